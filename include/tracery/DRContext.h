@@ -1,0 +1,46 @@
+// Colours, images and the contexts that text is drawn into: pictures in memory, and PDF files.
+#pragma once
+
+#include <tracery/DRPath.h>
+
+using DRColorRef = const struct DRColor*;
+using DRImageRef = const struct DRImage*;
+using DRContextRef = struct DRContext*;
+
+extern "C" {
+PL_EXPORT DRColorRef DRColorCreateSRGB(DRFloat red, DRFloat green, DRFloat blue, DRFloat alpha);
+
+// A picture of width x height pixels with the origin at the lower left, all transparent.
+// Null when a side is not positive or the memory is not to be had.
+PL_EXPORT DRContextRef DRBitmapContextCreate(PLIndex width, PLIndex height);
+PL_EXPORT DRImageRef DRBitmapContextCreateImage(DRContextRef context);
+// One page of width x height points, written to the file when the context is released.
+PL_EXPORT DRContextRef DRPDFContextCreate(const char* path, DRFloat width, DRFloat height);
+
+PL_EXPORT PLIndex DRImageGetWidth(DRImageRef image);
+PL_EXPORT PLIndex DRImageGetHeight(DRImageRef image);
+PL_EXPORT bool DRImageWritePNG(DRImageRef image, const char* path);
+
+PL_EXPORT void DRContextSaveGState(DRContextRef context);  // all but the text matrix
+PL_EXPORT void DRContextRestoreGState(DRContextRef context);
+PL_EXPORT void DRContextConcatCTM(DRContextRef context, DRAffineTransform transform);
+PL_EXPORT void DRContextTranslateCTM(DRContextRef context, DRFloat tx, DRFloat ty);
+PL_EXPORT void DRContextScaleCTM(DRContextRef context, DRFloat sx, DRFloat sy);
+PL_EXPORT DRAffineTransform DRContextGetCTM(DRContextRef context);
+PL_EXPORT void DRContextSetTextMatrix(DRContextRef context, DRAffineTransform matrix);
+PL_EXPORT DRAffineTransform DRContextGetTextMatrix(DRContextRef context);
+PL_EXPORT void DRContextSetTextPosition(DRContextRef context, DRFloat x, DRFloat y);  // the matrix's translation
+PL_EXPORT DRPoint DRContextGetTextPosition(DRContextRef context);
+
+PL_EXPORT void DRContextSetFillColor(DRContextRef context, DRColorRef color);
+PL_EXPORT void DRContextSetStrokeColor(DRContextRef context, DRColorRef color);
+PL_EXPORT void DRContextSetAlpha(DRContextRef context, DRFloat alpha);
+PL_EXPORT void DRContextSetLineWidth(DRContextRef context, DRFloat width);
+PL_EXPORT void DRContextSetLineDash(DRContextRef context, DRFloat phase, const DRFloat* lengths, PLIndex count);
+PL_EXPORT void DRContextFillPath(DRContextRef context, DRPathRef path);
+PL_EXPORT void DRContextFillRect(DRContextRef context, DRRect rect);
+PL_EXPORT void DRContextStrokePath(DRContextRef context, DRPathRef path);
+PL_EXPORT void DRContextStrokeLine(DRContextRef context, DRPoint from, DRPoint to);
+PL_EXPORT void DRContextClipToRect(DRContextRef context, DRRect rect);
+PL_EXPORT void DRContextDrawImage(DRContextRef context, DRRect rect, DRImageRef image);
+}

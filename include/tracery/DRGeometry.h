@@ -1,0 +1,53 @@
+// Points, sizes, rectangles and transforms. The y axis points up.
+#pragma once
+
+#include <plinth/PLBase.h>
+
+using DRFloat = double;
+
+struct DRPoint {
+  DRFloat x = 0, y = 0;
+  friend bool operator==(const DRPoint&, const DRPoint&) = default;
+};
+
+struct DRSize {
+  DRFloat width = 0, height = 0;
+  friend bool operator==(const DRSize&, const DRSize&) = default;
+};
+
+struct DRRect {
+  DRPoint origin;
+  DRSize size;
+  friend bool operator==(const DRRect&, const DRRect&) = default;
+};
+
+// (x, y) becomes (a x + c y + tx, b x + d y + ty).
+struct DRAffineTransform {
+  DRFloat a = 1, b = 0, c = 0, d = 1, tx = 0, ty = 0;
+  friend bool operator==(const DRAffineTransform&, const DRAffineTransform&) = default;
+};
+
+constexpr DRAffineTransform DRAffineTransformIdentity{};
+
+extern "C" {
+// "No rectangle": a value of its own, unlike the empty rectangle at the origin.
+extern PL_EXPORT const DRRect DRRectNull;
+
+PL_EXPORT DRAffineTransform DRAffineTransformConcat(DRAffineTransform first, DRAffineTransform then);
+PL_EXPORT DRAffineTransform DRAffineTransformInvert(DRAffineTransform transform);  // a singular one comes back unchanged
+PL_EXPORT DRAffineTransform DRAffineTransformScale(DRAffineTransform transform, DRFloat sx, DRFloat sy);  // scales first
+PL_EXPORT DRAffineTransform DRAffineTransformTranslate(DRAffineTransform transform, DRFloat tx, DRFloat ty);  // moves first
+
+PL_EXPORT DRPoint DRPointApplyAffineTransform(DRPoint point, DRAffineTransform transform);
+PL_EXPORT DRSize DRSizeApplyAffineTransform(DRSize size, DRAffineTransform transform);
+PL_EXPORT DRRect DRRectApplyAffineTransform(DRRect rect, DRAffineTransform transform);  // the box of the mapped corners
+
+PL_EXPORT bool DRRectIsNull(DRRect rect);
+PL_EXPORT bool DRRectIsEmpty(DRRect rect);             // null, or a side of 0 or less
+PL_EXPORT DRRect DRRectUnion(DRRect a, DRRect b);      // a null rectangle adds nothing
+PL_EXPORT DRRect DRRectIntersection(DRRect a, DRRect b);  // null when they do not meet
+PL_EXPORT DRRect DRRectInset(DRRect rect, DRFloat dx, DRFloat dy);
+PL_EXPORT DRRect DRRectOffset(DRRect rect, DRFloat dx, DRFloat dy);
+PL_EXPORT bool DRRectIntersectsRect(DRRect a, DRRect b);
+PL_EXPORT bool DRRectContainsPoint(DRRect rect, DRPoint point);
+}

@@ -1,0 +1,24 @@
+// A named map that may forget: safe to use from several threads, and bounded.
+#pragma once
+
+#include "platform/plinth/PLObject.h"
+
+#include <memory>
+#include <string>
+
+struct KXCache final : PLTyped<KXCache> {
+  static constexpr PLType kType{"KXCache"};
+
+  // The least recently used values go when the costs add up to more than the limit.
+  explicit KXCache(std::string name, size_t costLimit);
+  ~KXCache();
+
+  TPLRef<const PLObject> value(PLTypeRef key) const;  // null when absent or forgotten
+  void set(PLTypeRef key, PLTypeRef value, size_t cost = 1);
+  void remove(PLTypeRef key);
+  void removeAll();
+
+ private:
+  struct State;
+  std::unique_ptr<State> fState;
+};

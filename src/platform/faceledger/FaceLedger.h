@@ -1,0 +1,76 @@
+// The registry of fonts: which are installed or registered, and what they are called.
+//
+// A face, and each named instance of a variable font, has one URL. Properties have the keys of
+// font descriptors.
+#pragma once
+
+#include "platform/plinth/PLArray.h"
+#include "platform/plinth/PLData.h"
+#include "platform/plinth/PLDictionary.h"
+#include "platform/plinth/PLError.h"
+#include "platform/plinth/PLURL.h"
+
+#include <functional>
+#include <string>
+#include <vector>
+
+enum XTScope : uint32_t { kXTScopeProcess = 1, kXTScopeUser = 2, kXTScopeSession = 4, kXTScopeAll = 7 };
+
+enum XTOptions : uint32_t {
+  kXTPreferSystemFonts = 0x1,
+  kXTNoDuplicates = 0x2,
+  kXTNoHiddenFonts = 0x4,
+  kXTPostScriptNameOnly = 0x8,
+  kXTUnsorted = 0x10,
+  kXTDisabledToo = 0x20,
+  kXTNoActivation = 0x30000,
+  kXTStubsToo = 0x80000,
+  kXTForText = 0x100000,  // no colour emoji font
+  kXTNoDownloads = 0x400000,
+};
+
+// Folders that are searched in place of the system's; empty restores those. For tests and embedders.
+void XTSetFontFolders(std::vector<std::string> folders);
+
+TPLRef<PLURL> XTCopyFontWithName(const PLString* name, uint32_t scopes, uint32_t options);
+TPLRef<PLArray> XTCopyFontsWithProperties(const PLDictionary* properties, uint32_t scopes, uint32_t options);
+TPLRef<PLArray> XTCopyAvailableFontURLs(uint32_t scopes, uint32_t options);
+TPLRef<PLURL> XTCopyFontForCharacter(char32_t character, uint32_t scopes, uint32_t options);
+
+std::span<const PLString* const> XTGetCommonFontNames();
+TPLRef<PLArray> XTCopyAvailableFamilyNames(uint32_t scopes, uint32_t options);
+TPLRef<PLArray> XTCopyFamilyNamesForLanguage(const PLString* language, uint32_t scopes, uint32_t options);
+TPLRef<PLArray> XTCopyAvailableFontNames(uint32_t scopes, uint32_t options);
+
+TPLRef<PLDictionary> XTCopyPropertyForFonts(const PLArray* urls, const PLString* key, uint32_t scopes);     // URL to value
+TPLRef<PLDictionary> XTCopyPropertiesForFonts(const PLArray* urls, const PLSet* keys, uint32_t scopes);     // URL to dictionary
+TPLRef<PLDictionary> XTCopyPropertiesForFont(const PLURL* url, const PLSet* keys, uint32_t scopes);         // null when nothing is known
+// URL to name, and under kXTFontPropertyForFontsLanguageMap URL to the language of that name.
+TPLRef<PLDictionary> XTCopyLocalizedNameForFonts(const PLString* key, const PLArray* urls, const PLArray* languages, uint32_t scopes);
+extern const PLStringRef kXTFontPropertyForFontsLanguageMap;
+
+struct XTFailure {
+  TPLRef<PLURL> url;
+  TPLRef<PLError> error;
+};
+// True when every font was taken or given back; otherwise the failures tell which were not, and why.
+bool XTRegisterFonts(const PLArray* urls, uint32_t scope, std::vector<XTFailure>* failures);
+bool XTUnregisterFonts(const PLArray* urls, uint32_t scope, std::vector<XTFailure>* failures);
+bool XTRegisterDataFont(const PLData* data);
+bool XTUnregisterDataFont(const PLData* data);
+TPLRef<PLURL> XTCopyFontURLForDataFont(const PLData* data);  // null when the data is not registered
+void XTEnableFonts(const PLArray* urls);
+void XTDisableFonts(const PLArray* urls);
+void XTEnableUserFaceLedger(bool enabled);
+uint32_t XTGetScopeForFont(const PLURL* url);
+
+uint32_t XTFontGetFontToken(const PLURL* url);  // a number that stays the font's own; 0: none
+TPLRef<PLURL> XTCopyFontURLWithFontToken(uint32_t token);
+
+// Called after each change, outside the registry's lock, with the URL texts of fonts gone and come.
+void XTSetFrameworkFontChangedCallback(void (*callback)(const PLArray* removed, const PLArray* added));
+extern const PLStringRef kXTFontChangedNotification;
+
+// How two values of such a property match is known to the layer above, which sets this once.
+using XTPropertyMatcher = bool (*)(const PLURL* url, const PLString* key, PLTypeRef value);
+void XTSetPropertyMatcher(XTPropertyMatcher matcher);

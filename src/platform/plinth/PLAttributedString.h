@@ -1,0 +1,57 @@
+// Text with a dictionary of attributes for each stretch of it.
+#pragma once
+
+#include "platform/plinth/PLDictionary.h"
+#include "platform/plinth/PLString.h"
+
+// A stretch keeps the very dictionary it was given, and neighbouring stretches with the same
+// dictionary are told apart from ones with equal dictionaries: layout compares identities.
+struct PLAttributedString : PLTyped<PLAttributedString> {
+  static constexpr PLType kType{"PLAttributedString"};
+
+  PLAttributedString(const PLString* string, const PLDictionary* attributes);
+  PLAttributedString(const PLAttributedString&) = default;
+
+  PLIndex length() const { return fString->length(); }
+  const PLString* string() const { return fString; }
+  // The attributes at the index, never null, and the stretch over which that very dictionary holds.
+  const PLDictionary* attributesAt(PLIndex index, PLRange* effective = nullptr) const;
+  TPLRef<PLAttributedString> substring(PLRange range) const;
+  virtual bool isMutable() const { return false; }
+
+  bool equal(const PLObject& other) const override;
+  uint64_t hash() const override { return fString->hash(); }
+  TPLRef<PLString> describe() const override;
+
+ protected:
+  struct Stretch {
+    PLIndex end;
+    TPLRef<PLDictionary> attributes;
+  };
+  size_t stretchAt(PLIndex index) const;
+  size_t splitAt(PLIndex index);  // the stretch that starts at the index
+
+  TPLRef<PLString> fString;
+  std::vector<Stretch> fStretches;  // ascending ends, the last one the length; none for empty text
+};
+
+struct PLMutableAttributedString final : PLAttributedString {
+  using PLAttributedString::PLAttributedString;
+  explicit PLMutableAttributedString(const PLAttributedString& source) : PLAttributedString(source) {}
+
+  bool isMutable() const override { return true; }
+  void destroy() const override { delete this; }
+
+  void setAttributes(PLRange range, const PLDictionary* attributes);
+  void setAttribute(PLRange range, const PLString* name, PLTypeRef value);
+  void removeAttribute(PLRange range, const PLString* name);
+  // The new text takes the attributes of the first replaced unit, else of the one before.
+  void replace(PLRange range, const PLString* text);
+  void erase(PLRange range) { replace(range, PLSTR("")); }
+  void append(const PLAttributedString& text);
+
+ private:
+  void change(PLRange range, const std::function<TPLRef<PLDictionary>(const PLDictionary*)>& changed);
+};
+
+TPLRef<PLAttributedString> PLAttributedStringImmutableCopy(const PLAttributedString* string);  // itself when it cannot change

@@ -1,0 +1,54 @@
+// Sets of code points, over ICU's.
+#pragma once
+
+#include "platform/plinth/PLObject.h"
+
+#include <functional>
+#include <span>
+#include <string_view>
+
+struct USet;
+
+struct PLCharacterSet : PLTyped<PLCharacterSet> {
+  static constexpr PLType kType{"PLCharacterSet"};
+
+  static TPLRef<PLCharacterSet> MakeRange(char32_t first, char32_t last);
+  static TPLRef<PLCharacterSet> MakePattern(std::u16string_view pattern);  // "[:script=Arab:]"; null when invalid
+  // 8,192 bytes a plane, lowest bit first; each plane after the first is led by its number.
+  static TPLRef<PLCharacterSet> MakeBitmap(std::span<const std::byte> bitmap);
+  ~PLCharacterSet();
+
+  bool contains(char32_t character) const;
+  bool containsAll(const PLCharacterSet& other) const;
+  PLIndex count() const;
+  void forEachRange(const std::function<void(char32_t first, char32_t last)>& visit) const;
+  virtual bool isMutable() const { return false; }
+
+  bool equal(const PLObject& other) const override;
+  uint64_t hash() const override;
+
+ protected:
+  explicit PLCharacterSet(USet* owned) : fSet(owned) {}
+  USet* fSet;  // frozen in sets that cannot change, so that threads may share them
+};
+
+struct PLMutableCharacterSet final : PLCharacterSet {
+  PLMutableCharacterSet();
+  explicit PLMutableCharacterSet(const PLCharacterSet* source);  // a copy; null gives an empty one
+
+  bool isMutable() const override { return true; }
+  void destroy() const override { delete this; }
+
+  void addRange(char32_t first, char32_t last);
+  void removeRange(char32_t first, char32_t last);
+  void add(const PLCharacterSet& other);
+  void intersect(const PLCharacterSet& other);
+  void remove(const PLCharacterSet& other);
+  void invert();
+};
+
+TPLRef<PLCharacterSet> PLCharacterSetImmutableCopy(const PLCharacterSet* set);  // the same object when it cannot change
+
+// Sets that text rules name, made once.
+enum class PLPredefinedSet { NonBase, ControlAndFormat, DecimalDigit, Punctuation, Newline, Whitespace };
+const PLCharacterSet* PLCharacterSetGetPredefined(PLPredefinedSet set);

@@ -1,0 +1,29 @@
+// What went wrong: a domain, a code in it, and texts.
+#pragma once
+
+#include "platform/plinth/PLDictionary.h"
+#include "platform/plinth/PLString.h"
+
+struct PLError final : PLTyped<PLError> {
+  static constexpr PLType kType{"PLError"};
+
+  PLError(const PLString* domain, PLIndex code, const PLDictionary* userInfo);
+
+  const PLString* domain() const { return fDomain; }
+  PLIndex code() const { return fCode; }
+  const PLDictionary* userInfo() const { return fUserInfo; }  // never null
+
+  bool equal(const PLObject& other) const override;
+  TPLRef<PLString> describe() const override;
+
+ private:
+  TPLRef<PLString> fDomain;
+  PLIndex fCode;
+  TPLRef<PLDictionary> fUserInfo;
+};
+
+extern const PLStringRef kPLErrorDomainPOSIX;
+extern const PLStringRef kPLErrorDomainGeneral;  // codes: 260 no such file, 514 invalid name
+extern const PLStringRef kPLErrorLocalizedDescriptionKey;
+extern const PLStringRef kPLErrorLocalizedFailureReasonKey;
+extern const PLStringRef kPLErrorUnderlyingErrorKey;

@@ -1,0 +1,12 @@
+// Messages between the parts of one process, delivered at once on the poster's thread.
+#pragma once
+
+#include "platform/plinth/PLDictionary.h"
+#include "platform/plinth/PLString.h"
+
+using PLNotificationCallback = void (*)(void* observer, const PLString* name, PLTypeRef object, const PLDictionary* userInfo);
+
+// A null object observes the name for every object.
+void PLNotificationCenterAddObserver(void* observer, PLNotificationCallback callback, const PLString* name, PLTypeRef object);
+void PLNotificationCenterRemoveObserver(void* observer, const PLString* name);  // null: every name
+void PLNotificationCenterPost(const PLString* name, PLTypeRef object, const PLDictionary* userInfo);

@@ -1,0 +1,85 @@
+#include "platform/plinth/PLString.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "platform/plinth/PLUnicode.h"
+
+TPLRef<PLString> PLString::Make(std::u16string_view units) {
+  char16_t* copy = new char16_t[std::max<size_t>(units.size(), 1)];
+  std::copy(units.begin(), units.end(), copy);
+  return PLAdopt(new PLString(Part{copy, PLIndex(units.size()), Storage::Owned}));
+}
+
+TPLRef<PLString> PLString::MakeASCII(std::string_view text) {
+  char16_t* copy = new char16_t[std::max<size_t>(text.size(), 1)];
+  std::transform(text.begin(), text.end(), copy, [](char c) { return char16_t(static_cast<unsigned char>(c)); });
+  return PLAdopt(new PLString(Part{copy, PLIndex(text.size()), Storage::Owned}));
+}
+
+TPLRef<PLString> PLString::MakeUTF8(std::string_view text) {
+  std::u16string units;
+  if (!PLDecodeUTF8(text, units)) return nullptr;
+  return Make(units);
+}
+
+TPLRef<PLString> PLString::Borrow(std::u16string_view units) {
+  return PLAdopt(new PLString(Part{units.data(), PLIndex(units.size()), Storage::Borrowed}));
+}
+
+std::string PLString::utf8() const { return PLEncodeUTF8(view()); }
+
+bool PLString::equal(const PLObject& other) const { return view() == static_cast<const PLString&>(other).view(); }
+
+uint64_t PLString::hash() const {
+  uint64_t hash = fHash.load(std::memory_order_relaxed);
+  if (hash == 0) {
+    hash = PLHashUnits(view());
+    fHash.store(hash, std::memory_order_relaxed);
+  }
+  return hash;
+}
+
+TPLRef<PLString> PLString::describe() const { return PLStringImmutableCopy(this); }
+
+void PLString::destroy() const {
+  if (fStorage == Storage::Owned) delete[] fUnits;
+  PLTyped::destroy();
+}
+
+uint64_t PLHashUnits(std::u16string_view units) {
+  uint64_t hash = 0x9e3779b97f4a7c15 ^ units.size();
+  size_t i = 0;
+  for (; i + 4 <= units.size(); i += 4) {
+    uint64_t four;
+    std::memcpy(&four, units.data() + i, sizeof four);
+    hash = (hash ^ four) * 0xff51afd7ed558ccd;
+    hash ^= hash >> 32;
+  }
+  for (; i < units.size(); ++i) hash = (hash ^ units[i]) * 0x100000001b3;
+  hash ^= hash >> 29;
+  return hash ? hash : 1;
+}
+
+PLMutableString::PLMutableString(std::u16string_view text) : PLString(Part{nullptr, 0, Storage::Mutable}) {
+  append(text);
+}
+
+void PLMutableString::appendASCII(std::string_view text) { append(std::u16string(text.begin(), text.end())); }
+
+void PLMutableString::appendCodePoint(char32_t character) {
+  char16_t units[2];
+  append({units, PLEncodeUTF16(character, units)});
+}
+
+void PLMutableString::replace(PLRange range, std::u16string_view text) {
+  fText.replace(size_t(range.location), size_t(range.length), text);
+  fUnits = fText.data();
+  fLength = PLIndex(fText.size());
+}
+
+uint64_t PLMutableString::hash() const { return PLHashUnits(view()); }
+
+TPLRef<PLString> PLStringImmutableCopy(const PLString* string) {
+  return string && string->isMutable() ? PLString::Make(string->view()) : PLShare(string);
+}

@@ -1,0 +1,35 @@
+// Conversions between the Unicode encodings.
+#pragma once
+
+#include <cstddef>
+#include <string>
+#include <string_view>
+
+constexpr bool PLIsHighSurrogate(char32_t unit) { return (unit & 0xFFFFFC00) == 0xD800; }
+constexpr bool PLIsLowSurrogate(char32_t unit) { return (unit & 0xFFFFFC00) == 0xDC00; }
+constexpr char32_t PLCombineSurrogates(char16_t high, char16_t low) {
+  return 0x10000 + ((char32_t(high) - 0xD800) << 10) + (char32_t(low) - 0xDC00);
+}
+
+// Writes one or two units and returns how many.
+constexpr size_t PLEncodeUTF16(char32_t character, char16_t* units) {
+  if (character < 0x10000) {
+    units[0] = char16_t(character);
+    return 1;
+  }
+  units[0] = char16_t(0xD7C0 + (character >> 10));
+  units[1] = char16_t(0xDC00 + (character & 0x3FF));
+  return 2;
+}
+
+// The code point at the index, which moves past it. A lone surrogate is returned as it is.
+constexpr char32_t PLNextCodePoint(std::u16string_view units, size_t& index) {
+  const char16_t unit = units[index++];
+  if (PLIsHighSurrogate(unit) && index < units.size() && PLIsLowSurrogate(units[index])) {
+    return PLCombineSurrogates(unit, units[index++]);
+  }
+  return unit;
+}
+
+bool PLDecodeUTF8(std::string_view text, std::u16string& units);  // false when the text is not valid
+std::string PLEncodeUTF8(std::u16string_view units);               // lone surrogates become U+FFFD

@@ -1,0 +1,17 @@
+// Every test starts with settings, languages and folders of its own, so the machine's do not matter.
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+
+int main(int argc, char** argv) {
+  char folder[] = "/tmp/quillet-test-XXXXXX";
+  if (!mkdtemp(folder)) return 1;
+  for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR"}) setenv(name, folder, 1);
+  setenv("LANG", "en_US.UTF-8", 1);
+  unsetenv("LANGUAGE");
+  testing::InitGoogleTest(&argc, argv);
+  const int result = RUN_ALL_TESTS();
+  std::filesystem::remove_all(folder);
+  return result;
+}

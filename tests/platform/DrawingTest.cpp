@@ -4,6 +4,7 @@
 #include <functional>
 #include <string>
 
+#include "platform/plinth/PLLog.h"
 #include "platform/tracery/DRContext.h"
 
 namespace {
@@ -200,6 +201,14 @@ TEST(Drawing, ImagesStandUpright) {
   DRContextDrawImage(canvas.context, {{0, 0}, {6, 6}}, image);
   EXPECT_EQ(canvas(0, 5), kRed);  // enlarged, the edges do not fade
   EXPECT_EQ(canvas(5, 5), kRed);
+}
+
+TEST(Drawing, AFullDiskIsReported) {
+  std::string message;
+  PLLogSetSink([&](PLLogLevel, const std::string& text) { message = text; });
+  PLRelease(DRPDFContextCreate("/dev/full", 10, 10));
+  PLLogSetSink({});
+  EXPECT_NE(message.find("PDF"), std::string::npos);
 }
 
 TEST(Drawing, WhatCannotBeMadeIsNull) {

@@ -5,14 +5,23 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/plinth/PLLog.h"
 #include "platform/tracery/DRFont.h"
 
-DRContext::DRContext(DRContextType type, CairoSurface surface, DRFloat height)
-    : type(type), fSurface(std::move(surface)), fHeight(height) {
+DRContext::DRContext(DRContextType type, CairoSurface surface, DRFloat height, std::FILE* file)
+    : type(type), fFile(file), fSurface(std::move(surface)), fHeight(height) {
   fLayers.push_back({CairoContext(cairo_create(fSurface.get())), {}, {}});
 }
 
-DRContext::~DRContext() = default;
+DRContext::~DRContext() {
+  fLayers.clear();
+  fSurface.reset();
+  // Cairo tells nobody of a full disk, hence the file of our own.
+  if (!fFile) return;
+  const bool failed = std::ferror(fFile);
+  if (std::fclose(fFile) || failed)
+    PLLog(PLLogLevel::Error, "Quillet: A PDF file could not be written in full");
+}
 
 void DRContext::save() {
   cairo_save(cairo());
@@ -68,9 +77,14 @@ DRContextRef DRBitmapContextCreate(PLIndex width, PLIndex height) {
 
 DRContextRef DRPDFContextCreate(const char* path, DRFloat width, DRFloat height) {
   if (!path || !(width > 0 && std::isfinite(width)) || !(height > 0 && std::isfinite(height))) return nullptr;
-  CairoSurface surface(cairo_pdf_surface_create(path, width, height));
-  if (cairo_surface_status(surface.get()) != CAIRO_STATUS_SUCCESS) return nullptr;
-  return new DRContext(DRContextType::PDF, std::move(surface), height);
+  std::FILE* file = std::fopen(path, "wb");
+  if (!file) return nullptr;
+  const auto write = [](void* file, const unsigned char* bytes, unsigned count) {
+    const bool written = std::fwrite(bytes, 1, count, static_cast<std::FILE*>(file)) == count;
+    return written ? CAIRO_STATUS_SUCCESS : CAIRO_STATUS_WRITE_ERROR;
+  };
+  CairoSurface surface(cairo_pdf_surface_create_for_stream(write, file, width, height));
+  return new DRContext(DRContextType::PDF, std::move(surface), height, file);
 }
 
 void DRContextSaveGState(DRContextRef context) {

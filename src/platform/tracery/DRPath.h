@@ -25,6 +25,7 @@ struct DRPath final : PLTyped<DRPath> {
   void quad(DRPoint control, DRPoint to);
   void cubic(DRPoint control1, DRPoint control2, DRPoint to);
   void close();
+  void clear() { fElements.clear(); }
   void addRect(DRRect rect);
   void addEllipse(DRRect rect);
   void addRoundedRect(DRRect rect, DRFloat radius);

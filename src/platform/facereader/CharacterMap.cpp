@@ -184,3 +184,20 @@ void CharacterMap::forEach(const std::function<void(char32_t character, uint16_t
     fCodes->forEachRange(visitRange);
   }
 }
+
+GlyphCharacters::GlyphCharacters(const CharacterMap& map, unsigned glyphCount) : fStarts(glyphCount + 2) {
+  std::vector<uint32_t> units(glyphCount);
+  map.forEach([&](char32_t character, uint16_t glyph) {
+    ++fStarts[glyph + 2];
+    units[glyph] += character < 0x10000 ? 1 : 2;
+  });
+  for (size_t i = 1; i < fStarts.size(); ++i) fStarts[i] += fStarts[i - 1];
+  fCharacters.resize(fStarts.back());
+  map.forEach([&](char32_t character, uint16_t glyph) { fCharacters[fStarts[glyph + 1]++] = character; });
+  if (glyphCount > 0) fMostUnits = *std::max_element(units.begin(), units.end());
+}
+
+std::span<const char32_t> GlyphCharacters::of(unsigned glyph) const {
+  if (glyph + 2 > fStarts.size()) return {};
+  return std::span(fCharacters).subspan(fStarts[glyph], fStarts[glyph + 1] - fStarts[glyph]);
+}

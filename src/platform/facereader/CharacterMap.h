@@ -6,6 +6,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "platform/facereader/CharacterCodes.h"
@@ -48,4 +49,18 @@ class CharacterMap {
   TableView fVariants;
   unsigned fGlyphCount;
   mutable std::array<std::atomic<const Page*>, kPaged / kPageSize> fPages{};
+};
+
+// Which characters a glyph shows.
+class GlyphCharacters {
+ public:
+  GlyphCharacters(const CharacterMap& map, unsigned glyphCount);
+
+  std::span<const char32_t> of(unsigned glyph) const;  // ascending
+  size_t mostUnits() const { return fMostUnits; }      // of UTF-16, that one glyph has
+
+ private:
+  std::vector<uint32_t> fStarts;  // for each glyph, and the end
+  std::vector<char32_t> fCharacters;
+  size_t fMostUnits = 0;
 };

@@ -56,6 +56,10 @@ std::vector<TPLRef<FRFont>> FRFontCreateFontsWithPath(const std::string& path) {
   return FontsOfFile(FontFile::Open(path));
 }
 
+std::vector<TPLRef<FRFont>> FRFontCreateFontsWithData(const PLData* data) {
+  return FontsOfFile(FontFile::MakeWithData(data));
+}
+
 TPLRef<FRFont> FRFontCreateWithData(const PLData* data) {
   const auto file = FontFile::MakeWithData(data);
   return file ? PLMake<FRFont>(file, 0u) : nullptr;
@@ -63,7 +67,7 @@ TPLRef<FRFont> FRFontCreateWithData(const PLData* data) {
 
 std::vector<TPLRef<FRFont>> FRFontCreateMemorySafeFontsFromData(const PLData* data) {
   if (!data) return {};
-  auto fonts = FontsOfFile(FontFile::MakeWithData(PLData::Copy(data->bytes())));
+  auto fonts = FRFontCreateFontsWithData(PLData::Copy(data->bytes()));
   const bool safe = std::all_of(fonts.begin(), fonts.end(), [](const auto& font) { return IsSafe(*font); });
   return safe ? fonts : std::vector<TPLRef<FRFont>>();
 }

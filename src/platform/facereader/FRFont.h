@@ -52,7 +52,8 @@ struct FRFont final : PLTyped<FRFont> {
 
 // The fonts of a file, one a face; empty when it is unreadable or damaged.
 std::vector<TPLRef<FRFont>> FRFontCreateFontsWithPath(const std::string& path);
-TPLRef<FRFont> FRFontCreateWithData(const PLData* data);  // the first face, or null
+std::vector<TPLRef<FRFont>> FRFontCreateFontsWithData(const PLData* data);  // which is kept, not copied
+TPLRef<FRFont> FRFontCreateWithData(const PLData* data);                    // the first face, or null
 std::vector<TPLRef<FRFont>> FRFontCreateMemorySafeFontsFromData(const PLData* data);  // validated first
 // The same face at other coordinates: limited to the axes' ranges, unnamed axes at their standard.
 TPLRef<FRFont> FRFontCreateWithVariation(const FRFont* font, std::span<const FRAxisValue> values);
@@ -62,7 +63,8 @@ void FRFontPurgeCaches(const std::string* path);  // null: every file
 // "Text_wght028A5555".
 TPLRef<PLString> FRFontCopyPostScriptName(const FRFont* font);
 TPLRef<PLString> FRFontCopyFamilyName(const FRFont* font);
-std::string FRFontGetPath(const FRFont* font);  // "" for data
+std::string FRFontGetPath(const FRFont* font);                                // "" for data
+TPLRef<PLString> FRFontCopyAxisName(const FRFont* font, const FRAxis& axis);  // its tag where it has no name
 std::vector<FRNamedInstance> FRFontGetNamedInstances(const FRFont* font);
 // What the font's own name would be at that instance.
 TPLRef<PLString> FRFontCopyInstancePostScriptName(const FRFont* font, const FRNamedInstance& instance);
@@ -103,6 +105,8 @@ void FRFontGetUnicodeRanges(const FRFont* font, uint32_t ranges[4]);
 void FRFontGetGlyphIdealAdvanceWidths(const FRFont* font, const uint16_t* glyphs, double* widths,
                                       PLIndex count);
 DRRect FRFontGetGlyphIdealBounds(const FRFont* font, uint16_t glyph);
+// From the vertical to the horizontal origin: (-width / 2, -y of the vertical origin).
+DRSize FRFontGetVerticalOffset(const FRFont* font, uint16_t glyph);
 DRRect FRFontGetGlyphIdealVerticalBounds(const FRFont* font, uint16_t glyph);
 // The same after a transform that maps ems to points.
 DRRect FRFontGetGlyphDeviceBounds(const FRFont* font, DRAffineTransform transform, uint16_t glyph);

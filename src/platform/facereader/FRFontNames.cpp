@@ -107,6 +107,12 @@ TPLRef<PLString> FRFontCopyInstancePostScriptName(const FRFont* font, const FRNa
   return PLString::Make(WithoutSpaces(prefix) + (style.empty() ? u"" : u"-") + style);
 }
 
+TPLRef<PLString> FRFontCopyAxisName(const FRFont* font, const FRAxis& axis) {
+  if (auto name = font ? FRNameTable::OfFace(font).name(axis.nameID) : nullptr) return name;
+  const char tag[] = {char(axis.tag >> 24), char(axis.tag >> 16), char(axis.tag >> 8), char(axis.tag)};
+  return PLString::MakeASCII({tag, sizeof tag});
+}
+
 std::vector<FRNamedInstance> FRFontGetNamedInstances(const FRFont* font) {
   return font ? ReadNamedInstances(font->table(Tag("fvar"))) : std::vector<FRNamedInstance>();
 }

@@ -126,6 +126,11 @@ const CharacterMap& FaceTables::characters() const {
   });
 }
 
+const GlyphCharacters& FaceTables::glyphCharacters() const {
+  return fGlyphCharacters.get(
+      [this] { return std::make_unique<const GlyphCharacters>(characters(), glyphCount); });
+}
+
 FontFile::FontFile(std::string path, TableView bytes, std::unique_ptr<const Origin> origin,
                    TPLRef<const PLData> data)
     : path(std::move(path)), bytes(bytes), fOrigin(std::move(origin)), fData(std::move(data)) {}

@@ -26,9 +26,11 @@ struct FaceTables {
 
   TableView table(uint32_t tag) const;  // empty when the face has none
   const CharacterMap& characters() const;
+  const GlyphCharacters& glyphCharacters() const;  // the same, backwards
 
  private:
   LazyValue<CharacterMap> fCharacters;
+  LazyValue<GlyphCharacters> fGlyphCharacters;
 };
 
 struct FontFile final : PLTyped<FontFile> {

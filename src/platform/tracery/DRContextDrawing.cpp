@@ -48,7 +48,7 @@ void DRContext::addPath(const DRPath& path) {
   const DRAffineTransform matrix = toPixels();
   bool valid = true;
   const auto pixels = [&](DRPoint point) {
-    const auto [x, y] = DRPointApplyAffineTransform(point, matrix);
+    const auto [x, y] = DRTransformed(point, matrix);
     valid &= !std::isnan(x) && !std::isnan(y);
     return DRPoint{std::clamp(x, -kFarthest, kFarthest), std::clamp(y, -kFarthest, kFarthest)};
   };

@@ -22,6 +22,7 @@ struct DRTextRecord {
   const PLIndex* indices;  // where the characters of each shown glyph begin
   std::span<const PLIndex>
       runIndices;  // the same for all glyphs of the run, in any order: they also tell the ends
+  bool rightToLeft = false;
 };
 void DRContextShowGlyphsAtPositionsWithString(DRContextRef context, const uint16_t* glyphs,
                                               const DRPoint* positions, PLIndex count,

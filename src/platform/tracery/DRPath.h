@@ -7,6 +7,11 @@
 
 #include "platform/plinth/PLObject.h"
 
+// DRPointApplyAffineTransform for loops over many points.
+inline DRPoint DRTransformed(DRPoint point, const DRAffineTransform& t) {
+  return {t.a * point.x + t.c * point.y + t.tx, t.b * point.x + t.d * point.y + t.ty};
+}
+
 // A line, or a curve with its two control points: how every question about a shape sees a path.
 struct DRPathSegment {
   DRPoint from, control1, control2, to;

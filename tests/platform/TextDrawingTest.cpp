@@ -197,6 +197,15 @@ TEST_F(TextOfADocument, IsWhatTheGlyphsStandFor) {
          show(c, office, 50);
        },
        "office"},
+      {"a font too large does not end the text",
+       [&](DRContextRef c) {
+         show(c, office, 50);
+         DRContextSaveGState(c);
+         DRContextScaleCTM(c, 1e8, 1e8);
+         show(c, no, 50);
+         DRContextRestoreGState(c);
+       },
+       "office"},
       {"half a character does not end the text",
        [&](DRContextRef c) {
          show(c,
@@ -215,5 +224,20 @@ TEST_F(TextOfADocument, IsWhatTheGlyphsStandFor) {
     draw(PLAdopt(DRPDFContextCreate(path.c_str(), 200, 100)));
     EXPECT_EQ(read(), text) << why;
   }
+}
+
+TEST_F(TextOfADocument, KeepsGlyphsThatArePictures) {
+  const auto pictures = OpenFont("/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf");
+  ASSERT_TRUE(pictures);
+  {
+    const auto context = PLAdopt(DRPDFContextCreate(path.c_str(), 200, 100));
+    uint16_t glyph;
+    DRFontGetGlyphsForUnichars(pictures, u"\u2764", &glyph, 1);
+    DRContextSetFont(context, pictures);
+    DRContextSetFontSize(context, 20);
+    const DRPoint position{20, 50};
+    DRContextShowGlyphsAtPositions(context, &glyph, &position, 1);
+  }
+  EXPECT_EQ(read(), "\u2764");
 }
 }  // namespace

@@ -15,12 +15,15 @@ DRContext::DRContext(DRContextType type, CairoSurface surface, DRFloat height, s
 
 DRContext::~DRContext() {
   fLayers.clear();
-  fSurface.reset();
-  // Cairo tells nobody of a full disk, hence the file of our own.
   if (!fFile) return;
-  const bool failed = std::ferror(fFile);
-  if (std::fclose(fFile) || failed)
-    PLLog(PLLogLevel::Error, "Quillet: A PDF file could not be written in full");
+  cairo_surface_finish(fSurface.get());
+  const cairo_status_t status = cairo_surface_status(fSurface.get());
+  // Cairo tells nobody of a full disk, hence the file of our own.
+  bool failed = std::ferror(fFile);
+  failed |= std::fclose(fFile) != 0;
+  if (!failed && status == CAIRO_STATUS_SUCCESS) return;
+  PLLog(PLLogLevel::Error, "Quillet: A PDF file is not complete: %s",
+        failed ? "it could not be written" : cairo_status_to_string(status));
 }
 
 void DRContext::save() {
@@ -37,7 +40,13 @@ void DRContext::restore() {
 }
 
 void DRContext::beginLayer() {
-  const CairoSurface recording(cairo_recording_surface_create(CAIRO_CONTENT_COLOR_ALPHA, nullptr));
+  // What lies outside the clip can still throw a shadow into it.
+  const DRFloat reach = state.shadow.reach();
+  double left, top, right, bottom;
+  cairo_clip_extents(cairo(), &left, &top, &right, &bottom);
+  const cairo_rectangle_t extents{left - reach, top - reach, right - left + 2 * reach,
+                                  bottom - top + 2 * reach};
+  const CairoSurface recording(cairo_recording_surface_create(CAIRO_CONTENT_COLOR_ALPHA, &extents));
   fLayers.push_back({CairoContext(cairo_create(recording.get())), state, {}});
   state.alpha = 1;
   state.shadow = {};

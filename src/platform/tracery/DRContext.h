@@ -77,10 +77,11 @@ struct DRContext final : PLTyped<DRContext> {
   void addPath(const DRPath& path);
   // Glyphs at points of user space, in the shapes that the text matrix gives them.
   void show(const uint16_t* glyphs, const DRPoint* origins, PLIndex count, const DRTextRecord* text);
-  void showText(const uint16_t* glyphs, const DRPoint* origins, PLIndex count, const DRTextRecord* text,
+  // False when only the outlines can be drawn.
+  bool showText(const uint16_t* glyphs, const DRPoint* origins, PLIndex count, const DRTextRecord* text,
                 bool visible);
   cairo_surface_t* embedded(const DRImage& image);
-  cairo_font_face_t* embedded(const DRFont& font);
+  cairo_font_face_t* embedded(const DRFont* font);  // null: the font of text that is not seen
 
   // What a document embeds. It is written when the surface goes, so these go after it.
   std::vector<std::pair<TPLRef<DRImage>, CairoSurface>> fImages;

@@ -22,7 +22,9 @@ bool DRIsUsable(const DRAffineTransform& m) {
 
 DRPainting::DRPainting(DRContext& context) : fContext(context) {
   const DRContext::State& state = context.state;
-  if (!DRIsUsable(state.ctm)) return;
+  // A document still holds the text that is not seen.
+  const bool unseen = state.alpha == 0 && context.type == DRContextType::Bitmap;
+  if (unseen || !DRIsUsable(state.ctm)) return;
   const bool clears = state.blendMode == DRBlendMode::Clear;
   fLayered = state.shadow.color && !clears;
   if (fLayered) context.beginLayer();

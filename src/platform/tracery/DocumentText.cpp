@@ -1,9 +1,11 @@
 #include "platform/tracery/DocumentText.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "platform/plinth/PLString.h"
 #include "platform/plinth/PLUnicode.h"
+#include "platform/tracery/DRFont.h"
 
 namespace {
 // Glyphs that belong together, and their characters.
@@ -53,41 +55,57 @@ std::u16string Readable(std::u16string_view characters) {
 }
 }  // namespace
 
-DocumentText::DocumentText(const uint16_t* glyphIDs, const DRPoint* origins, PLIndex count,
-                           const DRTextRecord* text, uint16_t blank) {
-  if (!text) {
-    addGlyphs(glyphIDs, origins, 0, count);
+DocumentText::DocumentText(const DRFont* font, const uint16_t* glyphs, const DRPoint* origins, PLIndex count,
+                           const DRTextRecord* record) {
+  if (!record) {
+    std::u16string characters(size_t(DRFontGetMaxUnichars(font)), 0);
+    for (PLIndex i = 0; i < count; ++i) {
+      size_t first = 0;
+      const PLIndex units = DRFontGetUnicharsForGlyph(font, glyphs[i], characters.data());
+      if (units) PLNextCodePoint(characters, first);
+      addCluster(std::u16string_view(characters).substr(0, first), addGlyphs(glyphs, origins, i, i + 1));
+    }
     return;
   }
-  std::vector<Piece> pieces = PiecesOf(glyphIDs, count, *text);
-  if (text->rightToLeft) std::reverse(pieces.begin(), pieces.end());
+  uint16_t blanks[2];
+  DRFontGetGlyphsForUnichars(font, u"\u200C ", blanks, 2);  // better one without width
+  const uint16_t blank = blanks[0] ? blanks[0] : blanks[1];
+  std::vector<Piece> pieces = PiecesOf(glyphs, count, *record);
+  if (record->rightToLeft) std::reverse(pieces.begin(), pieces.end());
   for (const Piece& piece : pieces) {
-    std::u16string characters = Readable(text->string->view(piece.range));
+    std::u16string characters = Readable(record->string->view(piece.range));
     // Readers turn round the glyphs of a line from right to left, but not the characters of one glyph.
     // So each character after the first gets a blank glyph to its left.
-    while (text->rightToLeft && blank && characters.size() > 1) {
+    while (record->rightToLeft && blank && characters.size() > 1) {
       const size_t last = characters.size() - (PLIsLowSurrogate(characters.back()) ? 2 : 1);
       if (last == 0) break;
-      const auto [x, y] = origins[piece.firstGlyph];
-      glyphs.push_back({blank, x, y});
-      addCluster(std::u16string_view(characters).substr(last), 1);
+      addCluster(std::u16string_view(characters).substr(last),
+                 addGlyphs(&blank, origins + piece.firstGlyph, 0, 1));
       characters.resize(last);
     }
-    addCluster(characters, addGlyphs(glyphIDs, origins, piece.firstGlyph, piece.endGlyph));
+    addCluster(characters, addGlyphs(glyphs, origins, piece.firstGlyph, piece.endGlyph));
   }
 }
 
-int DocumentText::addGlyphs(const uint16_t* glyphIDs, const DRPoint* origins, PLIndex first, PLIndex end) {
-  const size_t before = glyphs.size();
+void DocumentText::show(cairo_t* cr) const {
+  cairo_show_text_glyphs(cr, fText.data(), int(fText.size()), fGlyphs.data(), int(fGlyphs.size()),
+                         fClusters.data(), int(fClusters.size()), {});
+}
+
+// Returns how many can be shown.
+int DocumentText::addGlyphs(const uint16_t* glyphs, const DRPoint* origins, PLIndex first, PLIndex end) {
+  const size_t before = fGlyphs.size();
   for (PLIndex i = first; i < end; ++i) {
-    if (glyphIDs[i] != kDeletedGlyph) glyphs.push_back({glyphIDs[i], origins[i].x, origins[i].y});
+    const auto [x, y] = origins[i];
+    if (glyphs[i] != kDeletedGlyph && std::isfinite(x) && std::isfinite(y))
+      fGlyphs.push_back({glyphs[i], x, y});
   }
-  return int(glyphs.size() - before);
+  return int(fGlyphs.size() - before);
 }
 
 void DocumentText::addCluster(std::u16string_view characters, int glyphCount) {
   const std::string bytes = PLEncodeUTF8(characters);
   if (bytes.empty() && !glyphCount) return;
-  utf8 += bytes;
-  clusters.push_back({int(bytes.size()), glyphCount});
+  fText += bytes;
+  fClusters.push_back({int(bytes.size()), glyphCount});
 }

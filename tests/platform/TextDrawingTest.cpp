@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <cstdio>
 #include <cstdlib>
 #include <functional>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "platform/plinth/PLString.h"
@@ -239,5 +241,33 @@ TEST_F(TextOfADocument, KeepsGlyphsThatArePictures) {
     DRContextShowGlyphsAtPositions(context, &glyph, &position, 1);
   }
   EXPECT_EQ(read(), "\u2764");
+}
+
+TEST_F(TextOfADocument, ThreadsShareFontsAndImages) {
+  const Word word{u"office", u"o\uFB03\uFFFF\uFFFFce", {0, 1, 2, 3, 4, 5}};
+  Canvas stamp(8, 8);
+  stamp.fill(kRed, {{0, 0}, {8, 8}});
+  const auto image = stamp.context->copyImage();
+  const auto draw = [&](DRContextRef context) {
+    DRContextSetShadow(context, {1, 1}, 2, DRColorGetBlack());
+    DRContextDrawImage(context, {{5, 5}, {20, 20}}, image);
+    show(context, word, 50);
+  };
+  Canvas expected(200, 100);
+  draw(expected.context);
+  std::atomic<int> differences = 0;
+  std::vector<std::thread> threads;
+  for (int i = 0; i < 4; ++i) {
+    threads.emplace_back([&, i] {
+      for (int round = 0; round < 5; ++round) {
+        Canvas canvas(200, 100);
+        draw(canvas.context);
+        for (int x = 0; x < 200; x += 7) differences += canvas(x, 52) != expected(x, 52);
+        draw(PLAdopt(DRPDFContextCreate((path + std::to_string(i)).c_str(), 200, 100)));
+      }
+    });
+  }
+  for (std::thread& thread : threads) thread.join();
+  EXPECT_EQ(differences, 0);
 }
 }  // namespace

@@ -34,6 +34,7 @@ TEST(FileManager, KeepsFilesInFolders) {
   EXPECT_EQ(TextOf(folder + "/two"), "new");
   EXPECT_TRUE(KXFileManager::remove(folder + "/two"));
   EXPECT_THAT(*KXFileManager::contents(folder), ElementsAre("three"));
+  EXPECT_TRUE(KXFileManager::remove(folder + "/three"));
 }
 
 TEST(FileManager, TellsWhyItFailed) {

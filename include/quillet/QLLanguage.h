@@ -1,0 +1,28 @@
+// Languages: how the library names them, and its own texts in them.
+#pragma once
+
+#include <plinth/PLBase.h>
+
+using PLBundleRef = const struct PLBundle*;
+
+// Whose rules place the punctuation of Chinese and Japanese.
+enum class QLCompositionLanguage : uint8_t {
+  Unset = 0,
+  None = 1,
+  Japanese = 2,
+  SimplifiedChinese = 3,
+  TraditionalChinese = 4,
+};
+
+extern "C" {
+// The short form that the names of fonts and families are translated under: "sr-Latn-RS" gives "sr-Latn".
+PL_EXPORT PLStringRef QLCopyLanguageIdentifierNormalizedForLocalizedNames(PLStringRef language);
+
+// Whether the script of the language is so tall that its lines need more room than others.
+PL_EXPORT bool QLIsExuberatedLanguage(PLStringRef language);
+
+// Where the library finds its own texts translated. Set it before any of them is asked for; null goes back
+// to the library's own bundle.
+PL_EXPORT PLBundleRef _QLGetFrameworkBundleForLocalization();
+PL_EXPORT void _QLSetFrameworkBundleForLocalization(PLBundleRef bundle);
+}

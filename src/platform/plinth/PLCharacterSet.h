@@ -1,11 +1,11 @@
 // Sets of code points, over ICU's.
 #pragma once
 
-#include "platform/plinth/PLObject.h"
-
 #include <functional>
 #include <span>
 #include <string_view>
+
+#include "platform/plinth/PLObject.h"
 
 struct USet;
 
@@ -13,10 +13,15 @@ struct PLCharacterSet : PLTyped<PLCharacterSet> {
   static constexpr PLType kType{"PLCharacterSet"};
 
   static TPLRef<PLCharacterSet> MakeRange(char32_t first, char32_t last);
-  static TPLRef<PLCharacterSet> MakePattern(std::u16string_view pattern);  // "[:script=Arab:]"; null when invalid
+  static TPLRef<PLCharacterSet> MakePattern(
+      std::u16string_view pattern);  // "[:script=Arab:]"; null when invalid
   // 8,192 bytes a plane, lowest bit first; each plane after the first is led by its number.
   static TPLRef<PLCharacterSet> MakeBitmap(std::span<const std::byte> bitmap);
+  // Takes over a set that ICU made. Only its code points count, not its strings.
+  static TPLRef<PLCharacterSet> Adopt(USet* set);
   ~PLCharacterSet();
+
+  const USet* icuSet() const { return fSet; }
 
   bool contains(char32_t character) const;
   bool containsAll(const PLCharacterSet& other) const;
@@ -47,7 +52,8 @@ struct PLMutableCharacterSet final : PLCharacterSet {
   void invert();
 };
 
-TPLRef<PLCharacterSet> PLCharacterSetImmutableCopy(const PLCharacterSet* set);  // the same object when it cannot change
+TPLRef<PLCharacterSet> PLCharacterSetImmutableCopy(
+    const PLCharacterSet* set);  // the same object when it cannot change
 
 // Sets that text rules name, made once.
 enum class PLPredefinedSet { NonBase, ControlAndFormat, DecimalDigit, Punctuation, Newline, Whitespace };

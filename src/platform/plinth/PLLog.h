@@ -1,4 +1,4 @@
-// Messages for whoever runs the program, on standard error.
+// Messages for whoever runs the program, on standard error; those of the level Debug only reach tests.
 #pragma once
 
 #include <functional>

@@ -1,10 +1,12 @@
 // Strings, numbers, booleans, data, arrays and dictionaries as XML text.
 #pragma once
 
+#include <string>
+
 #include "platform/plinth/PLData.h"
 #include "platform/plinth/PLDictionary.h"
 
-#include <string>
+constexpr size_t kPLPropertyListDepth = 128;  // containers in containers, at most
 
 // Null when the text is damaged, nested too deep or holds anything else. Nothing outside it is read.
 TPLRef<const PLObject> PLPropertyListRead(std::span<const std::byte> text);

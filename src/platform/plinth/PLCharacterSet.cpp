@@ -1,0 +1,151 @@
+#include "platform/plinth/PLCharacterSet.h"
+
+#include <unicode/uset.h>
+
+#include <algorithm>
+
+namespace {
+
+constexpr char32_t kLastCodePoint = 0x10FFFF;
+constexpr size_t kPlaneBytes = 0x10000 / 8;
+
+void AddRange(USet* set, char32_t first, char32_t last) {
+  if (first <= std::min(last, kLastCodePoint))
+    uset_addRange(set, UChar32(first), UChar32(std::min(last, kLastCodePoint)));
+}
+
+// Each run of set bits becomes one range.
+void AddPlane(USet* set, char32_t start, std::span<const std::byte> bits) {
+  const char32_t end = char32_t(bits.size() * 8);
+  const auto has = [&](char32_t i) { return (uint8_t(bits[i / 8]) >> (i % 8) & 1) != 0; };
+  for (char32_t i = 0; i < end; ++i) {
+    if (i % 8 == 0 && bits[i / 8] == std::byte{0}) {
+      i += 7;
+      continue;
+    }
+    if (!has(i)) continue;
+    const char32_t first = i;
+    while (i + 1 < end && has(i + 1)) ++i;
+    uset_addRange(set, UChar32(start + first), UChar32(start + i));
+  }
+}
+
+}  // namespace
+
+TPLRef<PLCharacterSet> PLCharacterSet::MakeRange(char32_t first, char32_t last) {
+  USet* set = uset_openEmpty();
+  AddRange(set, first, last);
+  return Adopt(set);
+}
+
+TPLRef<PLCharacterSet> PLCharacterSet::MakePattern(std::u16string_view pattern) {
+  UErrorCode status = U_ZERO_ERROR;
+  USet* set = uset_openPattern(pattern.data(), int32_t(pattern.size()), &status);
+  if (U_FAILURE(status)) {
+    uset_close(set);
+    return nullptr;
+  }
+  return Adopt(set);
+}
+
+TPLRef<PLCharacterSet> PLCharacterSet::MakeBitmap(std::span<const std::byte> bitmap) {
+  USet* set = uset_openEmpty();
+  AddPlane(set, 0, bitmap.first(std::min(bitmap.size(), kPlaneBytes)));
+  for (size_t at = kPlaneBytes; at < bitmap.size(); at += 1 + kPlaneBytes) {
+    const auto plane = char32_t(bitmap[at]);
+    if (plane <= 16)
+      AddPlane(set, plane << 16, bitmap.subspan(at + 1, std::min(kPlaneBytes, bitmap.size() - at - 1)));
+  }
+  return Adopt(set);
+}
+
+TPLRef<PLCharacterSet> PLCharacterSet::Adopt(USet* set) {
+  uset_removeAllStrings(set);
+  uset_freeze(set);
+  return PLAdopt(new PLCharacterSet(set));
+}
+
+PLCharacterSet::~PLCharacterSet() { uset_close(fSet); }
+
+bool PLCharacterSet::contains(char32_t character) const { return uset_contains(fSet, UChar32(character)); }
+
+bool PLCharacterSet::containsAll(const PLCharacterSet& other) const {
+  return uset_containsAll(fSet, other.fSet);
+}
+
+PLIndex PLCharacterSet::count() const { return uset_size(fSet); }
+
+void PLCharacterSet::forEachRange(const std::function<void(char32_t first, char32_t last)>& visit) const {
+  for (int32_t i = 0, n = uset_getRangeCount(fSet); i < n; ++i) {
+    UChar32 first, last;
+    UErrorCode status = U_ZERO_ERROR;
+    uset_getItem(fSet, i, &first, &last, nullptr, 0, &status);
+    visit(char32_t(first), char32_t(last));
+  }
+}
+
+bool PLCharacterSet::equal(const PLObject& other) const {
+  return uset_equals(fSet, static_cast<const PLCharacterSet&>(other).fSet);
+}
+
+uint64_t PLCharacterSet::hash() const {
+  uint64_t hash = 0;
+  forEachRange([&](char32_t first, char32_t last) {
+    hash = (hash ^ (uint64_t(first) << 32 | last)) * 0x9e3779b97f4a7c15;
+    hash ^= hash >> 32;
+  });
+  return hash;
+}
+
+PLMutableCharacterSet::PLMutableCharacterSet() : PLCharacterSet(uset_openEmpty()) {}
+
+PLMutableCharacterSet::PLMutableCharacterSet(const PLCharacterSet* source)
+    : PLCharacterSet(source ? uset_cloneAsThawed(source->icuSet()) : uset_openEmpty()) {}
+
+void PLMutableCharacterSet::addRange(char32_t first, char32_t last) { AddRange(fSet, first, last); }
+
+void PLMutableCharacterSet::removeRange(char32_t first, char32_t last) {
+  if (first <= std::min(last, kLastCodePoint)) {
+    uset_removeRange(fSet, UChar32(first), UChar32(std::min(last, kLastCodePoint)));
+  }
+}
+
+void PLMutableCharacterSet::add(const PLCharacterSet& other) { uset_addAll(fSet, other.icuSet()); }
+void PLMutableCharacterSet::intersect(const PLCharacterSet& other) { uset_retainAll(fSet, other.icuSet()); }
+void PLMutableCharacterSet::remove(const PLCharacterSet& other) { uset_removeAll(fSet, other.icuSet()); }
+void PLMutableCharacterSet::invert() { uset_complement(fSet); }
+
+TPLRef<PLCharacterSet> PLCharacterSetImmutableCopy(const PLCharacterSet* set) {
+  return set && set->isMutable() ? PLCharacterSet::Adopt(uset_cloneAsThawed(set->icuSet())) : PLShare(set);
+}
+
+const PLCharacterSet* PLCharacterSetGetPredefined(PLPredefinedSet set) {
+  const auto made = [](std::u16string_view pattern) { return PLCharacterSet::MakePattern(pattern).detach(); };
+  switch (set) {
+    case PLPredefinedSet::NonBase: {
+      static const PLCharacterSet* const marks = made(u"[:M:]");
+      return marks;
+    }
+    case PLPredefinedSet::ControlAndFormat: {
+      static const PLCharacterSet* const controls = made(u"[[:Cc:][:Cf:]]");
+      return controls;
+    }
+    case PLPredefinedSet::DecimalDigit: {
+      static const PLCharacterSet* const digits = made(u"[:Nd:]");
+      return digits;
+    }
+    case PLPredefinedSet::Punctuation: {
+      static const PLCharacterSet* const punctuation = made(u"[:P:]");
+      return punctuation;
+    }
+    case PLPredefinedSet::Newline: {
+      static const PLCharacterSet* const newlines = made(u"[\\u000A-\\u000D\\u0085\\u2028\\u2029]");
+      return newlines;
+    }
+    case PLPredefinedSet::Whitespace: {
+      static const PLCharacterSet* const spaces = made(u"[[:Zs:]\\u0009]");
+      return spaces;
+    }
+  }
+  return nullptr;
+}

@@ -1,0 +1,25 @@
+// "%20" for what may not stand in a URL as it is.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+constexpr bool PLIsASCIILetter(char32_t c) { return (c | 0x20) >= 'a' && (c | 0x20) <= 'z'; }
+constexpr bool PLIsASCIIDigit(char32_t c) { return c >= '0' && c <= '9'; }
+constexpr int PLHexDigitValue(char32_t c) {  // -1 when it is none
+  if (PLIsASCIIDigit(c)) return int(c - '0');
+  return (c | 0x20) >= 'a' && (c | 0x20) <= 'f' ? int((c | 0x20) - 'a' + 10) : -1;
+}
+
+// Whether a character may stand in a URL's text; the escape sign and the brackets around its
+// parts ("#", "[", "]") only may where they have that meaning.
+constexpr bool PLIsPlainInURL(char32_t c) {
+  return PLIsASCIILetter(c) || PLIsASCIIDigit(c) ||
+         (c < 0x80 && c != 0 &&
+          std::string_view("-._~:/?@!$&'()*+,;=").find(char(c)) != std::string_view::npos);
+}
+
+// Escapes each byte that may not stand in a URL, and those of `also`.
+std::string PLEscapeBytes(std::string_view bytes, std::string_view also = {});
+// An escape that is damaged or cut short stays as it is.
+std::string PLUnescapeBytes(std::string_view text);

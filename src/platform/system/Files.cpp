@@ -1,0 +1,92 @@
+#include "platform/system/Files.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdio>
+#include <random>
+#include <utility>
+
+namespace {
+
+std::error_code LastError() { return {errno, std::generic_category()}; }
+
+class Descriptor {
+ public:
+  explicit Descriptor(int descriptor) : fDescriptor(descriptor) {}
+  Descriptor(const Descriptor&) = delete;
+  ~Descriptor() {
+    if (fDescriptor >= 0) ::close(fDescriptor);
+  }
+  operator int() const { return fDescriptor; }
+  bool close() { return ::close(std::exchange(fDescriptor, -1)) == 0; }
+
+ private:
+  int fDescriptor;
+};
+
+// A new file beside the target, so that renaming it never crosses a file system.
+std::string TemporaryNameFor(const std::string& path) {
+  std::random_device random;
+  char name[40];
+  snprintf(name, sizeof name, ".%08x%08x.tmp", random(), random());
+  return path.substr(0, path.rfind('/') + 1) + name;
+}
+
+bool WriteAll(int file, std::span<const std::byte> bytes) {
+  while (!bytes.empty()) {
+    const ssize_t written = write(file, bytes.data(), bytes.size());
+    if (written < 0 && errno != EINTR) return false;
+    if (written > 0) bytes = bytes.subspan(size_t(written));
+  }
+  return true;
+}
+
+}  // namespace
+
+std::vector<std::byte> ReadFile(const std::string& path, std::error_code& error) {
+  error.clear();
+  const Descriptor file(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
+  struct stat status;
+  if (file < 0 || fstat(file, &status) != 0) {
+    error = LastError();
+    return {};
+  }
+  if (!S_ISREG(status.st_mode)) {
+    error = std::make_error_code(S_ISDIR(status.st_mode) ? std::errc::is_a_directory
+                                                         : std::errc::invalid_argument);
+    return {};
+  }
+  std::vector<std::byte> bytes(size_t(status.st_size) + 1);  // one more shows the end without growing
+  for (size_t length = 0;;) {
+    const ssize_t count = read(file, bytes.data() + length, bytes.size() - length);
+    if (count < 0 && errno == EINTR) continue;
+    if (count < 0) error = LastError();
+    if (count <= 0) {
+      bytes.resize(error ? 0 : length);
+      return bytes;
+    }
+    length += size_t(count);
+    if (length == bytes.size()) bytes.resize(length * 2);
+  }
+}
+
+void ReplaceFile(const std::string& path, std::span<const std::byte> bytes, std::error_code& error) {
+  error.clear();
+  const std::string temporary = TemporaryNameFor(path);
+  Descriptor file(open(temporary.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666));
+  if (file < 0) {
+    error = LastError();
+    return;
+  }
+  struct stat old;
+  if (stat(path.c_str(), &old) == 0) (void)!fchmod(file, old.st_mode & 0777);  // stays as open as it was
+  // The bytes must be on the disk before the name is, or a power cut leaves an empty file.
+  if (!WriteAll(file, bytes) || fsync(file) != 0 || !file.close() ||
+      rename(temporary.c_str(), path.c_str()) != 0) {
+    error = LastError();
+    unlink(temporary.c_str());
+  }
+}

@@ -1,0 +1,14 @@
+// Files as a whole.
+#pragma once
+
+#include <cstddef>
+#include <span>
+#include <string>
+#include <system_error>
+#include <vector>
+
+// Only ordinary files: a pipe could keep the reader waiting.
+std::vector<std::byte> ReadFile(const std::string& path, std::error_code& error);
+
+// The file holds either all the bytes or what it held before, whatever happens meanwhile.
+void ReplaceFile(const std::string& path, std::span<const std::byte> bytes, std::error_code& error);

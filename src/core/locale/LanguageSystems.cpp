@@ -87,23 +87,17 @@ uint32_t MacrolanguageOf(std::string_view language) {
   return 0;
 }
 
-// Languages whose language system has always been another than their code leads to. Each stands for
-// the identifiers that begin with it, too.
-uint32_t EstablishedLangSys(std::string_view language) {
-  static constexpr struct {
-    std::string_view language;
-    uint32_t langSys;
-  } kEstablished[] = {
-      {"hr", Tag("HRV ")},    {"hy", Tag("HYE ")},      {"iu", Tag("INU ")},
-      {"nl-BE", Tag("FLE ")}, {"ga-Latg", Tag("IRT ")}, {"grc", Tag("PGR ")},
-  };
-  for (const auto& entry : kEstablished) {
-    if (language.starts_with(entry.language) &&
-        (language.size() == entry.language.size() || language[entry.language.size()] == '-')) {
-      return entry.langSys;
-    }
+// The old numeric codes tell some language systems apart that language codes lead astray.
+uint32_t LangSysForLegacyCode(int code) {
+  switch (code) {
+    case 18: return Tag("HRV ");   // Croatian
+    case 34: return Tag("FLE ");   // Flemish
+    case 51: return Tag("HYE ");   // Armenian
+    case 143: return Tag("INU ");  // Inuktitut
+    case 146: return Tag("IRT ");  // Irish in its old letters
+    case 148: return Tag("PGR ");  // Greek with all its accents
+    default: return 0;
   }
-  return 0;
 }
 
 uint32_t LangSysForISO3Language(std::string_view code) {
@@ -145,7 +139,8 @@ uint32_t LangSysForPhoneticVariant(const PLString* variant) {
 
 uint32_t LangSysForLanguage(const PLString* language) {
   const std::string identifier = PLStringASCIIPrefix(language);
-  if (const uint32_t langSys = EstablishedLangSys(identifier)) return langSys;
+  const int legacyCode = PLLocaleGetLanguageRegionEncodingForLocaleIdentifier(language);
+  if (const uint32_t langSys = LangSysForLegacyCode(legacyCode)) return langSys;
   const uint32_t langSys = LangSysForCode(language, identifier);
   if (langSys && langSys != Tag("MON ")) return langSys;
   const PLLocaleComponents components = PLLocaleCreateComponentsFromLocaleIdentifier(language);

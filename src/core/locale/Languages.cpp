@@ -4,10 +4,9 @@
 
 #include <mutex>
 
-#include "core/Containers.h"
-#include "core/TGenerationSeed.h"
+#include "core/Collections.h"
+#include "core/Generations.h"
 #include "core/locale/TLocaleValue.h"
-#include "platform/plinth/PLDictionary.h"
 #include "platform/plinth/PLLocale.h"
 #include "platform/plinth/PLPreferences.h"
 #include "platform/plinth/PLText.h"
@@ -17,6 +16,8 @@ namespace {
 using Usage = LanguageIdentifierNormalizationUsage;
 
 bool Is(const PLString* string, std::u16string_view text) { return string && string->view() == text; }
+
+TPLRef<const PLObject> Unchanged(PLTypeRef value) { return PLShare(PLObjectOf(value)); }
 
 TPLRef<PLString> FirstOf(const PLArray* strings) {
   return strings && strings->count() > 0 ? PLShare(strings->at<PLString>(0)) : nullptr;
@@ -124,11 +125,14 @@ struct NormalizedIdentifiers {
 TPLRef<PLString> LanguageIdentifierByNormalizing(const PLString* identifier, Usage usage) {
   if (!identifier) return nullptr;
   static std::mutex lock;
-  static auto& caches = *new NormalizedIdentifiers[4];
+  static NormalizedIdentifiers* const caches = [] {
+    GetLocaleChangedCount();  // the generation follows the locale from the first such call on
+    return new NormalizedIdentifiers[4];
+  }();
 
   std::lock_guard guard(lock);
   NormalizedIdentifiers& cache = caches[uint32_t(usage) & 3];
-  if (const uint32_t generation = TGenerationSeed::sGeneration; cache.generation != generation) {
+  if (const uint32_t generation = TGenerationSeed::Current(); cache.generation != generation) {
     cache.byIdentifier.removeAll();
     cache.generation = generation;
   }
@@ -183,7 +187,7 @@ TPLRef<PLString> LanguageNormalizedForPresetFallbacks(const PLString* identifier
 }
 
 TPLRef<PLArray> CopyPreferredAndSystemLanguages() {
-  return CreateOrderedArray(PLLocaleCopyPreferredLanguages(), PLLocaleCopySystemLanguages());
+  return CreateOrderedArray(PLLocaleCopyPreferredLanguages(), PLLocaleCopySystemLanguages(), Unchanged);
 }
 
 TPLRef<PLArray> CreateNormalizedLanguages(const PLArray* languages) {
@@ -221,7 +225,7 @@ TPLRef<PLArray> CreateOrderedLanguages(const PLArray* languages) {
   for (PLTypeRef language : *wanted) {
     if (GetOrderedLanguages()->contains(language)) leading.append(language);
   }
-  return CreateOrderedArray(&leading, GetOrderedLanguages());
+  return CreateOrderedArray(&leading, GetOrderedLanguages(), Unchanged);
 }
 
 QLCompositionLanguage CompositionLanguageWithPreferences(const PLArray* languages) {

@@ -1,7 +1,6 @@
 #include "core/locale/LocaleData.h"
 
 #include <unicode/ulocdata.h>
-#include <unicode/uset.h>
 
 #include <memory>
 
@@ -35,17 +34,10 @@ TPLRef<PLCharacterSet> CreateExemplarSet(const PLString* language) {
   const std::unique_ptr<ULocaleData, decltype(&ulocdata_close)> data(
       ulocdata_open(PLStringASCIIPrefix(language).c_str(), &status), ulocdata_close);
   if (U_FAILURE(status) || status == U_USING_DEFAULT_WARNING) return nullptr;
-  const std::unique_ptr<USet, decltype(&uset_close)> letters(
-      ulocdata_getExemplarSet(data.get(), nullptr, 0, ULOCDATA_ES_STANDARD, &status), uset_close);
-  if (U_FAILURE(status) || uset_isEmpty(letters.get())) return nullptr;
-
-  PLMutableCharacterSet characters;
-  for (int32_t i = 0, count = uset_getRangeCount(letters.get()); i < count; ++i) {
-    UChar32 first, last;
-    uset_getItem(letters.get(), i, &first, &last, nullptr, 0, &status);
-    characters.addRange(char32_t(first), char32_t(last));
-  }
-  return PLCharacterSetImmutableCopy(&characters);
+  USet* letters = ulocdata_getExemplarSet(data.get(), nullptr, 0, ULOCDATA_ES_STANDARD, &status);
+  if (!letters) return nullptr;
+  auto characters = PLCharacterSet::Adopt(letters);
+  return U_SUCCESS(status) && characters->count() > 0 ? characters : nullptr;
 }
 
 }  // namespace

@@ -5,7 +5,7 @@
 #include <mutex>
 #include <optional>
 
-#include "core/TGenerationSeed.h"
+#include "core/Generations.h"
 
 template <class T>
 class TLocaleValue {

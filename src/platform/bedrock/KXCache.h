@@ -1,10 +1,10 @@
 // A named map that may forget: safe to use from several threads, and bounded.
 #pragma once
 
-#include "platform/plinth/PLObject.h"
-
 #include <memory>
 #include <string>
+
+#include "platform/plinth/PLObject.h"
 
 struct KXCache final : PLTyped<KXCache> {
   static constexpr PLType kType{"KXCache"};
@@ -13,8 +13,9 @@ struct KXCache final : PLTyped<KXCache> {
   explicit KXCache(std::string name, size_t costLimit);
   ~KXCache();
 
-  TPLRef<const PLObject> value(PLTypeRef key) const;  // null when absent or forgotten
-  void set(PLTypeRef key, PLTypeRef value, size_t cost = 1);
+  const std::string& name() const;
+  TPLRef<const PLObject> value(PLTypeRef key) const;          // null when absent or forgotten
+  void set(PLTypeRef key, PLTypeRef value, size_t cost = 1);  // a null value removes
   void remove(PLTypeRef key);
   void removeAll();
 

@@ -139,7 +139,7 @@ TEST(Scripts, CharactersBelongToScripts) {
       {U'a', USCRIPT_LATIN},  {U'ひ', USCRIPT_KATAKANA_OR_HIRAGANA}, {U'1', 0}, {U'\u0301', 0}, {0x1D11E, 210},
       {0x1D000, 209},         {0x1D167, 210},                        {0xFFFF, 0}, {0x110000, 0}, {0x1D200, USCRIPT_GREEK},
   };
-  for (const auto& [character, script] : scripts) EXPECT_EQ(ScriptCodeForLongCharacter(character), script) << character;
+  for (const auto& [character, script] : scripts) EXPECT_EQ(ScriptCodeForLongCharacter(character), script) << uint32_t(character);
 }
 
 TEST(Scripts, JoiningScriptsAndTheirRanges) {

@@ -36,7 +36,8 @@ TEST(Languages, IdentifiersGetTheFormThatTheirUseNeeds) {
     const char *fonts, *names, *collections, *chineseLangSys;
   } cases[] = {
       {"en", "en", "en", "en", "en"},
-      {"fr-CA", "fr", "fr", "fr", "fr"},
+      {"fr-BE", "fr", "fr", "fr", "fr"},
+      {"fr-CA", "fr", "fr-CA", "fr-CA", "fr-CA"},  // translations of its own
       {"sr-Latn-RS", "sr", "sr-Latn", "sr-Latn", "sr-Latn"},
       {"zh", "zh-Hans", "zh-Hans", "zh-Hans", "zh-Hans"},
       {"zh-Hant", "zh-Hant", "zh-Hant", "zh-Hant", "zh-Hant"},

@@ -78,11 +78,11 @@ TEST(TallScripts, TheTallestOfAListCounts) {
   EXPECT_EQ(_LargestExuberatedGroupForLanguages(nullptr, true).group, 0u);
 }
 
-TEST(TallScripts, TheUsersLanguagesDecideForTheLocale) {
+TEST(TallScripts, TheUsersLanguagesAreFollowed) {
   PLLocaleSetPreferredLanguages(List({"en"}));
-  EXPECT_FALSE(CurrentLocaleIsExuberated());
+  EXPECT_EQ(_ExuberatedGroupForPreferredLanguages().group, 0u);
   PLLocaleSetPreferredLanguages(List({"en", "th"}));
-  EXPECT_TRUE(CurrentLocaleIsExuberated());
+  EXPECT_EQ(_ExuberatedGroupForPreferredLanguages().group, 3u);
   EXPECT_EQ(_ExuberatedGroupForPreferredLanguages().language->utf8(), "th");
 }
 

@@ -21,6 +21,7 @@ char32_t GetFirstCharacter(std::u16string_view text);  // 0xFFFFFFFF when there 
 
 SampleLetters LinesByWrapping(const SampleLetters& letters);  // two shorter lines for each, four for a long one
 
+bool IsCovered(std::u16string_view text, const PLCharacterSet* characters);  // null covers everything
 // The letters that the characters suffice for.
 SampleLetters LettersSpanningCharacterSet(const SampleLetters& letters, const PLCharacterSet* characters);
 // The same, when they are more than half; else none.

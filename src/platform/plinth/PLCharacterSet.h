@@ -13,6 +13,7 @@ struct PLCharacterSet : PLTyped<PLCharacterSet> {
   static constexpr PLType kType{"PLCharacterSet"};
 
   static TPLRef<PLCharacterSet> MakeRange(char32_t first, char32_t last);
+  static TPLRef<PLCharacterSet> MakeCharacters(std::u16string_view text);  // those that occur in it
   // "[:script=Arab:]", say; null when the pattern is invalid.
   static TPLRef<PLCharacterSet> MakePattern(std::u16string_view pattern);
   // 8,192 bytes a plane, lowest bit first; each plane after the first is led by its number.

@@ -5,42 +5,50 @@
 #include "platform/plinth/PLUnicode.h"
 
 // ICU reads through a window of units that are copied into the UText's own extra memory, so pairs whose
-// halves the client keeps apart stand together. No window begins or ends inside a pair.
+// halves the client keeps apart stand together. The borders of windows are fixed places of the text:
+// looking for the second half of a pair, ICU goes to the next window and back, and expects to find the
+// same one.
 namespace {
 
 constexpr int64_t kWindow = 32;
+constexpr int64_t kMostMoved = 8;  // a border goes back from among surrogates, but not for ever
 
 const TCharStream& StreamOf(const UText* text) { return *static_cast<const TCharStream*>(text->context); }
 
-bool IsInsidePair(const TCharStream& stream, int64_t index) {
+char16_t UnitAt(const TCharStream& stream, int64_t index) {
   PLIndex count;
-  const char16_t* const low = stream.GetChars(index, count);
-  const char16_t* const high = stream.GetChars(index - 1, count);
-  return low && high && PLIsLowSurrogate(*low) && PLIsHighSurrogate(*high);
+  const char16_t* const unit = stream.GetChars(index, count);
+  return unit ? *unit : 0;
 }
 
-int64_t ToPairStart(const TCharStream& stream, int64_t index) { return index - IsInsidePair(stream, index); }
+bool IsInsidePair(const TCharStream& stream, int64_t index) {
+  return PLIsLowSurrogate(UnitAt(stream, index)) && PLIsHighSurrogate(UnitAt(stream, index - 1));
+}
 
-void ShowWindow(UText* text, int64_t first, int64_t last) {
+// ICU takes half a pair at a window's edge for the end of the text, so neither half may stand there.
+int64_t WindowBorder(const TCharStream& stream, int64_t number) {
+  int64_t index = number * kWindow;
+  if (index >= stream.length()) return stream.length();
+  const int64_t least = std::max<int64_t>(index - kMostMoved, 0);
+  while (index > least &&
+         (PLIsLowSurrogate(UnitAt(stream, index)) || PLIsHighSurrogate(UnitAt(stream, index - 1)))) {
+    --index;
+  }
+  return index;
+}
+
+void ShowWindowWith(UText* text, int64_t unit) {
+  const TCharStream& stream = StreamOf(text);
+  int64_t number = unit / kWindow;
+  if (unit >= WindowBorder(stream, number + 1)) ++number;
+  const int64_t first = WindowBorder(stream, number), last = WindowBorder(stream, number + 1);
+
   auto* const units = static_cast<char16_t*>(text->pExtra);
-  StreamOf(text).CopyChars({first, last - first}, units);
+  stream.CopyChars({first, last - first}, units);
   text->chunkContents = units;
   text->chunkLength = text->nativeIndexingLimit = int32_t(last - first);
   text->chunkNativeStart = first;
   text->chunkNativeLimit = last;
-}
-
-void ShowWindowFrom(UText* text, int64_t index) {
-  const TCharStream& stream = StreamOf(text);
-  const int64_t first = ToPairStart(stream, index);
-  ShowWindow(text, first, ToPairStart(stream, std::min<int64_t>(first + kWindow, stream.length())));
-}
-
-void ShowWindowUpTo(UText* text, int64_t index) {
-  const TCharStream& stream = StreamOf(text);
-  const int64_t last = index + IsInsidePair(stream, index);
-  const int64_t first = std::max<int64_t>(last - kWindow, 0);
-  ShowWindow(text, first + IsInsidePair(stream, first), last);
 }
 
 int64_t NativeLength(UText* text) { return StreamOf(text).length(); }
@@ -50,15 +58,14 @@ UBool Access(UText* text, int64_t index, UBool forward) {
   const int64_t length = NativeLength(text);
   index = std::clamp<int64_t>(index, 0, length);
   const bool hasText = forward ? index < length : index > 0;
-  const bool readForward = forward == hasText;  // at the text's end there is only the other side to show
-  const bool isShown = readForward ? index >= text->chunkNativeStart && index < text->chunkNativeLimit
-                                   : index > text->chunkNativeStart && index <= text->chunkNativeLimit;
-  if (!isShown) readForward ? ShowWindowFrom(text, index) : ShowWindowUpTo(text, index);
+  const int64_t unit = bool(forward) == hasText ? index : index - 1;  // at an end, the last one there is
+  if (unit < text->chunkNativeStart || unit >= text->chunkNativeLimit) ShowWindowWith(text, unit);
   text->chunkOffset = int32_t(index - text->chunkNativeStart);
   return hasText;
 }
 
-int32_t Extract(UText* text, int64_t start, int64_t limit, char16_t* buffer, int32_t capacity, UErrorCode* status) {
+int32_t Extract(UText* text, int64_t start, int64_t limit, char16_t* buffer, int32_t capacity,
+                UErrorCode* status) {
   if (U_FAILURE(*status)) return 0;
   if (capacity < 0 || (!buffer && capacity > 0)) {
     *status = U_ILLEGAL_ARGUMENT_ERROR;
@@ -69,8 +76,11 @@ int32_t Extract(UText* text, int64_t start, int64_t limit, char16_t* buffer, int
     return 0;
   }
   const TCharStream& stream = StreamOf(text);
-  const int64_t first = ToPairStart(stream, std::min<int64_t>(start, stream.length()));
-  const int64_t last = ToPairStart(stream, std::min<int64_t>(limit, stream.length()));
+  const auto toCharacter = [&](int64_t index) {
+    index = std::min<int64_t>(index, stream.length());
+    return index - IsInsidePair(stream, index);
+  };
+  const int64_t first = toCharacter(start), last = toCharacter(limit);
   const auto length = int32_t(last - first);
   stream.CopyChars({first, std::min(length, capacity)}, buffer);
   Access(text, last, true);
@@ -120,7 +130,7 @@ constexpr UTextFuncs kFunctions = {
 
 UText* OpenChunkedUText(UText* text, const TCharStream& stream) {
   UErrorCode status = U_ZERO_ERROR;
-  text = utext_setup(text, kWindow * sizeof(char16_t), &status);
+  text = utext_setup(text, (kWindow + kMostMoved) * sizeof(char16_t), &status);
   if (U_FAILURE(status)) return nullptr;
   text->pFuncs = &kFunctions;
   text->context = &stream;

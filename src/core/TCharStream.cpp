@@ -5,6 +5,8 @@
 #include "platform/plinth/PLFormat.h"
 #include "platform/plinth/PLUnicode.h"
 
+constinit std::atomic<uint64_t> TCharStream::sLastIdentity{0};
+
 TCharStream::Segment TCharStream::GetSegment(PLIndex index) const {
   return fText.range.contains(index) ? fText : Segment();
 }
@@ -80,11 +82,10 @@ TPLRef<PLString> TCharStream::DebugDescriptionForRange(PLRange range) const {
     if (character >= ' ' && character <= '~') {
       escaped.appendCodePoint(character);
     } else if (character >= 7 && character <= 13) {
-      escaped.append({u'\\', u"abtnvfr"[character - 7]});
+      escaped.append(u"\\");
+      escaped.appendCodePoint(char32_t("abtnvfr"[character - 7]));
     } else {
-      const char* const format = character <= 0x7F     ? "\\x%02X"
-                                 : character <= 0xFFFF ? "\\u%04X"
-                                                       : "\\U%08X";
+      const char* const format = character <= 0x7F ? "\\x%02X" : character <= 0xFFFF ? "\\u%04X" : "\\U%08X";
       escaped.append(PLFormat(format, uint32_t(character))->view());
     }
   }

@@ -1,10 +1,10 @@
 // Text in UTF-16, wherever it comes from. Layout reads text through this and nothing else.
 #pragma once
 
-#include <unicode/ubrk.h>
 #include <unicode/utext.h>
 
-#include <memory>
+#include <atomic>
+#include <cstdint>
 
 #include "core/TInlineVector.h"
 #include "platform/plinth/PLAttributedString.h"
@@ -60,11 +60,12 @@ class TCharStream {
   // From the text's position on: where a line may end after white space.
   static PLIndex FindLineBreakInWhitespace(UText* text);
 
-  // Line breaks by the rules of the locale, or of the user's, whose iterator the thread keeps.
-  using BreakIterator = std::unique_ptr<UBreakIterator, void (*)(UBreakIterator*)>;
-  static BreakIterator CopyBreakIterator(const PLString* locale);
+  // Different for every stream there ever was, unlike its address.
+  uint64_t identity() const { return fIdentity; }
 
-  TPLRef<PLString> DebugDescription() const { return DebugDescriptionForRange({start(), string()->length()}); }
+  TPLRef<PLString> DebugDescription() const {
+    return DebugDescriptionForRange({start(), string()->length()});
+  }
   TPLRef<PLString> DebugDescriptionForRange(PLRange range) const;  // in ASCII, with escapes as in C
 
  protected:
@@ -77,4 +78,8 @@ class TCharStream {
   // All of the text, without units when it does not lie in one piece. Only a stream that fetches its
   // text late changes this.
   mutable Segment fText;
+
+ private:
+  static std::atomic<uint64_t> sLastIdentity;
+  const uint64_t fIdentity = sLastIdentity.fetch_add(1, std::memory_order_relaxed) + 1;
 };

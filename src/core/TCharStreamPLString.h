@@ -34,7 +34,8 @@ class TCharStreamPLAttrString final : public TCharStreamPLString {
 // offers no access to ICU.
 class TCharStreamCopyCallback final : public TCharStream {
  public:
-  using Callback = PLStringRef (*)(PLIndex start, PLIndex length, void* refCon);  // the caller owns the string
+  using Callback = PLStringRef (*)(PLIndex start, PLIndex length,
+                                   void* refCon);  // the caller owns the string
 
   TCharStreamCopyCallback(PLIndex start, PLIndex length, Callback callback, void* refCon)
       : TCharStream({nullptr, {start, length}}), fCallback(callback), fRefCon(refCon) {}

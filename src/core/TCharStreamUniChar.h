@@ -9,7 +9,8 @@
 class TCharStreamUniChar final : public TCharStream {
  public:
   // The units from the index on, how many they are and what attributes they have; null at the end.
-  using Provider = const char16_t* (*)(PLIndex index, PLIndex* count, PLDictionaryRef* attributes, void* refCon);
+  using Provider = const char16_t* (*)(PLIndex index, PLIndex* count, PLDictionaryRef* attributes,
+                                       void* refCon);
   using Release = void (*)(const char16_t* units, void* refCon);  // for each chunk, when the stream ends
 
   struct Chunk {

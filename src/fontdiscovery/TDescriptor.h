@@ -1,0 +1,97 @@
+// A font descriptor: attributes, and the face that matching picked for them on first need.
+#pragma once
+
+#include <atomic>
+
+#include "core/TPLBase.h"
+#include "fonts/FontTypes.h"
+#include "fonts/face/TBaseFont.h"
+
+// Option bits of a descriptor and of the matching that it was made by (see DescriptorMatching.h).
+enum DescriptorOptions : uint32_t {
+  kDescriptorSystemUI = 0x400,
+  kDescriptorSystemUIRequest = 0x404,
+  kDescriptorOpticalSizeChosen = 0x8000,
+  kDescriptorCopiedWithAttributes = 0x10000,
+  kDescriptorAssetStub = 0x40000000,
+  kDescriptorResolved = 0x80000000,
+};
+
+class TDescriptor {
+ public:
+  struct in_memory_t {};
+
+  TDescriptor(const PLString* name, double size, uint32_t options);
+  explicit TDescriptor(const PLDictionary* attributes, uint32_t options = 0);
+  explicit TDescriptor(const TBaseFont* baseFont, uint32_t options = 0);
+  TDescriptor(const TBaseFont* baseFont, const PLDictionary* variation, uint32_t options);
+  TDescriptor(const DRFont* graphicsFont, const PLDictionary* variation);
+  TDescriptor(const DRFont* graphicsFont, in_memory_t);
+  TDescriptor(const TDescriptor& source, const TBaseFont* baseFont, const PLDictionary* attributes);
+  TDescriptor(const TDescriptor& source, uint32_t extraOptions);
+  TDescriptor(const TDescriptor& source,
+              const PLDictionary* attributes);  // merged (DescriptorDerivation.cpp)
+  TDescriptor(const TDescriptor& source, const PLNumber* featureType, const PLNumber* featureSelector);
+  TDescriptor(const TDescriptor& source, const PLNumber* axis, double value, uint32_t extraOptions);
+
+  // Finds the face once; what the first caller asks for decides. Does nothing when it is known.
+  void InitBaseFont(uint32_t options = 0, double size = 0) const;
+  const TBaseFont* GetBaseFont() const {  // resolves; null when nothing matched
+    InitBaseFont();
+    return fBaseFont.get();
+  }
+  const TBaseFont* BaseFontIfKnown() const { return fBaseFont.get(); }
+  bool IsResolved() const { return Options() & kDescriptorResolved; }
+  uint32_t Options() const { return fOptions.load(std::memory_order_acquire); }
+
+  const PLDictionary* GetAttributes(bool create) const;  // as stored, or derived from the face when asked to
+  TPLRef<PLDictionary> CopyAttributes() const { return PLShare(GetAttributes(true)); }
+  TPLRef<const PLObject> CopyAttribute(unsigned long attribute, const PLString* key) const;
+  TPLRef<const PLObject> CopyAttribute(unsigned long attribute, const PLString* key,
+                                       TPLRef<PLString>* language) const;
+  TPLRef<const PLObject> CopyAttributeExternal(const PLString* key) const;
+  TPLRef<const PLObject> CopyAttributeForNonNormalized(unsigned long attribute,
+                                                       TPLRef<PLString>* language) const;
+  TPLRef<const PLObject> CopyLocalizedAttribute(const PLString* key, TPLRef<PLString>* language) const;
+
+  uint64_t Hash() const;
+  bool operator==(const TDescriptor& other) const;
+  TPLRef<PLString> DebugDescription() const;
+
+  static uint32_t GetSystemUIFontOptions();
+  bool IsSystemUIFont() const { return Options() & GetSystemUIFontOptions(); }
+
+  const PLObject* GetClientObject() const { return fClientObject; }
+  void SetClientObject(const PLObject* object) { fClientObject.Retain(object); }
+
+  // --- Matching (DescriptorMatching.cpp)
+  TPLRef<QLFontDescriptor> CreateMatchingDescriptor(const PLSet* mandatory, double size,
+                                                    uint32_t options) const;
+  TPLRef<QLFontDescriptor> CreateMatchingDescriptorInternal(const PLSet* mandatory, uint32_t options) const;
+  TPLRef<PLArray> CreateMatchingDescriptors(const PLSet* mandatory, uint32_t options) const;
+
+  // --- Derivation (DescriptorDerivation.cpp)
+  static TPLRef<TBaseFont> CreateBaseFont(const DRFont* graphicsFont, bool unregistered);
+  static TPLRef<TBaseFont> CreateBaseFont(const PLURL* url, bool unregistered, const PLString* path,
+                                          const PLString* postScriptName);
+
+ private:
+  void MergeVariationWithBase(const TBaseFont* baseFont, const PLDictionary* variation,
+                              PLMutableDictionary& attributes);
+  void KeepBaseFontOf(const TDescriptor& source);  // unless it is not registered
+
+  TPublished<TPLRef<PLDictionary>> fAttributes;
+  mutable std::atomic<uint32_t> fOptions{0};
+  mutable std::atomic<uint64_t> fHash{0};
+  TPublished<TPLRef<TBaseFont>> fBaseFont;
+  TPLRef<const PLObject> fClientObject;
+};
+
+template <>
+struct TPLTraits<TDescriptor> {
+  static constexpr PLType kType{"QLFontDescriptor"};
+  static constexpr TPLForwards kForwards{.equality = true, .hash = true, .description = true};
+};
+struct __QLFontDescriptor final : TPLBase<TDescriptor> {
+  using TPLBase::TPLBase;
+};

@@ -1,0 +1,118 @@
+// Where matching meets the installed fonts. A source holds nothing: it is a handle to what the
+// process keeps, made on the stack by each operation that needs it.
+#pragma once
+
+#include <mutex>
+#include <utility>
+
+#include "fontdiscovery/TDescriptor.h"
+
+// How two descriptors (or names) sort. The function's address is part of what caches compare.
+using PLComparison = int (*)(PLTypeRef a, PLTypeRef b, void* context);
+
+// What a name look-up may do beside asking the registry.
+enum NameLookup : uint32_t {
+  kNameLookupPreferSystemFonts = 0x1,
+  kNameLookupNoDuplicates = 0x2,
+  kNameLookupSkipCommonNames = 0x4,
+  kNameLookupKeepHiddenNames = 0x8,
+};
+
+// What a request for a font of the system's own says beside its name.
+struct SystemFontWishes {
+  const PLString* language = nullptr;
+  const PLNumber* lineHeightRatio = nullptr;
+  const PLNumber* lineSpacingOverride = nullptr;
+  int32_t legibilityWeight = -1;
+  bool ignoreLegibilityWeight = false;
+};
+
+class TDescriptorSource {
+ public:
+  TDescriptorSource();
+  // Work on a queue with this mark neither reads nor fills the request caches.
+  static const char DoNotCacheKey;
+
+  // --- Requests (DescriptorSource.cpp)
+  TPLRef<PLArray> CopyDescriptorsForRequest(const PLDictionary* request, const PLSet* mandatory,
+                                            PLComparison compare, uint32_t options) const;
+  TPLRef<QLFontDescriptor> CopyDescriptorForRequest(const PLDictionary* request, const PLSet* keys,
+                                                    const PLDictionary* traits, uint32_t options) const;
+  TPLRef<QLFontDescriptor> CreateVariantWithTraitsMatchingDescriptors(const PLArray* descriptors,
+                                                                      const PLDictionary* traits) const;
+  TPLRef<PLArray> CopyMatchingDescriptorsForFamily(const PLString* family, uint32_t options,
+                                                   PLComparison compare) const;
+  TPLRef<PLArray> CopyAllDescriptorsInternal(uint32_t options, PLComparison compare) const;
+  TPLRef<PLArray> CopyAllDescriptorsSorted(uint32_t options) const;
+  void AddSystemVisibleFontDescriptors(PLMutableArray& descriptors, PLComparison compare) const;
+
+  // --- Names (FontNameLookup.cpp)
+  TPLRef<QLFontDescriptor> CopyFontDescriptorPerPostScriptName(const PLString* name, uint32_t options,
+                                                               uint32_t lookup = 0,
+                                                               const SystemFontWishes& wishes = {}) const;
+  TPLRef<QLFontDescriptor> CopySystemFontDescriptorByName(const PLString* name, UIFontFlag ui,
+                                                          uint32_t lookup) const;
+  TPLRef<QLFontDescriptor> CopyFontDescriptorFromVariationPostScriptName(const PLString* name,
+                                                                         uint32_t options,
+                                                                         uint32_t lookup) const;
+  TPLRef<QLFontDescriptor> CopyFontDescriptorWithOptions(TPLRef<QLFontDescriptor> descriptor,
+                                                         uint32_t options, const PLNumber* size) const;
+  static std::pair<const PLString*, const PLString*> GetPostScriptNameAndAttribute(
+      const PLDictionary* request);
+  static bool ShouldSubstituteInvisibleFontName(const PLString* name);
+  static TPLRef<PLString> SubstituteFontNameForInvisibleFontName(const PLString* name);
+  TPLRef<PLArray> CopyAvailableFamilyNames(const PLString* language) const;
+  TPLRef<PLArray> CopyAvailablePostScriptNames() const;
+  static int CompareFamilyNames(PLTypeRef a, PLTypeRef b, void* context);
+
+  // --- Defaults (DefaultFonts.cpp)
+  TPLRef<QLFontDescriptor> CreateDefaultDescriptor(UIFontFlag ui) const;
+  TPLRef<QLFont> CreateDefaultUserFont() const;
+  TPLRef<QLFontDescriptor> CopyTailguard() const;  // null only when even the built-in font can't be made
+
+  // --- Font URLs and the descriptors kept by them (FontURLs.cpp)
+  TPLRef<QLFontDescriptor> CopyDescriptorForFontURL(const PLURL* url, const PLString* path = nullptr,
+                                                    const PLString* postScriptName = nullptr) const;
+  TPLRef<QLFontDescriptor> CopyDescriptorUncached(const PLURL* url, const PLString* path,
+                                                  const PLString* postScriptName, bool useInfo) const;
+  TPLRef<QLFontDescriptor> CopyDescriptor(const DRFont* graphicsFont, const PLDictionary* variation) const;
+  void PurgeFromCaches(const PLURL* url) const;  // null: everything
+  void PurgeFromSplicedFonts(PLTypeRef key) const;
+
+  // --- Fallback fonts (fonts/sized/FallbackSearch.cpp)
+  TPLRef<QLFontDescriptor> CopySystemWideFallbackDescriptorForCharacters(const TBaseFont* baseFont,
+                                                                         const char16_t* characters,
+                                                                         long count, UIFontFlag ui,
+                                                                         uint32_t fallbackOption,
+                                                                         QLEmojiPolicy policy) const;
+  TPLRef<QLFontDescriptor> CopyEmojiFontDescriptor(const PLArray* descriptors, UIFontFlag ui) const;
+  TPLRef<QLFontDescriptor> CopyEmojiFontDescriptor(const PLArray* descriptors,
+                                                   const QLFontDescriptor* descriptor) const;
+  TPLRef<PLArray> CreatePresetFallbacks(const PLString* key, TPLRef<PLCharacterSet>* composite,
+                                        const PLArray* languages) const;
+  static TPLRef<PLCharacterSet> CopyPredefinedCharacterSet(const PLString* name, bool force);
+  static bool CanLanguageAffectCascadeList(const PLString* language);
+
+  // --- System UI fonts (uifonts/)
+  static TPLRef<QLFontDescriptor> CreateDescriptorForUIType(uint32_t type, double size,
+                                                            const PLString* language);
+  static TPLRef<PLString> TextStyleForUIFontName(const PLString* name);
+  static TPLRef<QLFontDescriptor> CopySplicedDescriptorForName(const PLString* name,
+                                                               const SystemFontWishes& wishes);
+  static TPLRef<PLArray> CopySplicedDescriptorsForRequest(const PLDictionary* request, uint32_t options,
+                                                          const SystemFontWishes& wishes);
+  static TPLRef<QLFontDescriptor> CopyPossibleSystemUIFontDescriptor(TPLRef<QLFontDescriptor> descriptor,
+                                                                     UIFontFlag ui);
+  static TPLRef<PLString> GetUIFontFamilyNameForDesign(const PLString* design);
+  static TPLRef<PLArray> FontNamesForFamily(const PLString* family);
+
+  // --- Downloadable fonts (fontdiscovery/, with the asset catalogue)
+  static TPLRef<PLArray> CopyDownloadableDescriptorsForRequest(const PLDictionary* request, uint32_t options);
+
+  static std::mutex sSplicedFontsLock;  // guards the user's spliced fonts and the cache of the system's
+  static std::mutex sFontFallbacksLock;
+
+ private:
+  static void FontsChangedCallback(const PLArray* removed, const PLArray* added);
+  void EnsureUserSplicedFontStash() const;  // under sSplicedFontsLock
+};

@@ -1,0 +1,28 @@
+// Small types that faces, sized fonts and descriptors share.
+#pragma once
+
+#include <plinth/PLBase.h>
+
+#include <cstdint>
+
+// What text a font is looked for.
+enum class UIFontFlag : uint32_t { Document = 0, UserInterface = 1 };
+
+// How fallback treats characters that are both text and emoji.
+enum class QLEmojiPolicy : uint32_t { Default = 0, Text = 1, Emoji = 2 };
+
+// Whether a fallback font must cover the first character only, or all of them.
+enum class QLFontFallbackMode : uint32_t { FirstCharacter = 0, AllCharacters = 1 };
+
+enum class QLFontOrientation : uint32_t { Default = 0, Horizontal = 1, Vertical = 2 };
+
+// The doubles between two advances: packed widths, or the widths of sizes.
+enum class AdvanceStride : long { Widths = 1, Sizes = 2 };
+
+enum class ShapingType : uint32_t { None = 0, Morph = 1, OpenType = 2, ConvertedMorph = 3 };
+
+// Public handles by the names that their wrappers have inside the library.
+using QLFont = struct __QLFont;
+using QLFontDescriptor = struct __QLFontDescriptor;
+using QLFontRef = const struct __QLFont*;
+using QLFontDescriptorRef = const struct __QLFontDescriptor*;

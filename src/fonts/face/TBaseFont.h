@@ -1,0 +1,355 @@
+// One font face, whatever its size: shared by all fonts and descriptors that use it.
+//
+// A base font never changes. What it is asked for is computed on first use and published: flags by
+// an atomic or, objects by compare-and-swap, attributes under their lock. Any thread may ask.
+#pragma once
+
+#include <atomic>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <unordered_map>
+#include <vector>
+
+#include "core/TInlineVector.h"
+#include "core/TPublished.h"
+#include "fonts/FontTypes.h"
+#include "fonts/face/StrikeMetrics.h"
+#include "fonts/face/TTraitsValues.h"
+#include "platform/plinth/PLArray.h"
+#include "platform/plinth/PLCharacterSet.h"
+#include "platform/plinth/PLData.h"
+#include "platform/plinth/PLDictionary.h"
+#include "platform/plinth/PLNumber.h"
+#include "platform/plinth/PLURL.h"
+#include "platform/tracery/DRFont.h"
+
+class TBMPDataCache;
+class TcmapTable;
+namespace OTL {
+class Lookup;
+class MergeTable;
+}  // namespace OTL
+
+// What a base font is asked often. A flag counts only once its bit is also in the known flags.
+enum FontFlags : uint32_t {
+  kFontDisabled = 0x1,
+  kFontIsTailguard = 0x2,
+  kFontDownloaded = 0x4,
+  kFontInvisible = 0x8,
+  kFontIsKestrel = 0x10,
+  kFontIsKestrelColorEmoji = 0x40,
+  kFontIsMicrosoftKorean = 0x80,
+  kFontIsTessera = 0x100,
+  kFontIsKestrelColorEmojiUI = 0x200,
+  kFontIgnoresScriptAnalysis = 0x400,
+  kFontDownloadable = 0x800,
+  kFontScopeMask = 0x3000,
+  kFontShapingTypeMask = 0x30000,
+  kFontConvertedMask = 0xF0000,
+  kFontHasLocales = 0x100000,
+  kFontHasDesignLanguages = 0x200000,
+  kFontSupportsConnectedLanguage = 0x800000,
+  kFontHasCursiveAttachment = 0x1000000,
+  kFontHasScriptSpecificMetrics = 0x2000000,
+  kFontHasOpticalBoundsInGPOS = 0x4000000,
+  kFontRegistered = 0x10000000,
+  kFontInMemory = 0x20000000,
+  kFontInvalid = 0x80000000,
+};
+
+// Objects that readers of a table keep with the face, by reader.
+enum class TableAssocation : uint32_t { GlyphImages = 0, IndicClassTables = 3, LtagLanguages = 4 };
+
+class TBaseFont : public PLTyped<TBaseFont> {
+ public:
+  static constexpr PLType kType{"TBaseFont"};
+  struct is_unregistered_t {};
+
+  TBaseFont(const PLURL* url, const PLString* path, const PLString* postScriptName);
+  TBaseFont(const PLURL* url, const PLString* postScriptName, is_unregistered_t);
+  explicit TBaseFont(const DRFont* graphicsFont);
+  TBaseFont(const DRFont* graphicsFont, is_unregistered_t);
+  TBaseFont(const TBaseFont& other);  // the same face with empty caches
+  virtual ~TBaseFont();
+  void destroy() const override { delete this; }
+
+  virtual uint32_t GetType() const { return Tag("TBFD"); }
+  virtual bool MayHaveOverrides() const { return false; }
+  virtual bool Equal(const TBaseFont& other) const;
+
+  // --- Descriptor attributes, by the number of GetFontAttributeID or by key (BaseFontAttributes.cpp)
+  virtual TPLRef<const PLObject> CopyAttribute(unsigned long attribute,
+                                               TPLRef<PLString>* language = nullptr) const;
+  TPLRef<const PLObject> CopyAttribute(const PLString* key, TPLRef<PLString>* language = nullptr) const;
+  TPLRef<PLDictionary> CreateDescriptorAttributes() const;
+  virtual void AddDescriptorAttributes(TInlineVector<PLTypeRef, 30>&,
+                                       TInlineVector<TPLRef<const PLObject>, 30>&) const {}
+
+  // --- Names (BaseFontNames.cpp)
+  virtual TPLRef<PLString> CopyName(const PLString* nameKey) const;
+  virtual TPLRef<PLString> CopyOTName(int code, uint32_t* entryIndex) const;
+  virtual TPLRef<PLString> CopyLocalizedName(const PLString* nameKey, const PLArray* languages,
+                                             TPLRef<PLString>* language) const;
+  virtual TPLRef<PLString> CopyLocalizedNameID(uint32_t nameID, const PLArray* languages,
+                                               TPLRef<PLString>* language) const;
+  static void PreloadFamilyNames(const PLArray* descriptors);
+  bool HasPostScriptNameAlias(const PLString* alias) const;
+  const PLString* GetPostScriptName() const { return fPostScriptName; }
+  virtual const PLString* GetPresetFallbacksKey() const { return fPostScriptName; }
+
+  // --- Variations and optical sizes (BaseFontVariations.cpp)
+  virtual bool HasVariations() const { return false; }
+  virtual TPLRef<PLDictionary> CopyVariation() const;
+  virtual TPLRef<PLArray> CopyVariationAxes() const;
+  TPLRef<PLArray> CopyVariationAxesExternal() const;
+  TPLRef<PLDictionary> CopyVariationProperties() const;
+  virtual TPLRef<PLDictionary> CopyOpticalSizeAxis() const;
+  virtual bool IsBaseVariation(const PLDictionary* variation) const;
+  virtual bool GetOpticalPointSizes(double* lower, double* upper) const;
+  virtual TPLRef<PLNumber> CopyOpticalPointSizes() const;
+  virtual bool HasDerivedOpticalSize() const { return false; }
+  virtual bool IsOpticalFont() const { return false; }
+  virtual double GetOpticalLeading(double size, double leading) const;
+  TPLRef<PLNumber> CopyWeightAxisValue() const;
+
+  // --- Traits (BaseFontTraits.cpp)
+  TPLRef<PLDictionary> CopyTraits(bool vertical) const;
+  virtual TPLRef<PLDictionary> CopyTraitsInternal() const;
+  virtual uint32_t GetSymbolicTraitsInternal() const;
+  virtual uint32_t GetPhysicalSymbolicTraits() const { return GetSymbolicTraitsInternal(); }
+  const TTraitsValues* CreateTraitsValues() const;  // made once; null when the face has no traits
+  virtual const TTraitsValues* GetPhysicalTraitsValues() const { return CreateTraitsValues(); }
+  virtual TPLRef<PLDictionary> CreateTraitsValuesPerFontInfo(bool* fromMetadata) const;
+  virtual TPLRef<PLDictionary> ModifyTraitsDictionary(const PLDictionary*) const { return nullptr; }
+  virtual TPLRef<PLString> GetDesignUITrait() const { return nullptr; }
+  double TraitsDistance(const TTraitsValues& values) const;
+  TPLRef<QLFontDescriptor> CreateVariantWithTraitsMatchingDescriptors(const TTraitsValues& values,
+                                                                      const PLArray* descriptors) const;
+  TPLRef<QLFontDescriptor> CreateVariantWithSymbolicTraits(uint32_t* traits, uint32_t mask,
+                                                           const QLFontDescriptor* descriptor) const;
+  virtual TPLRef<QLFontDescriptor> CreateVariantMatchingFamily(const PLString* family) const;
+  virtual TPLRef<PLNumber> CopyCSSWeight() const;
+  virtual TPLRef<PLNumber> CopyCSSWidth() const;
+
+  // --- Registry properties and flags (BaseFontProperties.cpp)
+  virtual uint32_t GetScope() const;
+  virtual TPLRef<PLNumber> CopyScope() const;
+  virtual int32_t GetPriority() const;
+  virtual TPLRef<PLNumber> CopyPriority() const;
+  virtual int32_t GetSearchDomain() const;
+  virtual TPLRef<PLNumber> CopySearchDomain() const;
+  virtual bool IsEnabled() const;
+  virtual TPLRef<PLNumber> CopyIsEnabled() const;
+  virtual bool IsDownloadable() const;
+  virtual bool IsFontAsset() const;
+  virtual TPLRef<PLNumber> CopyIsDownloadable() const;
+  virtual bool HasBeenDownloaded() const;
+  virtual TPLRef<PLNumber> CopyHasBeenDownloaded() const;
+  virtual bool IsTailguard() const;
+  virtual bool IsInvisible() const;
+  virtual bool IsKestrelFont() const;
+  virtual bool IsKestrelColorEmoji() const;
+  virtual bool IsKestrelColorEmojiUI() const;
+  virtual bool IsMicrosoftKorean() const;
+  bool IsTesseraFont() const;
+  virtual bool IsCJK() const;
+  virtual bool IsValid() const;
+  bool IsUserInstalled() const;
+  bool IsRegistered() const { return fFontFlags.load(std::memory_order_relaxed) & kFontRegistered; }
+  virtual bool ShouldAntialias() const;
+  virtual int GetScriptAnalysisValue() const;  // 2: script analysis is to be ignored
+  virtual TPLRef<PLBoolean> CopyIgnoreScriptAnalysis() const;
+  bool SkipMetadata() const;
+  TPLRef<PLDictionary> CopyMetadata(bool defaultInstance) const;
+  TPLRef<PLDictionary> CopyXTProperties(const PLSet* keys) const;  // null for fonts that are not registered
+  TPLRef<const PLObject> CopyXTPropertyValue(const PLString* key) const;
+
+  // --- Languages (BaseFontLanguages.cpp)
+  virtual TPLRef<PLArray> CopyLocales() const;
+  virtual bool SupportsLanguages(const PLArray* languages) const;
+  virtual bool HasDesignLanguages(const PLArray* languages) const;
+  virtual TPLRef<PLArray> CopyDesignLanguages() const;
+  virtual bool SupportsConnectedLanguage() const;
+  virtual TPLRef<PLURL> CopyLanguagePropertiesCacheKey() const;
+  TPLRef<PLArray> ShapingLanguages(bool openTypeOnly) const;
+
+  // --- Where the face comes from (TBaseFont.cpp)
+  virtual TPLRef<PLURL> CopyFileURL() const;
+  virtual TPLRef<PLURL> CopyFontURL() const { return fURL; }
+  virtual TPLRef<DRFont> CopyGraphicsFont() const { return CopyNativeFont(); }
+  virtual const DRFont* GetGraphicsFont() const { return fGraphicsFont.get(); }  // may be null
+  virtual const DRFont* GetGraphicsFontForNames() const { return GetInitializedGraphicsFont(); }
+  const DRFont* GetInitializedGraphicsFont() const;  // null only when even the last-resort font is gone
+  TPLRef<DRFont> CopyNativeFont() const;
+  TPLRef<DRFont> CopyNativeFontForDescriptor(const QLFontDescriptor* descriptor) const;
+  virtual long InitGlyphCount(const DRFont* graphicsFont) const;
+  long GetGlyphCount() const;
+  virtual uint32_t GetPlatformFont() const;
+  virtual TPLRef<PLArray> CopyStippleInstances() const;
+  virtual TPLRef<PLString> DebugDescription() const;
+
+  // --- Tables (BaseFontTables.cpp)
+  virtual int GetFormat() const;
+  virtual TPLRef<PLNumber> CopyFormat() const;
+  virtual TPLRef<PLArray> CopyAvailableTables() const;
+  virtual bool HasTable(uint32_t tag) const;
+  virtual TPLRef<PLData> CopyTable(uint32_t tag) const;
+  virtual uint32_t InvalidateTable(uint32_t tag) const;  // the table counts as absent from now on
+  // A common table ('GDEF', 'GPOS', 'GSUB', 'kern', 'kerx', 'ltag', 'morx') that stays with the face, or
+  // 'amor', 'aker', 'alta': the face's own table or the one prebuilt or converted for it.
+  const PLData* GetCommonTable(uint32_t tag, uint32_t* realTag = nullptr) const;
+  void SetConvertedTables(const PLData* morx, const PLData* ltag) const;
+  const OTL::MergeTable* GetMergeTable() const;
+  virtual bool HasOpticalBoundsInGPOS() const;
+  virtual bool HasCursiveAttachment() const;
+
+  // --- Characters and glyphs (BaseFontCharacters.cpp)
+  virtual TPLRef<PLCharacterSet> CopyRepertoireRange() const { return nullptr; }
+  virtual TPLRef<PLCharacterSet> CopyCharacterSet() const;
+  virtual TPLRef<PLCharacterSet> CopyLogicalCharacterSet() const { return CopyCharacterSet(); }
+  const PLCharacterSet* GetCharacterSetInternal() const;
+  virtual long GetGlyphsForCharacters(const char16_t* characters, uint16_t* glyphs,
+                                      long count) const;  // how many mapped
+  virtual void GetGlyphsForCharacterRange(PLRange codePoints, uint16_t* glyphs) const;
+  virtual TPLRef<PLString> CopyStringForGlyph(uint16_t glyph) const;
+  virtual int GetUnicodeEncoding() const;
+  virtual int GetStringEncoding() const;
+  virtual TPLRef<PLNumber> CopyStringEncoding() const;
+  virtual TPLRef<PLNumber> CopyHaldenwareEncodings() const;
+  virtual long CharactersCovered(const char16_t* characters, long count, bool* firstCovered) const;
+  virtual PLRange CharacterRangeCovered(const char16_t* characters, long count) const;
+  const std::unordered_map<char32_t, uint16_t>* GetSynthesizedGlyphs() const;
+  struct SpaceAndJoinerGlyphs {
+    uint16_t space = 0;
+    uint16_t joiners[3] = {};  // those of U+200C, U+200D and U+034F that the face has
+    uint8_t joinerCount = 0;
+  };
+  const SpaceAndJoinerGlyphs& GetCachedSpaceAndJoinerGlyphs(const TcmapTable* cmap = nullptr) const;
+
+  // --- Metrics, in font units (BaseFontMetrics.cpp)
+  virtual const DRAffineTransform* GetFontMatrix() const { return nullptr; }
+  const StrikeMetrics& InitFontMetrics(double size) const;  // computed once
+  virtual StrikeMetrics CalculateFontMetrics(bool vertical, double size) const;
+  StrikeMetrics GetStrikeMetrics(double size, const DRAffineTransform* matrix,
+                                 bool vertical) const;  // in points
+  TPLRef<PLDictionary> CreateStrikeMetricsDictionaryRepresentation() const;
+  virtual DRRect ModifyRawBoundingBox(DRRect box) const;
+  virtual bool GetUnscaledAdvances(const uint16_t* glyphs, double* advances, AdvanceStride stride,
+                                   long count) const;
+  virtual int GetUnscaledTrackAmount(const PLDictionary* attributes, double size, bool vertical,
+                                     uint32_t unitsPerEm) const;
+  virtual double GetUnderlinePosition(const DRAffineTransform& matrix) const;
+  virtual double GetUnderlineThickness(const DRAffineTransform& matrix) const;
+  virtual double GetCapHeight(const DRAffineTransform& matrix) const;
+  virtual double GetXHeight(const DRAffineTransform& matrix) const;
+  virtual double GetSlantAngle(const DRAffineTransform& matrix) const;
+  virtual double GetMaxAdvance(const DRAffineTransform& matrix, bool vertical) const;
+  virtual bool HasScriptSpecificMetrics() const;
+  virtual bool HasExuberatedLineHeight() const { return false; }
+  bool GetOS2UnicodeRanges(uint32_t ranges[4], TPLRef<PLData>* table = nullptr) const;
+  virtual bool GetLanguageAwareOutsets(double size, double& top, double& bottom, double& left, double& right,
+                                       const PLString* language) const;
+
+  // --- Shaping (BaseFontShaping.cpp)
+  ShapingType GetShapingType() const;
+  virtual TPLRef<PLArray> CopyFeatures(bool localized) const;
+  TPLRef<PLArray> CopyFeaturesInternal(const TBaseFont& source, bool localized) const;
+  virtual TPLRef<PLData> CopyOTFontFeatureTable() const;
+  bool HasOTFontFeatureTable() const;
+  // The parsed lookup of a 'GSUB' or 'GPOS' table, kept with the face. The caller holds fLookupLock.
+  std::unordered_map<uint32_t, std::unique_ptr<OTL::Lookup>>& GetLookupCache(bool gpos) const {
+    return fLookups[gpos];
+  }
+  std::mutex& GetLookupLock() const { return fLookupLock; }
+  // The first lookup of the face's 'kern' feature: 0 when there is none, 0xFFFF until computed.
+  std::atomic<uint16_t>& GetGPOSKernLookup() const { return fGPOSKernLookup; }
+
+  // --- Fallback fonts (BaseFontFallbacks.cpp)
+  virtual TPLRef<PLArray> CopyCascadeList() const { return nullptr; }
+  virtual TPLRef<QLFontDescriptor> CopyPhysicalFontDescriptor(double) const { return nullptr; }
+  const PLArray* GetDefaultFallbacks(UIFontFlag ui, uint32_t fallbackOption) const;
+  const PLCharacterSet* GetDefaultComposite(UIFontFlag ui, uint32_t fallbackOption) const;
+  TPLRef<PLArray> CreateFallbacks(UIFontFlag ui, const PLArray* languages) const;
+  bool ShouldSkipCascadeList(UIFontFlag ui, uint32_t fallbackOption, const char16_t* characters,
+                             long count) const;
+  TPLRef<PLArray> CreateSystemDefaultFallbacks(const PLString* family, const PLArray* languages,
+                                               UIFontFlag ui) const;
+  const PLString* GetCSSFamily(UIFontFlag ui) const;
+
+  // --- System UI fonts answer more (subsystem uifonts)
+  virtual bool IsSystemUI() const { return false; }
+  virtual bool IsTextStyleFont() const { return false; }
+  virtual const PLString* GetTextStyle() const { return nullptr; }
+  virtual const PLDictionary* GetSplicedDict() const { return nullptr; }
+
+  // --- What table readers and engines keep with the face
+  TPLRef<const PLObject> RetainedObject(TableAssocation association, uintptr_t key) const;
+  void SetObject(TableAssocation association, uintptr_t key, const PLObject* value) const;
+  TBMPDataCache* AcquireBMPDataCache() const;  // locked: the caller unlocks it; null when it can't be made
+  const uint16_t* KerningDataAtIndex(size_t index) const;
+  void AddKerningDataAtIndex(std::unique_ptr<uint16_t[]> data, size_t index) const;  // the first one stays
+  const uint16_t* PairClassesAtIndex(size_t index) const;
+  void AddPairClassesAtIndex(std::unique_ptr<uint16_t[]> classes, size_t index) const;
+
+  // --- The attribute cache. The null object stands for a value that is known to be absent.
+  TPLRef<const PLObject> CopyAttributeInternal(const PLString* key) const;
+  void SetAttributeInternal(PLTypeRef value, const PLString* key) const;  // null removes
+  void SetAttributesInternal(const PLDictionary* attributes) const;
+  void RemoveAttributeInternal(const PLString* key) const;
+  void AccessAttributes(const std::function<void(PLMutableDictionary&)>& access) const;
+
+  void MarkInvalid() const { SetFlags(kFontInvalid, kFontInvalid); }  // its file has left the registry
+
+ protected:
+  void Init(const DRFont* graphicsFont);
+  void SetURL(const PLURL* url);  // while the font is being made; the validator follows
+  void SetPostScriptName(const PLString* name) { fPostScriptName.Retain(name); }
+
+  // The value of the flags, computed first where a bit is not known yet.
+  uint32_t Flags(uint32_t bits) const;
+  void SetFlags(uint32_t bits, uint32_t known) const;
+  void DetermineFontFlags(uint32_t requested) const;
+  void UpdateFontFlags(const PLDictionary* properties) const;
+  void InitAnnexTables() const;
+
+  TPLRef<PLURL> fURL;
+  TPLRef<PLString> fPath;
+  TPLRef<PLString> fPostScriptName;
+  TPLRef<PLURL> fValidatorKey;  // under which the validator knows this font
+  TPublished<TPLRef<DRFont>> fGraphicsFont;
+
+  mutable std::atomic<uint32_t> fTableFlags{0};
+  mutable std::atomic<uint32_t> fFontFlags;
+  mutable std::atomic<uint32_t> fKnownFlags;
+
+ private:
+  static constexpr size_t kCommonTables = 7;
+  TPublished<TPLRef<PLData>> fCommonTables[kCommonTables];
+  mutable std::atomic<int32_t> fPriority{-1};
+  mutable std::mutex fAttributesLock;
+  mutable TPLRef<PLMutableDictionary> fAttributes;
+  TPublished<TPLRef<PLArray>> fDefaultFallbacks[2];
+  TPublished<TPLRef<PLCharacterSet>> fDefaultComposites[2];
+  TPublished<TPLRef<PLCharacterSet>> fCharacterSet;
+  mutable std::atomic<long> fGlyphCount{-1};
+  TPublished<std::unique_ptr<TBMPDataCache>> fBMPDataCache;
+  TPublished<std::unique_ptr<std::unordered_map<char32_t, uint16_t>>> fSynthesizedGlyphs;
+  TPublished<std::unique_ptr<SpaceAndJoinerGlyphs>> fSpaceAndJoinerGlyphs;
+  TPublished<std::unique_ptr<TTraitsValues>> fTraitsValues;
+  TPublished<std::unique_ptr<StrikeMetrics>> fFontMetrics;
+  mutable std::atomic<int32_t> fUnicodeEncoding{0};  // 1 + the index of the 'cmap' record, 0 not computed
+  mutable std::atomic<int32_t> fFormat{0};
+  mutable std::atomic<uint32_t> fPlatformFont{0};
+
+  mutable std::mutex fLookupLock;
+  mutable std::unordered_map<uint32_t, std::unique_ptr<OTL::Lookup>> fLookups[2];  // 'GSUB', 'GPOS'
+  mutable std::atomic<uint16_t> fGPOSKernLookup{0xFFFF};
+
+  mutable std::mutex fRetainedObjectsLock;
+  mutable std::vector<std::unique_ptr<uint16_t[]>> fPairClasses;
+  mutable std::vector<std::unique_ptr<uint16_t[]>> fKerningData;
+  mutable std::unordered_map<uintptr_t, TPLRef<const PLObject>> fRetainedObjects[5];
+
+  mutable std::atomic<const OTL::MergeTable*> fMergeTable{nullptr};  // all ones: none
+};

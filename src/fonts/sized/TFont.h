@@ -1,0 +1,189 @@
+// A font at a size: the face, its matrix and what the caller asked of it beside.
+//
+// A font never changes once it is made. Metrics, advances and shaping data are computed on first
+// use and published, so any thread may use any font.
+#pragma once
+
+#include <optional>
+
+#include "core/TPLBase.h"
+#include "fontdiscovery/TDescriptor.h"
+#include "fonts/features/TFontFeatureSettingList.h"
+
+class TASCIIDataCache;
+
+enum FontOptions : uint32_t {
+  kFontVertical = 0x1,
+  kFontKeepsNoGlyphImages = 0x2,
+  kFontPropagatesTextSpacing = 0x4,
+  kFontExtrasNotFromRequest = 0x8,
+  kFontKeepsColorBitmapSize = 0x10,
+  kFontRequestIsChinese = 0x20,
+  kFontFallbackOptionMask = 0x1C0,  // 3 bits: whether and how fonts stand in for this one
+  kFontFallbackOptionShift = 6,
+};
+
+class TFont {
+ public:
+  struct by_name_t {};
+
+  TFont(const QLFontDescriptor* match, double size, const DRAffineTransform* matrix,
+        const QLFontDescriptor* requested);
+  TFont(const QLFontDescriptor* match, double size, const DRAffineTransform* matrix, uint32_t options,
+        const QLFontDescriptor* requested);
+  TFont(by_name_t, const PLString* name, double size, const DRAffineTransform* matrix, uint64_t options);
+  TFont(const DRFont* graphicsFont, double size, const DRAffineTransform* matrix,
+        const QLFontDescriptor* attributes);
+  TFont(uint32_t platformFont, double size, const DRAffineTransform* matrix,
+        const QLFontDescriptor* attributes);
+  // Fonts that stand in for one that lacks the characters (FallbackFonts.cpp).
+  TFont(const TFont& font, const char16_t* characters, long count, const PLString* language,
+        uint32_t fallbackOption, QLFontFallbackMode mode, long* covered);
+  TFont(const TFont& font, const char16_t* characters, long count, PLRange* range);
+  ~TFont();
+  TFont(const TFont&) = delete;
+
+  // --- What the font is
+  const TBaseFont* GetBaseFont() const { return fBaseFont; }  // never null while a last-resort font exists
+  const QLFontDescriptor* GetDescriptor() const { return fDescriptor; }
+  double GetSize() const { return fSize; }
+  double GetOpticalSize() const { return fOpticalSize; }
+  const DRAffineTransform* GetMatrix() const { return fMatrix ? &*fMatrix : nullptr; }  // null: the identity
+  uint32_t GetFlags() const { return fFlags; }
+  bool IsVertical() const { return fFlags & kFontVertical; }
+  uint32_t GetFallbackOption() const {
+    return (fFlags & kFontFallbackOptionMask) >> kFontFallbackOptionShift;
+  }
+  const PLDictionary* GetExtras() const { return fExtras; }  // may be null
+  bool HasFixedAdvance() const { return fHasFixedAdvance; }
+  const TFontFeatureSettingList& GetFeatureSettings() const { return fFeatureSettings; }
+
+  bool operator==(const TFont& other) const;
+  uint64_t Hash() const;
+  enum Likeness { kDifferent = 0, kSameButForFeatures = 1, kSame = 2 };
+  Likeness Compare(const TFont& other, bool allowDifferentDescriptors) const;
+  Likeness CompareExtras(const TFont& other) const;
+  TPLRef<PLString> DebugDescription() const;
+  static uint64_t GetSystemUIFontOptions();
+  static double SwapPerThreadSize(double size);
+  TPLRef<QLFontDescriptor> DefaultDescriptor(UIFontFlag* ui) const;
+
+  // --- The descriptor that makes the font again (FontDescriptorOfFont.cpp)
+  TPLRef<QLFontDescriptor> CopyDescriptor(bool forShaping) const;
+  TPLRef<const PLObject> CopyAttribute(unsigned long attribute, const PLString* key) const;
+
+  // --- Metrics, in points (FontMetrics.cpp)
+  const StrikeMetrics& InitStrikeMetrics() const;
+  StrikeMetrics GetStrikeMetrics(bool vertical) const;
+  double GetAscent() const { return InitStrikeMetrics().ascent; }
+  double GetDescent() const { return InitStrikeMetrics().descent; }
+  double GetLeading() const { return InitStrikeMetrics().leading; }
+  double GetEffectiveSize() const;
+  DRAffineTransform GetEffectiveMatrix() const;
+  DRAffineTransform GetScaledMatrix() const;
+  double GetScaleFactor() const;
+  void GetDefaultMetrics(double& ascent, double& descent, double& leading) const;
+  std::pair<double, double> GetHorizontalAscentDescent() const;
+  bool UseTypoMetrics() const;
+  bool GetTypoMetrics(double* ascender, double* descender, double* lineGap) const;
+  bool GetWinMetrics(double* ascent, double* descent) const;
+  double GetWindowsDescent() const;
+  std::pair<double, double> GetUnderlinePositionAndThickness() const;
+  std::pair<double, double> GetStrikethroughPositionAndThickness() const;
+  int GetUnscaledTrackAmount() const;
+  std::optional<double> GetTrackingFloor() const;
+  double GetOpticalSizeRatio() const;
+
+  // --- Advances (GlyphAdvances.cpp)
+  void GetUnsummedAdvancesForGlyphs(const uint16_t* glyphs, double* advances, AdvanceStride stride,
+                                    long count, QLFontOrientation orientation,
+                                    std::optional<uint32_t> style = {}) const;
+  double GetAdvancesForGlyphs(const uint16_t* glyphs, double* advances, AdvanceStride stride, long count,
+                              QLFontOrientation orientation, std::optional<uint32_t> style = {},
+                              const DRAffineTransform* matrix = nullptr) const;
+  bool GetVerticalTranslationsForGlyphs(const uint16_t* glyphs, DRSize* translations, long count) const;
+  bool GetUnscaledVerticalTranslationsForGlyphs(const uint16_t* glyphs, DRSize* translations,
+                                                long count) const;
+  const TASCIIDataCache& InitASCIIDataCache() const;
+  long GetGlyphCount() const;
+  uint16_t GetGlyphWithName(const PLString* name) const;
+  TPLRef<PLString> CopyNameForGlyph(uint16_t glyph) const;
+
+  // --- Bounds and outlines (GlyphBounds.cpp)
+  DRRect GetBoundingBoxesForGlyphs(const uint16_t* glyphs, DRRect* boxes, long count,
+                                   QLFontOrientation orientation) const;
+  DRRect GetBoundingBoxesForGlyphs(const DRAffineTransform* matrix, uint32_t style, const uint16_t* glyphs,
+                                   DRRect* boxes, long count, QLFontOrientation orientation) const;
+  DRRect GetOpticalBoundsForGlyphs(const uint16_t* glyphs, DRRect* boxes, long count, uint64_t options) const;
+  long GetLigatureCaretPositionsForGlyph(uint16_t glyph, double* positions, long maximum) const;
+  std::vector<DRPoint> GetControlPoints(uint16_t glyph, long count) const;
+  void GetControlPointPositions(uint16_t glyph, const uint16_t* indices, DRPoint* positions,
+                                long count) const;
+  TPLRef<PLDictionary> CopyVariantsOfGlyph(uint16_t glyph) const;
+
+  // --- Variations (FontVariations.cpp)
+  const int16_t* GetVariationValues(size_t* count) const;  // normalized; null for plain fonts
+  bool HasDerivedOpticalSize() const;
+  static bool DerivedOpticalFont(TPLRef<QLFontDescriptor>& descriptor, double size, uint32_t& options);
+
+  // --- Shaping data (FontShapingData.cpp)
+  void InitShapingGlyphs() const;
+  bool HasShapingGlyphs() const;
+  bool NeedsShapingForGlyphs(const uint16_t* glyphs, long count, const PLString* language) const;
+  void IterateShapingGlyphs(const uint16_t* glyphs, long count, bool anyLanguage,
+                            const std::function<void(long index)>& visit) const;
+  bool ShapesAnyPreferredLanguage() const;
+  TPLRef<PLSet> ShapingLanguages() const;
+  bool IsSystemUIFontAndForShaping(bool* forShaping = nullptr) const;
+
+  // --- Fallback fonts (FallbackFonts.cpp)
+  static TPLRef<PLArray> UserFallbacksForLanguage(const PLString* language, QLEmojiPolicy* policy);
+
+  const PLObject* GetClientObject() const { return fClientObject.load(std::memory_order_acquire); }
+  void SetClientObject(const PLObject* object) const;
+
+ private:
+  friend class FontMaker;  // the steps that the constructors share (TFont.cpp)
+
+  uint32_t fFlags = 0;
+  TPLRef<QLFontDescriptor> fDescriptor;
+  double fSize = 0;
+  double fOpticalSize = 0;  // 0: none
+  std::optional<DRAffineTransform> fMatrix;
+  TPLRef<PLDictionary> fExtras;
+  TFontFeatureSettingList fFeatureSettings;
+  bool fHasFixedAdvance = false;
+  TPLRef<TBaseFont> fBaseFont;
+
+  TPublished<std::unique_ptr<StrikeMetrics>> fStrikeMetrics;
+  mutable std::atomic<double> fScaleFactor{0};
+  mutable std::atomic<double> fWindowsDescent{0};
+  mutable std::atomic<double> fEffectiveSize{0};
+  mutable std::atomic<int32_t> fUnscaledTrackAmount{INT32_MIN};
+  mutable std::atomic<uint64_t> fShapesPreferredLanguage{
+      0};  // the locale-change count, shifted left, and the answer
+  struct ShapingGlyphs;
+  TPublished<std::unique_ptr<ShapingGlyphs>> fShapingGlyphs;
+  TPublished<std::unique_ptr<std::vector<int16_t>>> fVariationValues;
+  TPublished<std::unique_ptr<TASCIIDataCache>> fASCIIDataCache;
+  TPublished<TPLRef<QLFontDescriptor>> fCopiedDescriptor;
+  TPublished<TPLRef<QLFontDescriptor>> fCopiedShapingDescriptor;
+  mutable std::atomic<const PLObject*> fClientObject{nullptr};  // owned
+
+  // Filled by the engines that lay out OpenType and morph tables, under their own locks.
+ public:
+  struct EngineData;
+  EngineData& GetEngineData() const;  // made on first use
+
+ private:
+  TPublished<std::unique_ptr<EngineData>> fEngineData;
+};
+
+template <>
+struct TPLTraits<TFont> {
+  static constexpr PLType kType{"QLFont"};
+  static constexpr TPLForwards kForwards{.equality = true, .hash = true, .description = true};
+};
+struct __QLFont final : TPLBase<TFont> {
+  using TPLBase::TPLBase;
+};

@@ -1,10 +1,9 @@
-#include "core/locale/LanguageSystems.h"
-
 #include <gmock/gmock.h>
 
 #include <map>
 #include <set>
 
+#include "core/locale/LanguageSystems.h"
 #include "platform/facereader/TableView.h"
 #include "platform/plinth/PLLocale.h"
 
@@ -26,31 +25,19 @@ TEST(LanguageSystems, LanguagesHaveAScriptAndATag) {
     int32_t script;
     uint32_t langSys;
   } cases[] = {
-      {"en", USCRIPT_LATIN, Tag("ENG ")},
-      {"ar", USCRIPT_ARABIC, Tag("ARA ")},
+      {"en", USCRIPT_LATIN, Tag("ENG ")},        {"ar", USCRIPT_ARABIC, Tag("ARA ")},
       {"arz", USCRIPT_ARABIC, Tag("ARA ")},  // Egyptian Arabic, by its macrolanguage
-      {"zh-Hans", USCRIPT_HAN, Tag("ZHS ")},
-      {"zh-Hant", USCRIPT_HAN, Tag("ZHT ")},
-      {"zh-HK", USCRIPT_HAN, Tag("ZHH ")},
-      {"zh-Hant-MO", USCRIPT_HAN, Tag("ZHTM")},
-      {"yue", USCRIPT_HAN, Tag("ZHH ")},
-      {"ja", USCRIPT_KATAKANA, Tag("JAN ")},
-      {"mnw", USCRIPT_MYANMAR, Tag("MON ")},
-      {"mnw-TH", USCRIPT_MYANMAR, Tag("MONT")},
-      {"mn", USCRIPT_CYRILLIC, Tag("MNG ")},
-      {"und-fonipa", USCRIPT_LATIN, Tag("IPPH")},
-      {"en-fonipa", USCRIPT_LATIN, Tag("ENG ")},
-      {"syr-Syrj", USCRIPT_SYRIAC, Tag("SYRJ")},
-      {"yi", USCRIPT_HEBREW, Tag("JII ")},
-      {"grc", USCRIPT_GREEK, Tag("PGR ")},
-      {"el", USCRIPT_GREEK, Tag("ELL ")},
-      {"hr-BA", USCRIPT_LATIN, Tag("HRV ")},
-      {"bs", USCRIPT_LATIN, Tag("BOS ")},
-      {"hy", USCRIPT_ARMENIAN, Tag("HYE ")},
-      {"nl-BE", USCRIPT_LATIN, Tag("FLE ")},
-      {"nl", USCRIPT_LATIN, Tag("NLD ")},
-      {"xyz", USCRIPT_INVALID_CODE, 0},
-      {"", USCRIPT_INVALID_CODE, 0},
+      {"zh-Hans", USCRIPT_HAN, Tag("ZHS ")},     {"zh-Hant", USCRIPT_HAN, Tag("ZHT ")},
+      {"zh-HK", USCRIPT_HAN, Tag("ZHH ")},       {"zh-Hant-MO", USCRIPT_HAN, Tag("ZHTM")},
+      {"yue", USCRIPT_HAN, Tag("ZHH ")},         {"ja", USCRIPT_KATAKANA, Tag("JAN ")},
+      {"mnw", USCRIPT_MYANMAR, Tag("MON ")},     {"mnw-TH", USCRIPT_MYANMAR, Tag("MONT")},
+      {"mn", USCRIPT_CYRILLIC, Tag("MNG ")},     {"und-fonipa", USCRIPT_LATIN, Tag("IPPH")},
+      {"en-fonipa", USCRIPT_LATIN, Tag("ENG ")}, {"syr-Syrj", USCRIPT_SYRIAC, Tag("SYRJ")},
+      {"yi", USCRIPT_HEBREW, Tag("JII ")},       {"grc", USCRIPT_GREEK, Tag("PGR ")},
+      {"el", USCRIPT_GREEK, Tag("ELL ")},        {"hr-BA", USCRIPT_LATIN, Tag("HRV ")},
+      {"bs", USCRIPT_LATIN, Tag("BOS ")},        {"hy", USCRIPT_ARMENIAN, Tag("HYE ")},
+      {"nl-BE", USCRIPT_LATIN, Tag("FLE ")},     {"nl", USCRIPT_LATIN, Tag("NLD ")},
+      {"xyz", USCRIPT_INVALID_CODE, 0},          {"", USCRIPT_INVALID_CODE, 0},
   };
   for (const auto& c : cases) {
     const ScriptAndLangSys expected{c.script, c.langSys};
@@ -77,9 +64,8 @@ TEST(LanguageSystems, TheTableIsWhole) {
 
 TEST(LanguageSystems, BroaderOnesStandInForNarrowOnes) {
   const std::map<uint32_t, uint32_t> fallbacks = {
-      {Tag("ZHTM"), Tag("ZHH ")}, {Tag("ZHS "), 0},           {Tag("ZHH "), 0},
-      {Tag("SLA "), Tag("ATH ")}, {Tag("TMH "), Tag("BBR ")}, {Tag("ATH "), 0},
-      {Tag("ENG "), 0},           {0, 0},
+      {Tag("ZHTM"), Tag("ZHH ")}, {Tag("ZHS "), 0}, {Tag("ZHH "), 0}, {Tag("SLA "), Tag("ATH ")},
+      {Tag("TMH "), Tag("BBR ")}, {Tag("ATH "), 0}, {Tag("ENG "), 0}, {0, 0},
   };
   for (const auto& [tag, fallback] : fallbacks) EXPECT_EQ(FallbackForLangSysTag(tag), fallback) << tag;
 
@@ -90,8 +76,9 @@ TEST(LanguageSystems, BroaderOnesStandInForNarrowOnes) {
 
 TEST(LanguageSystems, TagsNameTheirLanguages) {
   const auto karen = LanguagesWithLangSysTag(Tag("KRN "));
-  EXPECT_TRUE(PLEqual(karen, List({"blk", "bwe", "eky", "ghk", "jkm", "jkp", "kar", "kjp", "kjt", "ksw", "kvl",
-                                   "kvq", "kvt", "kvu", "kvy", "kxf", "kxk", "kyu", "pdu", "pwo", "pww", "wea"})));
+  EXPECT_TRUE(
+      PLEqual(karen, List({"blk", "bwe", "eky", "ghk", "jkm", "jkp", "kar", "kjp", "kjt", "ksw", "kvl",
+                           "kvq", "kvt", "kvu", "kvy", "kxf", "kxk", "kyu", "pdu", "pwo", "pww", "wea"})));
   EXPECT_TRUE(PLEqual(LanguagesWithLangSysTag(Tag("ABC ")), List({"abc"})));
   EXPECT_EQ(LanguagesWithLangSysTag(Tag("ABCD")), nullptr);
 }
@@ -136,10 +123,19 @@ TEST(Scripts, CodesAndTagsLeadToEachOther) {
 
 TEST(Scripts, CharactersBelongToScripts) {
   const std::map<char32_t, int32_t> scripts = {
-      {U'a', USCRIPT_LATIN},  {U'ひ', USCRIPT_KATAKANA_OR_HIRAGANA}, {U'1', 0}, {U'\u0301', 0}, {0x1D11E, 210},
-      {0x1D000, 209},         {0x1D167, 210},                        {0xFFFF, 0}, {0x110000, 0}, {0x1D200, USCRIPT_GREEK},
+      {U'a', USCRIPT_LATIN},
+      {U'ひ', USCRIPT_KATAKANA_OR_HIRAGANA},
+      {U'1', 0},
+      {U'\u0301', 0},
+      {0x1D11E, 210},
+      {0x1D000, 209},
+      {0x1D167, 210},
+      {0xFFFF, 0},
+      {0x110000, 0},
+      {0x1D200, USCRIPT_GREEK},
   };
-  for (const auto& [character, script] : scripts) EXPECT_EQ(ScriptCodeForLongCharacter(character), script) << uint32_t(character);
+  for (const auto& [character, script] : scripts)
+    EXPECT_EQ(ScriptCodeForLongCharacter(character), script) << uint32_t(character);
 }
 
 TEST(Scripts, JoiningScriptsAndTheirRanges) {

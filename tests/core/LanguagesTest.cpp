@@ -1,10 +1,14 @@
-#include "core/locale/Languages.h"
-
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
+#include "core/locale/Languages.h"
 #include "core/locale/LocalizedStrings.h"
+#include "platform/plinth/PLBundle.h"
 #include "platform/plinth/PLLocale.h"
 #include "platform/plinth/PLPreferences.h"
+#include "platform/plinth/PLPropertyList.h"
+#include "platform/system/Folders.h"
 
 namespace {
 
@@ -49,7 +53,8 @@ TEST(Languages, IdentifiersGetTheFormThatTheirUseNeeds) {
       {"yue-Hans", "zh-Hans", "zh-Hans", "zh-Hans", "zh-Hans"},
       {"wuu", "zh-Hans", "zh-Hans", "zh-Hans", "zh-Hans"},
       {"wuu-Hant-MO", "zh-MO", "zh-Hant", "zh-Hant", "zh-MO"},
-      {"ur", "ar", "ur", "ur", "ur"},  // upright, like Arabic, unless the identifier asks for the slanted script
+      {"ur", "ar", "ur", "ur",
+       "ur"},  // upright, like Arabic, unless the identifier asks for the slanted script
       {"ur-Aran", "ur", "ur-Aran", "ur-Aran", "ur-Aran"},
       {"ks-Aran", "ur", "ks-Aran", "ks-Aran", "ks-Aran"},
       {"my", "my", "my", "my", "my"},
@@ -105,7 +110,8 @@ TEST(Languages, CanonicalIdentifiersMatchByWholeParts) {
     bool match;
   } cases[] = {{"zh-Hant", "zh-Hant-TW", true}, {"zh-Hant-TW", "zh", true}, {"en", "eng", false},
                {"en-GB", "en-US", false},       {"en", "en", true},         {"", "en", false}};
-  for (const auto& c : cases) EXPECT_EQ(CanonicalLocaleIdentifiersMatch(Text(c.a), Text(c.b)), c.match) << c.a << c.b;
+  for (const auto& c : cases)
+    EXPECT_EQ(CanonicalLocaleIdentifiersMatch(Text(c.a), Text(c.b)), c.match) << c.a << c.b;
   EXPECT_FALSE(CanonicalLocaleIdentifiersMatch(nullptr, Text("en")));
   EXPECT_TRUE(CanonicalLocaleIdentifiersMatch(nullptr, nullptr));
 }
@@ -126,6 +132,24 @@ TEST(Languages, CompositionFollowsTheFirstLanguageThatHasRulesForIt) {
   EXPECT_EQ(CompositionLanguageWithPreferences(nullptr), QLCompositionLanguage::None);
 }
 
+TEST(Languages, TheLibrarysTextsComeFromTheBundleThatIsSet) {
+  const std::string folder = UserDataFolder() + "/texts";
+  std::filesystem::create_directories(folder + "/de.lproj");
+  const auto texts = PLDictionary::Make({{PLSTR("Bold"), PLSTR("Fett")}});
+  ASSERT_TRUE(PLPropertyListWriteFile(texts, folder + "/de.lproj/Styles.strings"));
+  PLLocaleSetPreferredLanguages(List({"de"}));
+  EXPECT_EQ(QLCopyLocalizedString(PLSTR("Bold"), PLSTR("Styles")),
+            nullptr);  // the library's own is not installed
+
+  const auto bundle = PLMake<PLBundle>(folder);
+  _QLSetFrameworkBundleForLocalization(bundle);
+  EXPECT_EQ(_QLGetFrameworkBundleForLocalization(), bundle);
+  EXPECT_TRUE(PLEqual(QLCopyLocalizedString(PLSTR("Bold"), PLSTR("Styles")), PLSTR("Fett")));
+  EXPECT_EQ(QLCopyLocalizedString(PLSTR("Thin"), PLSTR("Styles")), nullptr);
+  _QLSetFrameworkBundleForLocalization(nullptr);
+  EXPECT_EQ(PLGetRetainCount(bundle), 1);
+}
+
 TEST(Languages, TranslatedFormatsTakeOnlyTheirNumber) {
   PLLocaleSetPreferredLanguages(List({"de"}));
   const struct {
@@ -133,7 +157,8 @@ TEST(Languages, TranslatedFormatsTakeOnlyTheirNumber) {
   } cases[] = {{"%d fonts", "12.345 fonts"}, {"all %1$ld of 100%%", "all 12.345 of 100%"},
                {"%s and %n", "%s and %n"},   {"cut %", "cut %"},
                {"cut %12", "cut %12"},       {"", ""}};
-  for (const auto& c : cases) EXPECT_EQ(CreateLocalizedStringWithFormat(Text(c.format), 12345)->utf8(), c.text);
+  for (const auto& c : cases)
+    EXPECT_EQ(CreateLocalizedStringWithFormat(Text(c.format), 12345)->utf8(), c.text);
 }
 
 }  // namespace

@@ -1,8 +1,7 @@
-#include "core/locale/LocaleData.h"
-
 #include <gtest/gtest.h>
 #include <quillet/QLLanguage.h>
 
+#include "core/locale/LocaleData.h"
 #include "core/locale/TallScripts.h"
 #include "platform/plinth/PLLocale.h"
 #include "platform/plinth/PLPreferences.h"
@@ -48,8 +47,10 @@ TEST(LocaleData, NumberingFollowsTheUser) {
 }
 
 TEST(TallScripts, LanguagesOfTallScripts) {
-  for (const char* language : {"th", "vi", "ar", "ur-Aran", "my"}) EXPECT_TRUE(QLIsExuberatedLanguage(Text(language)));
-  for (const char* language : {"en", "ru", "ja", "", "not a language"}) EXPECT_FALSE(QLIsExuberatedLanguage(Text(language)));
+  for (const char* language : {"th", "vi", "ar", "ur-Aran", "my"})
+    EXPECT_TRUE(QLIsExuberatedLanguage(Text(language)));
+  for (const char* language : {"en", "ru", "ja", "", "not a language"})
+    EXPECT_FALSE(QLIsExuberatedLanguage(Text(language)));
   EXPECT_FALSE(QLIsExuberatedLanguage(nullptr));
 }
 
@@ -62,10 +63,8 @@ TEST(TallScripts, TheTallestOfAListCounts) {
     bool prefersUrdu;
   } cases[] = {
       {{"km", "my"}, true, 4, "km", false},  // the earlier of equals
-      {{"en", "th", "hi"}, false, 3, "th", false},
-      {{"ar", "ur-Aran"}, true, 2, "ar", false},
-      {{"ur-Aran", "ar"}, true, 4, "ur-Aran", true},
-      {{"ar", "ur-Aran"}, false, 4, "ur-Aran", false},
+      {{"en", "th", "hi"}, false, 3, "th", false},   {{"ar", "ur-Aran"}, true, 2, "ar", false},
+      {{"ur-Aran", "ar"}, true, 4, "ur-Aran", true}, {{"ar", "ur-Aran"}, false, 4, "ur-Aran", false},
       {{"ur", "th"}, true, 3, "th", true},
   };
   for (const auto& c : cases) {

@@ -26,7 +26,8 @@ TEST(Samples, LanguagesShowTheirLetters) {
       {"ur", Kind::Long, "ابپتٹثجچحخدڈذرڑزژسشصضطظعغفقکگلمنوہھءیے\n۱۲۳۴۵۶۷۸۹۰"},
       {"zh-TW", Kind::Short, "漢字"},
       {"yi", Kind::VeryShort, "א"},
-      {"tlh", Kind::Short, ""},
+      {"de-AT", Kind::Short, "Aa"},
+      {"chr", Kind::Short, ""},
       {"en", Kind(3), ""},
   };
   for (const auto& c : cases) EXPECT_EQ(SampleOf(c.language, c.kind), c.sample) << c.language;
@@ -47,7 +48,6 @@ struct Font : TSampleFont {
   bool hasBraille = false;
 
   static TPLRef<PLArray> List(const char* text) { return text ? PLArray::Make({Text(text)}) : nullptr; }
-  TPLRef<PLString> CopyPostScriptName() const override { return nullptr; }
   TPLRef<PLCharacterSet> CopyCharacterSet() const override { return PLCharacterSet::MakePattern(characters); }
   TPLRef<PLArray> CopyDesignLanguages() const override { return List(designLanguage); }
   TPLRef<PLArray> CopyLocales() const override { return List(locale); }
@@ -67,16 +67,42 @@ TEST(Samples, FontsShowLettersThatTheyHave) {
     const char *sample, *language, *why;
   } cases[] = {
       {{u"[:script=Latin:]", "en"}, nullptr, Kind::Short, "Aa", "en", "the user's language"},
-      {{u"[[:script=Latin:][:script=Grek:]]", "en", "el"}, "el", Kind::Short, "Αα", "el", "the language asked for"},
+      {{u"[[:script=Latin:][:script=Grek:]]", "en", "el"},
+       "el",
+       Kind::Short,
+       "Αα",
+       "el",
+       "the language asked for"},
       {{u"[:script=Latin:]", "en"}, "el", Kind::Short, "Aa", "en", "the language asked for is not covered"},
-      {{u"[:script=Latin:]", nullptr, nullptr, true}, "en", Kind::Short, "⠁⠃", "", "Braille comes before what is asked"},
+      {{u"[:script=Latin:]", nullptr, nullptr, true},
+       "en",
+       Kind::Short,
+       "⠁⠃",
+       "",
+       "Braille comes before what is asked"},
       {{u"[:script=Thai:]"}, nullptr, Kind::VeryShort, "ก", "", "the first text that is covered"},
-      {{u"[:script=Tifinagh:]", nullptr, "zgh"}, nullptr, Kind::VeryShort, "ⵣ", "zgh", "the sample of the script"},
+      {{u"[:script=Tifinagh:]", nullptr, "zgh"},
+       nullptr,
+       Kind::VeryShort,
+       "ⴰ",
+       "zgh",
+       "the sample of the script"},
       {{u"[!-9]"}, nullptr, Kind::Short, "12", "", "digits without letters"},
       {{u"[!-9]"}, nullptr, Kind::VeryShort, "1", "", "digits without letters"},
       {{u"[←-⇿]"}, nullptr, Kind::Short, "←↑", "", "symbols"},
       {{u"[\\uE000-\\uE100]"}, nullptr, Kind::Short, "", "", "nothing that has a meaning"},
-      {{u"[a-z]"}, nullptr, Kind::Long, "", "", ""},
+      {{u"[A-Za-z]", "en"},
+       nullptr,
+       Kind::Long,
+       "ABCDEFGHIJKLMNOPQRSTUVWXYZ\nabcdefghijklmnopqrstuvwxyz",
+       "en",
+       "a sample without what the font lacks"},
+      {{u"[[:script=Cherokee:]0-9]", nullptr, "chr"},
+       "chr",
+       Kind::Long,
+       "ᎠᎦᎭᎳᎹᎾᏆ\nᏌᏓᏜᏣᏩᏯ\nꭰꭶꭽꮃꮉꮎꮖ\nꮜꮣꮬꮳꮹꮿ\n1234567890",
+       "chr",
+       "the letters that ICU knows of the language"},
   };
   for (const auto& c : cases) {
     TPLRef<PLString> language;

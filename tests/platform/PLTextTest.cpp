@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
+#include <pthread.h>
 
 #include <thread>
+#include <vector>
 
 #include "platform/plinth/PLLocale.h"
 #include "platform/plinth/PLText.h"
@@ -143,6 +145,32 @@ TEST(Text, FallsIntoClusters) {
     EXPECT_EQ(PLStringGetRangeOfCharacterClusterAtIndex(text, c.index, c.type), c.cluster)
         << Text(text) << " " << c.index;
   }
+}
+
+TEST(Text, IsReadByManyThreadsAndWhileTheyEnd) {
+  static const PLString* const text = PLSTR("ae\u0301b");
+  static const auto read = [] {
+    return PLStringGetRangeOfCharacterClusterAtIndex(text, 2, PLStringCharacterClusterType::Grapheme)
+                   .length == 2 &&
+           PLStringCompare(text, PLSTR("B"), kCase | kLocal) < 0;
+  };
+  ASSERT_TRUE(read());
+  pthread_key_t key;  // freed after the text functions' own, since it is younger
+  ASSERT_EQ(pthread_key_create(&key, [](void* right) { *static_cast<int*>(right) += read(); }), 0);
+  int right[4] = {};
+  std::vector<std::thread> threads;
+  for (int& count : right) {
+    threads.emplace_back([&count, key] {
+      pthread_setspecific(key, &count);
+      for (int i = 0; i < 100; ++i) {
+        count += read();
+        if (i == 50) PLLocaleSetPreferredLanguages(PLArray::Make({PLSTR("fr")}));
+      }
+    });
+  }
+  for (std::thread& thread : threads) thread.join();
+  pthread_key_delete(key);
+  for (int count : right) EXPECT_EQ(count, 101);
 }
 
 TEST(Text, FallsIntoParagraphs) {

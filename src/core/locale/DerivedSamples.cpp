@@ -37,7 +37,8 @@ SampleLetters SampleOfScript(QLFontSampleString kind, const PLString* language) 
   return {line};
 }
 
-// The letters under which an index in the language has its entries; for a script's code ("Ital") all its characters.
+// The letters under which an index in the language has its entries; for a script's code ("Ital") all its
+// characters.
 USetOwner OpenIndexLetters(const std::string& language) {
   UErrorCode status = U_ZERO_ERROR;
   const std::unique_ptr<ULocaleData, decltype(&ulocdata_close)> data(ulocdata_open(language.c_str(), &status),
@@ -50,7 +51,8 @@ USetOwner OpenIndexLetters(const std::string& language) {
   if (language.size() != 4 || language[0] < 'A' || language[0] > 'Z') return {nullptr, uset_close};
   const std::string pattern = "[:script=" + language + ":]";
   status = U_ZERO_ERROR;
-  return {uset_openPattern(std::u16string(pattern.begin(), pattern.end()).c_str(), int32_t(pattern.size()), &status),
+  return {uset_openPattern(std::u16string(pattern.begin(), pattern.end()).c_str(), int32_t(pattern.size()),
+                           &status),
           uset_close};
 }
 
@@ -64,8 +66,12 @@ struct SortedLetters {
   void Add(const PLString* item, const PLCharacterSet* characters, const PLString* language) {
     const char32_t first = GetFirstCharacter(item->view());
     switch (u_charType(UChar32(first))) {
-      case U_DECIMAL_DIGIT_NUMBER: digits.emplace(u_getNumericValue(UChar32(first)), item->view()); break;
-      case U_OTHER_LETTER: letters.emplace(item->view()); break;
+      case U_DECIMAL_DIGIT_NUMBER:
+        digits.emplace(u_getNumericValue(UChar32(first)), item->view());
+        break;
+      case U_OTHER_LETTER:
+        letters.emplace(item->view());
+        break;
       case U_UPPERCASE_LETTER:
       case U_LOWERCASE_LETTER: {
         const auto capital = PLStringCapitalize(item, language);
@@ -76,7 +82,8 @@ struct SortedLetters {
         }
         break;
       }
-      default: break;
+      default:
+        break;
     }
   }
 };
@@ -101,10 +108,12 @@ SampleLine InAlphabeticalOrder(const std::set<std::u16string>& letters, const PL
   SampleLine line(letters.begin(), letters.end());
   UErrorCode status = U_ZERO_ERROR;
   const std::unique_ptr<UCollator, decltype(&ucol_close)> collator(
-      ucol_open(PLStringASCIIPrefix(language ? language : CopyPreferredLanguage().get()).c_str(), &status), ucol_close);
+      ucol_open(PLStringASCIIPrefix(language ? language : CopyPreferredLanguage().get()).c_str(), &status),
+      ucol_close);
   if (U_FAILURE(status)) return line;
   std::ranges::stable_sort(line, [&](const std::u16string& a, const std::u16string& b) {
-    return ucol_strcoll(collator.get(), a.data(), int32_t(a.size()), b.data(), int32_t(b.size())) == UCOL_LESS;
+    return ucol_strcoll(collator.get(), a.data(), int32_t(a.size()), b.data(), int32_t(b.size())) ==
+           UCOL_LESS;
   });
   return line;
 }
@@ -114,7 +123,8 @@ SampleLine DigitsFromOne(const std::map<double, std::u16string>& digits) {
   SampleLine line;
   for (const auto& [value, digit] : digits) line.push_back(digit);
   const auto one = std::ranges::find_if(digits, [](const auto& digit) { return digit.first > 0; });
-  if (one != digits.end()) std::rotate(line.begin(), line.begin() + std::distance(digits.begin(), one), line.end());
+  if (one != digits.end())
+    std::rotate(line.begin(), line.begin() + std::distance(digits.begin(), one), line.end());
   return line;
 }
 
@@ -125,8 +135,8 @@ bool IsPrivate(UChar32 c) {
 // The first characters of the set that show anything: numbers, better not zero, then symbols, then others.
 SampleLetters NumbersAndSymbols(QLFontSampleString kind, const USet* set) {
   static constexpr uint32_t kNumbers = U_GC_N_MASK, kSymbols = U_GC_S_MASK;
-  static constexpr uint32_t kBlank = U_GC_CN_MASK | U_GC_N_MASK | U_GC_Z_MASK | U_GC_CC_MASK | U_GC_CF_MASK |
-                                     U_GC_CO_MASK | U_GC_CS_MASK;
+  static constexpr uint32_t kBlank =
+      U_GC_CN_MASK | U_GC_N_MASK | U_GC_Z_MASK | U_GC_CC_MASK | U_GC_CF_MASK | U_GC_CO_MASK | U_GC_CS_MASK;
   static constexpr bool (*kPasses[])(UChar32) = {
       [](UChar32 c) { return (U_GET_GC_MASK(c) & kNumbers) && u_getNumericValue(c) != 0; },
       [](UChar32 c) { return (U_GET_GC_MASK(c) & kNumbers) != 0; },
@@ -153,8 +163,8 @@ SampleLetters NumbersAndSymbols(QLFontSampleString kind, const USet* set) {
 
 }  // namespace
 
-SampleLetters SampleLettersForLanguage(SampleForm form, QLFontSampleString kind, const PLCharacterSet* characters,
-                                       const PLString* language) {
+SampleLetters SampleLettersForLanguage(SampleForm form, QLFontSampleString kind,
+                                       const PLCharacterSet* characters, const PLString* language) {
   if (!language) return {};
   const std::string identifier = PLStringASCIIPrefix(language);
   if (PLIndex(identifier.size()) != language->length()) return {};
@@ -171,8 +181,9 @@ SampleLetters SampleLettersForLanguage(SampleForm form, QLFontSampleString kind,
   return SampleLettersFromUSet(form, kind, characters, letters.get(), language);
 }
 
-SampleLetters SampleLettersFromUSet(SampleForm form, QLFontSampleString kind, const PLCharacterSet* characters,
-                                    const USet* set, const PLString* language) {
+SampleLetters SampleLettersFromUSet(SampleForm form, QLFontSampleString kind,
+                                    const PLCharacterSet* characters, const USet* set,
+                                    const PLString* language) {
   const SortedLetters sorted = SortLetters(set, characters, language);
   if (sorted.letters.empty()) return NumbersAndSymbols(kind, set);
 

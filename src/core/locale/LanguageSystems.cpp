@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <array>
 #include <mutex>
-#include <optional>
 #include <string>
 #include <string_view>
 
@@ -63,7 +62,8 @@ constexpr auto kFallbacks = [] {
   size_t count = 0;
   for (size_t row = 0; row < std::size(kLanguageToLangSysMappings); ++row) {
     if (!IsFollowed(row)) continue;
-    fallbacks[count++] = {kLanguageToLangSysMappings[row].langSys, kLanguageToLangSysMappings[row + 1].langSys};
+    fallbacks[count++] = {kLanguageToLangSysMappings[row].langSys,
+                          kLanguageToLangSysMappings[row + 1].langSys};
   }
   return fallbacks;
 }();
@@ -71,7 +71,8 @@ constexpr auto kFallbacks = [] {
 constexpr bool IsChinese(uint32_t langSys) { return langSys >> 16 == Tag("ZH  ") >> 16; }
 
 const LanguageToLangSys* FindFirstRow(uint32_t language) {
-  const auto* row = std::ranges::lower_bound(kLanguageToLangSysMappings, language, {}, &LanguageToLangSys::language);
+  const auto* row =
+      std::ranges::lower_bound(kLanguageToLangSysMappings, language, {}, &LanguageToLangSys::language);
   return row != std::end(kLanguageToLangSysMappings) && row->language == language ? row : nullptr;
 }
 
@@ -90,13 +91,20 @@ uint32_t MacrolanguageOf(std::string_view language) {
 // The old numeric codes tell some language systems apart that language codes lead astray.
 uint32_t LangSysForLegacyCode(int code) {
   switch (code) {
-    case 18: return Tag("HRV ");   // Croatian
-    case 34: return Tag("FLE ");   // Flemish
-    case 51: return Tag("HYE ");   // Armenian
-    case 143: return Tag("INU ");  // Inuktitut
-    case 146: return Tag("IRT ");  // Irish in its old letters
-    case 148: return Tag("PGR ");  // Greek with all its accents
-    default: return 0;
+    case 18:
+      return Tag("HRV ");  // Croatian
+    case 34:
+      return Tag("FLE ");  // Flemish
+    case 51:
+      return Tag("HYE ");  // Armenian
+    case 143:
+      return Tag("INU ");  // Inuktitut
+    case 146:
+      return Tag("IRT ");  // Irish in its old letters
+    case 148:
+      return Tag("PGR ");  // Greek with all its accents
+    default:
+      return 0;
   }
 }
 
@@ -115,22 +123,24 @@ uint32_t LangSysForUnknownCode(std::string_view code) {
   return IsLangSysOfTable(langSys) ? 0 : langSys;
 }
 
-uint32_t LangSysForCode(const PLString* language, std::string_view identifier) {
-  const std::string_view code = uloc_getISO3Language(std::string(identifier).c_str());
+uint32_t LangSysForCode(const PLString* language, const std::string& identifier) {
+  const std::string_view code = uloc_getISO3Language(identifier.c_str());
   if (!code.empty()) {
     const uint32_t langSys = LangSysForISO3Language(code);
     const bool isChinese = langSys == Tag("ZHH ") || langSys == Tag("ZHT ") || langSys == Tag("ZHS ");
     return isChinese ? LangSysForChineseLocale(language) : langSys;
   }
   if (identifier.size() == 3 || (identifier.size() > 3 && identifier[3] == '-')) {
-    return LangSysForUnknownCode(identifier.substr(0, 3));
+    return LangSysForUnknownCode(std::string_view(identifier).substr(0, 3));
   }
   return 0;
 }
 
 uint32_t LangSysForPhoneticVariant(const PLString* variant) {
   if (!variant) return 0;
-  const auto is = [&](const PLString* name) { return PLStringCompare(variant, name, kPLCompareCaseInsensitive) == 0; };
+  const auto is = [&](const PLString* name) {
+    return PLStringCompare(variant, name, kPLCompareCaseInsensitive) == 0;
+  };
   if (is(PLSTR("fonipa"))) return Tag("IPPH");
   if (is(PLSTR("fonnapa"))) return Tag("IPPA");
   if (is(PLSTR("fonupa"))) return Tag("UPPH");
@@ -149,19 +159,20 @@ uint32_t LangSysForLanguage(const PLString* language) {
   return isInThailand ? Tag("MONT") : langSys;
 }
 
-// Calls the function with the user's languages and how each is shaped, best first.
-template <class Function>
-auto WithPreferredLanguages(const Function& function) {
-  static auto& shaped = *new TLocaleValue<std::vector<ScriptAndLangSys>>;
-  return shaped.Use(
-      [](std::vector<ScriptAndLangSys>& list) {
-        list.clear();
-        const auto languages = CreateNormalizedLanguages(PLLocaleCopyPreferredLanguages());
-        for (PLTypeRef language : *languages) {
-          list.push_back(ScriptAndLangSysFromCanonicalLanguageInternal(PLCast<PLString>(language)));
-        }
-      },
-      function);
+using LanguagePairs = std::vector<ScriptAndLangSys>;
+
+// How each of the user's languages is shaped, best first.
+TLocaleValue<LanguagePairs>& PreferredPairs() {
+  static auto& pairs = *new TLocaleValue<LanguagePairs>;
+  return pairs;
+}
+
+void UpdatePreferredPairs(LanguagePairs& pairs) {
+  pairs.clear();
+  const auto languages = CreateNormalizedLanguages(PLLocaleCopyPreferredLanguages());
+  for (PLTypeRef language : *languages) {
+    pairs.push_back(ScriptAndLangSysFromCanonicalLanguageInternal(PLCast<PLString>(language)));
+  }
 }
 
 TPLRef<PLString> StringFromCode(uint32_t code) {
@@ -186,7 +197,8 @@ uint32_t TagByUppercasing(uint32_t language) {
 }
 
 uint32_t LangSysForChineseLocale(const PLString* language) {
-  const auto normalized = LanguageIdentifierByNormalizing(language, LanguageIdentifierNormalizationUsage::ChineseLangSys);
+  const auto normalized =
+      LanguageIdentifierByNormalizing(language, LanguageIdentifierNormalizationUsage::ChineseLangSys);
   const std::u16string_view locale = normalized ? normalized->view() : std::u16string_view();
   if (locale == u"zh-HK") return Tag("ZHH ");
   if (locale == u"zh-MO") return Tag("ZHTM");
@@ -196,12 +208,18 @@ uint32_t LangSysForChineseLocale(const PLString* language) {
 ScriptAndLangSys ScriptAndLangSysFromCanonicalLanguageInternal(const PLString* language) {
   const int32_t script = ScriptCodeForLanguage(language);
   switch (script) {
-    case USCRIPT_INVALID_CODE: return {};
-    case USCRIPT_ESTRANGELO_SYRIAC: return {USCRIPT_SYRIAC, Tag("SYRE")};
-    case USCRIPT_WESTERN_SYRIAC: return {USCRIPT_SYRIAC, Tag("SYRJ")};
-    case USCRIPT_EASTERN_SYRIAC: return {USCRIPT_SYRIAC, Tag("SYRN")};
-    case USCRIPT_COMMON: return {USCRIPT_INVALID_CODE, LangSysForLanguage(language)};
-    default: return {script, LangSysForLanguage(language)};
+    case USCRIPT_INVALID_CODE:
+      return {};
+    case USCRIPT_ESTRANGELO_SYRIAC:
+      return {USCRIPT_SYRIAC, Tag("SYRE")};
+    case USCRIPT_WESTERN_SYRIAC:
+      return {USCRIPT_SYRIAC, Tag("SYRJ")};
+    case USCRIPT_EASTERN_SYRIAC:
+      return {USCRIPT_SYRIAC, Tag("SYRN")};
+    case USCRIPT_COMMON:
+      return {USCRIPT_INVALID_CODE, LangSysForLanguage(language)};
+    default:
+      return {script, LangSysForLanguage(language)};
   }
 }
 
@@ -228,20 +246,22 @@ ScriptAndLangSys ScriptAndLangSysFromCanonicalLanguage(const PLString* language)
 
 ScriptAndLangSys ScriptAndLangSysForPreferredLanguage() {
   static auto& preferred = *new TLocaleValue<ScriptAndLangSys>;
-  return preferred.Get(
-      [](ScriptAndLangSys& pair) { pair = ScriptAndLangSysFromCanonicalLanguageInternal(CopyPreferredLanguage()); });
+  return preferred.Get([](ScriptAndLangSys& pair) {
+    pair = ScriptAndLangSysFromCanonicalLanguageInternal(CopyPreferredLanguage());
+  });
 }
 
 uint32_t LangSysTagForScriptFromPreferredLanguages(int32_t script) {
-  return WithPreferredLanguages([&](const std::vector<ScriptAndLangSys>& languages) {
-    const auto last = std::find_if(languages.rbegin(), languages.rend(), [&](auto& pair) { return pair.script == script; });
-    return last != languages.rend() ? last->langSys : 0;
+  return PreferredPairs().Use(UpdatePreferredPairs, [&](const LanguagePairs& pairs) {
+    const auto last =
+        std::find_if(pairs.rbegin(), pairs.rend(), [&](auto& pair) { return pair.script == script; });
+    return last != pairs.rend() ? last->langSys : 0;
   });
 }
 
 bool IsAnyLangSysTagInPreferredLanguages(std::span<const uint32_t> tags) {
-  return WithPreferredLanguages([&](const std::vector<ScriptAndLangSys>& languages) {
-    return std::ranges::any_of(languages, [&](const ScriptAndLangSys& pair) {
+  return PreferredPairs().Use(UpdatePreferredPairs, [&](const LanguagePairs& pairs) {
+    return std::ranges::any_of(pairs, [&](const ScriptAndLangSys& pair) {
       return pair.langSys && std::ranges::find(tags, pair.langSys) != tags.end();
     });
   });
@@ -255,7 +275,8 @@ uint32_t FallbackForLangSysTag(uint32_t tag) {
 }
 
 std::vector<uint32_t> LangSysTagsWithFallback(uint32_t tag) {
-  if (IsChinese(tag)) return tag == Tag("ZHH ") ? std::vector<uint32_t>{Tag("ZHTM")} : std::vector<uint32_t>();
+  if (IsChinese(tag))
+    return tag == Tag("ZHH ") ? std::vector<uint32_t>{Tag("ZHTM")} : std::vector<uint32_t>();
   std::vector<uint32_t> tags;
   for (const Fallback& fallback : kFallbacks) {
     if (fallback.next == tag) tags.push_back(fallback.tag);

@@ -17,7 +17,8 @@ struct ScriptAndLangSys {
 };
 
 ScriptAndLangSys ScriptAndLangSysFromCanonicalLanguage(const PLString* language);
-ScriptAndLangSys ScriptAndLangSysFromCanonicalLanguageInternal(const PLString* language);  // always works it out anew
+ScriptAndLangSys ScriptAndLangSysFromCanonicalLanguageInternal(
+    const PLString* language);  // always works it out anew
 ScriptAndLangSys ScriptAndLangSysForPreferredLanguage();
 
 // What the user writes in a script: the tag of the last of the preferred languages that uses it, or 0.

@@ -23,12 +23,16 @@ TPLRef<PLString> FirstOf(const PLArray* strings) {
   return strings && strings->count() > 0 ? PLShare(strings->at<PLString>(0)) : nullptr;
 }
 
-// The Chinese that the user reads, for an identifier that leaves the region open; null when none is preferred.
+// The Chinese that the user reads, for an identifier that leaves the region open; null when none is
+// preferred.
 TPLRef<PLArray> CopyRegionalChinese(const PLString* identifier) {
   static const PLArray* const ofChinese =
       PLArray::Make({PLSTR("zh-Hans"), PLSTR("zh-Hant"), PLSTR("zh-HK"), PLSTR("zh-MO")}).detach();
-  static const PLArray* const ofTraditional = PLArray::Make({PLSTR("zh-Hant"), PLSTR("zh-HK"), PLSTR("zh-MO")}).detach();
-  const PLArray* regional = Is(identifier, u"zh") ? ofChinese : Is(identifier, u"zh-Hant") ? ofTraditional : nullptr;
+  static const PLArray* const ofTraditional =
+      PLArray::Make({PLSTR("zh-Hant"), PLSTR("zh-HK"), PLSTR("zh-MO")}).detach();
+  const PLArray* regional = Is(identifier, u"zh")        ? ofChinese
+                            : Is(identifier, u"zh-Hant") ? ofTraditional
+                                                         : nullptr;
   if (!regional) return nullptr;
   auto chosen = PLBundleCopyLocalizationsForPreferences(regional, PLLocaleCopyPreferredLanguages());
   return chosen && chosen->count() > 0 ? chosen : nullptr;
@@ -38,12 +42,13 @@ TPLRef<PLString> NormalizeChinese(const PLString* identifier, Usage usage) {
   static const PLArray* const forCollections =
       PLArray::Make({PLSTR("zxx"), PLSTR("zh-Hans"), PLSTR("zh-Hant")}).detach();
   static const PLArray* const forOthers =
-      PLArray::Make({PLSTR("zxx"), PLSTR("zh-Hans"), PLSTR("zh-Hant"), PLSTR("zh-HK"), PLSTR("zh-MO")}).detach();
+      PLArray::Make({PLSTR("zxx"), PLSTR("zh-Hans"), PLSTR("zh-Hant"), PLSTR("zh-HK"), PLSTR("zh-MO")})
+          .detach();
 
   TPLRef<PLArray> candidates = usage == Usage::Fonts ? CopyRegionalChinese(identifier) : nullptr;
   if (!candidates) candidates = PLArray::Make({identifier});
-  const auto localization = FirstOf(
-      PLBundleCopyLocalizationsForPreferences(usage == Usage::Collections ? forCollections : forOthers, candidates));
+  const auto localization = FirstOf(PLBundleCopyLocalizationsForPreferences(
+      usage == Usage::Collections ? forCollections : forOthers, candidates));
   if (!localization || Is(localization, u"zxx")) return PLShare(identifier);
   if (usage == Usage::Fonts && Is(localization, u"zh-Hant")) {
     const auto country = PLLocaleCreateComponentsFromLocaleIdentifier(identifier).country;
@@ -53,7 +58,9 @@ TPLRef<PLString> NormalizeChinese(const PLString* identifier, Usage usage) {
   return localization;
 }
 
-bool TellsTraditionalChineseApart(Usage usage) { return usage == Usage::Fonts || usage == Usage::ChineseLangSys; }
+bool TellsTraditionalChineseApart(Usage usage) {
+  return usage == Usage::Fonts || usage == Usage::ChineseLangSys;
+}
 
 const PLString* ChineseForCantonese(const PLLocaleComponents& locale, Usage usage) {
   const bool isTraditional = Is(locale.script, u"Hant");
@@ -79,20 +86,25 @@ bool PrefersUprightArabic(const PLString* language) {
 }
 
 // Fonts follow the script more than the language.
-TPLRef<PLString> NormalizeForFonts(const PLString* identifier, const PLString* language, TPLRef<PLString> script) {
-  if (!script) script = PLLocaleCreateComponentsFromLocaleIdentifier(MaximizedLocaleIdentifier(identifier)).script;
+TPLRef<PLString> NormalizeForFonts(const PLString* identifier, const PLString* language,
+                                   TPLRef<PLString> script) {
+  if (!script)
+    script = PLLocaleCreateComponentsFromLocaleIdentifier(MaximizedLocaleIdentifier(identifier)).script;
   if (Is(script, u"Arab")) return PLShare(PLSTR("ar"));
   if (Is(script, u"Aran")) return PLShare(PrefersUprightArabic(language) ? PLSTR("ar") : PLSTR("ur"));
   if (Is(script, u"Qaag")) return PLShare(PLSTR("my-Qaag"));
-  if (Is(script, u"Mymr") && Is(language, u"my") && PLPreferencesGetBoolean(PLSTR("KestrelScriptPreference_my_Qaag"))) {
+  if (Is(script, u"Mymr") && Is(language, u"my") &&
+      PLPreferencesGetBoolean(PLSTR("KestrelScriptPreference_my_Qaag"))) {
     return PLShare(PLSTR("my-Qaag"));
   }
   return PLShare(language);
 }
 
-TPLRef<PLString> NormalizeForNames(const PLString* identifier, const PLString* language, const PLString* script) {
+TPLRef<PLString> NormalizeForNames(const PLString* identifier, const PLString* language,
+                                   const PLString* script) {
   if (script) {
-    const auto locale = PLLocaleCreateLocaleIdentifierFromComponents({PLShare(language), PLShare(script), {}, {}});
+    const auto locale =
+        PLLocaleCreateLocaleIdentifierFromComponents({PLShare(language), PLShare(script), {}, {}});
     return PLLocaleCreateCanonicalLanguageIdentifierFromString(locale);
   }
   return PLShare(PLLocaleCopySystemLanguages()->contains(identifier) ? identifier : language);
@@ -203,7 +215,8 @@ TPLRef<PLArray> CreateCanonicalLanguages(const PLArray* languages) {
   });
 }
 
-TPLRef<PLArray> CreateArrayOfNormalizedLanguagesWithOrder(const PLArray* languages, const PLArray* ordering, Usage usage) {
+TPLRef<PLArray> CreateArrayOfNormalizedLanguagesWithOrder(const PLArray* languages, const PLArray* ordering,
+                                                          Usage usage) {
   const Usage normalization = usage == Usage::Fonts ? Usage::Fonts : Usage::LocalizedNames;
   return CreateOrderedArray(ordering, languages, [&](PLTypeRef language) {
     return LanguageIdentifierByNormalizing(PLCast<PLString>(language), normalization);
@@ -212,8 +225,8 @@ TPLRef<PLArray> CreateArrayOfNormalizedLanguagesWithOrder(const PLArray* languag
 
 const PLArray* GetOrderedLanguages() {
   static const PLArray* const languages =
-      PLArray::Make({PLSTR("zh-Hans"), PLSTR("zh-Hant"), PLSTR("zh-HK"), PLSTR("zh-MO"), PLSTR("ja"), PLSTR("ko"),
-                     PLSTR("ar"), PLSTR("ur"), PLSTR("my"), PLSTR("my-Qaag")})
+      PLArray::Make({PLSTR("zh-Hans"), PLSTR("zh-Hant"), PLSTR("zh-HK"), PLSTR("zh-MO"), PLSTR("ja"),
+                     PLSTR("ko"), PLSTR("ar"), PLSTR("ur"), PLSTR("my"), PLSTR("my-Qaag")})
           .detach();
   return languages;
 }
@@ -232,10 +245,12 @@ QLCompositionLanguage CompositionLanguageWithPreferences(const PLArray* language
   const auto isComposed = [](PLTypeRef language) {
     const auto* identifier = PLCast<PLString>(language);
     const std::u16string_view text = identifier ? identifier->view() : std::u16string_view();
-    return text.starts_with(u"zh") || text.starts_with(u"ja") || text.starts_with(u"yue") || text.starts_with(u"wuu");
+    return text.starts_with(u"zh") || text.starts_with(u"ja") || text.starts_with(u"yue") ||
+           text.starts_with(u"wuu");
   };
   bool anyComposed = false;
-  for (PLIndex i = 0; languages && i < languages->count() && !anyComposed; ++i) anyComposed = isComposed(languages->at(i));
+  for (PLIndex i = 0; languages && i < languages->count() && !anyComposed; ++i)
+    anyComposed = isComposed(languages->at(i));
   if (!anyComposed) return QLCompositionLanguage::None;
 
   static const PLArray* const localizations =
@@ -244,8 +259,10 @@ QLCompositionLanguage CompositionLanguageWithPreferences(const PLArray* language
           .detach();
   const auto best = FirstOf(PLBundleCopyLocalizationsForPreferences(localizations, languages));
   if (Is(best, u"ja")) return QLCompositionLanguage::Japanese;
-  if (Is(best, u"zh-Hans") || Is(best, u"yue-Hans") || Is(best, u"wuu-Hans")) return QLCompositionLanguage::SimplifiedChinese;
-  if (Is(best, u"zh-Hant") || Is(best, u"yue-Hant") || Is(best, u"wuu-Hant")) return QLCompositionLanguage::TraditionalChinese;
+  if (Is(best, u"zh-Hans") || Is(best, u"yue-Hans") || Is(best, u"wuu-Hans"))
+    return QLCompositionLanguage::SimplifiedChinese;
+  if (Is(best, u"zh-Hant") || Is(best, u"yue-Hant") || Is(best, u"wuu-Hant"))
+    return QLCompositionLanguage::TraditionalChinese;
   return QLCompositionLanguage::None;
 }
 

@@ -14,7 +14,8 @@ enum class LanguageIdentifierNormalizationUsage : uint32_t {
   ChineseLangSys = 3,  // for the language systems of Chinese
 };
 
-TPLRef<PLString> LanguageIdentifierByNormalizing(const PLString* identifier, LanguageIdentifierNormalizationUsage usage);
+TPLRef<PLString> LanguageIdentifierByNormalizing(const PLString* identifier,
+                                                 LanguageIdentifierNormalizationUsage usage);
 TPLRef<PLString> MaximizedLocaleIdentifier(const PLString* identifier);  // "th" gives "th_Thai_TH"
 
 // "zh-Hant" and "zh-Hant-TW" match, "en" and "eng" don't.
@@ -23,7 +24,8 @@ bool CanonicalLocaleIdentifiersMatch(const PLString* a, const PLString* b);
 TPLRef<PLString> CopyPreferredLanguage();  // null when the user has never named one
 TPLRef<PLString> CreateNormalizedPreferredLanguage(LanguageIdentifierNormalizationUsage usage);
 TPLRef<PLString> CopyPreferredLanguageCode();
-TPLRef<PLString> LanguageNormalizedForPresetFallbacks(const PLString* identifier);  // null: the preferred language
+TPLRef<PLString> LanguageNormalizedForPresetFallbacks(
+    const PLString* identifier);  // null: the preferred language
 
 TPLRef<PLArray> CopyPreferredAndSystemLanguages();
 TPLRef<PLArray> CreateNormalizedLanguages(const PLArray* languages);  // for localized names

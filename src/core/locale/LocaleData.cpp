@@ -17,10 +17,13 @@ TPLRef<PLArray> CreateSupportedLanguages() {
   const auto identifiers = PLLocaleCopyAvailableIdentifiers();
   for (PLTypeRef identifier : *identifiers) {
     const auto* text = PLCast<PLString>(identifier);
-    if (text && text->view().find_first_of(u"-_") == std::u16string_view::npos) languages.append(text);
+    if (!text || text->view().find_first_of(u"-_") != std::u16string_view::npos) continue;
+    if (const auto language = PLLocaleCreateCanonicalLanguageIdentifierFromString(text))
+      languages.append(language);
   }
   if (languages.count() == 0) {
-    PLLog(PLLogLevel::Warning, "GetSupportedLanguages returns empty language array - PLLocale functions likely failing");
+    PLLog(PLLogLevel::Warning,
+          "GetSupportedLanguages returns empty language array - PLLocale functions likely failing");
   } else {
     languages.append(PLSTR("zh-Hans"));
     languages.append(PLSTR("zh-Hant"));
@@ -48,30 +51,34 @@ const PLArray* TLocaleManagerImp::GetSupportedLanguages() {
 }
 
 TPLRef<PLCharacterSet> TLocaleManagerImp::CopyExamplarSetForLanguage(const PLString* language) {
-  if (!language) return nullptr;
   const auto canonical = PLLocaleCreateCanonicalLanguageIdentifierFromString(language);
-  if (!canonical) return nullptr;
-  if (PLTypeRef known = fExemplarSets.value(canonical)) return PLShare(PLCast<PLCharacterSet>(known));
-  auto letters = CreateExemplarSet(canonical);
-  fExemplarSets.set(canonical, letters ? PLTypeRef(letters.get()) : kPLNull);
-  return letters;
+  return canonical ? PLShare(GetExemplarSet(canonical)) : nullptr;
 }
 
-bool TLocaleManagerImp::CharacterSetCoversLanguage(const PLCharacterSet* characters, const PLString* language) {
+bool TLocaleManagerImp::CharacterSetCoversLanguage(const PLCharacterSet* characters,
+                                                   const PLString* language) {
   const auto letters = CopyExamplarSetForLanguage(language);
   return characters && letters && characters->containsAll(*letters);
 }
 
 TPLRef<PLArray> TLocaleManagerImp::CopyLanguagesFromCharacterSet(const PLCharacterSet* characters,
-                                                                 const PLArray* languages, PLMutableSet* tried) {
+                                                                 const PLArray* languages,
+                                                                 PLMutableSet* tried) {
   PLMutableArray covered(languages);
   for (PLTypeRef supported : *GetSupportedLanguages()) {
-    const auto language = PLLocaleCreateCanonicalLanguageIdentifierFromString(PLCast<PLString>(supported));
-    if (!language || (tried && tried->contains(language))) continue;
-    if (CharacterSetCoversLanguage(characters, language)) covered.append(language);
-    if (tried) tried->add(language);
+    if (tried && tried->contains(supported)) continue;
+    const PLCharacterSet* letters = GetExemplarSet(PLCast<PLString>(supported));
+    if (characters && letters && characters->containsAll(*letters)) covered.append(supported);
+    if (tried) tried->add(supported);
   }
   return PLArrayImmutableCopy(&covered);
+}
+
+const PLCharacterSet* TLocaleManagerImp::GetExemplarSet(const PLString* canonicalLanguage) {
+  if (PLTypeRef known = fExemplarSets.value(canonicalLanguage)) return PLCast<PLCharacterSet>(known);
+  const auto letters = CreateExemplarSet(canonicalLanguage);
+  fExemplarSets.set(canonicalLanguage, letters ? PLTypeRef(letters.get()) : kPLNull);
+  return letters;
 }
 
 TLocaleManagerImp& TLocaleManager::GetManager() {

@@ -11,7 +11,7 @@
 // Which languages can be written with a set of characters. Reached through TLocaleManager.
 class TLocaleManagerImp {
  public:
-  const PLArray* GetSupportedLanguages();
+  const PLArray* GetSupportedLanguages();                                       // as canonical identifiers
   TPLRef<PLCharacterSet> CopyExamplarSetForLanguage(const PLString* language);  // null when it is not known
   bool CharacterSetCoversLanguage(const PLCharacterSet* characters, const PLString* language);
   // The given languages and then those that the characters cover. Languages in the set were tried before
@@ -21,6 +21,8 @@ class TLocaleManagerImp {
 
  private:
   friend class TLocaleManager;
+
+  const PLCharacterSet* GetExemplarSet(const PLString* canonicalLanguage);
 
   TPLRef<PLArray> fSupportedLanguages;
   PLMutableDictionary fExemplarSets;  // by canonical language; the null placeholder when a language has none

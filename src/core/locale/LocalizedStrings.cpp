@@ -14,8 +14,8 @@ const PLBundle* sClientBundle = nullptr;
 std::u16string FormatNumber(int64_t number) {
   const auto language = CopyPreferredLanguage();
   UErrorCode status = U_ZERO_ERROR;
-  UNumberFormat* format =
-      unum_open(UNUM_DECIMAL, nullptr, 0, language ? PLStringASCIIPrefix(language).c_str() : "en", nullptr, &status);
+  UNumberFormat* format = unum_open(
+      UNUM_DECIMAL, nullptr, 0, language ? PLStringASCIIPrefix(language).c_str() : "en", nullptr, &status);
   char16_t units[128];  // 19 digits with their separators, each at most two units
   const int32_t length = unum_formatInt64(format, number, units, std::size(units), nullptr, &status);
   unum_close(format);

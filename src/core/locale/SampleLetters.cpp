@@ -36,7 +36,8 @@ std::u16string DigitsOfNumberingSystem(const PLString* name) {
 
 SampleLetters CreateLettersFromString(const PLString* text) {
   SampleLetters letters;
-  for (PLTypeRef part : *PLStringSplit(text, u"\n")) {
+  const auto parts = PLStringSplit(text, u"\n");
+  for (PLTypeRef part : *parts) {
     const auto* line = PLCast<PLString>(part);
     letters.emplace_back();
     for (PLIndex i = 0; i < line->length();) {
@@ -116,7 +117,8 @@ SampleLetters LettersSpanningCharacterSet(const SampleLetters& letters, const PL
   return covered;
 }
 
-SampleLetters SampleLettersSpanningCharacterSet(const SampleLetters& letters, const PLCharacterSet* characters) {
+SampleLetters SampleLettersSpanningCharacterSet(const SampleLetters& letters,
+                                                const PLCharacterSet* characters) {
   SampleLetters covered = LettersSpanningCharacterSet(letters, characters);
   return GetCountOfLetters(covered) > GetCountOfLetters(letters) / 2 ? covered : SampleLetters();
 }
@@ -144,6 +146,7 @@ SampleLine DigitsForLanguage(const PLString* language) {
 }
 
 void AppendDigitLine(SampleLetters& letters, SampleLine digits, const PLCharacterSet* characters) {
-  std::erase_if(digits, [&](const std::u16string& digit) { return !characters->contains(GetFirstCharacter(digit)); });
+  std::erase_if(digits,
+                [&](const std::u16string& digit) { return !characters->contains(GetFirstCharacter(digit)); });
   if (!digits.empty()) letters.push_back(std::move(digits));
 }

@@ -19,13 +19,15 @@ TPLRef<PLArray> CreateArrayWithLetters(const SampleLetters& letters);    // an a
 size_t GetCountOfLetters(const SampleLetters& letters);
 char32_t GetFirstCharacter(std::u16string_view text);  // 0xFFFFFFFF when there is none
 
-SampleLetters LinesByWrapping(const SampleLetters& letters);  // two shorter lines for each, four for a long one
+SampleLetters LinesByWrapping(
+    const SampleLetters& letters);  // two shorter lines for each, four for a long one
 
 bool IsCovered(std::u16string_view text, const PLCharacterSet* characters);  // null covers everything
 // The letters that the characters suffice for.
 SampleLetters LettersSpanningCharacterSet(const SampleLetters& letters, const PLCharacterSet* characters);
 // The same, when they are more than half; else none.
-SampleLetters SampleLettersSpanningCharacterSet(const SampleLetters& letters, const PLCharacterSet* characters);
+SampleLetters SampleLettersSpanningCharacterSet(const SampleLetters& letters,
+                                                const PLCharacterSet* characters);
 
 // "1234567890" as the language writes it. Null, or Western digits, when its digits are not known.
 TPLRef<PLString> DigitsStringForLanguage(const PLString* language);

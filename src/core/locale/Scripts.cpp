@@ -19,7 +19,8 @@ constexpr int32_t kScriptGurungKhema = 202;
 constexpr int32_t kLastLaterScript = kFirstLaterScript + int32_t(std::size(kLaterScripts)) - 1;
 
 const char* ShortName(int32_t script) {
-  if (script >= kFirstLaterScript && script <= kLastLaterScript) return kLaterScripts[script - kFirstLaterScript];
+  if (script >= kFirstLaterScript && script <= kLastLaterScript)
+    return kLaterScripts[script - kFirstLaterScript];
   return uscript_getShortName(UScriptCode(script));
 }
 
@@ -30,21 +31,31 @@ uint32_t MakeScriptTag(int32_t script) {
     case USCRIPT_UNWRITTEN_LANGUAGES:
     case USCRIPT_UNKNOWN:
     case USCRIPT_SYMBOLS:
-    case USCRIPT_SYMBOLS_EMOJI: return Tag("DFLT");
+    case USCRIPT_SYMBOLS_EMOJI:
+      return Tag("DFLT");
     case USCRIPT_HIRAGANA:
     case USCRIPT_KATAKANA:
-    case USCRIPT_KATAKANA_OR_HIRAGANA: return Tag("kana");
-    case USCRIPT_LAO: return Tag("lao ");
-    case USCRIPT_YI: return Tag("yi  ");
-    case USCRIPT_NKO: return Tag("nko ");
-    case USCRIPT_VAI: return Tag("vai ");
+    case USCRIPT_KATAKANA_OR_HIRAGANA:
+      return Tag("kana");
+    case USCRIPT_LAO:
+      return Tag("lao ");
+    case USCRIPT_YI:
+      return Tag("yi  ");
+    case USCRIPT_NKO:
+      return Tag("nko ");
+    case USCRIPT_VAI:
+      return Tag("vai ");
     case USCRIPT_SYRIAC:
     case USCRIPT_ESTRANGELO_SYRIAC:
     case USCRIPT_WESTERN_SYRIAC:
-    case USCRIPT_EASTERN_SYRIAC: return Tag("syrc");
-    case USCRIPT_MATHEMATICAL_NOTATION: return Tag("math");
-    case kScriptByzantineMusicalSymbols: return Tag("byzm");
-    case kScriptMusicalSymbols: return Tag("musc");
+    case USCRIPT_EASTERN_SYRIAC:
+      return Tag("syrc");
+    case USCRIPT_MATHEMATICAL_NOTATION:
+      return Tag("math");
+    case kScriptByzantineMusicalSymbols:
+      return Tag("byzm");
+    case kScriptMusicalSymbols:
+      return Tag("musc");
   }
   const char* name = ShortName(script);
   if (!name || std::strlen(name) != 4) return Tag("DFLT");
@@ -62,12 +73,14 @@ const auto& ScriptTags() {
 }
 
 constexpr int32_t kConnectedScripts[] = {
-    USCRIPT_ADLAM,      USCRIPT_ARABIC,          USCRIPT_BENGALI,     USCRIPT_CHORASMIAN,
-    USCRIPT_DEVANAGARI, USCRIPT_DOGRA,           USCRIPT_GUNJALA_GONDI, USCRIPT_GURMUKHI,
-    kScriptGurungKhema, USCRIPT_HANIFI_ROHINGYA, USCRIPT_MANDAIC,     USCRIPT_MANICHAEAN,
-    USCRIPT_MONGOLIAN,  USCRIPT_NEWA,            USCRIPT_NKO,         USCRIPT_OLD_UYGHUR,
-    USCRIPT_PHAGS_PA,   USCRIPT_PSALTER_PAHLAVI, USCRIPT_SHARADA,     USCRIPT_SOGDIAN,
-    USCRIPT_SYLOTI_NAGRI, USCRIPT_SYRIAC,        USCRIPT_TIRHUTA,
+    USCRIPT_ADLAM,           USCRIPT_ARABIC,     USCRIPT_BENGALI,
+    USCRIPT_CHORASMIAN,      USCRIPT_DEVANAGARI, USCRIPT_DOGRA,
+    USCRIPT_GUNJALA_GONDI,   USCRIPT_GURMUKHI,   kScriptGurungKhema,
+    USCRIPT_HANIFI_ROHINGYA, USCRIPT_MANDAIC,    USCRIPT_MANICHAEAN,
+    USCRIPT_MONGOLIAN,       USCRIPT_NEWA,       USCRIPT_NKO,
+    USCRIPT_OLD_UYGHUR,      USCRIPT_PHAGS_PA,   USCRIPT_PSALTER_PAHLAVI,
+    USCRIPT_SHARADA,         USCRIPT_SOGDIAN,    USCRIPT_SYLOTI_NAGRI,
+    USCRIPT_SYRIAC,          USCRIPT_TIRHUTA,
 };
 
 }  // namespace
@@ -107,21 +120,25 @@ int32_t ScriptCodeForLongCharacter(char32_t character) {
   if (U_FAILURE(status)) return USCRIPT_COMMON;
   switch (script) {
     case USCRIPT_HIRAGANA:
-    case USCRIPT_KATAKANA: return USCRIPT_KATAKANA_OR_HIRAGANA;
+    case USCRIPT_KATAKANA:
+      return USCRIPT_KATAKANA_OR_HIRAGANA;
     case USCRIPT_UNWRITTEN_LANGUAGES:
-    case USCRIPT_UNKNOWN: return USCRIPT_COMMON;
+    case USCRIPT_UNKNOWN:
+      return USCRIPT_COMMON;
     case USCRIPT_COMMON:
     case USCRIPT_INHERITED:
       if (character >= 0x1D000 && character <= 0x1D0FF) return kScriptByzantineMusicalSymbols;
       if (character >= 0x1D100 && character <= 0x1D1FF) return kScriptMusicalSymbols;
       return USCRIPT_COMMON;
-    default: return script;
+    default:
+      return script;
   }
 }
 
 bool IsConnectedLanguage(const PLString* language) {
   const int32_t script = ScriptCodeForLanguage(language);
-  return std::find(std::begin(kConnectedScripts), std::end(kConnectedScripts), script) != std::end(kConnectedScripts);
+  return std::find(std::begin(kConnectedScripts), std::end(kConnectedScripts), script) !=
+         std::end(kConnectedScripts);
 }
 
 void EnumeratePatternScriptRanges(std::u16string_view pattern, uint32_t scriptTag,

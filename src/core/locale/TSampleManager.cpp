@@ -34,28 +34,24 @@ constexpr struct {
 };
 
 const SampleText* FindSample(std::u16string_view key) {
+  for (const auto& mapping : kLocaleToSample) {
+    if (mapping.language == key) key = mapping.sample;
+  }
   const auto* sample = std::ranges::lower_bound(kSamples, key, {}, &SampleText::key);
   return sample != std::end(kSamples) && sample->key == key ? sample : nullptr;
 }
 
-// The sample whose key suits the language best.
-const SampleText* MatchSample(const PLString* language) {
+const SampleText* FindSampleForLanguage(const PLString* language) {
   static const PLArray* const keys = [] {
     PLMutableArray array;
-    array.append(PLSTR("zxx"));  // no language: what is nearer to it than to any sample has none
-    for (const SampleText& sample : kSamples) array.append(PLString::Borrow(sample.key));
+    array.append(PLSTR("zxx"));  // no language at all: what is nearer to it than to any other has no sample
+    for (const auto& sample : kSamples) array.append(PLString::Borrow(sample.key));
+    for (const auto& mapping : kLocaleToSample) array.append(PLString::Borrow(mapping.language));
     return PLArrayImmutableCopy(&array).detach();
   }();
-  const auto matches = PLBundleCopyLocalizationsForPreferences(keys, PLArray::Make({language}));
-  return matches && matches->count() > 0 ? FindSample(matches->at<PLString>(0)->view()) : nullptr;
-}
-
-const SampleText* FindSampleForLanguage(const PLString* language) {
   if (const SampleText* sample = FindSample(language->view())) return sample;
-  for (const auto& mapping : kLocaleToSample) {
-    if (mapping.language == language->view()) return FindSample(mapping.sample);
-  }
-  return MatchSample(language);
+  const auto matches = PLBundleCopyLocalizationsForPreferences(keys, PLArray::Make({language}));
+  return matches->count() > 0 ? FindSample(matches->at<PLString>(0)->view()) : nullptr;
 }
 
 SampleLetters LettersOfSample(const SampleText& sample, QLFontSampleString kind) {
@@ -89,13 +85,15 @@ TSampleManagerImp::TSampleManagerImp() : fLanguages(CopyPreferredAndSystemLangua
   if (fLanguages->count() == 0) fLanguages = PLArray::Make({PLSTR("en")});
 }
 
-SampleLetters TSampleManagerImp::CopySampleLettersForLanguage(QLFontSampleString kind, const PLString* language) const {
+SampleLetters TSampleManagerImp::CopySampleLettersForLanguage(QLFontSampleString kind,
+                                                              const PLString* language) const {
   if (!IsTextKind(kind)) return {};
   if (!language) language = fLanguages->at<PLString>(0);
   const SampleText* sample = FindSampleForLanguage(language);
   if (!sample) return {};
   SampleLetters letters = LettersOfSample(*sample, kind);
-  if (sample->type == Alphabet && kind == QLFontSampleString::Long) letters.push_back(DigitsForLanguage(language));
+  if (sample->type == Alphabet && kind == QLFontSampleString::Long)
+    letters.push_back(DigitsForLanguage(language));
   return letters;
 }
 
@@ -103,7 +101,8 @@ SampleLetters TSampleManagerImp::CopySampleLettersForLanguage(QLFontSampleString
 TSample TSampleManagerImp::CopyPreferredSampleLetters(const Request& request, const PLArray* available,
                                                       const PLArray* preferred) const {
   if (!available || available->count() == 0) return {};
-  for (PLTypeRef match : *PLBundleCopyLocalizationsForPreferences(available, preferred)) {
+  const auto matches = PLBundleCopyLocalizationsForPreferences(available, preferred);
+  for (PLTypeRef match : *matches) {
     const auto* language = PLCast<PLString>(match);
     SampleLetters letters = request.Covered(CopySampleLettersForLanguage(request.kind, language));
     if (letters.empty()) letters = request.Derived(language);
@@ -128,7 +127,9 @@ SampleLetters TSampleManagerImp::CopyFirstCoveredSample(const Request& request) 
   for (size_t i = 0; i < std::size(kSamples); ++i) {
     const SampleText& sample = kSamples[(first + i) % std::size(kSamples)];
     SampleLetters letters = LettersOfSample(sample, request.kind);
-    if (GetCountOfLetters(LettersSpanningCharacterSet(letters, request.characters)) != GetCountOfLetters(letters)) continue;
+    if (GetCountOfLetters(LettersSpanningCharacterSet(letters, request.characters)) !=
+        GetCountOfLetters(letters))
+      continue;
     if (sample.type == Alphabet && request.kind == QLFontSampleString::Long) {
       if (request.form == SampleForm::String) letters = LinesByWrapping(letters);
       AppendDigitLine(letters, DigitsForLanguage(nullptr), request.characters);
@@ -176,7 +177,8 @@ TSampleManager::TSampleManager()
       }()) {}
 
 TPLRef<PLString> TSampleManager::CopySampleString(const TSampleFont& font, QLFontSampleString kind,
-                                                  const PLArray* languages, TPLRef<PLString>* language) const {
+                                                  const PLArray* languages,
+                                                  TPLRef<PLString>* language) const {
   const TSample sample = fManager.Copy(SampleForm::String, font, kind, languages);
   if (language) *language = sample.language;
   return CreateStringWithLetters(sample.letters);

@@ -6,9 +6,9 @@
 #include "core/locale/DerivedSamples.h"
 
 // What the choice asks of a font. Arrays may be null.
+// Not built yet: fonts that answer this, and the public functions that give a font's sample.
 class TSampleFont {
  public:
-  virtual TPLRef<PLString> CopyPostScriptName() const = 0;
   virtual TPLRef<PLCharacterSet> CopyCharacterSet() const = 0;
   virtual TPLRef<PLArray> CopyDesignLanguages() const = 0;
   virtual TPLRef<PLArray> CopyLocales() const = 0;
@@ -27,7 +27,8 @@ struct TSample {
 class TSampleManagerImp {
  public:
   // The languages may be null: the user's.
-  TSample Copy(SampleForm form, const TSampleFont& font, QLFontSampleString kind, const PLArray* languages) const;
+  TSample Copy(SampleForm form, const TSampleFont& font, QLFontSampleString kind,
+               const PLArray* languages) const;
   // From the texts written for languages; null stands for the user's first language.
   SampleLetters CopySampleLettersForLanguage(QLFontSampleString kind, const PLString* language) const;
 
@@ -36,7 +37,8 @@ class TSampleManagerImp {
   struct Request;
 
   TSampleManagerImp();
-  TSample CopyPreferredSampleLetters(const Request& request, const PLArray* available, const PLArray* preferred) const;
+  TSample CopyPreferredSampleLetters(const Request& request, const PLArray* available,
+                                     const PLArray* preferred) const;
   TSample CopyFirstDerivedSample(const Request& request, const PLArray* languages) const;
   SampleLetters CopyFirstCoveredSample(const Request& request) const;
 
@@ -49,11 +51,8 @@ class TSampleManager {
   TSampleManager();
   const TSampleManagerImp* operator->() const { return &fManager; }
 
-  TPLRef<PLString> CopySampleString(const TSampleFont& font, QLFontSampleString kind, const PLArray* languages,
-                                    TPLRef<PLString>* language) const;
-  static TPLRef<PLString> CreateStringWithLetters(const SampleLetters& letters) {
-    return ::CreateStringWithLetters(letters);
-  }
+  TPLRef<PLString> CopySampleString(const TSampleFont& font, QLFontSampleString kind,
+                                    const PLArray* languages, TPLRef<PLString>* language) const;
 
  private:
   const TSampleManagerImp& fManager;

@@ -103,7 +103,8 @@ uint32_t ExuberatedGroupForTallPseudolanguageIfEnabled() {
 }
 
 bool CurrentLocaleIsExuberated() {
-  return ExuberatedGroupForTallPseudolanguageIfEnabled() != 0 || _ExuberatedGroupForPreferredLanguages().group != 0;
+  return ExuberatedGroupForTallPseudolanguageIfEnabled() != 0 ||
+         _ExuberatedGroupForPreferredLanguages().group != 0;
 }
 
 bool QLIsExuberatedLanguage(PLStringRef language) {

@@ -65,6 +65,19 @@ TEST(CharacterMap, GoesBothWays) {
   EXPECT_FALSE(DRFontCopyGlyphNameForGlyph(font, 999));
 }
 
+TEST(CharacterMap, TheFontOfLastResortShowsEverything) {
+  static constexpr uint8_t kTailguard[] = {
+#include "fontdiscovery/Tailguard.inc"
+  };
+  const auto fonts = DRFontCreateFontsFromData(PLData::Copy(std::as_bytes(std::span(kTailguard))));
+  ASSERT_EQ(fonts.size(), 1u);
+  EXPECT_TRUE(PLEqual(fonts[0]->postScriptName, PLSTR("Tailguard")));
+  EXPECT_EQ(DRFontCopyCharacterSet(fonts[0])->count(), 0x110000);
+  uint16_t box = 0;
+  FRFontGetGlyphsForCharacterRange(fonts[0]->parserFont, 0x10FFFF, 1, &box);
+  EXPECT_EQ(FRFontGetGlyphIdealBounds(fonts[0]->parserFont, box), (DRRect{{50, 0}, {500, 700}}));
+}
+
 // Subtables as the format describes them; each maps 'A' to 1, 'B' to 2 and 'C' to 4.
 TEST(CharacterMap, ReadsEveryFormat) {
   const auto bytes = [](std::initializer_list<unsigned> words) {

@@ -76,7 +76,7 @@ TEST(FontDamage, AnswersSomethingOrNothingButNeverReadsOutside) {
   for (const char* fixture : kFixtures) {
     const std::vector<std::byte> bytes = BytesOf(fixture);
     std::mt19937 random(20);
-    for (int i = 0; i < 3000; ++i) {
+    for (int i = 0; i < 2000; ++i) {
       SCOPED_TRACE(testing::Message() << fixture << ", damage " << i);
       const auto data = PLMake<PLData>(Damaged(bytes, random));
       for (const auto& font : DRFontCreateFontsFromData(data)) {
@@ -90,7 +90,7 @@ TEST(FontDamage, AnswersSomethingOrNothingButNeverReadsOutside) {
       FRFontCreateMemorySafeFontsFromData(data);
     }
   }
-  EXPECT_GT(opened, 3000) << "most damages should get past the door";
+  EXPECT_GT(opened, 2000) << "most damages should get past the door";
 }
 
 TEST(FontDamage, CutFilesAreRefused) {

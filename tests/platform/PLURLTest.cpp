@@ -18,6 +18,17 @@ TEST(URL, IsRefusedWhenItsTextIsDamaged) {
   EXPECT_FALSE(PLURL::MakeWithPath({"/a\0.ttf", 7}));
 }
 
+TEST(URL, MayBeCutAnywhereButInAnEscape) {
+  const std::string whole = "file://host/a%41/%42.ttf?q=%43#name=%44%45";
+  for (size_t length = 1; length <= whole.size(); ++length) {
+    const auto url = PLURL::MakeWithString(PLString::MakeASCII(whole.substr(0, length)));
+    const size_t escape = whole.rfind('%', length - 1);
+    EXPECT_EQ(url != nullptr, escape == std::string::npos || escape + 3 <= length) << length;
+    if (!url) continue;
+    EXPECT_TRUE(std::string("/aA/B.ttf").starts_with(url->isFile() ? url->path() : "")) << length;
+  }
+}
+
 TEST(URL, TellsItsParts) {
   const struct {
     const char* text;

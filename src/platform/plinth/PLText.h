@@ -19,7 +19,8 @@ int PLStringCompare(const PLString* a, const PLString* b, uint32_t options);
 
 // {kPLNotFound, 0} when the text does not occur in the range.
 PLRange PLStringFind(const PLString* string, std::u16string_view text, PLRange range, uint32_t options);
-PLRange PLStringFindCharacterFromSet(const PLString* string, const PLCharacterSet* set, PLRange range, uint32_t options);
+PLRange PLStringFindCharacterFromSet(const PLString* string, const PLCharacterSet* set, PLRange range,
+                                     uint32_t options);
 bool PLStringHasPrefix(const PLString* string, std::u16string_view prefix);
 bool PLStringHasSuffix(const PLString* string, std::u16string_view suffix);
 
@@ -32,12 +33,13 @@ TPLRef<PLString> PLStringCapitalize(const PLString* string, const PLString* loca
 TPLRef<PLString> PLStringSubstring(const PLString* string, PLRange range);
 TPLRef<PLArray> PLStringSplit(const PLString* string, std::u16string_view separator);
 TPLRef<PLString> PLStringJoin(const PLArray* strings, std::u16string_view separator);
-TPLRef<PLString> PLStringReplaceAll(const PLString* string, std::u16string_view text, std::u16string_view with);
+TPLRef<PLString> PLStringReplaceAll(const PLString* string, std::u16string_view text,
+                                    std::u16string_view with);
 
 // The text as ASCII up to the first character that is none.
 std::string PLStringASCIIPrefix(const PLString* string);
 
-TPLRef<PLString> PLStringAddPercentEscapes(const PLString* string);     // what may not stand in a URL, as UTF-8
+TPLRef<PLString> PLStringAddPercentEscapes(const PLString* string);  // what may not stand in a URL, as UTF-8
 TPLRef<PLString> PLStringRemovePercentEscapes(const PLString* string);  // null when they are not valid UTF-8
 
 enum class PLStringCharacterClusterType : int32_t {
@@ -46,7 +48,8 @@ enum class PLStringCharacterClusterType : int32_t {
   CursorMovement = 3,
   BackwardDeletion = 4,
 };
-PLRange PLStringGetRangeOfCharacterClusterAtIndex(const PLString* string, PLIndex index, PLStringCharacterClusterType type);
+PLRange PLStringGetRangeOfCharacterClusterAtIndex(const PLString* string, PLIndex index,
+                                                  PLStringCharacterClusterType type);
 
 // The whole paragraphs that a range touches. Paragraphs end at LF, CR, CR LF and U+2029.
 struct PLParagraphBounds {

@@ -8,17 +8,18 @@ struct PLURL final : PLTyped<PLURL> {
 
   static TPLRef<PLURL> MakeWithString(const PLString* text);  // null when it cannot be a URL
   static TPLRef<PLURL> MakeWithPath(std::string_view path, bool isDirectory = false);
-  // The URL with this fragment in place of its own; the fragment is already escaped.
+  // The URL with this fragment, already escaped, in place of its own; null takes that away.
   TPLRef<PLURL> withFragment(const PLString* fragment) const;
   TPLRef<PLURL> appending(std::string_view component, bool isDirectory = false) const;
 
   const PLString* string() const { return fText; }
   bool isFile() const;
-  std::string path() const;  // unescaped, without fragment; "" when there is none, as in "file://host#name"
+  // Unescaped, without a folder's last slash; "" when there is none, as in "file://host#name".
+  std::string path() const;
   TPLRef<PLString> fragment() const;     // still escaped; null when there is none
   TPLRef<PLString> netLocation() const;  // between "//" and the path; null when empty
   std::string lastComponent() const;
-  std::string extension() const;
+  std::string extension() const;  // without its dot
 
   bool equal(const PLObject& other) const override;
   uint64_t hash() const override { return fText->hash(); }

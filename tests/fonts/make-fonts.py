@@ -41,6 +41,11 @@ def drawn(pen_of, draw):
     return pen.glyph() if isinstance(pen, TTGlyphPen) else pen.getCharString()
 
 
+def left_of(glyph):
+    """The bearing that leaves a TrueType outline where it was drawn."""
+    return min((x for x, _ in getattr(glyph, "coordinates", [])), default=0)
+
+
 def start(names, cmap, advances, draws, cff=False, upem=UNITS_PER_EM):
     """A font whose glyphs are given as name: function that draws it with a pen."""
     order = [".notdef"] + [name for name in draws if name != ".notdef"]
@@ -53,7 +58,7 @@ def start(names, cmap, advances, draws, cff=False, upem=UNITS_PER_EM):
     else:
         glyphs = {n: drawn(lambda: TTGlyphPen(None), draws[n]) for n in order}
         builder.setupGlyf(glyphs)
-    builder.setupHorizontalMetrics({n: (advances[n], 0) for n in order})
+    builder.setupHorizontalMetrics({n: (advances[n], 0 if cff else left_of(glyphs[n])) for n in order})
     builder.setupHorizontalHeader(ascent=800, descent=-200, lineGap=90)
     builder.setupNameTable(names)
     builder.setupOS2(version=4, sTypoAscender=750, sTypoDescender=-250, sTypoLineGap=100, usWinAscent=900,
@@ -94,6 +99,7 @@ def plain(style="Regular"):
     pen.addComponent("A", (1, 0, 0, 1, 0, 0))
     pen.addComponent("x", (0.5, 0, 0, 0.5, 100, 700))
     font["glyf"]["smile"] = pen.glyph()
+    font["hmtx"]["smile"] = (LATIN_ADVANCES["smile"], left_of(font["glyf"]["A"]))
     font["name"].setName("プレーン", 1, 3, 1, 0x411)
     font["name"].setName("簡明", 1, 3, 1, 0x404)
     font["name"].setName("Schlicht", 1, 1, 0, 2)

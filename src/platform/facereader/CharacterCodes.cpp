@@ -120,7 +120,12 @@ class GroupCodes final : public CharacterCodes {
     return fOneGlyph ? unsigned(fGroups[i].glyph) : fGroups[i].glyph + (code - fGroups[i].first);
   }
   void forEachRange(const VisitRange& visit) const override {
-    for (const Group& group : fGroups) visit(group.first, group.last);
+    constexpr char32_t kMostGlyphs = 0x10000;
+    for (const Group& group : fGroups) {
+      const char32_t first = group.first, last = group.last;
+      if (last >= first)
+        visit(first, fOneGlyph ? last : first + std::min<char32_t>(last - first, kMostGlyphs));
+    }
   }
 
  private:

@@ -175,7 +175,11 @@ void CharacterMap::forEach(const std::function<void(char32_t character, uint16_t
   char32_t next = 0;  // never back, so that a damaged table ends too
   const auto visitRange = [&](char32_t first, char32_t last) {
     for (next = std::max(next, first); next <= std::min<char32_t>(last, 0x10FFFF); ++next) {
-      if (const uint16_t mapped = glyph(next)) visit(next, mapped);
+      if (const uint16_t mapped = glyph(next)) {
+        visit(next, mapped);
+      } else if (next < kPaged && fPages[next / kPageSize].load(std::memory_order_relaxed) == &kEmptyPage) {
+        next |= kPageSize - 1;
+      }
     }
   };
   if (fEncoding) {

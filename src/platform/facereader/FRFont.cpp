@@ -2,10 +2,19 @@
 
 #include <algorithm>
 
+#include "platform/facereader/Fixed.h"
 #include "platform/facereader/FreeTypeFace.h"
 #include "platform/facereader/GlyphMetrics.h"
 
 namespace {
+
+struct SharedTuples {  // in 'gvar'
+  BE32 version;
+  BE16 axisCount;
+  BE16 count;
+  BE32 offset;
+};
+static_assert(sizeof(SharedTuples) == 12);
 
 std::vector<double> InsideAxes(const std::vector<FRAxis>& axes, std::vector<double> coordinates) {
   for (size_t i = coordinates.size(); i < axes.size(); ++i) coordinates.push_back(axes[i].standard);
@@ -123,4 +132,23 @@ std::vector<int16_t> FRFontGetVariationValues(const FRFont* font) {
   if (!font) return values;
   for (int32_t value : font->normalized) values.push_back(int16_t((value + 2) >> 2));
   return values;
+}
+
+double FRFontGetVariationScalar(const FRFont* font, int16_t index) {
+  if (!font || index < 0) return 0;
+  const TableView gvar = font->table(Tag("gvar"));
+  const auto* header = gvar.record<SharedTuples>();
+  const size_t axisCount = font->axes.size();
+  if (!header || axisCount == 0 || header->axisCount != axisCount || index >= header->count) return 0;
+  const auto peaks = gvar.array<BEI16>(header->offset + size_t(index) * axisCount * sizeof(BEI16), axisCount);
+  double scalar = peaks.empty() ? 0 : 1;
+  for (size_t i = 0; i < peaks.size(); ++i) {
+    const double peak = peaks[i] / 16384.0;
+    scalar *= RegionScalar(DoubleOf(font->normalized[i]), std::min(peak, 0.0), peak, std::max(peak, 0.0));
+  }
+  return scalar;
+}
+
+void FRFontGetVariationScalars(const FRFont* font, size_t count, double* scalars) {
+  for (size_t i = 0; i < count; ++i) scalars[i] = i < 0x8000 ? FRFontGetVariationScalar(font, int16_t(i)) : 0;
 }

@@ -78,6 +78,8 @@ TPLRef<PLDictionary> FRFontCopySplicedStash(const FRFont* font);  // null, likew
 bool FRFontIsNamedInstance(const FRFont* font);                   // static faces and standard coordinates too
 bool FRFontHasNamedInstanceWithOpticalSize(const FRFont* font);
 std::vector<int16_t> FRFontGetVariationValues(const FRFont* font);  // normalized, 2.14; none for static fonts
+// How much the regions of variation that all glyphs share count at the font's coordinates; 0 where
+// there is none.
 void FRFontGetVariationScalars(const FRFont* font, size_t count, double* scalars);
 double FRFontGetVariationScalar(const FRFont* font, int16_t index);
 

@@ -49,7 +49,8 @@ TPLRef<PLURL> DRFontMakeURL(const std::string& path, const PLString* postScriptN
 TPLRef<PLURL> DRFontMakeURLOfParserFont(const FRFont* font);  // null for fonts made from data
 // A font in memory by the location text of its URL; null when it is gone.
 TPLRef<DRFont> DRFontCopyInMemoryFont(std::string_view location);
-TPLRef<PLURL> DRFontCopyInMemoryURL(const DRFont* font);  // null without a PostScript name
+// For fonts made from data; null without a PostScript name.
+TPLRef<PLURL> DRFontCopyInMemoryURL(const DRFont* font);
 
 // --- Tables and characters
 std::vector<uint32_t> DRFontCopyTableTags(const DRFont* font);

@@ -164,7 +164,7 @@ TPLRef<DRFont> DRFontCreateWithPathAndName(const std::string& path, const PLStri
 }
 
 TPLRef<PLURL> DRFontCopyInMemoryURL(const DRFont* font) {
-  if (!font || !font->postScriptName) return nullptr;
+  if (!font || font->url || !font->postScriptName) return nullptr;
   const std::string location = MemoryLocation(font);
   {
     const std::lock_guard lock(FontsInMemory().mutex);

@@ -121,6 +121,7 @@ TEST(Drawing, ALayerIsOnePicture) {
 TEST(Drawing, AShadowFallsInPixels) {
   Canvas canvas(8, 8);
   const auto shade = PLAdopt(DRColorCreateSRGB(0, 0, 1, 1));
+  DRContextClearRect(canvas.context, {{0, 0}, {8, 8}});  // how that was drawn does not last
   DRContextScaleCTM(canvas.context, 2, 2);
   DRContextSetShadow(canvas.context, {3, -2}, 0, shade);
   canvas.fill(kRed, {{1, 2}, {1, 1}});

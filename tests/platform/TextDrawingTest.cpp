@@ -21,7 +21,7 @@ TPLRef<DRFont> OpenFont(const std::string& path) {
   return fonts.empty() ? nullptr : DRFontCreateWithParserFont(fonts[0]);
 }
 
-// The fixture's "A" is a box 560 wide and 700 high, in thousandths of an em: 28 and 35 pixels here.
+// The fixture's "A" is a box from 20 to 580 and up to 700, in thousandths of an em: 1 to 29 and 35 pixels.
 class ShownGlyphs : public testing::Test {
  protected:
   ShownGlyphs() {
@@ -52,8 +52,8 @@ TEST_F(ShownGlyphs, PositionsGoThroughTheTextMatrix) {
   DRContextSetTextMatrix(canvas.context, {0, 1, -1, 0, 60, 10});  // text runs upwards
   const DRPoint positions[] = {{0, 0}, {40, 20}};
   DRContextShowGlyphsAtPositions(canvas.context, boxes.data(), positions, 2);
-  EXPECT_EQ(ink(), (DRRect{{5, 10}, {55, 68}}));
-  EXPECT_EQ(canvas.row(10).find('#'), 25u);  // the first box lies between 25 and 60, the other 20 to its left
+  EXPECT_EQ(ink(), (DRRect{{5, 11}, {55, 68}}));
+  EXPECT_EQ(canvas.row(11).find('#'), 25u);  // the first box lies between 25 and 60, the other 20 to its left
   EXPECT_EQ(DRContextGetTextPosition(canvas.context), (DRPoint{60, 10}));
 }
 
@@ -61,15 +61,15 @@ TEST_F(ShownGlyphs, AdvancesAreInUserSpace) {
   DRContextSetTextMatrix(canvas.context, {0.5, 0, 0, 1, 10, 20});  // narrow glyphs, not narrow steps
   const DRSize advances[] = {{30, 5}, {40, 0}};
   DRContextShowGlyphsWithAdvances(canvas.context, boxes.data(), advances, 2);
-  EXPECT_EQ(ink(), (DRRect{{10, 20}, {44, 40}}));
+  EXPECT_EQ(ink(), (DRRect{{10, 20}, {45, 40}}));
   EXPECT_EQ(DRContextGetTextPosition(canvas.context), (DRPoint{80, 25}));
 }
 
 TEST_F(ShownGlyphs, StandWherePositionsSayToAPartOfAPixel) {
   const DRPoint position{9.25, 0.5};
   DRContextShowGlyphsAtPositions(canvas.context, boxes.data(), &position, 1);
-  EXPECT_NEAR(canvas(9, 20) >> 24, 255 * 0.75, 2);
-  EXPECT_NEAR(canvas(37, 20) >> 24, 255 * 0.25, 2);
+  EXPECT_NEAR(canvas(10, 20) >> 24, 255 * 0.75, 2);
+  EXPECT_NEAR(canvas(38, 20) >> 24, 255 * 0.25, 2);
   EXPECT_NEAR(canvas(20, 0) >> 24, 255 * 0.5, 10);  // cairo samples 15 lines of a pixel
 }
 
@@ -172,6 +172,7 @@ TEST_F(TextOfADocument, IsWhatTheGlyphsStandFor) {
       {"text can be there unseen",
        [&](DRContextRef c) {
          DRContextSetAlpha(c, 0);
+         DRContextSetShadow(c, {1, 1}, 1, DRColorGetBlack());
          show(c, office, 50);
        },
        "office"},
@@ -233,14 +234,16 @@ TEST_F(TextOfADocument, KeepsGlyphsThatArePictures) {
   ASSERT_TRUE(pictures);
   {
     const auto context = PLAdopt(DRPDFContextCreate(path.c_str(), 200, 100));
+    show(context, {u"I", u"I", {0}}, 50);
     uint16_t glyph;
     DRFontGetGlyphsForUnichars(pictures, u"\u2764", &glyph, 1);
     DRContextSetFont(context, pictures);
     DRContextSetFontSize(context, 20);
-    const DRPoint position{20, 50};
-    DRContextShowGlyphsAtPositions(context, &glyph, &position, 1);
+    DRContextSetTextPosition(context, 32, 50);
+    const DRSize advance{24, 0};
+    DRContextShowGlyphsWithAdvances(context, &glyph, &advance, 1);
   }
-  EXPECT_EQ(read(), "\u2764");
+  EXPECT_EQ(read(), "I \u2764");  // on one line
 }
 
 TEST_F(TextOfADocument, ThreadsShareFontsAndImages) {

@@ -61,6 +61,8 @@ void DRContext::endLayer() {
 
   cairo_surface_t* recording = cairo_get_target(layer.cairo.get());
   const bool clears = state.blendMode == DRBlendMode::Clear;
+  cairo_save(cairo());
+  cairo_set_operator(cairo(), clears ? CAIRO_OPERATOR_DEST_OUT : CAIRO_OPERATOR_OVER);
   if (state.shadow.color && !clears) {
     constexpr int kPrintedPixels = 4;  // for a point of a page
     DRDrawShadow(cairo(), recording, state.shadow, state.alpha,
@@ -68,10 +70,8 @@ void DRContext::endLayer() {
   }
   double x, y, width, height;
   cairo_recording_surface_ink_extents(recording, &x, &y, &width, &height);
-  cairo_save(cairo());
   cairo_rectangle(cairo(), x, y, width, height);
   cairo_clip(cairo());
-  cairo_set_operator(cairo(), clears ? CAIRO_OPERATOR_DEST_OUT : CAIRO_OPERATOR_OVER);
   cairo_set_source_surface(cairo(), recording, 0, 0);
   cairo_paint_with_alpha(cairo(), state.alpha);
   cairo_restore(cairo());

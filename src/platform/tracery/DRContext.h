@@ -12,6 +12,7 @@
 #include "platform/tracery/DRPath.h"
 #include "platform/tracery/DRShadow.h"
 
+class DocumentText;
 struct DRFont;
 struct DRTextRecord;
 
@@ -80,6 +81,7 @@ struct DRContext final : PLTyped<DRContext> {
   // False when only the outlines can be drawn.
   bool showText(const uint16_t* glyphs, const DRPoint* origins, PLIndex count, const DRTextRecord* text,
                 bool visible);
+  void paintText(const DocumentText& content, cairo_scaled_font_t* font, DRFloat alpha);
   cairo_surface_t* embedded(const DRImage& image);
   cairo_font_face_t* embedded(const DRFont* font);  // null: the font of text that is not seen
 

@@ -26,7 +26,7 @@ DRPainting::DRPainting(DRContext& context) : fContext(context) {
   const bool unseen = state.alpha == 0 && context.type == DRContextType::Bitmap;
   if (unseen || !DRIsUsable(state.ctm)) return;
   const bool clears = state.blendMode == DRBlendMode::Clear;
-  fLayered = state.shadow.color && !clears;
+  fLayered = state.shadow.color && state.alpha > 0 && !clears;
   if (fLayered) context.beginLayer();
   fCairo = context.cairo();
   cairo_set_operator(fCairo, clears ? CAIRO_OPERATOR_CLEAR : CAIRO_OPERATOR_OVER);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "platform/plinth/PLString.h"
 #include "platform/tracery/DRFont.h"
@@ -15,6 +16,9 @@ constexpr DRFloat kInvisible = 1 / 255.0;
 
 // From somewhere above this size on FreeType refuses, and the smaller text of the font is lost with it.
 constexpr DRFloat kLargestText = 10000;
+
+// Readers judge the size of a font by its letters, taken to be half as wide as high. Pictures are wider.
+constexpr DRFloat kUnseenWidth = 2.4;
 }  // namespace
 
 cairo_font_face_t* DRContext::embedded(const DRFont* font) {
@@ -74,43 +78,47 @@ void DRContext::show(const uint16_t* glyphs, const DRPoint* origins, PLIndex cou
 
 bool DRContext::showText(const uint16_t* glyphs, const DRPoint* origins, PLIndex count,
                          const DRTextRecord* text, bool visible) {
-  const DRFloat size = state.fontSize;
-  // Cairo's glyphs have their y axis down.
-  const DRAffineTransform shape{
-      size * textMatrix.a, size * textMatrix.b, -size * textMatrix.c, -size * textMatrix.d, 0, 0};
-  const DRAffineTransform onPage = DRAffineTransformConcat(shape, toPixels());
-  const DRFloat largest =
-      std::max({std::abs(onPage.a), std::abs(onPage.b), std::abs(onPage.c), std::abs(onPage.d)});
-  if (!DRIsUsable(onPage) || largest > kLargestText) return false;
-
   // Pictures stand in the text as U+FFFC, or as glyphs without an outline.
   const bool picture =
       (text && text->string->view(text->range) == u"\uFFFC") || DRFontIsBitmapOnly(state.font);
   cairo_font_face_t* face = embedded(picture ? nullptr : state.font.get());
-  if (!face) return false;
+
+  const DRFloat height = state.fontSize, width = picture ? height * kUnseenWidth : height;
+  const DRAffineTransform shape{
+      // cairo's glyphs have their y axis down
+      width * textMatrix.a, width * textMatrix.b, -height * textMatrix.c, -height * textMatrix.d, 0, 0};
+  const DRAffineTransform onPage = DRAffineTransformConcat(shape, toPixels());
+  const DRFloat largest =
+      std::max({std::abs(onPage.a), std::abs(onPage.b), std::abs(onPage.c), std::abs(onPage.d)});
+  if (!face || !DRIsUsable(onPage) || largest > kLargestText) return false;
+
   const DocumentText content(state.font, glyphs, origins, count, text);
-  const cairo_matrix_t matrix = DRCairoMatrix(toPixels());
-  const CairoScaledFont font = SizedForGlyphs(face, DRCairoMatrix(shape), matrix, content.glyphs());
+  const CairoScaledFont font =
+      SizedForGlyphs(face, DRCairoMatrix(shape), DRCairoMatrix(toPixels()), content.glyphs());
   if (!font) return false;
 
-  // Where overlapping glyphs would show through each other, they are drawn opaque into a layer.
   const DRFloat alpha = visible && !picture ? state.fill->alpha * state.alpha : 0;
-  const bool merged = state.drawBitmapRuns && alpha > kInvisible && alpha < 1;
-  const DRFloat contextAlpha = state.alpha;
-  if (merged) {
-    state.alpha = alpha;
+  if (state.drawBitmapRuns && alpha > kInvisible && alpha < 1) {
+    // Overlapping glyphs would show through each other, so they are drawn opaque into a layer.
+    const DRFloat contextAlpha = std::exchange(state.alpha, alpha);
     beginLayer();
+    paintText(content, font.get(), 1);
+    endLayer();
+    state.alpha = contextAlpha;
+  } else {
+    paintText(content, font.get(), std::max(alpha, kInvisible));
   }
+  return true;
+}
+
+void DRContext::paintText(const DocumentText& content, cairo_scaled_font_t* font, DRFloat alpha) {
   cairo_t* cr = cairo();
-  const DRColor& color = *state.fill;
-  cairo_set_source_rgba(cr, color.red, color.green, color.blue, merged ? 1 : std::max(alpha, kInvisible));
+  const cairo_matrix_t matrix = DRCairoMatrix(toPixels());
   cairo_set_matrix(cr, &matrix);
-  cairo_set_scaled_font(cr, font.get());
+  cairo_set_scaled_font(cr, font);
+  cairo_set_source_rgba(cr, state.fill->red, state.fill->green, state.fill->blue, alpha);
   content.show(cr);
   cairo_identity_matrix(cr);
-  if (merged) endLayer();
-  state.alpha = contextAlpha;
-  return true;
 }
 
 void DRContextShowGlyphsAtPositions(DRContextRef context, const uint16_t* glyphs, const DRPoint* positions,

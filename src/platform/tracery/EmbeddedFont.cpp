@@ -33,9 +33,9 @@ CairoFontFace MakeUnseenFont() {
   CairoFontFace face(cairo_user_font_face_create());
   cairo_user_font_face_set_render_glyph_func(
       face.get(), [](cairo_scaled_font_t*, unsigned long, cairo_t* cr, cairo_text_extents_t* extents) {
-        cairo_rectangle(cr, 0, -1, 1, 1);
+        cairo_rectangle(cr, 0, -0.01, 0.01, 0.01);
         cairo_fill(cr);
-        extents->x_advance = 1;
+        extents->x_advance = 0.5;
         return CAIRO_STATUS_SUCCESS;
       });
   return face;

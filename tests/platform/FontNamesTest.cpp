@@ -31,6 +31,7 @@ TEST(FontNames, EveryFaceAndInstanceIsFoundByItsURL) {
     const char* why;
   } cases[] = {
       {"Plain.ttf", {"Plain-Regular"}, "a static face"},
+      {"Pixels.bdf", {"Pixels"}, "a name made from the family's"},
       {"Collection.ttc", {"Plain-Regular", "Plain-Bold"}, "faces in file order"},
       {"Variable.ttf",
        {"Variable-Regular", "Variable-Bold", "Variable-LightSlanted"},

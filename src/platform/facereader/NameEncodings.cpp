@@ -59,8 +59,8 @@ const char* ConverterOf(NamePlatform platform, uint16_t number) {
 // The language alone where its usual country is meant; Chinese always with its script.
 std::string LocaleOfWindows(uint16_t language) {
   char locale[ULOC_FULLNAME_CAPACITY], full[ULOC_FULLNAME_CAPACITY];
-  char name[ULOC_LANG_CAPACITY], script[ULOC_SCRIPT_CAPACITY], country[ULOC_COUNTRY_CAPACITY];
-  char usualCountry[ULOC_COUNTRY_CAPACITY];
+  char name[ULOC_LANG_CAPACITY] = "", script[ULOC_SCRIPT_CAPACITY] = "", country[ULOC_COUNTRY_CAPACITY] = "";
+  char usualCountry[ULOC_COUNTRY_CAPACITY] = "";
   UErrorCode status = U_ZERO_ERROR;
   uloc_getLocaleForLCID(language, locale, sizeof locale, &status);
   uloc_getLanguage(locale, name, sizeof name, &status);

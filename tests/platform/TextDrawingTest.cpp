@@ -234,16 +234,16 @@ TEST_F(TextOfADocument, KeepsGlyphsThatArePictures) {
   ASSERT_TRUE(pictures);
   {
     const auto context = PLAdopt(DRPDFContextCreate(path.c_str(), 200, 100));
-    show(context, {u"I", u"I", {0}}, 50);
+    show(context, {u"He", u"He", {0, 1}}, 50);
     uint16_t glyph;
     DRFontGetGlyphsForUnichars(pictures, u"\u2764", &glyph, 1);
     DRContextSetFont(context, pictures);
     DRContextSetFontSize(context, 20);
-    DRContextSetTextPosition(context, 32, 50);
+    DRContextSetTextPosition(context, 54, 50);
     const DRSize advance{24, 0};
     DRContextShowGlyphsWithAdvances(context, &glyph, &advance, 1);
   }
-  EXPECT_EQ(read(), "I \u2764");  // on one line
+  EXPECT_EQ(read(), "He \u2764");  // on one line
 }
 
 TEST_F(TextOfADocument, ThreadsShareFontsAndImages) {

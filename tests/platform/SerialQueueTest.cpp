@@ -72,6 +72,9 @@ TEST(SerialQueue, WorkSeesTheMarksOfItsQueues) {
 }
 
 TEST(SerialQueue, AForkedProcessGoesOnWithAnEmptyQueue) {
+#ifdef __SANITIZE_THREAD__
+  GTEST_SKIP() << "the thread sanitizer allows no threads after a fork";
+#endif
   SerialQueue queue("test");
   std::binary_semaphore started(0), finish(0);
   queue.async([&] {

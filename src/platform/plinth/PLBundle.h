@@ -1,5 +1,9 @@
-// Translated texts of a program or library: "<language>.lproj/<table>.strings" property lists in a folder.
+// What a program or library brings along in a folder: "Info.plist", which describes it, and its translated
+// texts, property lists named "<language>.lproj/<table>.strings".
 #pragma once
+
+#include <memory>
+#include <string>
 
 #include "platform/plinth/PLArray.h"
 #include "platform/plinth/PLDictionary.h"
@@ -8,15 +12,29 @@
 struct PLBundle final : PLTyped<PLBundle> {
   static constexpr PLType kType{"PLBundle"};
 
-  explicit PLBundle(std::string folder) : folder(std::move(folder)) {}
+  explicit PLBundle(std::string folder);
+  ~PLBundle();
+
   const std::string folder;
+
+  struct Contents;  // read when they are asked for, and then kept
+  const std::unique_ptr<Contents> contents;
 };
 using PLBundleRef = const PLBundle*;
 
-const PLBundle* PLBundleGetMain();                              // the program's; its folder is the executable's
-const PLBundle* PLBundleGetWithIdentifier(const PLString* identifier);  // "kestrelhq.Quillet"; null when not installed
-TPLRef<PLString> PLBundleCopyIdentifier(const PLBundle* bundle);        // null when it has none
-TPLRef<PLDictionary> PLBundleCopyInformation(const PLBundle* bundle);   // may be null
-// The text for the user's languages; without one the given default, which may be null.
-TPLRef<PLString> PLBundleCopyLocalizedString(const PLBundle* bundle, const PLString* key, const PLString* otherwise, const PLString* table);
-TPLRef<PLString> PLBundleCopyLocalizedStringForLocalization(const PLBundle* bundle, const PLString* key, const PLString* table, const PLString* localization);
+// The program's; its folder is the executable's.
+const PLBundle* PLBundleGetMain();
+// The folder "quillet/<identifier>" among the shared data of the user or the computer; null when there is
+// none. The library's own is "kestrelhq.Quillet".
+const PLBundle* PLBundleGetWithIdentifier(const PLString* identifier);
+
+TPLRef<PLDictionary> PLBundleCopyInformation(const PLBundle* bundle);  // may be null
+TPLRef<PLString> PLBundleCopyIdentifier(const PLBundle* bundle);       // null when it has none
+
+// The text for the user's languages; without one the given default, which may be null. A null table is
+// "Localizable".
+TPLRef<PLString> PLBundleCopyLocalizedString(const PLBundle* bundle, const PLString* key,
+                                             const PLString* otherwise, const PLString* table);
+TPLRef<PLString> PLBundleCopyLocalizedStringForLocalization(const PLBundle* bundle, const PLString* key,
+                                                            const PLString* table,
+                                                            const PLString* localization);

@@ -1,6 +1,7 @@
 #include "platform/system/Folders.h"
 
 #include <cstdlib>
+#include <string_view>
 
 namespace {
 
@@ -16,3 +17,16 @@ std::string FolderOf(const char* variable, const char* underHome) {
 std::string UserConfigFolder() { return FolderOf("XDG_CONFIG_HOME", "/.config"); }
 std::string UserDataFolder() { return FolderOf("XDG_DATA_HOME", "/.local/share"); }
 std::string UserRuntimeFolder() { return FolderOf("XDG_RUNTIME_DIR", nullptr); }
+
+std::vector<std::string> DataFolders() {
+  std::vector<std::string> folders{UserDataFolder()};
+  const char* listed = getenv("XDG_DATA_DIRS");
+  std::string_view rest = listed && *listed ? listed : "/usr/local/share:/usr/share";
+  while (!rest.empty()) {
+    const std::string_view folder = rest.substr(0, rest.find(':'));
+    folders.emplace_back(folder);
+    rest.remove_prefix(std::min(folder.size() + 1, rest.size()));
+  }
+  std::erase_if(folders, [](const std::string& folder) { return !folder.starts_with('/'); });
+  return folders;
+}

@@ -31,6 +31,9 @@ struct PLRange {
 
   PLIndex end() const { return location + length; }
   bool contains(PLIndex index) const { return index >= location && index < end(); }
+  bool isWithin(PLIndex total) const {  // for any values at all, so that arguments can be checked
+    return location >= 0 && length >= 0 && location <= total && length <= total - location;
+  }
   friend bool operator==(const PLRange&, const PLRange&) = default;
 };
 

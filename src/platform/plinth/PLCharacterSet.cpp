@@ -38,6 +38,12 @@ TPLRef<PLCharacterSet> PLCharacterSet::MakeRange(char32_t first, char32_t last) 
   return Adopt(set);
 }
 
+TPLRef<PLCharacterSet> PLCharacterSet::MakeCharacters(std::u16string_view text) {
+  USet* set = uset_openEmpty();
+  uset_addAllCodePoints(set, text.data(), int32_t(std::min<size_t>(text.size(), INT32_MAX)));
+  return Adopt(set);
+}
+
 TPLRef<PLCharacterSet> PLCharacterSet::MakePattern(std::u16string_view pattern) {
   UErrorCode status = U_ZERO_ERROR;
   USet* set = uset_openPattern(pattern.data(), int32_t(pattern.size()), &status);

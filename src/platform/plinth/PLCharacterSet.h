@@ -13,8 +13,9 @@ struct PLCharacterSet : PLTyped<PLCharacterSet> {
   static constexpr PLType kType{"PLCharacterSet"};
 
   static TPLRef<PLCharacterSet> MakeRange(char32_t first, char32_t last);
-  static TPLRef<PLCharacterSet> MakePattern(
-      std::u16string_view pattern);  // "[:script=Arab:]"; null when invalid
+  static TPLRef<PLCharacterSet> MakeCharacters(std::u16string_view text);  // those that occur in it
+  // "[:script=Arab:]", say; null when the pattern is invalid.
+  static TPLRef<PLCharacterSet> MakePattern(std::u16string_view pattern);
   // 8,192 bytes a plane, lowest bit first; each plane after the first is led by its number.
   static TPLRef<PLCharacterSet> MakeBitmap(std::span<const std::byte> bitmap);
   // Takes over a set that ICU made. Only its code points count, not its strings.
@@ -52,8 +53,8 @@ struct PLMutableCharacterSet final : PLCharacterSet {
   void invert();
 };
 
-TPLRef<PLCharacterSet> PLCharacterSetImmutableCopy(
-    const PLCharacterSet* set);  // the same object when it cannot change
+// The same object when it cannot change.
+TPLRef<PLCharacterSet> PLCharacterSetImmutableCopy(const PLCharacterSet* set);
 
 // Sets that text rules name, made once.
 enum class PLPredefinedSet { NonBase, ControlAndFormat, DecimalDigit, Punctuation, Newline, Whitespace };

@@ -9,8 +9,9 @@ TPLRef<PLArray> PLLocaleCopyPreferredLanguages();
 // Null goes back to the environment. Posts the notification that the current locale changed.
 void PLLocaleSetPreferredLanguages(const PLArray* languages);
 extern const PLStringRef kPLLocaleCurrentLocaleDidChangeNotification;
+uint32_t PLLocaleGetChangeCount();  // grows with each such change
 
-TPLRef<PLArray> PLLocaleCopySystemLanguages();      // those the system itself is translated to
+TPLRef<PLArray> PLLocaleCopySystemLanguages();       // those the system itself is translated to
 TPLRef<PLArray> PLLocaleCopyAvailableIdentifiers();  // all locales that have data
 TPLRef<PLString> PLLocaleCopyCurrentCountryCode();   // null when unknown
 

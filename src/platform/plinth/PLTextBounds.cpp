@@ -1,0 +1,94 @@
+// Where the characters that a reader sees, and paragraphs, begin and end.
+#include <unicode/ubrk.h>
+#include <unicode/uchar.h>
+
+#include <algorithm>
+
+#include "platform/plinth/PLPerThread.h"
+#include "platform/plinth/PLText.h"
+
+namespace {
+
+constexpr char16_t kNonJoiner = 0x200C;
+constexpr PLIndex kFarthest = 0x1000;  // no cluster that means anything is longer
+
+struct ClusterFinder {
+  UErrorCode status = U_ZERO_ERROR;
+  UBreakIterator* iterator = ubrk_open(UBRK_CHARACTER, "", nullptr, 0, &status);
+  ~ClusterFinder() { ubrk_close(iterator); }
+};
+
+// Whether a unit joins no neighbour, except as CR LF.
+bool StandsAlone(char16_t unit) {
+  constexpr char16_t kFirstCombining = 0x300;
+  if (unit < kFirstCombining) return true;
+  return !U16_IS_SURROGATE(unit) && u_getIntPropertyValue(unit, UCHAR_GRAPHEME_CLUSTER_BREAK) == U_GCB_OTHER;
+}
+
+// Most text is answered so, ten times faster than by ICU's iterator.
+bool IsAmongUnitsThatStandAlone(const PLString& string, PLIndex index) {
+  return StandsAlone(string[index]) && (index == 0 || StandsAlone(string[index - 1])) &&
+         (index + 1 == string.length() || StandsAlone(string[index + 1]));
+}
+
+PLRange UnitOrLineEnd(const PLString& string, PLIndex index) {
+  const auto isLineEnd = [&](PLIndex at) {
+    return at >= 0 && at + 1 < string.length() && string[at] == '\r' && string[at + 1] == '\n';
+  };
+  if (isLineEnd(index)) return {index, 2};
+  return isLineEnd(index - 1) ? PLRange{index - 1, 2} : PLRange{index, 1};
+}
+
+PLRange GraphemeCluster(const PLString& string, PLIndex index) {
+  const ClusterFinder& finder = PLPerThread<ClusterFinder>();
+  const PLIndex start = std::max<PLIndex>(0, index - kFarthest);
+  const PLIndex end = std::min(string.length(), index + kFarthest);
+  const auto at = int32_t(index - start);
+  UErrorCode status = finder.status;
+  ubrk_setText(finder.iterator, string.units() + start, int32_t(end - start), &status);
+  if (U_FAILURE(status)) return {index, 1};
+  const PLIndex clusterEnd = ubrk_following(finder.iterator, at);
+  const PLIndex clusterStart = ubrk_previous(finder.iterator);
+  return {start + clusterStart, clusterEnd - clusterStart};
+}
+
+// The cursor stops at each non-joiner, which graphemes take in.
+PLRange BetweenNonJoiners(const PLString& string, PLIndex index, PLRange cluster) {
+  PLIndex start = index, end = index + 1;
+  while (start > cluster.location && string[start] != kNonJoiner) --start;
+  while (end < cluster.end() && string[end] != kNonJoiner) ++end;
+  return {start, end - start};
+}
+
+bool IsParagraphSeparator(char16_t unit) { return unit == '\n' || unit == '\r' || unit == 0x2029; }
+
+}  // namespace
+
+PLRange PLStringGetRangeOfCharacterClusterAtIndex(const PLString* string, PLIndex index,
+                                                  PLStringCharacterClusterType type) {
+  if (!string || index < 0 || index >= string->length()) return {kPLNotFound, 0};
+  if (IsAmongUnitsThatStandAlone(*string, index)) return UnitOrLineEnd(*string, index);
+  const PLRange cluster = GraphemeCluster(*string, index);
+  const bool isForCursor = type == PLStringCharacterClusterType::CursorMovement ||
+                           type == PLStringCharacterClusterType::BackwardDeletion;
+  return isForCursor ? BetweenNonJoiners(*string, index, cluster) : cluster;
+}
+
+PLParagraphBounds PLStringGetParagraphBounds(const PLString* string, PLRange range) {
+  if (!string || !range.isWithin(string->length())) return {0, 0, 0};
+  const std::u16string_view text = string->view();
+  const auto isInsideLineEnd = [&](size_t at) {
+    return at > 0 && at < text.size() && text[at] == '\n' && text[at - 1] == '\r';
+  };
+
+  size_t start = size_t(range.location);
+  while (start > 0 && (!IsParagraphSeparator(text[start - 1]) || isInsideLineEnd(start))) --start;
+
+  size_t endOfContents = size_t(range.length > 0 ? range.end() - 1 : range.location);
+  if (isInsideLineEnd(endOfContents)) --endOfContents;
+  while (endOfContents < text.size() && !IsParagraphSeparator(text[endOfContents])) ++endOfContents;
+
+  size_t end = std::min(endOfContents + 1, text.size());
+  if (isInsideLineEnd(end)) ++end;
+  return {PLIndex(start), PLIndex(end), PLIndex(endOfContents)};
+}

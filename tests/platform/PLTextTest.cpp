@@ -1,0 +1,166 @@
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "platform/plinth/PLLocale.h"
+#include "platform/plinth/PLText.h"
+
+namespace {
+
+constexpr uint32_t kCase = kPLCompareCaseInsensitive, kMarks = kPLCompareDiacriticInsensitive,
+                   kNumbers = kPLCompareNumerically, kLocal = kPLCompareLocalized,
+                   kBack = kPLCompareBackwards, kAnchor = kPLCompareAnchored;
+
+TPLRef<PLString> Make(std::u16string_view text) { return PLString::Make(text); }
+std::string Text(const TPLRef<PLString>& string) { return string ? string->utf8() : "(null)"; }
+
+TEST(Text, IsCompared) {
+  const struct {
+    const char16_t *a, *b;
+    uint32_t options;
+    int order;
+  } cases[] = {
+      {u"Fam 9", u"fam 10", kCase | kLocal | kNumbers, -1},
+      {u"Fam 9", u"fam 10", kCase | kLocal, 1},
+      {u"Fam 10", u"fam 10", kCase | kLocal | kNumbers, 0},
+      {u"Fam 10", u"fam 10", kLocal, 1},
+      {u"Fam 10", u"fam 10", 0, -1},
+      {u"zebra", u"\u00E9tude", kLocal, 1},
+      {u"zebra", u"\u00E9tude", 0, -1},
+      {u"e\u0301", u"\u00E9", kLocal, 0},
+      {u"\u00C9tude", u"etude", kCase, 1},
+      {u"\u00C9tude", u"etude", kCase | kMarks, 0},
+      {u"\u00C9tude", u"etude", kMarks, 1},
+      {u"", u"a", kLocal, -1},
+  };
+  const auto sign = [](int order) { return (order > 0) - (order < 0); };
+  for (const auto& c : cases) {
+    const auto a = Make(c.a), b = Make(c.b);
+    EXPECT_EQ(sign(PLStringCompare(a, b, c.options)), c.order)
+        << Text(a) << " " << Text(b) << " " << c.options;
+    EXPECT_EQ(sign(PLStringCompare(b, a, c.options)), -c.order)
+        << Text(b) << " " << Text(a) << " " << c.options;
+  }
+  EXPECT_LT(PLStringCompare(nullptr, PLSTR(""), 0), 0);
+
+  // Swedish has its "ö" after "z"; the collators kept for a thread must notice.
+  PLLocaleSetPreferredLanguages(PLArray::Make({PLSTR("sv-SE")}));
+  EXPECT_GT(PLStringCompare(PLSTR("\u00F6"), PLSTR("z"), kLocal), 0);
+  PLLocaleSetPreferredLanguages(PLArray::Make({PLSTR("de")}));
+  EXPECT_LT(PLStringCompare(PLSTR("\u00F6"), PLSTR("z"), kLocal), 0);
+}
+
+TEST(Text, IsFoundWhereItOccurs) {
+  const struct {
+    const char16_t *in, *text;
+    uint32_t options;
+    PLRange found;
+  } cases[] = {
+      {u"a-b-c", u"-", 0, {1, 1}},
+      {u"a-b-c", u"-", kBack, {3, 1}},
+      {u"a-b-c", u"b", kAnchor, {-1, 0}},
+      {u"a-b-c", u"-c", kAnchor | kBack, {3, 2}},
+      {u"Caf\u00E9 Noir", u"cafe", kCase | kMarks, {0, 4}},
+      {u"Cafe\u0301 Noir", u"CAF\u00C9", kCase | kMarks | kAnchor, {0, 5}},  // with its mark
+      {u"Cafe\u0301 Noir", u"noir", kCase | kAnchor | kBack, {6, 4}},
+      {u"Cafe\u0301", u"e", kMarks | kBack | kAnchor, {3, 2}},
+      {u"Stra\u00DFe", u"SS", kCase, {4, 1}},
+      {u"Stra\u00DFe", u"S", kCase | kBack, {0, 1}},  // half of a character is no match
+      {u"\U00010400x", u"\U00010428", kCase, {0, 2}},
+      {u"abc", u"\u0301", kMarks, {-1, 0}},
+      {u"abc", u"", kCase, {-1, 0}},
+      {u"abc", u"abcd", kCase | kAnchor | kBack, {-1, 0}},
+  };
+  for (const auto& c : cases) {
+    const auto in = Make(c.in);
+    EXPECT_EQ(PLStringFind(in, c.text, {0, in->length()}, c.options), c.found)
+        << Text(in) << " " << Text(Make(c.text));
+  }
+  EXPECT_EQ(PLStringFind(PLSTR("abab"), u"ab", {1, 3}, 0), (PLRange{2, 2}));
+  for (const PLRange range : {PLRange{-1, 2}, PLRange{0, 5}, PLRange{5, 0}, PLRange{1, INT64_MAX}}) {
+    EXPECT_EQ(PLStringFind(PLSTR("abab"), u"a", range, 0).location, kPLNotFound);
+    EXPECT_FALSE(PLStringSubstring(PLSTR("abab"), range));
+  }
+}
+
+TEST(Text, FindsCharactersOfASet) {
+  const auto set = PLCharacterSet::MakePattern(u"[0-9\U0001F600]");
+  const PLString* text = PLSTR("a\U0001F600b1c");
+  EXPECT_EQ(PLStringFindCharacterFromSet(text, set, {0, 6}, 0), (PLRange{1, 2}));
+  EXPECT_EQ(PLStringFindCharacterFromSet(text, set, {0, 6}, kBack), (PLRange{4, 1}));
+  EXPECT_EQ(PLStringFindCharacterFromSet(text, set, {0, 4}, kBack), (PLRange{1, 2}));
+  EXPECT_EQ(PLStringFindCharacterFromSet(text, set, {0, 3}, kBack | kAnchor), (PLRange{1, 2}));
+  EXPECT_EQ(PLStringFindCharacterFromSet(text, set, {0, 6}, kAnchor).location, kPLNotFound);
+  EXPECT_EQ(PLStringFindCharacterFromSet(text, set, {2, 2}, 0).location, kPLNotFound);
+}
+
+TEST(Text, ChangesItsCaseByLanguage) {
+  EXPECT_EQ(Text(PLStringUppercase(PLSTR("istanbul \u00DF"), nullptr)), "ISTANBUL SS");
+  EXPECT_EQ(PLStringUppercase(PLSTR("istanbul"), PLSTR("tr"))->view(), u"\u0130STANBUL");
+  EXPECT_EQ(Text(PLStringLowercase(PLSTR("ABC"), nullptr)), "abc");
+  EXPECT_EQ(Text(PLStringCapitalize(PLSTR("old WORLD"), nullptr)), "Old World");
+  EXPECT_EQ(PLStringCapitalize(PLSTR("ijs"), PLSTR("nl"))->view(), u"IJs");
+  EXPECT_EQ(Text(PLStringFoldCase(PLSTR("Stra\u00DFe"))), "strasse");
+  const std::u16string grows(1000, u'\u0390');  // three units each in upper case
+  EXPECT_EQ(PLStringUppercase(Make(grows), nullptr)->length(), 3000);
+}
+
+TEST(Text, IsSplitJoinedAndReplaced) {
+  const auto pieces = PLStringSplit(PLSTR("a;;b;"), u";");
+  EXPECT_EQ(pieces->count(), 4);
+  EXPECT_EQ(Text(PLStringJoin(pieces, u"--")), "a----b--");
+  EXPECT_EQ(PLStringSplit(PLSTR("abc"), u"")->count(), 1);
+  EXPECT_EQ(Text(PLStringReplaceAll(PLSTR("a;b;;"), u";", u"/")), "a/b//");
+  EXPECT_EQ(Text(PLStringReplaceAll(PLSTR("aaa"), u"aa", u"a")), "aa");
+  const auto same = PLString::MakeASCII("same");
+  EXPECT_EQ(PLStringReplaceAll(same, u";", u"/"), same);
+  EXPECT_EQ(PLStringASCIIPrefix(PLSTR("ab\u00E9c")), "ab");
+}
+
+TEST(Text, FallsIntoClusters) {
+  using enum PLStringCharacterClusterType;
+  const struct {
+    const char16_t* text;
+    PLIndex index;
+    PLStringCharacterClusterType type;
+    PLRange cluster;
+  } cases[] = {
+      {u"abc", 1, Grapheme, {1, 1}},
+      {u"a\r\nb", 2, ComposedCharacter, {1, 2}},
+      {u"ae\u0301b", 1, ComposedCharacter, {1, 2}},
+      {u"ae\u0301b", 2, CursorMovement, {1, 2}},
+      {u"\U0001F600b", 1, CursorMovement, {0, 2}},
+      {u"\U0001F468\u200D\U0001F469x", 3, ComposedCharacter, {0, 5}},
+      {u"\u0645\u06CC\u200C\u062E", 1, ComposedCharacter, {1, 2}},  // the non-joiner belongs to it
+      {u"\u0645\u06CC\u200C\u062E", 1, CursorMovement, {1, 1}},     // but stops a cursor
+      {u"\u0645\u06CC\u200C\u062E", 2, CursorMovement, {2, 1}},
+      {u"a\u200C\u0301b", 2, CursorMovement, {1, 2}},
+      {u"abc", 3, Grapheme, {kPLNotFound, 0}},
+      {u"abc", -1, Grapheme, {kPLNotFound, 0}},
+  };
+  for (const auto& c : cases) {
+    const auto text = Make(c.text);
+    EXPECT_EQ(PLStringGetRangeOfCharacterClusterAtIndex(text, c.index, c.type), c.cluster)
+        << Text(text) << " " << c.index;
+  }
+}
+
+TEST(Text, FallsIntoParagraphs) {
+  const PLString* text = PLSTR("ab\ncd\r\nef\u2029gh\u2028i\n");
+  const struct {
+    PLRange range;
+    PLIndex start, end, endOfContents;
+  } cases[] = {
+      {{0, 0}, 0, 3, 2},     {{1, 2}, 0, 3, 2},    {{1, 3}, 0, 7, 5},  {{3, 0}, 3, 7, 5},
+      {{6, 0}, 3, 7, 5},     {{6, 1}, 3, 7, 5},    {{7, 1}, 7, 10, 9}, {{11, 1}, 10, 15, 14},
+      {{15, 0}, 15, 15, 15}, {{0, 15}, 0, 15, 14},
+  };
+  for (const auto& c : cases) {
+    const PLParagraphBounds bounds = PLStringGetParagraphBounds(text, c.range);
+    EXPECT_EQ(bounds.start, c.start) << c.range.location;
+    EXPECT_EQ(bounds.end, c.end) << c.range.location;
+    EXPECT_EQ(bounds.endOfContents, c.endOfContents) << c.range.location;
+  }
+}
+
+}  // namespace

@@ -42,4 +42,6 @@ enum XTFontFlags : uint32_t {
   kXTFontFromMaker = 0x8,  // one that the library itself counts on by a name of its own
   kXTFontHidden = 0x40,
   kXTFontLastResort = 0x1000,
+  kXTFontDownloadable = 0x10000,  // an asset that can be fetched, or was
+  kXTFontDownloaded = 0x20000,
 };

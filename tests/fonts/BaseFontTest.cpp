@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <thread>
+
 #include "fontdiscovery/FontAttributes.h"
 #include "fonts/face/TBaseFont.h"
 #include "fonts/face/TDRFontCache.h"
@@ -130,6 +132,46 @@ TEST(GraphicsFontCache, OpensAFontOnce) {
   EXPECT_TRUE(PLEqual(key, same));
   EXPECT_EQ(PLHash(key), PLHash(same));
   EXPECT_FALSE(PLEqual(key, PLMake<_DRFontCacheKey>(url, 12)));
+}
+
+TEST(GraphicsFontCache, KeepsInstancesByTheirOpticalSize) {
+  const auto url = FixtureURL("Variable.ttf");
+  const auto font = TDRFontCache::CopyFont(url);
+  const auto weight = PLNumber::Make(Tag("wght")), size = PLNumber::Make(Tag("opsz"));
+  const auto heavy = PLNumber::Make(900.0), small = PLNumber::Make(8.0), large = PLNumber::Make(24.0);
+  const auto copy = [&](const PLURL* of, std::initializer_list<PLDictionary::Pair> variation) {
+    return TDRFontCache::CopyFontWithOpticalSizeVariation(font, of, PLDictionary::Make(variation));
+  };
+  const auto instance = copy(url, {{weight, heavy}, {size, small}});
+  ASSERT_TRUE(instance);
+  EXPECT_EQ(instance->parserFont->coordinates, (std::vector<double>{900, 0}));
+  EXPECT_EQ(copy(url, {{weight, heavy}, {size, small}}), instance);
+  EXPECT_NE(copy(url, {{weight, heavy}, {size, large}}), instance);
+  EXPECT_EQ(copy(url, {{weight, heavy}}), nullptr);
+  EXPECT_EQ(copy(nullptr, {{size, small}}), nullptr);
+}
+
+// Each thread asks a face that none has used yet.
+TEST(BaseFont, AnswersSeveralThreads) {
+  for (int round = 0; round < 50; ++round) {
+    const auto face = PLMake<TBaseFont>(FixtureURL("Plain.ttf"), nullptr, nullptr);
+    const auto morx = PLData::Copy({});
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 8; ++i) {
+      threads.emplace_back([&] {
+        EXPECT_FALSE(face->IsTailguard());
+        EXPECT_TRUE(face->IsValid());
+        EXPECT_EQ(face->GetFormat(), 3);
+        EXPECT_EQ(face->GetGlyphCount(), 6);
+        EXPECT_EQ(face->GetCommonTable(Tag("GSUB")), nullptr);
+        face->SetConvertedTables(morx, nullptr);
+        EXPECT_EQ(face->GetCommonTable(Tag("amor")), morx);
+        EXPECT_TRUE(PLIsTrue(face->CopyAttribute(kIDMorxConversionResult)));
+        PLMake<TBaseFont>(*face)->GetInitializedGraphicsFont();
+      });
+    }
+    for (std::thread& thread : threads) thread.join();
+  }
 }
 
 }  // namespace

@@ -98,12 +98,8 @@ void TBaseFont::UpdateFontFlags(const PLDictionary* properties) const {
   SetFlags(flags, known);
 }
 
-uint32_t TBaseFont::GetScope() const {
-  return (Flags(kRegistryFlags | kFontIgnoresScriptAnalysis) & kFontScopeMask) >> 12;
-}
-bool TBaseFont::IsEnabled() const {
-  return !(Flags(kRegistryFlags | kFontIgnoresScriptAnalysis) & kFontDisabled);
-}
+uint32_t TBaseFont::GetScope() const { return Flags(kFontScopeMask) >> 12; }
+bool TBaseFont::IsEnabled() const { return !Flags(kFontDisabled); }
 bool TBaseFont::IsDownloadable() const { return Flags(kFontDownloaded | kFontDownloadable); }
 bool TBaseFont::IsFontAsset() const { return Flags(kFontDownloaded | kFontDownloadable); }
 bool TBaseFont::HasBeenDownloaded() const { return Flags(kFontDownloaded); }

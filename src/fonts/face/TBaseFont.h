@@ -331,10 +331,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
   void UpdateFontFlags(const PLDictionary* properties) const;
   void InitAnnexTables() const;
 
- private:
-  TPLRef<DRFont> CopyStandInFont() const;
-
- protected:
   TPLRef<PLURL> fURL;
   TPLRef<PLString> fPath;
   TPLRef<PLString> fPostScriptName;
@@ -346,6 +342,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
   mutable std::atomic<uint32_t> fKnownFlags;
 
  private:
+  TPLRef<DRFont> CopyStandInFont() const;
   const PLData* LoadCommonTable(size_t index) const;
   uint32_t KeepAnnexTable(size_t index, const PLData* data) const;  // the flag that tells it is kept, or 0
   void SetTableFlags(uint32_t bits) const { fTableFlags.fetch_or(bits, std::memory_order_release); }

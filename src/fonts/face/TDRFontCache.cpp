@@ -4,6 +4,7 @@
 
 #include "fontdiscovery/FontURLs.h"
 #include "platform/plinth/PLFormat.h"
+#include "platform/plinth/PLNumber.h"
 
 const TPurgeableCache& TDRFontCache::GetCache() {
   // Base fonts keep theirs anyway, so what is forgotten here costs little; optical sizes come without end.
@@ -19,6 +20,24 @@ TPLRef<DRFont> TDRFontCache::CopyFont(const PLURL* url, const PLString* path,
   TPLRef<DRFont> font = CreateFontWithFontURL(url, path, postScriptName);
   GetCache()->set(url, font.get());
   return font;
+}
+
+TPLRef<DRFont> TDRFontCache::CopyFontWithOpticalSizeVariation(const DRFont* font, const PLURL* url,
+                                                              const PLDictionary* variation) {
+  const auto* opticalSize =
+      variation ? variation->value<PLNumber>(PLNumber::Make(Tag("opsz")).get()) : nullptr;
+  if (!font || !url || !opticalSize) return nullptr;
+  const auto key = PLMake<_DRFontCacheKey>(url, opticalSize->real());
+  if (const auto known = GetCache().RetainedValueForKey(key)) return PLShare(PLCast<DRFont>(known));
+
+  std::vector<FRAxisValue> values;
+  for (const auto& [axis, value, hash] : variation->entries()) {
+    values.push_back({uint32_t(PLIntegerOf(axis).value_or(0)), PLDoubleOf(value).value_or(0)});
+  }
+  TPLRef<DRFont> varied = DRFontCreateWithVariations(font, values);
+  if (!varied) varied = PLShare(font);
+  GetCache()->set(key.get(), varied.get());
+  return varied;
 }
 
 void TDRFontCache::RemoveFont(const PLURL* url) {

@@ -1,0 +1,27 @@
+// Settings of the calling thread. Each function returns the value that it replaces.
+#pragma once
+
+#include <plinth/PLBase.h>
+
+#include <cstdint>
+
+// How characters appear that have both a text and an emoji form.
+enum QLEmojiPolicy : uint32_t {
+  kQLEmojiPolicyDefault = 0,  // as the text and its language say
+  kQLEmojiPolicyText = 1,
+  kQLEmojiPolicyEmoji = 2,
+};
+
+extern "C" {
+// The size of fonts that are made without one; 12 at first.
+PL_EXPORT double QLFontSwapDefaultSize(double size);
+// By how much a line may be wider than the room it is given; 0.0002 at first.
+PL_EXPORT double QLSwapLineBreakEpsilon(double epsilon);
+// 0.2 at first. A value of 0 stands for 0.2 too.
+PL_EXPORT double QLFontSwapDefaultLineHeightAdjustment(double adjustment);
+PL_EXPORT QLEmojiPolicy QLFontSwapEmojiPolicy(QLEmojiPolicy policy);
+
+// For frameworks that build on this library.
+PL_EXPORT bool _QLSwapAllDescriptorsFallbackDisabled(bool disabled);
+PL_EXPORT void _QLForceLocaleChange();  // tells every cache, in all threads, that the locale changed
+}

@@ -1,0 +1,9 @@
+// Everything that Quillet offers.
+#pragma once
+
+#include <plinth/PLBase.h>
+#include <quillet/QLSettings.h>
+
+extern "C" {
+PL_EXPORT uint32_t QLGetQuilletVersion();  // 0x000D0000: the main version in the upper 16 bits
+}

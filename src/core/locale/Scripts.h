@@ -1,0 +1,28 @@
+// Scripts: ICU's codes for them, OpenType's tags, and which ones join their letters.
+#pragma once
+
+#include <unicode/uscript.h>
+
+#include <cstdint>
+#include <functional>
+
+#include "platform/plinth/PLString.h"
+
+// Musical symbols are scripts to OpenType and none to ICU, which leaves these two codes free.
+constexpr int32_t kScriptByzantineMusicalSymbols = 209;
+constexpr int32_t kScriptMusicalSymbols = 210;
+
+// The script that a language is written in first; USCRIPT_INVALID_CODE when ICU does not know.
+int32_t ScriptCodeForLanguage(const PLString* language);
+
+uint32_t ScriptTagForScriptCode(int32_t script);  // 'DFLT' for a script without a tag, 0 for no script (-1)
+int32_t ScriptCodeForScriptTag(uint32_t tag);     // -1 for 'DFLT' and for tags that no script has
+// 0 for characters that belong to no script of their own.
+int32_t ScriptCodeForLongCharacter(char32_t character);
+
+bool IsConnectedLanguage(const PLString* language);
+
+// Visits the ranges of an ICU set such as "[:script=Arab:]", each with the tag given. A set that ICU cannot
+// read has none.
+void EnumeratePatternScriptRanges(std::u16string_view pattern, uint32_t scriptTag,
+                                  const std::function<void(uint32_t scriptTag, PLRange characters)>& visit);

@@ -23,6 +23,9 @@ PL_EXPORT bool DRImageWritePNG(DRImageRef image, const char* path);
 
 PL_EXPORT void DRContextSaveGState(DRContextRef context);  // all but the text matrix
 PL_EXPORT void DRContextRestoreGState(DRContextRef context);
+// What is drawn between the two is composited as one picture, with the alpha and shadow set before it.
+PL_EXPORT void DRContextBeginTransparencyLayer(DRContextRef context);
+PL_EXPORT void DRContextEndTransparencyLayer(DRContextRef context);
 PL_EXPORT void DRContextConcatCTM(DRContextRef context, DRAffineTransform transform);
 PL_EXPORT void DRContextTranslateCTM(DRContextRef context, DRFloat tx, DRFloat ty);
 PL_EXPORT void DRContextScaleCTM(DRContextRef context, DRFloat sx, DRFloat sy);
@@ -35,12 +38,16 @@ PL_EXPORT DRPoint DRContextGetTextPosition(DRContextRef context);
 PL_EXPORT void DRContextSetFillColor(DRContextRef context, DRColorRef color);
 PL_EXPORT void DRContextSetStrokeColor(DRContextRef context, DRColorRef color);
 PL_EXPORT void DRContextSetAlpha(DRContextRef context, DRFloat alpha);
+// The offset and the blur are in pixels, y up, whatever the matrix. Without a colour there is no shadow.
+PL_EXPORT void DRContextSetShadow(DRContextRef context, DRSize offset, DRFloat blur, DRColorRef color);
+PL_EXPORT void DRContextSetShouldAntialias(DRContextRef context, bool antialias);
 PL_EXPORT void DRContextSetLineWidth(DRContextRef context, DRFloat width);
 PL_EXPORT void DRContextSetLineDash(DRContextRef context, DRFloat phase, const DRFloat* lengths, PLIndex count);
 PL_EXPORT void DRContextFillPath(DRContextRef context, DRPathRef path);
 PL_EXPORT void DRContextFillRect(DRContextRef context, DRRect rect);
 PL_EXPORT void DRContextStrokePath(DRContextRef context, DRPathRef path);
 PL_EXPORT void DRContextStrokeLine(DRContextRef context, DRPoint from, DRPoint to);
+PL_EXPORT void DRContextClearRect(DRContextRef context, DRRect rect);  // makes it transparent
 PL_EXPORT void DRContextClipToRect(DRContextRef context, DRRect rect);
 PL_EXPORT void DRContextDrawImage(DRContextRef context, DRRect rect, DRImageRef image);
 }

@@ -46,8 +46,12 @@ PL_EXPORT bool DRRectIsNull(DRRect rect);
 PL_EXPORT bool DRRectIsEmpty(DRRect rect);             // null, or a side of 0 or less
 PL_EXPORT DRRect DRRectUnion(DRRect a, DRRect b);      // a null rectangle adds nothing
 PL_EXPORT DRRect DRRectIntersection(DRRect a, DRRect b);  // null when they do not meet
-PL_EXPORT DRRect DRRectInset(DRRect rect, DRFloat dx, DRFloat dy);
+PL_EXPORT DRRect DRRectInset(DRRect rect, DRFloat dx, DRFloat dy);  // null when nothing is left
 PL_EXPORT DRRect DRRectOffset(DRRect rect, DRFloat dx, DRFloat dy);
-PL_EXPORT bool DRRectIntersectsRect(DRRect a, DRRect b);
-PL_EXPORT bool DRRectContainsPoint(DRRect rect, DRPoint point);
+PL_EXPORT bool DRRectIntersectsRect(DRRect a, DRRect b);  // they share an area, not only an edge
+PL_EXPORT bool DRRectContainsPoint(DRRect rect, DRPoint point);  // the left and the lower edge belong to it
+
+// A rectangle as it stands in arrays: numbers under "X", "Y", "Width" and "Height".
+PL_EXPORT PLDictionaryRef DRRectCreateDictionary(DRRect rect);
+PL_EXPORT bool DRRectMakeWithDictionary(PLDictionaryRef dictionary, DRRect* rect);  // false when a number is missing
 }

@@ -20,6 +20,8 @@ PL_EXPORT PLTypeID DRPathGetTypeID();
 PL_EXPORT DRMutablePathRef DRPathCreateMutable();
 PL_EXPORT DRPathRef DRPathCreateWithRect(DRRect rect, const DRAffineTransform* transform);
 PL_EXPORT DRPathRef DRPathCreateWithEllipseInRect(DRRect rect, const DRAffineTransform* transform);
+// Corners are quarters of a circle; a radius too large becomes half the shorter side.
+PL_EXPORT DRPathRef DRPathCreateWithRoundedRect(DRRect rect, DRFloat radius, const DRAffineTransform* transform);
 PL_EXPORT DRPathRef DRPathCreateCopyByTransformingPath(DRPathRef path, const DRAffineTransform* transform);
 PL_EXPORT void DRPathMoveToPoint(DRMutablePathRef path, DRFloat x, DRFloat y);
 PL_EXPORT void DRPathAddLineToPoint(DRMutablePathRef path, DRFloat x, DRFloat y);

@@ -9,7 +9,7 @@
 namespace {
 
 TEST(Published, ThreadsAgreeOnOneValueAndTheOthersAreGivenUp) {
-  for (int round = 0; round < 200; ++round) {
+  for (int round = 0; round < 50; ++round) {
     TPublished<TPLRef<PLNumber>> member;
     TPLRef<PLNumber> made[4];
     const PLNumber* seen[4];

@@ -9,20 +9,15 @@
 #include <string>
 #include <vector>
 
-#include "platform/facereader/TableView.h"
+#include "platform/facereader/DesignSpace.h"
+#include "platform/facereader/FontFile.h"
+#include "platform/facereader/LazyValue.h"
 #include "platform/plinth/PLCharacterSet.h"
 #include "platform/plinth/PLDictionary.h"
 #include "platform/plinth/PLString.h"
 
-struct FontFile;    // the shared, immutable bytes of a file with their table directories
-struct FontFace;    // FreeType's face and its lock
-
-struct FRAxis {
-  uint32_t tag;
-  double minimum, standard, maximum;
-  uint16_t nameID;
-  bool hidden;
-};
+class FreeTypeFace;
+class GlyphMetrics;
 
 // A position in the design space: a value for an axis.
 struct FRAxisValue {
@@ -31,54 +26,67 @@ struct FRAxisValue {
   friend bool operator==(const FRAxisValue&, const FRAxisValue&) = default;
 };
 
-struct FRNamedInstance {
-  uint16_t styleNameID;
-  uint16_t postScriptNameID;  // 0xFFFF: none
-  std::vector<double> coordinates;  // in axis order
-};
-
-// Immutable, and safe to use from several threads.
+// Immutable, and safe to use from several threads. Making one reads little more than its axes.
 struct FRFont final : PLTyped<FRFont> {
   static constexpr PLType kType{"FRFont"};
 
-  FRFont(std::shared_ptr<const FontFile> file, unsigned faceIndex, std::vector<double> coordinates);
+  // Without coordinates the standard ones; others are limited to their axes.
+  FRFont(TPLRef<const FontFile> file, unsigned faceIndex, std::vector<double> coordinates = {});
   ~FRFont();
 
-  const std::shared_ptr<const FontFile> file;
+  const TPLRef<const FontFile> file;
   const unsigned faceIndex;
-  const std::vector<FRAxis> axes;           // none for a static face
-  const std::vector<double> coordinates;    // one for each axis, inside its range
-  const std::unique_ptr<FontFace> face;
+  const FaceTables& face;                 // the file's
+  const std::vector<FRAxis> axes;         // none for a static face
+  const std::vector<double> coordinates;  // one for each axis, inside its range
+  const std::vector<int32_t> normalized;  // the same as the tables of variations use them
+  const std::unique_ptr<const FreeTypeFace> freeType;
 
-  TableView table(uint32_t tag) const;  // empty when the face has none
+  TableView table(uint32_t tag) const { return face.table(tag); }
+  bool isAtStandard() const;  // static faces too
+  const GlyphMetrics& metrics() const;
+
+ private:
+  LazyValue<GlyphMetrics> fMetrics;
 };
 
 // The fonts of a file, one a face; empty when it is unreadable or damaged.
 std::vector<TPLRef<FRFont>> FRFontCreateFontsWithPath(const std::string& path);
-TPLRef<FRFont> FRFontCreateWithData(const PLData* data);  // the first face, or null
+std::vector<TPLRef<FRFont>> FRFontCreateFontsWithData(const PLData* data);  // which is kept, not copied
+TPLRef<FRFont> FRFontCreateWithData(const PLData* data);                    // the first face, or null
 std::vector<TPLRef<FRFont>> FRFontCreateMemorySafeFontsFromData(const PLData* data);  // validated first
 // The same face at other coordinates: limited to the axes' ranges, unnamed axes at their standard.
 TPLRef<FRFont> FRFontCreateWithVariation(const FRFont* font, std::span<const FRAxisValue> values);
 void FRFontPurgeCaches(const std::string* path);  // null: every file
 
+// Every font with a family name has one. That of a free instance adds its coordinates to the face's:
+// "Text_wght028A5555".
 TPLRef<PLString> FRFontCopyPostScriptName(const FRFont* font);
 TPLRef<PLString> FRFontCopyFamilyName(const FRFont* font);
-std::string FRFontGetPath(const FRFont* font);  // "" for data
+std::string FRFontGetPath(const FRFont* font);                                // "" for data
+TPLRef<PLString> FRFontCopyAxisName(const FRFont* font, const FRAxis& axis);  // its tag where it has no name
 std::vector<FRNamedInstance> FRFontGetNamedInstances(const FRFont* font);
+// What the font's own name would be at that instance.
+TPLRef<PLString> FRFontCopyInstancePostScriptName(const FRFont* font, const FRNamedInstance& instance);
+// The instance at whose coordinates the font stands; none at the standard ones, where the face is itself.
+std::optional<FRNamedInstance> FRFontGetNamedInstance(const FRFont* font);
 
 int FRFontGetFormat(const FRFont* font);  // 2 TrueType, 14 OpenType with CFF, 16 Type 1, 5 bitmaps
 bool FRFontIsSuitcase(const FRFont* font);
 TPLRef<PLDictionary> FRFontCopyMetadata(const FRFont* font);      // null: such fonts are unknown here
 TPLRef<PLDictionary> FRFontCopySplicedStash(const FRFont* font);  // null, likewise
-bool FRFontIsNamedInstance(const FRFont* font);  // static faces and standard coordinates too
+bool FRFontIsNamedInstance(const FRFont* font);                   // static faces and standard coordinates too
 bool FRFontHasNamedInstanceWithOpticalSize(const FRFont* font);
 std::vector<int16_t> FRFontGetVariationValues(const FRFont* font);  // normalized, 2.14; none for static fonts
+// How much the regions of variation that all glyphs share count at the font's coordinates; 0 where
+// there is none.
 void FRFontGetVariationScalars(const FRFont* font, size_t count, double* scalars);
 double FRFontGetVariationScalar(const FRFont* font, int16_t index);
 
 // One glyph a UTF-16 unit: a pair's glyph stands at its first unit, 0 at the second. The result is
 // the count less one for each unmapped character; selectors do not count as unmapped.
-PLIndex FRFontGetGlyphsForCharacters(const FRFont* font, const char16_t* characters, uint16_t* glyphs, PLIndex count);
+PLIndex FRFontGetGlyphsForCharacters(const FRFont* font, const char16_t* characters, uint16_t* glyphs,
+                                     PLIndex count);
 void FRFontGetGlyphsForCharacterRange(const FRFont* font, char32_t first, PLIndex count, uint16_t* glyphs);
 
 struct FRTypoMetrics {
@@ -96,8 +104,11 @@ std::optional<FRStrikeout> FRFontGetStrikeout(const FRFont* font);
 void FRFontGetUnicodeRanges(const FRFont* font, uint32_t ranges[4]);
 
 // Font units. Glyphs that the face does not have are 0 wide and empty.
-void FRFontGetGlyphIdealAdvanceWidths(const FRFont* font, const uint16_t* glyphs, double* widths, PLIndex count);
+void FRFontGetGlyphIdealAdvanceWidths(const FRFont* font, const uint16_t* glyphs, double* widths,
+                                      PLIndex count);
 DRRect FRFontGetGlyphIdealBounds(const FRFont* font, uint16_t glyph);
+// From the vertical to the horizontal origin: (-width / 2, -y of the vertical origin).
+DRSize FRFontGetVerticalOffset(const FRFont* font, uint16_t glyph);
 DRRect FRFontGetGlyphIdealVerticalBounds(const FRFont* font, uint16_t glyph);
 // The same after a transform that maps ems to points.
 DRRect FRFontGetGlyphDeviceBounds(const FRFont* font, DRAffineTransform transform, uint16_t glyph);

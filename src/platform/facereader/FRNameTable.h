@@ -1,20 +1,54 @@
 // The 'name' table: a font's names in its languages.
 #pragma once
 
+#include <optional>
+
 #include "platform/facereader/FRFont.h"
 #include "platform/plinth/PLArray.h"
 
+enum FRNameID : uint16_t {
+  kFRFamilyName = 1,
+  kFRStyleName = 2,
+  kFRFullName = 4,
+  kFRPostScriptName = 6,
+  kFRTypographicFamilyName = 16,
+  kFRTypographicStyleName = 17,
+  kFRVariationsPostScriptPrefix = 25,
+};
+
+// A named instance of a variable font answers with its own style, full and PostScript name.
 class FRNameTable {
  public:
-  explicit FRNameTable(const FRFont* font);  // keeps the font
+  explicit FRNameTable(const FRFont* font);       // keeps the font
+  static FRNameTable OfFace(const FRFont* font);  // as if the font were at its standard coordinates
 
   // In English, else as first recorded. Null when there is no such name.
   TPLRef<PLString> name(uint16_t nameID) const;
   TPLRef<PLString> name(uint16_t nameID, const PLString* locale) const;  // exactly that locale's
-  TPLRef<PLArray> locales(uint16_t nameID) const;                         // identifiers such as "zh-Hant", in table order
+  // Identifiers such as "zh-Hant", in table order; of one name or of all.
+  TPLRef<PLArray> locales(std::optional<uint16_t> nameID = {}) const;
 
  private:
-  struct Record;
-  TPLRef<FRFont> fFont;
-  std::vector<Record> fRecords;
+  struct Record {
+    BE16 platform;
+    BE16 encoding;
+    BE16 language;
+    BE16 nameID;
+    BE16 length;
+    BE16 offset;
+  };
+  static_assert(sizeof(Record) == 12);
+
+  // The locale is null for the name in English.
+  TPLRef<PLString> find(uint16_t nameID, const PLString* locale) const;
+  TPLRef<PLString> findRecorded(uint16_t nameID, const PLString* locale) const;
+  TPLRef<PLString> instanceFullName(const PLString* locale) const;
+  TPLRef<PLString> localeOf(const Record& record) const;  // null when it has none
+  int preference(const Record& record) const;
+
+  TPLRef<const FRFont> fFont;
+  TableView fTable;
+  TableView fTexts;
+  Array<Record> fRecords;
+  std::optional<FRNamedInstance> fInstance;
 };

@@ -13,14 +13,19 @@ struct DRPath;
 struct DRFont final : PLTyped<DRFont> {
   static constexpr PLType kType{"DRFont"};
 
-  DRFont(TPLRef<FRFont> parserFont, TPLRef<PLURL> url);
+  explicit DRFont(TPLRef<const FRFont> parserFont);
   ~DRFont();
 
-  const TPLRef<FRFont> parserFont;  // null only in tests of what is done without one
-  const TPLRef<PLURL> url;          // null for fonts made from data
-  const TPLRef<PLString> postScriptName;
+  const TPLRef<const FRFont> parserFont;  // null only in tests of what is done without one
+  const TPLRef<PLString> postScriptName;  // null when the font has no name at all
+  const TPLRef<PLURL> url;                // null for fonts made from data
   // A number of its own in this process, never used again: it names fonts in memory.
   const uint64_t token;
+
+  uint16_t glyphForCID(uint32_t cid) const;
+
+ private:
+  LazyValue<std::vector<uint16_t>> fGlyphsByCID;
 };
 
 // --- Opening
@@ -37,18 +42,23 @@ TPLRef<PLString> DRFontCopyFamilyName(const DRFont* font);
 
 // The one writer of font URLs, so that equal faces have equal texts:
 // file URL + "#postscript-name=NAME", and ";var:AXIS=NUMBER" for each axis of a free instance that is
-// off its standard, in axis order. A path that names a font in memory goes into the net location.
-TPLRef<PLURL> DRFontMakeURL(const std::string& path, const PLString* postScriptName, std::span<const std::pair<TPLRef<PLString>, double>> axisValues);
+// off its standard, in axis order. The name is that of the named instance, or of the whole face. A path
+// that names a font in memory goes into the net location.
+TPLRef<PLURL> DRFontMakeURL(const std::string& path, const PLString* postScriptName,
+                            std::span<const std::pair<TPLRef<PLString>, double>> axisValues);
+TPLRef<PLURL> DRFontMakeURLOfParserFont(const FRFont* font);  // null for fonts made from data
 // A font in memory by the location text of its URL; null when it is gone.
 TPLRef<DRFont> DRFontCopyInMemoryFont(std::string_view location);
-TPLRef<PLURL> DRFontCopyInMemoryURL(const DRFont* font);  // null without a PostScript name
+// For fonts made from data; null without a PostScript name.
+TPLRef<PLURL> DRFontCopyInMemoryURL(const DRFont* font);
 
 // --- Tables and characters
 std::vector<uint32_t> DRFontCopyTableTags(const DRFont* font);
 TPLRef<PLData> DRFontCopyTableForTag(const DRFont* font, uint32_t tag);  // as stored; null when absent
 PLIndex DRFontGetNumberOfGlyphs(const DRFont* font);
 bool DRFontIsBitmapOnly(const DRFont* font);
-void DRFontGetGlyphsForUnichars(const DRFont* font, const char16_t* characters, uint16_t* glyphs, PLIndex count);  // one a code point
+void DRFontGetGlyphsForUnichars(const DRFont* font, const char16_t* characters, uint16_t* glyphs,
+                                PLIndex count);  // one a code point
 TPLRef<PLCharacterSet> DRFontCopyCharacterSet(const DRFont* font);
 PLIndex DRFontGetMaxUnichars(const DRFont* font);  // units that the next call can write
 PLIndex DRFontGetUnicharsForGlyph(const DRFont* font, uint16_t glyph, char16_t* characters);
@@ -69,7 +79,8 @@ struct DRLineMetrics {
 int DRFontGetUnitsPerEm(const DRFont* font);  // never 0
 DRRect DRFontGetFontBBox(const DRFont* font);
 std::optional<DRLineMetrics> DRFontGetHMetrics(const DRFont* font);
-std::optional<DRLineMetrics> DRFontGetVMetrics(const DRFont* font);  // half an em to each side without a 'vhea' table
+std::optional<DRLineMetrics> DRFontGetVMetrics(
+    const DRFont* font);  // half an em to each side without a 'vhea' table
 int DRFontGetCapHeight(const DRFont* font);
 int DRFontGetXHeight(const DRFont* font);
 double DRFontGetItalicAngle(const DRFont* font);  // degrees, negative leaning right
@@ -78,13 +89,18 @@ double DRFontGetUnderlinePosition(const DRFont* font);  // the stroke's centre
 double DRFontGetUnderlineThickness(const DRFont* font);
 
 // Without a matrix font units, with one ems through it; whole points unless style has bit 0x4.
-bool DRFontGetGlyphAdvancesForStyle(const DRFont* font, const DRAffineTransform* matrix, uint32_t style, const uint16_t* glyphs, PLIndex count, DRSize* advances);
-bool DRFontGetGlyphVerticalAdvances(const DRFont* font, const uint16_t* glyphs, PLIndex count, int32_t* advances);
+bool DRFontGetGlyphAdvancesForStyle(const DRFont* font, const DRAffineTransform* matrix, uint32_t style,
+                                    const uint16_t* glyphs, PLIndex count, DRSize* advances);
+bool DRFontGetGlyphVerticalAdvances(const DRFont* font, const uint16_t* glyphs, PLIndex count,
+                                    int32_t* advances);
 // From the vertical to the horizontal origin: (-width / 2, -y of the vertical origin).
-bool DRFontGetGlyphVerticalOffsets(const DRFont* font, const uint16_t* glyphs, PLIndex count, DRSize* offsets);
+bool DRFontGetGlyphVerticalOffsets(const DRFont* font, const uint16_t* glyphs, PLIndex count,
+                                   DRSize* offsets);
 bool DRFontGetGlyphBBoxes(const DRFont* font, const uint16_t* glyphs, PLIndex count, DRRect* boxes);
-bool DRFontGetGlyphBBoxesForStyle(const DRFont* font, const DRAffineTransform& transform, uint32_t style, const uint16_t* glyphs, PLIndex count, DRRect* boxes);
-TPLRef<DRPath> DRFontCreateGlyphPath(const DRFont* font, uint16_t glyph, const DRAffineTransform* matrix);  // null without contours
+bool DRFontGetGlyphBBoxesForStyle(const DRFont* font, const DRAffineTransform& transform, uint32_t style,
+                                  const uint16_t* glyphs, PLIndex count, DRRect* boxes);
+TPLRef<DRPath> DRFontCreateGlyphPath(const DRFont* font, uint16_t glyph,
+                                     const DRAffineTransform* matrix);  // null without contours
 
 // --- Variations
 struct DRVariationAxis {
@@ -92,6 +108,8 @@ struct DRVariationAxis {
   FRAxis axis;
 };
 std::vector<DRVariationAxis> DRFontGetVariationAxes(const DRFont* font);
-TPLRef<PLDictionary> DRFontCopyVariations(const DRFont* font);  // axis name to value, every axis; null for static fonts
+TPLRef<PLDictionary> DRFontCopyVariations(
+    const DRFont* font);  // axis name to value, every axis; null for static fonts
 TPLRef<DRFont> DRFontCreateWithVariations(const DRFont* font, std::span<const FRAxisValue> values);
-TPLRef<DRFont> DRFontCreateCopyWithVariations(const DRFont* font, const PLDictionary* variations);  // by axis name
+TPLRef<DRFont> DRFontCreateCopyWithVariations(const DRFont* font,
+                                              const PLDictionary* variations);  // by axis name

@@ -1,0 +1,11 @@
+// Where ICU lets a line of a stream end.
+#pragma once
+
+#include <optional>
+
+#include "core/TCharStream.h"
+
+// The last opportunity before the index, both counted from the text's start: 0 when there is none.
+// Nothing when ICU cannot tell. Null stands for the user's locale.
+std::optional<PLIndex> PrecedingLineBreak(const TCharStream& stream, UText* text, PLIndex index,
+                                          const PLString* locale);

@@ -1,0 +1,98 @@
+// Where lines and paragraphs of a stream end.
+#include <unicode/uchar.h>
+
+#include "core/LineBreakOpportunities.h"
+#include "core/TCharStream.h"
+
+namespace {
+
+constexpr char32_t kLeftToRightMark = 0x200E;
+constexpr char32_t kRightToLeftMark = 0x200F;
+
+// ICU's access to a stream's text for the length of a scope.
+class StreamText {
+ public:
+  explicit StreamText(const TCharStream& stream) : fOpen(stream.OpenUText(&fText)) {}
+  ~StreamText() {
+    if (fOpen) utext_close(&fText);
+  }
+  StreamText(const StreamText&) = delete;
+  StreamText& operator=(const StreamText&) = delete;
+
+  operator UText*() { return fOpen ? &fText : nullptr; }
+
+ private:
+  UText fText = UTEXT_INITIALIZER;
+  bool fOpen;
+};
+
+bool EndsLine(UChar32 character) {
+  return (character >= '\n' && character <= '\r') || character == 0x85 || character == 0x2028 ||
+         character == 0x2029;
+}
+
+// Past the LF of a CR LF whose CR has been read; a CR that stands alone ends the line itself.
+PLIndex AfterCarriageReturn(UText* text) {
+  const int64_t index = UTEXT_GETNATIVEINDEX(text);
+  return UTEXT_NEXT32(text) == '\n' ? index + 1 : index;
+}
+
+}  // namespace
+
+PLRange TCharStream::GetRangeOfParagraphSeparatorAtIndex(PLIndex index) const {
+  StreamText text(*this);
+  if (!text) return {index, 0};
+  const PLIndex at = index - start();
+  switch (utext_char32At(text, at)) {
+    case 0x2029:
+      return {index, 1};
+    case '\r':
+      return {index, utext_char32At(text, at + 1) == '\n' ? 2 : 1};
+    case '\n':
+      return at > 0 && utext_char32At(text, at - 1) == '\r' ? PLRange{index - 1, 2} : PLRange{index, 1};
+    default:
+      return {index, 0};
+  }
+}
+
+PLIndex TCharStream::FindLineBreak(PLRange range, bool breakInWhitespace, const PLString* locale) const {
+  if (range.length == 0) return 0;
+  StreamText text(*this);
+  if (!text) return range.length;
+
+  const PLIndex first = range.location - start(), end = first + range.length;
+  if (breakInWhitespace) {
+    utext_setNativeIndex(text, end - 1);
+    return FindLineBreakInWhitespace(text) - first;
+  }
+  if (end >= length()) return length() - first;
+
+  const UChar32 next = utext_next32From(text, end);  // the character that has no room
+  const PLIndex afterNext = utext_getNativeIndex(text);
+  if (next == '\r') return AfterCarriageReturn(text) - first;
+  if (EndsLine(next)) return afterNext - first;
+  if (next == kLeftToRightMark || next == kRightToLeftMark || u_isWhitespace(next)) {
+    return FindLineBreakInWhitespace(text) - first;
+  }
+
+  const std::optional<PLIndex> opportunity = PrecedingLineBreak(*this, text, afterNext, locale);
+  if (!opportunity) return range.length;
+  if (*opportunity > first) return *opportunity - first;
+
+  const PLRange cluster =
+      GetClusterRangeAtIndex(range.end(), PLStringCharacterClusterType::ComposedCharacter);
+  return (cluster.location > range.location ? cluster.location : cluster.end()) - range.location;
+}
+
+PLIndex TCharStream::FindLineBreakInWhitespace(UText* text) {
+  for (;;) {
+    const PLIndex index = UTEXT_GETNATIVEINDEX(text);
+    const UChar32 character = UTEXT_NEXT32(text);
+    if (character == U_SENTINEL) return index;
+    if (character == '\r') return AfterCarriageReturn(text);
+    if (EndsLine(character)) return UTEXT_GETNATIVEINDEX(text);
+    const bool isSpace = character == kLeftToRightMark || character == kRightToLeftMark ||
+                         u_charType(character) == U_SPACE_SEPARATOR;
+    if (!isSpace) return index;
+  }
+}

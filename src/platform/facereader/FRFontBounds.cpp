@@ -1,0 +1,72 @@
+// The boxes around glyphs, and the points of their outlines.
+#include <algorithm>
+
+#include "platform/facereader/FRFont.h"
+#include "platform/facereader/FreeTypeFace.h"
+#include "platform/facereader/GlyphMetrics.h"
+#include "platform/facereader/GlyphOutline.h"
+
+namespace {
+
+// From font units to ems, then as given.
+DRAffineTransform FromUnits(const FRFont& font, const DRAffineTransform& transform) {
+  const double em = font.face.unitsPerEm;
+  return {transform.a / em, transform.b / em, transform.c / em, transform.d / em, transform.tx, transform.ty};
+}
+
+// The transform after a move by an offset in its own units.
+DRAffineTransform MovedFirst(const DRAffineTransform& t, DRSize offset) {
+  return {t.a,
+          t.b,
+          t.c,
+          t.d,
+          t.tx + t.a * offset.width + t.c * offset.height,
+          t.ty + t.b * offset.width + t.d * offset.height};
+}
+
+}  // namespace
+
+DRSize FRFontGetVerticalOffset(const FRFont* font, uint16_t glyph) {
+  if (!font || glyph >= font->face.glyphCount) return {};
+  double width = 0;
+  FRFontGetGlyphIdealAdvanceWidths(font, &glyph, &width, 1);
+  const GlyphMetrics& metrics = font->metrics();
+  if (const auto origin = metrics.verticalOrigin(glyph)) return {-width / 2, -*origin};
+  if (!metrics.vertical.empty()) {
+    const DRRect box = GlyphOutlineBounds(*font, glyph, {});
+    if (box.size.height > 0)
+      return {-width / 2, -(box.origin.y + box.size.height + metrics.vertical.bearing(glyph))};
+  }
+  return {-width / 2, -double(font->table(Tag("hhea")).i16(4))};
+}
+
+DRRect FRFontGetGlyphIdealBounds(const FRFont* font, uint16_t glyph) {
+  return font ? GlyphOutlineBounds(*font, glyph, {}) : DRRect{};
+}
+
+DRRect FRFontGetGlyphIdealVerticalBounds(const FRFont* font, uint16_t glyph) {
+  return font ? GlyphOutlineBounds(*font, glyph, MovedFirst({}, FRFontGetVerticalOffset(font, glyph)))
+              : DRRect{};
+}
+
+DRRect FRFontGetGlyphDeviceBounds(const FRFont* font, DRAffineTransform transform, uint16_t glyph) {
+  return font ? GlyphOutlineBounds(*font, glyph, FromUnits(*font, transform)) : DRRect{};
+}
+
+DRRect FRFontGetGlyphDeviceVerticalBounds(const FRFont* font, DRAffineTransform transform, uint16_t glyph) {
+  if (!font) return {};
+  return GlyphOutlineBounds(*font, glyph,
+                            MovedFirst(FromUnits(*font, transform), FRFontGetVerticalOffset(font, glyph)));
+}
+
+PLIndex FRFontGetControlPoints(const FRFont* font, uint16_t glyph, DRPoint* points, PLIndex capacity) {
+  if (!font || glyph >= font->face.glyphCount) return 0;
+  const auto face = font->freeType->lock();
+  if (!face || FT_Load_Glyph(face, glyph, FT_LOAD_NO_SCALE | FT_LOAD_IGNORE_TRANSFORM)) return 0;
+  const FT_Outline& outline = face->glyph->outline;
+  const PLIndex count = std::max<PLIndex>(outline.n_points, 0);
+  for (PLIndex i = 0; points && i < std::min(count, capacity); ++i) {
+    points[i] = {double(outline.points[i].x), double(outline.points[i].y)};
+  }
+  return count;
+}

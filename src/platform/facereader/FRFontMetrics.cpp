@@ -1,0 +1,91 @@
+// Line metrics of the 'OS/2' table, and advance widths.
+#include <algorithm>
+
+#include "platform/facereader/FRFont.h"
+#include "platform/facereader/FreeTypeFace.h"
+#include "platform/facereader/GlyphMetrics.h"
+
+namespace {
+
+struct LineMetricsTable {  // 'OS/2' up to what version 0 has
+  BE16 version;
+  BEI16 averageWidth;
+  BE16 weightClass, widthClass;
+  BE16 embedding;
+  BEI16 subscript[4], superscript[4];
+  BEI16 strikeoutSize, strikeoutPosition;
+  BEI16 familyClass;
+  std::byte classification[10];
+  BE32 unicodeRanges[4];
+  BE32 vendor;
+  BE16 selection;
+  BE16 firstCharacter, lastCharacter;
+  BEI16 typoAscender, typoDescender, typoLineGap;
+  BE16 winAscent, winDescent;
+};
+static_assert(sizeof(LineMetricsTable) == 78);
+
+const LineMetricsTable* OS2(const FRFont* font) {
+  const auto* table = font ? font->table(Tag("OS/2")).record<LineMetricsTable>() : nullptr;
+  return table && table->version != 0xFFFF ? table : nullptr;
+}
+
+// Formats without tables: as FreeType scales them.
+double AdvanceWithoutTables(const FRFont& font, FT_Face face, uint16_t glyph) {
+  if (FT_IS_SCALABLE(face)) {
+    return FT_Load_Glyph(face, glyph, FT_LOAD_NO_SCALE | FT_LOAD_IGNORE_TRANSFORM)
+               ? 0
+               : double(face->glyph->metrics.horiAdvance);
+  }
+  const unsigned pixelsPerEm = face->size->metrics.y_ppem;
+  if (pixelsPerEm == 0 || FT_Load_Glyph(face, glyph, FT_LOAD_DEFAULT)) return 0;
+  return double(face->glyph->metrics.horiAdvance) / 64 * font.face.unitsPerEm / pixelsPerEm;
+}
+
+}  // namespace
+
+std::optional<FRTypoMetrics> FRFontGetTypoMetrics(const FRFont* font) {
+  const LineMetricsTable* table = OS2(font);
+  if (!table) return {};
+  const GlyphMetrics& metrics = font->metrics();
+  return FRTypoMetrics{table->typoAscender + int(metrics.delta(Tag("hasc"))),
+                       table->typoDescender + int(metrics.delta(Tag("hdsc"))),
+                       table->typoLineGap + int(metrics.delta(Tag("hlgp")))};
+}
+
+std::optional<FRWinMetrics> FRFontGetWinMetrics(const FRFont* font) {
+  const LineMetricsTable* table = OS2(font);
+  if (!table) return {};
+  const GlyphMetrics& metrics = font->metrics();
+  return FRWinMetrics{table->winAscent + int(metrics.delta(Tag("hcla"))),
+                      table->winDescent + int(metrics.delta(Tag("hcld")))};
+}
+
+std::optional<FRStrikeout> FRFontGetStrikeout(const FRFont* font) {
+  const LineMetricsTable* table = OS2(font);
+  if (!table) return {};
+  const GlyphMetrics& metrics = font->metrics();
+  return FRStrikeout{table->strikeoutSize + int(metrics.delta(Tag("strs"))),
+                     table->strikeoutPosition + int(metrics.delta(Tag("stro")))};
+}
+
+void FRFontGetUnicodeRanges(const FRFont* font, uint32_t ranges[4]) {
+  const LineMetricsTable* table = OS2(font);
+  for (int i = 0; i < 4; ++i) ranges[i] = table ? uint32_t(table->unicodeRanges[i]) : 0;
+}
+
+void FRFontGetGlyphIdealAdvanceWidths(const FRFont* font, const uint16_t* glyphs, double* widths,
+                                      PLIndex count) {
+  if (!font || !glyphs || !widths || count <= 0) return;
+  const AdvanceTable& advances = font->metrics().horizontal;
+  const unsigned glyphCount = font->face.glyphCount;
+  // Without 'HVAR' the widths of an instance hang on the points of its outlines.
+  if (!advances.empty() && (advances.varies() || font->isAtStandard())) {
+    for (PLIndex i = 0; i < count; ++i) widths[i] = glyphs[i] < glyphCount ? advances.advance(glyphs[i]) : 0;
+    return;
+  }
+  const auto face = font->freeType->lock();
+  for (PLIndex i = 0; i < count; ++i) {
+    widths[i] = face && glyphs[i] < glyphCount ? AdvanceWithoutTables(*font, face, glyphs[i]) : 0;
+  }
+}

@@ -1,0 +1,211 @@
+#include "platform/facereader/FontFile.h"
+
+#include <fcntl.h>
+#include <sys/mman.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <mutex>
+#include <unordered_map>
+
+#include "platform/facereader/FreeTypeFace.h"
+
+struct FontFile::Origin {
+  explicit Origin(const struct stat& status)
+      : device(status.st_dev),
+        inode(status.st_ino),
+        size(status.st_size),
+        seconds(status.st_mtim.tv_sec),
+        nanoseconds(status.st_mtim.tv_nsec) {}
+  friend bool operator==(const Origin&, const Origin&) = default;
+
+  dev_t device;
+  ino_t inode;
+  off_t size;
+  time_t seconds;
+  long nanoseconds;
+};
+
+namespace {
+
+// Files in use, by path. A file leaves the table when its last font goes.
+struct OpenFiles {
+  std::mutex mutex;
+  std::unordered_map<std::string, const FontFile*> files;
+};
+OpenFiles& Files() {
+  static OpenFiles& files = *new OpenFiles;
+  return files;
+}
+
+struct CollectionHeader {
+  BE32 tag;
+  BE32 version;
+  BE32 faceCount;
+};
+
+constexpr size_t kDirectoryOffset = 12;  // of the table records, from the start of a face
+
+bool IsFaceSignature(uint32_t signature) {
+  return signature == 0x00010000 || signature == Tag("OTTO") || signature == Tag("true") ||
+         signature == Tag("typ1") || signature == 0x00020000;
+}
+
+// Null unless every table lies within the file and those that all others build on can be read.
+std::unique_ptr<FaceTables> ReadFace(TableView file, size_t offset) {
+  if (!IsFaceSignature(file.u32(offset))) return nullptr;
+  auto face = std::make_unique<FaceTables>();
+  face->file = file;
+  face->directory = file.array<TableRecord>(offset + kDirectoryOffset, file.u16(offset + 4));
+  for (const TableRecord& record : face->directory) {
+    if (!file.holds(record.offset, record.length)) return nullptr;
+  }
+  const TableView maxp = face->table(Tag("maxp"));
+  TableView head = face->table(Tag("head"));
+  if (head.empty()) head = face->table(Tag("bhed"));  // fonts that have nothing but bitmaps
+  if (maxp.size() < 6 || head.size() < 54) return nullptr;
+  face->glyphCount = maxp.u16(4);
+  if (const unsigned unitsPerEm = head.u16(18)) face->unitsPerEm = unitsPerEm;
+  return face;
+}
+
+// A format without tables: Type 1, say, or one of bitmaps.
+std::unique_ptr<FaceTables> ReadOtherFormat(TableView file) {
+  const FreeTypeFace face(file, 0, {});
+  const auto freeType = face.lock();
+  if (!freeType || FT_IS_SFNT(freeType)) return nullptr;  // compressed tables would need a copy of their own
+  auto tables = std::make_unique<FaceTables>();
+  tables->file = file;
+  tables->glyphCount = unsigned(std::clamp<FT_Long>(freeType->num_glyphs, 0, 0xFFFF));
+  if (freeType->units_per_EM) tables->unitsPerEm = freeType->units_per_EM;
+  return tables;
+}
+
+// The same, where FreeType knows the format's own encoding.
+class ListedCodes final : public CharacterCodes {
+ public:
+  explicit ListedCodes(FT_Face face) {
+    FT_UInt glyph = 0;
+    for (FT_ULong c = FT_Get_First_Char(face, &glyph); glyph; c = FT_Get_Next_Char(face, c, &glyph)) {
+      fCodes.emplace_back(char32_t(c), glyph);
+    }
+  }
+  unsigned glyph(char32_t code) const override {
+    const auto found = std::lower_bound(fCodes.begin(), fCodes.end(), std::pair<char32_t, unsigned>(code, 0));
+    return found != fCodes.end() && found->first == code ? found->second : 0;
+  }
+  void forEachRange(const VisitRange& visit) const override {
+    for (const auto& [code, glyph] : fCodes) visit(code, code);
+  }
+
+ private:
+  std::vector<std::pair<char32_t, unsigned>> fCodes;  // ascending
+};
+
+std::unique_ptr<const CharacterCodes> ReadUnicodeCodes(TableView file) {
+  const FreeTypeFace face(file, 0, {});
+  const auto freeType = face.lock();
+  if (!freeType || FT_Select_Charmap(freeType, FT_ENCODING_UNICODE)) return nullptr;
+  return std::make_unique<ListedCodes>(freeType);
+}
+
+}  // namespace
+
+TableView FaceTables::table(uint32_t tag) const {
+  for (const TableRecord& record : directory) {
+    if (record.tag == tag) return file.part(record.offset, record.length);
+  }
+  return {};
+}
+
+const CharacterMap& FaceTables::characters() const {
+  return fCharacters.get([this] {
+    return directory.empty() ? std::make_unique<const CharacterMap>(ReadUnicodeCodes(file), glyphCount)
+                             : std::make_unique<const CharacterMap>(table(Tag("cmap")), glyphCount);
+  });
+}
+
+const GlyphCharacters& FaceTables::glyphCharacters() const {
+  return fGlyphCharacters.get(
+      [this] { return std::make_unique<const GlyphCharacters>(characters(), glyphCount); });
+}
+
+FontFile::FontFile(std::string path, TableView bytes, std::unique_ptr<const Origin> origin,
+                   TPLRef<const PLData> data)
+    : path(std::move(path)), bytes(bytes), fOrigin(std::move(origin)), fData(std::move(data)) {}
+
+FontFile::~FontFile() {
+  if (!fOrigin) return;
+  {
+    OpenFiles& open = Files();
+    const std::lock_guard lock(open.mutex);
+    const auto found = open.files.find(path);
+    if (found != open.files.end() && found->second == this) open.files.erase(found);
+  }
+  munmap(const_cast<std::byte*>(bytes.bytes().data()), bytes.size());
+}
+
+bool FontFile::readFaces() {
+  const auto* collection = bytes.record<CollectionHeader>();
+  if (!collection) return false;
+  if (collection->tag == Tag("ttcf")) {
+    // Each face has a directory and its tables, so a greater count is made up.
+    const size_t count = collection->faceCount;
+    if (count > bytes.size() / 32) return false;
+    for (const BE32& offset : bytes.array<BE32>(sizeof(CollectionHeader), count)) {
+      faces.push_back(ReadFace(bytes, offset));
+      if (!faces.back()) return false;
+    }
+  } else {
+    faces.push_back(IsFaceSignature(collection->tag) ? ReadFace(bytes, 0) : ReadOtherFormat(bytes));
+    if (!faces.back()) return false;
+  }
+  return !faces.empty();
+}
+
+TPLRef<FontFile> FontFile::Open(const std::string& path) {
+  struct stat status;
+  if (stat(path.c_str(), &status) != 0 || !S_ISREG(status.st_mode)) return nullptr;
+  OpenFiles& open = Files();
+  {
+    const std::lock_guard lock(open.mutex);
+    const auto found = open.files.find(path);
+    if (found != open.files.end() && *found->second->fOrigin == Origin(status) &&
+        found->second->retainUnlessDying()) {
+      return TPLRef<FontFile>::Adopt(found->second);
+    }
+  }
+
+  const int descriptor = ::open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
+  if (descriptor < 0) return nullptr;
+  void* mapped = MAP_FAILED;
+  if (fstat(descriptor, &status) == 0 && S_ISREG(status.st_mode) && status.st_size > 0) {
+    mapped = mmap(nullptr, size_t(status.st_size), PROT_READ, MAP_PRIVATE, descriptor, 0);
+  }
+  close(descriptor);
+  if (mapped == MAP_FAILED) return nullptr;
+
+  const TableView bytes({static_cast<const std::byte*>(mapped), size_t(status.st_size)});
+  auto file = PLAdopt(new FontFile(path, bytes, std::make_unique<Origin>(status), nullptr));
+  if (!file->readFaces()) return nullptr;
+  const std::lock_guard lock(open.mutex);
+  open.files[path] = file;
+  return file;
+}
+
+TPLRef<FontFile> FontFile::MakeWithData(const PLData* data) {
+  if (!data) return nullptr;
+  auto file = PLAdopt(new FontFile("", data, nullptr, PLShare(data)));
+  return file->readFaces() ? file : nullptr;
+}
+
+void FontFile::PurgeCache(const std::string* path) {
+  OpenFiles& open = Files();
+  const std::lock_guard lock(open.mutex);
+  if (path) {
+    open.files.erase(*path);
+  } else {
+    open.files.clear();
+  }
+}

@@ -1,0 +1,97 @@
+#include "platform/facereader/GlyphMetrics.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/facereader/FRFont.h"
+
+namespace {
+
+constexpr size_t kAdvanceCountAt = 34;  // in 'hhea' and 'vhea'
+
+struct AdvanceVariations {  // 'HVAR', and the beginning of 'VVAR'
+  BE32 version;
+  BE32 storeOffset;
+  BE32 advancesOffset;
+  BE32 firstBearingsOffset;
+  BE32 secondBearingsOffset;
+};
+static_assert(sizeof(AdvanceVariations) == 20);
+constexpr size_t kOriginMapOffsetAt = 20;  // in 'VVAR'
+
+struct MetricVariations {
+  BE32 version;
+  BE16 reserved;
+  BE16 recordSize;
+  BE16 recordCount;
+  BE16 storeOffset;
+};
+static_assert(sizeof(MetricVariations) == 12);
+
+TableView At(TableView table, uint32_t offset) { return offset ? table.from(offset) : TableView(); }
+
+}  // namespace
+
+AdvanceTable::AdvanceTable(TableView header, TableView metrics, TableView variations,
+                           std::span<const int32_t> normalized)
+    : fAdvances(metrics.arrayThatFits<Metric>(0, header.u16(kAdvanceCountAt))) {
+  const size_t bearingsAt = fAdvances.size() * sizeof(Metric);
+  fMoreBearings = metrics.arrayThatFits<BEI16>(bearingsAt, 0xFFFF);
+  const auto* header2 = variations.record<AdvanceVariations>();
+  const bool moved =
+      std::any_of(normalized.begin(), normalized.end(), [](int32_t value) { return value != 0; });
+  if (!header2 || !moved) return;
+  fVaries = true;
+  fVariations = ItemVariationStore(At(variations, header2->storeOffset), normalized);
+  fAdvanceIndices = DeltaSetIndexMap(At(variations, header2->advancesOffset));
+}
+
+double AdvanceTable::advance(unsigned glyph) const {
+  if (fAdvances.empty()) return 0;
+  const double advance = fAdvances[std::min<size_t>(glyph, fAdvances.size() - 1)].advance;
+  if (!fVaries) return advance;
+  const auto [outer, inner] = fAdvanceIndices[glyph];
+  return std::max(advance + std::round(fVariations.delta(outer, inner)), 0.0);
+}
+
+int AdvanceTable::bearing(unsigned glyph) const {
+  return glyph < fAdvances.size() ? int(fAdvances[glyph].bearing)
+                                  : int(fMoreBearings[glyph - fAdvances.size()]);
+}
+
+GlyphMetrics::GlyphMetrics(const FRFont& font)
+    : horizontal(font.table(Tag("hhea")), font.table(Tag("hmtx")), font.table(Tag("HVAR")), font.normalized),
+      vertical(font.table(Tag("vhea")), font.table(Tag("vmtx")), font.table(Tag("VVAR")), font.normalized),
+      fOriginTable(font.table(Tag("VORG"))),
+      fOrigins(fOriginTable.arrayThatFits<Origin>(8, fOriginTable.u16(6))) {
+  if (vertical.varies()) {
+    const TableView variations = font.table(Tag("VVAR"));
+    const TableView map = At(variations, variations.u32(kOriginMapOffsetAt));
+    fOriginsVary = !map.empty();
+    fOriginIndices = DeltaSetIndexMap(map);
+  }
+  const TableView variations = font.table(Tag("MVAR"));
+  const auto* header = variations.record<MetricVariations>();
+  if (!header || header->recordSize != sizeof(MetricVariation) || font.isAtStandard()) return;
+  fMetricVariations =
+      variations.arrayThatFits<MetricVariation>(sizeof(MetricVariations), header->recordCount);
+  fMetricDeltas = ItemVariationStore(At(variations, header->storeOffset), font.normalized);
+}
+
+std::optional<double> GlyphMetrics::verticalOrigin(unsigned glyph) const {
+  if (fOriginTable.size() < 8) return {};
+  const Origin* origin = std::partition_point(fOrigins.begin(), fOrigins.end(),
+                                              [&](const Origin& record) { return record.glyph < glyph; });
+  const bool isOwn = origin != fOrigins.end() && origin->glyph == glyph;
+  const double y = isOwn ? int16_t(origin->y) : fOriginTable.i16(4);
+  if (!fOriginsVary) return y;
+  const auto [outer, inner] = fOriginIndices[glyph];
+  return y + std::round(vertical.variations().delta(outer, inner));
+}
+
+double GlyphMetrics::delta(uint32_t tag) const {
+  for (const MetricVariation& variation : fMetricVariations) {
+    if (variation.tag == tag) return std::round(fMetricDeltas.delta(variation.outer, variation.inner));
+  }
+  return 0;
+}

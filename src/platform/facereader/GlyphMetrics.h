@@ -1,0 +1,68 @@
+// Widths, heights and line metrics as the tables of a font say them, at its variation coordinates.
+#pragma once
+
+#include <optional>
+
+#include "platform/facereader/ItemVariationStore.h"
+
+struct FRFont;
+
+// Advances along one direction: 'hmtx' and 'HVAR', or 'vmtx' and 'VVAR'.
+class AdvanceTable {
+ public:
+  AdvanceTable() = default;
+  AdvanceTable(TableView header, TableView metrics, TableView variations,
+               std::span<const int32_t> normalized);
+
+  bool empty() const { return fAdvances.empty(); }
+  bool varies() const { return fVaries; }
+  double advance(unsigned glyph) const;
+  int bearing(unsigned glyph) const;  // as it is at the standard coordinates
+  const ItemVariationStore& variations() const { return fVariations; }
+
+ private:
+  struct Metric {
+    BE16 advance;
+    BEI16 bearing;
+  };
+  static_assert(sizeof(Metric) == 4);
+
+  Array<Metric> fAdvances;
+  Array<BEI16> fMoreBearings;  // of glyphs that share the last advance
+  bool fVaries = false;
+  ItemVariationStore fVariations;
+  DeltaSetIndexMap fAdvanceIndices;
+};
+
+class GlyphMetrics {
+ public:
+  explicit GlyphMetrics(const FRFont& font);
+
+  const AdvanceTable horizontal;
+  const AdvanceTable vertical;
+
+  // The vertical origin's height by 'VORG'; none without that table.
+  std::optional<double> verticalOrigin(unsigned glyph) const;
+  // What 'MVAR' adds to a number such as 'xhgt'.
+  double delta(uint32_t tag) const;
+
+ private:
+  struct Origin {
+    BE16 glyph;
+    BEI16 y;
+  };
+  static_assert(sizeof(Origin) == 4);
+  struct MetricVariation {
+    BE32 tag;
+    BE16 outer;
+    BE16 inner;
+  };
+  static_assert(sizeof(MetricVariation) == 8);
+
+  TableView fOriginTable;
+  Array<Origin> fOrigins;
+  DeltaSetIndexMap fOriginIndices;
+  bool fOriginsVary = false;
+  Array<MetricVariation> fMetricVariations;
+  ItemVariationStore fMetricDeltas;
+};

@@ -1,0 +1,124 @@
+#include "platform/facereader/NameEncodings.h"
+
+#include <unicode/ucnv.h>
+#include <unicode/uloc.h>
+
+#include <algorithm>
+#include <iterator>
+
+namespace {
+
+// By the Macintosh's language number.
+constexpr const char* kMacintoshLanguages[] = {
+    "en",      "fr",      "de",      "it", "nl", "sv",    "es", "da",      "pt", "nb",      "he",    "ja",
+    "ar",      "fi",      "el",      "is", "mt", "tr",    "hr", "zh-Hant", "ur", "hi",      "th",    "ko",
+    "lt",      "pl",      "hu",      "et", "lv", "se",    "fo", "fa",      "ru", "zh-Hans", "nl-BE", "ga",
+    "sq",      "ro",      "cs",      "sk", "sl", "yi",    "sr", "mk",      "bg", "uk",      "be",    "uz",
+    "kk",      "az-Cyrl", "az-Arab", "hy", "ka", "ro-MD", "ky", "tg",      "tk", "mn-Mong", "mn",    "ps",
+    "ks",      "ku",      "sd",      "bo", "ne", "sa",    "mr", "bn",      "as", "gu",      "pa",    "or",
+    "ml",      "kn",      "ta",      "te", "si", "my",    "km", "lo",      "vi", "id",      "fil",   "ms",
+    "ms-Arab", "am",      "ti",      "om", "so", "sw",    "rw", "rn",      "ny", "mg",      "eo"};
+constexpr uint16_t kMacintoshLanguagesFrom128 = 128;
+constexpr const char* kMoreMacintoshLanguages[] = {"cy", "eu", "ca", "la", "qu",         "gn", "ay", "tt",
+                                                   "ug", "dz", "jv", "su", "gl",         "af", "br", "iu",
+                                                   "gd", "gv", "ga", "to", "el-polyton", "kl", "az"};
+
+const char* ConverterOfMacintosh(uint16_t script) {
+  switch (script) {
+    case 0:
+      return "macintosh";
+    case 1:
+      return "Shift_JIS";
+    case 2:
+      return "Big5";
+    case 3:
+      return "EUC-KR";
+    case 6:
+      return "x-mac-greek";
+    case 7:
+      return "x-mac-cyrillic";
+    case 25:
+      return "GB2312";
+    case 29:
+      return "x-mac-centraleurroman";
+    default:
+      return nullptr;
+  }
+}
+
+const char* ConverterOfWindows(uint16_t encoding) {
+  switch (encoding) {
+    case 0:
+    case 1:
+    case 10:
+      return "UTF-16BE";
+    case 2:
+      return "windows-31j";
+    case 3:
+      return "GBK";
+    case 4:
+      return "Big5";
+    case 5:
+      return "windows-949";
+    default:
+      return nullptr;
+  }
+}
+
+// The language alone where its usual country is meant; Chinese always with its script.
+std::string LocaleOfWindows(uint16_t language) {
+  char locale[ULOC_FULLNAME_CAPACITY], full[ULOC_FULLNAME_CAPACITY];
+  char name[ULOC_LANG_CAPACITY], script[ULOC_SCRIPT_CAPACITY], country[ULOC_COUNTRY_CAPACITY];
+  char usualCountry[ULOC_COUNTRY_CAPACITY];
+  UErrorCode status = U_ZERO_ERROR;
+  uloc_getLocaleForLCID(language, locale, sizeof locale, &status);
+  uloc_getLanguage(locale, name, sizeof name, &status);
+  uloc_getScript(locale, script, sizeof script, &status);
+  uloc_getCountry(locale, country, sizeof country, &status);
+  std::string identifier = name;
+  if (U_FAILURE(status) || identifier.empty()) return {};
+  if (script[0]) {
+    identifier = identifier + '-' + script;
+  } else if (identifier == "zh") {
+    identifier += "-Hans";
+  }
+  uloc_addLikelySubtags(identifier.c_str(), full, sizeof full, &status);
+  uloc_getCountry(full, usualCountry, sizeof usualCountry, &status);
+  const bool firstOfItsLanguage = language >> 10 == 1;
+  if (country[0] && !firstOfItsLanguage && std::string_view(country) != usualCountry)
+    identifier = identifier + '-' + country;
+  return identifier;
+}
+
+}  // namespace
+
+TPLRef<PLString> DecodeName(NamePlatform platform, uint16_t encoding, TableView text) {
+  const char* name = platform == NamePlatform::Macintosh ? ConverterOfMacintosh(encoding)
+                     : platform == NamePlatform::Windows ? ConverterOfWindows(encoding)
+                     : platform == NamePlatform::Unicode ? "UTF-16BE"
+                                                         : nullptr;
+  if (!name || text.empty()) return nullptr;
+  if (std::string_view(name) == "UTF-16BE") {
+    const auto units = text.array<BE16>(0, text.size() / 2);
+    return units.empty() ? nullptr : PLString::Make(std::u16string(units.begin(), units.end()));
+  }
+  std::string bytes;
+  for (std::byte byte : text.bytes()) {
+    if (byte != std::byte{0}) bytes += char(byte);  // some fonts fill up single bytes to two
+  }
+  UErrorCode status = U_ZERO_ERROR;
+  UConverter* converter = ucnv_open(name, &status);
+  std::u16string units(bytes.size() * 2 + 1, u'\0');
+  const int32_t length = ucnv_toUChars(converter, units.data(), int32_t(units.size()), bytes.data(),
+                                       int32_t(bytes.size()), &status);
+  ucnv_close(converter);
+  return U_FAILURE(status) || length <= 0 ? nullptr : PLString::Make({units.data(), size_t(length)});
+}
+
+std::string LocaleOfName(NamePlatform platform, uint16_t language) {
+  if (platform == NamePlatform::Windows) return LocaleOfWindows(language);
+  if (platform != NamePlatform::Macintosh) return {};
+  if (language < std::size(kMacintoshLanguages)) return kMacintoshLanguages[language];
+  const size_t more = size_t(language) - kMacintoshLanguagesFrom128;
+  return more < std::size(kMoreMacintoshLanguages) ? kMoreMacintoshLanguages[more] : "";
+}

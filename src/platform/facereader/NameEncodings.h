@@ -1,0 +1,15 @@
+// How the records of a 'name' table say their language and write their text.
+#pragma once
+
+#include <string>
+
+#include "platform/facereader/TableView.h"
+#include "platform/plinth/PLString.h"
+
+enum class NamePlatform : uint16_t { Unicode = 0, Macintosh = 1, Windows = 3 };
+
+// Null when the text is empty or its encoding is unknown.
+TPLRef<PLString> DecodeName(NamePlatform platform, uint16_t encoding, TableView text);
+
+// "en", "zh-Hant", "pt-PT"; "" for an unknown language.
+std::string LocaleOfName(NamePlatform platform, uint16_t language);

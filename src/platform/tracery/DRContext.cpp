@@ -1,0 +1,164 @@
+#include "platform/tracery/DRContext.h"
+
+#include <cairo-pdf.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/tracery/DRFont.h"
+
+DRContext::DRContext(DRContextType type, CairoSurface surface, DRFloat height)
+    : type(type), fSurface(std::move(surface)), fHeight(height) {
+  fLayers.push_back({CairoContext(cairo_create(fSurface.get())), {}, {}});
+}
+
+DRContext::~DRContext() = default;
+
+void DRContext::save() {
+  cairo_save(cairo());
+  fLayers.back().saved.push_back(state);
+}
+
+void DRContext::restore() {
+  std::vector<State>& saved = fLayers.back().saved;
+  if (saved.empty()) return;
+  cairo_restore(cairo());
+  state = std::move(saved.back());
+  saved.pop_back();
+}
+
+void DRContext::beginLayer() {
+  const CairoSurface recording(cairo_recording_surface_create(CAIRO_CONTENT_COLOR_ALPHA, nullptr));
+  fLayers.push_back({CairoContext(cairo_create(recording.get())), state, {}});
+  state.alpha = 1;
+  state.shadow = {};
+  state.blendMode = DRBlendMode::Normal;
+}
+
+void DRContext::endLayer() {
+  if (fLayers.size() == 1) return;
+  const Layer layer = std::move(fLayers.back());
+  fLayers.pop_back();
+  state = layer.outside;
+
+  cairo_surface_t* recording = cairo_get_target(layer.cairo.get());
+  const bool clears = state.blendMode == DRBlendMode::Clear;
+  if (state.shadow.color && !clears) {
+    constexpr int kPrintedPixels = 4;  // for a point of a page
+    DRDrawShadow(cairo(), recording, state.shadow, state.alpha,
+                 type == DRContextType::Bitmap ? 1 : kPrintedPixels);
+  }
+  double x, y, width, height;
+  cairo_recording_surface_ink_extents(recording, &x, &y, &width, &height);
+  cairo_save(cairo());
+  cairo_rectangle(cairo(), x, y, width, height);
+  cairo_clip(cairo());
+  cairo_set_operator(cairo(), clears ? CAIRO_OPERATOR_DEST_OUT : CAIRO_OPERATOR_OVER);
+  cairo_set_source_surface(cairo(), recording, 0, 0);
+  cairo_paint_with_alpha(cairo(), state.alpha);
+  cairo_restore(cairo());
+}
+
+DRContextRef DRBitmapContextCreate(PLIndex width, PLIndex height) {
+  if (width <= 0 || height <= 0 || width > INT32_MAX || height > INT32_MAX) return nullptr;
+  CairoSurface surface(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, int(width), int(height)));
+  if (cairo_surface_status(surface.get()) != CAIRO_STATUS_SUCCESS) return nullptr;
+  return new DRContext(DRContextType::Bitmap, std::move(surface), DRFloat(height));
+}
+
+DRContextRef DRPDFContextCreate(const char* path, DRFloat width, DRFloat height) {
+  if (!path || !(width > 0 && std::isfinite(width)) || !(height > 0 && std::isfinite(height))) return nullptr;
+  CairoSurface surface(cairo_pdf_surface_create(path, width, height));
+  if (cairo_surface_status(surface.get()) != CAIRO_STATUS_SUCCESS) return nullptr;
+  return new DRContext(DRContextType::PDF, std::move(surface), height);
+}
+
+void DRContextSaveGState(DRContextRef context) {
+  if (context) context->save();
+}
+
+void DRContextRestoreGState(DRContextRef context) {
+  if (context) context->restore();
+}
+
+void DRContextBeginTransparencyLayer(DRContextRef context) {
+  if (context) context->beginLayer();
+}
+
+void DRContextEndTransparencyLayer(DRContextRef context) {
+  if (context) context->endLayer();
+}
+
+void DRContextConcatCTM(DRContextRef context, DRAffineTransform transform) {
+  if (context) context->state.ctm = DRAffineTransformConcat(transform, context->state.ctm);
+}
+
+void DRContextTranslateCTM(DRContextRef context, DRFloat tx, DRFloat ty) {
+  if (context) context->state.ctm = DRAffineTransformTranslate(context->state.ctm, tx, ty);
+}
+
+void DRContextScaleCTM(DRContextRef context, DRFloat sx, DRFloat sy) {
+  if (context) context->state.ctm = DRAffineTransformScale(context->state.ctm, sx, sy);
+}
+
+DRAffineTransform DRContextGetCTM(DRContextRef context) {
+  return context ? context->state.ctm : DRAffineTransformIdentity;
+}
+
+void DRContextSetTextMatrix(DRContextRef context, DRAffineTransform matrix) {
+  if (context) context->textMatrix = matrix;
+}
+
+DRAffineTransform DRContextGetTextMatrix(DRContextRef context) {
+  return context ? context->textMatrix : DRAffineTransformIdentity;
+}
+
+void DRContextSetTextPosition(DRContextRef context, DRFloat x, DRFloat y) {
+  if (!context) return;
+  context->textMatrix.tx = x;
+  context->textMatrix.ty = y;
+}
+
+DRPoint DRContextGetTextPosition(DRContextRef context) {
+  return context ? DRPoint{context->textMatrix.tx, context->textMatrix.ty} : DRPoint{};
+}
+
+void DRContextSetFillColor(DRContextRef context, DRColorRef color) {
+  if (context) context->state.fill.Retain(color ? color : DRColorGetBlack());
+}
+
+void DRContextSetStrokeColor(DRContextRef context, DRColorRef color) {
+  if (context) context->state.stroke.Retain(color ? color : DRColorGetBlack());
+}
+
+void DRContextSetAlpha(DRContextRef context, DRFloat alpha) {
+  if (context) context->state.alpha = alpha > 0 ? std::min(alpha, 1.0) : 0;
+}
+
+void DRContextSetShadow(DRContextRef context, DRSize offset, DRFloat blur, DRColorRef color) {
+  if (!context) return;
+  const bool valid = std::isfinite(offset.width) && std::isfinite(offset.height);
+  context->state.shadow = valid ? DRShadow{offset, blur, PLShare(color)} : DRShadow{};
+}
+
+void DRContextSetLineWidth(DRContextRef context, DRFloat width) {
+  if (context) context->state.lineWidth = width > 0 && std::isfinite(width) ? width : 0;
+}
+
+void DRContextSetLineDash(DRContextRef context, DRFloat phase, const DRFloat* lengths, PLIndex count) {
+  if (!context) return;
+  std::vector<DRFloat> dashes(lengths, lengths + (lengths && count > 0 ? count : 0));
+  DRFloat period = 0;
+  bool valid = std::isfinite(phase);
+  for (const DRFloat length : dashes) {
+    valid &= length >= 0;
+    period += length;
+  }
+  if (!valid || !(period > 0) || !std::isfinite(period)) dashes.clear();
+  context->state.dashes = std::move(dashes);
+  context->state.dashPhase = phase;
+}
+
+void DRContextSetShouldAntialias(DRContextRef context, bool antialias) {
+  if (context) context->state.antialias = antialias;
+}

@@ -1,0 +1,187 @@
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <utility>
+
+#include "platform/tracery/DRContext.h"
+
+namespace {
+// Cairo's coordinates end at 2^23 pixels, and it computes with their differences.
+constexpr DRFloat kFarthest = 1 << 22;
+
+cairo_matrix_t CairoMatrix(const DRAffineTransform& m) { return {m.a, m.b, m.c, m.d, m.tx, m.ty}; }
+
+// A matrix that cairo would take as an error, after which it would never draw again, is not usable.
+bool IsUsable(const DRAffineTransform& m) {
+  return std::isnormal(m.a * m.d - m.b * m.c) && std::isfinite(m.tx) && std::isfinite(m.ty);
+}
+
+DRPath PathOf(DRRect rect) {
+  DRPath path;
+  path.addRect(rect);
+  return path;
+}
+}  // namespace
+
+// Paths are added in pixels, so cairo's own matrix is the identity but while it strokes or draws an image.
+DRAffineTransform DRContext::toPixels() const {
+  return DRAffineTransformConcat(state.ctm, {1, 0, 0, -1, 0, fHeight});
+}
+
+// What is drawn with a shadow becomes a layer, so that it throws one shadow as a whole.
+template <class Draw>
+void DRContext::paint(Draw draw) {
+  if (!IsUsable(state.ctm)) return;
+  const bool layered = state.shadow.color && state.blendMode == DRBlendMode::Normal;
+  if (layered) beginLayer();
+  const bool clears = state.blendMode == DRBlendMode::Clear;
+  cairo_set_operator(cairo(), clears ? CAIRO_OPERATOR_CLEAR : CAIRO_OPERATOR_OVER);
+  cairo_set_antialias(cairo(), state.antialias ? CAIRO_ANTIALIAS_DEFAULT : CAIRO_ANTIALIAS_NONE);
+  draw(cairo());
+  if (layered) endLayer();
+}
+
+void DRContext::setColor(const DRColor& color) {
+  cairo_set_source_rgba(cairo(), color.red, color.green, color.blue, color.alpha * state.alpha);
+}
+
+// A path with a coordinate that is no number adds nothing.
+void DRContext::addPath(const DRPath& path) {
+  const DRAffineTransform matrix = toPixels();
+  bool valid = true;
+  const auto pixels = [&](DRPoint point) {
+    const auto [x, y] = DRPointApplyAffineTransform(point, matrix);
+    valid &= !std::isnan(x) && !std::isnan(y);
+    return DRPoint{std::clamp(x, -kFarthest, kFarthest), std::clamp(y, -kFarthest, kFarthest)};
+  };
+  DRPoint current;
+  cairo_t* cr = cairo();
+  cairo_new_path(cr);
+  for (const auto& [kind, points] : path.elements()) {
+    switch (kind) {
+      case DRPathElementKind::Move:
+        current = pixels(points[0]);
+        cairo_move_to(cr, current.x, current.y);
+        break;
+      case DRPathElementKind::Line:
+        current = pixels(points[0]);
+        cairo_line_to(cr, current.x, current.y);
+        break;
+      case DRPathElementKind::Quad: {
+        const DRPoint control = pixels(points[0]), end = pixels(points[1]);
+        cairo_curve_to(cr, (current.x + 2 * control.x) / 3, (current.y + 2 * control.y) / 3,
+                       (end.x + 2 * control.x) / 3, (end.y + 2 * control.y) / 3, end.x, end.y);
+        current = end;
+        break;
+      }
+      case DRPathElementKind::Cubic: {
+        const DRPoint control1 = pixels(points[0]), control2 = pixels(points[1]);
+        current = pixels(points[2]);
+        cairo_curve_to(cr, control1.x, control1.y, control2.x, control2.y, current.x, current.y);
+        break;
+      }
+      case DRPathElementKind::Close:
+        cairo_close_path(cr);
+        break;
+    }
+  }
+  if (!valid) cairo_new_path(cr);
+}
+
+void DRContext::clip(DRRect rect) {
+  addPath(PathOf(rect));
+  cairo_clip(cairo());
+}
+
+void DRContext::fill(const DRPath& path) {
+  paint([&](cairo_t* cr) {
+    setColor(*state.fill);
+    addPath(path);
+    cairo_fill(cr);
+  });
+}
+
+void DRContext::stroke(const DRPath& path) {
+  paint([&](cairo_t* cr) {
+    setColor(*state.stroke);
+    addPath(path);
+    const cairo_matrix_t matrix = CairoMatrix(toPixels());
+    cairo_set_matrix(cr, &matrix);
+    cairo_set_line_width(cr, state.lineWidth);
+    cairo_set_dash(cr, state.dashes.data(), int(state.dashes.size()), state.dashPhase);
+    cairo_stroke(cr);
+    cairo_identity_matrix(cr);
+  });
+}
+
+void DRContext::draw(const DRImage& image, DRRect rect) {
+  const DRFloat width = DRFloat(image.width()), height = DRFloat(image.height());
+  const DRAffineTransform placed{
+      rect.size.width / width,         0, 0, -rect.size.height / height, rect.origin.x,
+      rect.origin.y + rect.size.height};
+  const DRAffineTransform matrix = DRAffineTransformConcat(placed, toPixels());
+  if (!IsUsable(matrix)) return;
+  paint([&](cairo_t* cr) {
+    const CairoSurface surface = image.surface();
+    const cairo_matrix_t cairoMatrix = CairoMatrix(matrix);
+    cairo_save(cr);
+    cairo_set_matrix(cr, &cairoMatrix);
+    cairo_rectangle(cr, 0, 0, width, height);
+    cairo_clip(cr);
+    cairo_set_source_surface(cr, surface.get(), 0, 0);
+    // Without this the edges of an enlarged picture fade out.
+    if (type == DRContextType::Bitmap) cairo_pattern_set_extend(cairo_get_source(cr), CAIRO_EXTEND_PAD);
+    cairo_paint_with_alpha(cr, state.alpha);
+    cairo_restore(cr);
+  });
+}
+
+TPLRef<DRImage> DRContext::copyImage() const {
+  if (type != DRContextType::Bitmap) return nullptr;
+  cairo_surface_t* surface = fSurface.get();
+  cairo_surface_flush(surface);
+  const PLIndex height = cairo_image_surface_get_height(surface),
+                rowBytes = cairo_image_surface_get_stride(surface);
+  auto pixels = std::make_unique_for_overwrite<uint8_t[]>(size_t(height * rowBytes));
+  std::memcpy(pixels.get(), cairo_image_surface_get_data(surface), size_t(height * rowBytes));
+  return DRImage::Make(cairo_image_surface_get_width(surface), height, rowBytes, std::move(pixels));
+}
+
+void DRContextFillPath(DRContextRef context, DRPathRef path) {
+  if (context && path) context->fill(*path);
+}
+
+void DRContextFillRect(DRContextRef context, DRRect rect) {
+  if (context) context->fill(PathOf(rect));
+}
+
+void DRContextStrokePath(DRContextRef context, DRPathRef path) {
+  if (context && path) context->stroke(*path);
+}
+
+void DRContextStrokeLine(DRContextRef context, DRPoint from, DRPoint to) {
+  if (!context) return;
+  DRPath line;
+  line.move(from);
+  line.line(to);
+  context->stroke(line);
+}
+
+void DRContextClearRect(DRContextRef context, DRRect rect) {
+  if (!context) return;
+  const DRBlendMode mode = std::exchange(context->state.blendMode, DRBlendMode::Clear);
+  context->fill(PathOf(rect));
+  context->state.blendMode = mode;
+}
+
+void DRContextClipToRect(DRContextRef context, DRRect rect) {
+  if (context) context->clip(rect);
+}
+
+void DRContextDrawImage(DRContextRef context, DRRect rect, DRImageRef image) {
+  if (context && image) context->draw(*image, rect);
+}
+
+DRImageRef DRBitmapContextCreateImage(DRContextRef context) {
+  return context ? context->copyImage().detach() : nullptr;
+}

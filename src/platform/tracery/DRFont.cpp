@@ -1,0 +1,77 @@
+#include "platform/tracery/DRFont.h"
+
+#include <atomic>
+
+#include "platform/facereader/FRNameTable.h"
+#include "platform/facereader/FreeTypeFace.h"
+
+namespace {
+
+uint64_t NextToken() {
+  static std::atomic<uint64_t> last{0};
+  return ++last;
+}
+
+}  // namespace
+
+DRFont::DRFont(TPLRef<const FRFont> font)
+    : parserFont(std::move(font)),
+      postScriptName(FRFontCopyPostScriptName(parserFont)),
+      url(DRFontMakeURLOfParserFont(parserFont)),
+      token(NextToken()) {}
+
+std::vector<TPLRef<DRFont>> DRFontCreateFontsFromData(const PLData* data) {
+  std::vector<TPLRef<DRFont>> fonts;
+  for (const auto& font : FRFontCreateFontsWithData(data)) fonts.push_back(PLMake<DRFont>(font));
+  return fonts;
+}
+
+TPLRef<DRFont> DRFontCreateWithParserFont(const FRFont* font) {
+  return font ? PLMake<DRFont>(PLShare(font)) : nullptr;
+}
+
+const FRFont* DRFontGetParserFont(const DRFont* font) { return font ? font->parserFont.get() : nullptr; }
+TPLRef<PLURL> DRFontCopyURL(const DRFont* font) { return font ? font->url : nullptr; }
+TPLRef<PLString> DRFontCopyPostScriptName(const DRFont* font) {
+  return font ? font->postScriptName : nullptr;
+}
+
+TPLRef<PLString> DRFontCopyFullName(const DRFont* font) {
+  const FRFont* parserFont = DRFontGetParserFont(font);
+  if (!parserFont) return nullptr;
+  const TPLRef<PLString> name = FRNameTable(parserFont).name(kFRFullName);
+  return name ? name : FRFontCopyFamilyName(parserFont);
+}
+
+TPLRef<PLString> DRFontCopyFamilyName(const DRFont* font) {
+  return FRFontCopyFamilyName(DRFontGetParserFont(font));
+}
+
+std::vector<uint32_t> DRFontCopyTableTags(const DRFont* font) {
+  std::vector<uint32_t> tags;
+  if (const FRFont* parserFont = DRFontGetParserFont(font)) {
+    for (const TableRecord& record : parserFont->face.directory) tags.push_back(record.tag);
+  }
+  return tags;
+}
+
+TPLRef<PLData> DRFontCopyTableForTag(const DRFont* font, uint32_t tag) {
+  const FRFont* parserFont = DRFontGetParserFont(font);
+  const TableView table = parserFont ? parserFont->table(tag) : TableView();
+  return table ? PLMake<PLData>(table.bytes(), parserFont->file) : nullptr;
+}
+
+PLIndex DRFontGetNumberOfGlyphs(const DRFont* font) {
+  const FRFont* parserFont = DRFontGetParserFont(font);
+  return parserFont ? PLIndex(parserFont->face.glyphCount) : 0;
+}
+
+bool DRFontIsBitmapOnly(const DRFont* font) {
+  const FRFont* parserFont = DRFontGetParserFont(font);
+  if (!parserFont) return false;
+  for (uint32_t outlines : {Tag("glyf"), Tag("CFF "), Tag("CFF2")}) {
+    if (parserFont->table(outlines)) return false;
+  }
+  const auto face = parserFont->freeType->lock();
+  return face && !FT_IS_SCALABLE(face);
+}

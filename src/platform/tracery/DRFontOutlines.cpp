@@ -1,0 +1,60 @@
+// Boxes and paths of a font's glyphs.
+#include "platform/facereader/GlyphOutline.h"
+#include "platform/tracery/DRFont.h"
+#include "platform/tracery/DRPath.h"
+
+namespace {
+
+class PathSink final : public GlyphOutlineSink {
+ public:
+  PathSink(DRPath& path, const DRAffineTransform& transform) : fPath(path), fTransform(transform) {}
+
+  void move(DRPoint to) override {
+    close();
+    fPath.move(mapped(to));
+  }
+  void line(DRPoint to) override { fPath.line(mapped(to)); }
+  void quad(DRPoint control, DRPoint to) override { fPath.quad(mapped(control), mapped(to)); }
+  void cubic(DRPoint control1, DRPoint control2, DRPoint to) override {
+    fPath.cubic(mapped(control1), mapped(control2), mapped(to));
+  }
+  void close() {
+    if (!fPath.elements().empty()) fPath.close();
+  }
+
+ private:
+  DRPoint mapped(DRPoint point) const { return DRPointApplyAffineTransform(point, fTransform); }
+
+  DRPath& fPath;
+  const DRAffineTransform fTransform;
+};
+
+}  // namespace
+
+bool DRFontGetGlyphBBoxes(const DRFont* font, const uint16_t* glyphs, PLIndex count, DRRect* boxes) {
+  const FRFont* parserFont = DRFontGetParserFont(font);
+  if (!parserFont) return false;
+  for (PLIndex i = 0; glyphs && boxes && i < count; ++i)
+    boxes[i] = FRFontGetGlyphIdealBounds(parserFont, glyphs[i]);
+  return true;
+}
+
+bool DRFontGetGlyphBBoxesForStyle(const DRFont* font, const DRAffineTransform& transform, uint32_t,
+                                  const uint16_t* glyphs, PLIndex count, DRRect* boxes) {
+  const FRFont* parserFont = DRFontGetParserFont(font);
+  if (!parserFont) return false;
+  for (PLIndex i = 0; glyphs && boxes && i < count; ++i) {
+    boxes[i] = FRFontGetGlyphDeviceBounds(parserFont, transform, glyphs[i]);
+  }
+  return true;
+}
+
+TPLRef<DRPath> DRFontCreateGlyphPath(const DRFont* font, uint16_t glyph, const DRAffineTransform* matrix) {
+  const FRFont* parserFont = DRFontGetParserFont(font);
+  if (!parserFont) return nullptr;
+  auto path = PLMake<DRPath>();
+  PathSink sink(*path, matrix ? *matrix : DRAffineTransformIdentity);
+  if (!VisitGlyphOutline(*parserFont, glyph, sink)) return nullptr;
+  sink.close();
+  return path;
+}

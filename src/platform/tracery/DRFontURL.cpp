@@ -1,0 +1,188 @@
+// The texts that stand for fonts: "file:///fonts/Text.ttf#postscript-name=Text-Bold".
+#include <algorithm>
+#include <charconv>
+#include <mutex>
+#include <unordered_map>
+
+#include "platform/plinth/PLPercentEscapes.h"
+#include "platform/tracery/DRFont.h"
+
+namespace {
+
+constexpr std::string_view kMemoryMarker = "iNmEmOrYdRfOnT_";
+constexpr std::string_view kNameKey = "postscript-name";
+constexpr std::string_view kAxisKey = "var:";
+
+// Items are divided by ";", so a value has "/" in its place.
+std::string ItemText(const PLString* text) {
+  std::string value = text->utf8();
+  std::replace(value.begin(), value.end(), ';', '/');
+  return value;
+}
+
+// Few enough digits to read well, enough to give back every coordinate of a font file.
+std::string NumberText(double value) {
+  char text[400];
+  std::string number(text, std::to_chars(text, std::end(text), value, std::chars_format::fixed, 5).ptr);
+  number.erase(number.find_last_not_of('0') + 1);
+  if (number.ends_with('.')) number.pop_back();
+  return number == "-0" ? "0" : number;
+}
+
+// What a font URL says about the font in its file.
+struct Fragment {
+  std::string postScriptName;
+  std::vector<std::pair<std::string, double>> axisValues;
+};
+
+Fragment ReadFragment(const PLString* escaped) {
+  Fragment fragment;
+  if (!escaped) return fragment;
+  const std::string text = PLUnescapeBytes(escaped->utf8());
+  for (size_t at = 0; at < text.size();) {
+    const size_t end = std::min(text.find(';', at), text.size());
+    const std::string_view item = std::string_view(text).substr(at, end - at);
+    at = end + 1;
+    const size_t equals = item.find('=');
+    if (equals == std::string_view::npos) continue;
+    const std::string_view key = item.substr(0, equals), value = item.substr(equals + 1);
+    double number;
+    if (key == kNameKey) {
+      fragment.postScriptName = value;
+    } else if (key.starts_with(kAxisKey) &&
+               std::from_chars(value.data(), value.data() + value.size(), number).ec == std::errc()) {
+      fragment.axisValues.emplace_back(key.substr(kAxisKey.size()), number);
+    }
+  }
+  return fragment;
+}
+
+bool IsCalled(const PLString* name, std::string_view itemText) { return name && ItemText(name) == itemText; }
+
+// The face or named instance of that name.
+TPLRef<FRFont> FindFont(const std::vector<TPLRef<FRFont>>& faces, std::string_view name) {
+  for (const auto& face : faces) {
+    if (IsCalled(FRFontCopyPostScriptName(face), name)) return face;
+  }
+  for (const auto& face : faces) {
+    for (FRNamedInstance& instance : FRFontGetNamedInstances(face)) {
+      if (!IsCalled(FRFontCopyInstancePostScriptName(face, instance), name)) continue;
+      return PLMake<FRFont>(face->file, face->faceIndex, std::move(instance.coordinates));
+    }
+  }
+  return nullptr;
+}
+
+TPLRef<FRFont> AtAxisValues(const TPLRef<FRFont>& font, const Fragment& fragment) {
+  std::vector<FRAxisValue> values;
+  if (!font || fragment.axisValues.empty()) return font;
+  for (const FRAxis& axis : font->axes) {
+    const TPLRef<PLString> axisName = FRFontCopyAxisName(font, axis);
+    for (const auto& [name, value] : fragment.axisValues) {
+      if (IsCalled(axisName, name)) values.push_back({axis.tag, value});
+    }
+  }
+  return values.empty() ? font : FRFontCreateWithVariation(font, values);
+}
+
+std::vector<TPLRef<DRFont>> FontsOf(const std::vector<TPLRef<FRFont>>& faces, const PLString* fragmentText) {
+  std::vector<TPLRef<DRFont>> fonts;
+  if (!fragmentText) {
+    for (const auto& face : faces) fonts.push_back(PLMake<DRFont>(face));
+    return fonts;
+  }
+  if (faces.empty()) return fonts;
+  const Fragment fragment = ReadFragment(fragmentText);
+  const auto named =
+      fragment.postScriptName.empty() ? faces.front() : FindFont(faces, fragment.postScriptName);
+  if (const auto font = AtAxisValues(named, fragment)) fonts.push_back(PLMake<DRFont>(font));
+  return fonts;
+}
+
+// Fonts made from data that were given a URL, for as long as they live.
+struct MemoryFonts {
+  std::mutex mutex;
+  std::unordered_map<std::string, const DRFont*> fonts;  // by location
+};
+MemoryFonts& FontsInMemory() {
+  static MemoryFonts& fonts = *new MemoryFonts;
+  return fonts;
+}
+
+std::string MemoryLocation(const DRFont* font) {
+  char digits[16];
+  return std::string(kMemoryMarker) + "0x" +
+         std::string(digits, std::to_chars(digits, std::end(digits), font->token, 16).ptr);
+}
+
+}  // namespace
+
+TPLRef<PLURL> DRFontMakeURL(const std::string& path, const PLString* postScriptName,
+                            std::span<const std::pair<TPLRef<PLString>, double>> axisValues) {
+  const TPLRef<PLURL> file = path.starts_with(kMemoryMarker)
+                                 ? PLURL::MakeWithString(PLString::MakeASCII("file://" + path))
+                                 : PLURL::MakeWithPath(path);
+  if (!file) return nullptr;
+  std::string fragment;
+  if (postScriptName) fragment = std::string(kNameKey) + '=' + PLEscapeBytes(ItemText(postScriptName));
+  for (const auto& [axis, value] : axisValues) {
+    if (!fragment.empty()) fragment += ';';
+    fragment += std::string(kAxisKey) + PLEscapeBytes(ItemText(axis)) + '=' + NumberText(value);
+  }
+  return fragment.empty() ? file : file->withFragment(PLString::MakeASCII(fragment));
+}
+
+TPLRef<PLURL> DRFontMakeURLOfParserFont(const FRFont* font) {
+  const std::string path = FRFontGetPath(font);
+  if (path.empty()) return nullptr;
+  if (FRFontIsNamedInstance(font)) return DRFontMakeURL(path, FRFontCopyPostScriptName(font), {});
+  std::vector<std::pair<TPLRef<PLString>, double>> values;
+  for (size_t i = 0; i < font->axes.size(); ++i) {
+    if (font->coordinates[i] == font->axes[i].standard) continue;
+    values.emplace_back(FRFontCopyAxisName(font, font->axes[i]), font->coordinates[i]);
+  }
+  return DRFontMakeURL(path, FRFontCopyPostScriptName(FRFontCreateWithVariation(font, {})), values);
+}
+
+std::vector<TPLRef<DRFont>> DRFontCreateFontsWithURL(const PLURL* url) {
+  if (!url) return {};
+  const TPLRef<PLString> location = url->netLocation();
+  if (location && location->utf8().starts_with(kMemoryMarker)) {
+    const TPLRef<DRFont> font = DRFontCopyInMemoryFont(location->utf8());
+    if (!font || PLEqual(DRFontCopyInMemoryURL(font), url))
+      return font ? std::vector{font} : std::vector<TPLRef<DRFont>>();
+    return FontsOf({FRFontCreateWithVariation(font->parserFont, {})}, url->fragment());
+  }
+  return url->isFile() ? FontsOf(FRFontCreateFontsWithPath(url->path()), url->fragment())
+                       : std::vector<TPLRef<DRFont>>();
+}
+
+TPLRef<DRFont> DRFontCreateWithPathAndName(const std::string& path, const PLString* postScriptName) {
+  if (path.empty() || !postScriptName) return nullptr;
+  const auto font = FindFont(FRFontCreateFontsWithPath(path), ItemText(postScriptName));
+  return font ? PLMake<DRFont>(font) : nullptr;
+}
+
+TPLRef<PLURL> DRFontCopyInMemoryURL(const DRFont* font) {
+  if (!font || font->url || !font->postScriptName) return nullptr;
+  const std::string location = MemoryLocation(font);
+  {
+    const std::lock_guard lock(FontsInMemory().mutex);
+    FontsInMemory().fonts[location] = font;
+  }
+  return DRFontMakeURL(location, font->postScriptName, {});
+}
+
+TPLRef<DRFont> DRFontCopyInMemoryFont(std::string_view location) {
+  MemoryFonts& memory = FontsInMemory();
+  const std::lock_guard lock(memory.mutex);
+  const auto found = memory.fonts.find(std::string(location));
+  if (found == memory.fonts.end() || !found->second->retainUnlessDying()) return nullptr;
+  return TPLRef<DRFont>::Adopt(found->second);
+}
+
+DRFont::~DRFont() {
+  if (url || !postScriptName) return;
+  const std::lock_guard lock(FontsInMemory().mutex);
+  FontsInMemory().fonts.erase(MemoryLocation(this));
+}

@@ -1,0 +1,202 @@
+#!/usr/bin/python3
+"""Makes the fonts beside this script: small ones, each with what some tests need.
+
+Needs Debian's python3-fonttools. The same script always gives the same bytes.
+"""
+import os
+
+from fontTools.designspaceLib import AxisDescriptor, DesignSpaceDocument, InstanceDescriptor, SourceDescriptor
+from fontTools.fontBuilder import FontBuilder
+from fontTools.pens.t2CharStringPen import T2CharStringPen
+from fontTools.pens.ttGlyphPen import TTGlyphPen
+from fontTools.ttLib import TTCollection, TTFont, newTable
+from fontTools.ttLib.tables._c_m_a_p import CmapSubtable
+from fontTools.varLib import build as build_variable
+
+FOLDER = os.path.dirname(os.path.abspath(__file__))
+UNITS_PER_EM = 1000
+
+
+def box(pen, left, bottom, right, top):
+    pen.moveTo((left, bottom))
+    pen.lineTo((left, top))
+    pen.lineTo((right, top))
+    pen.lineTo((right, bottom))
+    pen.closePath()
+
+
+def bowl(pen, width, height):
+    """A shape that bulges past its points, so that its box is not theirs."""
+    pen.moveTo((0, 0))
+    if isinstance(pen, TTGlyphPen):
+        pen.qCurveTo((width // 2, height), (width, 0))
+    else:
+        pen.curveTo((0, height), (width, height), (width, 0))
+    pen.closePath()
+
+
+def drawn(pen_of, draw):
+    pen = pen_of()
+    draw(pen)
+    return pen.glyph() if isinstance(pen, TTGlyphPen) else pen.getCharString()
+
+
+def left_of(glyph):
+    """The bearing that leaves a TrueType outline where it was drawn."""
+    return min((x for x, _ in getattr(glyph, "coordinates", [])), default=0)
+
+
+def start(names, cmap, advances, draws, cff=False, upem=UNITS_PER_EM):
+    """A font whose glyphs are given as name: function that draws it with a pen."""
+    order = [".notdef"] + [name for name in draws if name != ".notdef"]
+    builder = FontBuilder(upem, isTTF=not cff)
+    builder.setupGlyphOrder(order)
+    builder.setupCharacterMap(cmap)
+    if cff:
+        glyphs = {n: drawn(lambda: T2CharStringPen(advances[n], None), draws[n]) for n in order}
+        builder.setupCFF(names["psName"], {"FullName": names["fullName"]}, glyphs, {})
+    else:
+        glyphs = {n: drawn(lambda: TTGlyphPen(None), draws[n]) for n in order}
+        builder.setupGlyf(glyphs)
+    builder.setupHorizontalMetrics({n: (advances[n], 0 if cff else left_of(glyphs[n])) for n in order})
+    builder.setupHorizontalHeader(ascent=800, descent=-200, lineGap=90)
+    builder.setupNameTable(names)
+    builder.setupOS2(version=4, sTypoAscender=750, sTypoDescender=-250, sTypoLineGap=100, usWinAscent=900,
+                     usWinDescent=300, sxHeight=500, sCapHeight=700, yStrikeoutSize=50, yStrikeoutPosition=300,
+                     ulUnicodeRange1=1, ulCodePageRange1=1)
+    builder.setupPost(underlinePosition=-100, underlineThickness=50, italicAngle=0)
+    builder.font["head"].created = builder.font["head"].modified = 0
+    builder.font.recalcTimestamp = False
+    return builder
+
+
+def save(font, name):
+    font.save(os.path.join(FOLDER, name))
+
+
+LATIN = {
+    ".notdef": lambda pen: box(pen, 50, 0, 450, 700),
+    "space": lambda pen: None,
+    "A": lambda pen: box(pen, 20, 0, 580, 700),
+    "B": lambda pen: bowl(pen, 600, 700),
+    "x": lambda pen: box(pen, 30, 0, 470, 500),
+    "smile": lambda pen: box(pen, 0, -100, 1000, 900),
+}
+LATIN_ADVANCES = {".notdef": 500, "space": 250, "A": 600, "B": 650, "x": 500, "smile": 1000}
+LATIN_CMAP = {0x20: "space", 0x41: "A", 0x42: "B", 0x78: "x", 0x391: "A", 0x1F600: "smile"}
+
+
+def names(family, style="Regular", **more):
+    ps_name = family.replace(" ", "") + "-" + style.replace(" ", "")
+    return dict(familyName=family, styleName=style, uniqueFontIdentifier=ps_name, fullName=f"{family} {style}",
+                version="Version 1.0", psName=ps_name, **more)
+
+
+def plain(style="Regular"):
+    """TrueType outlines, one of them made of others, and names in three languages."""
+    font = start(names("Plain", style), LATIN_CMAP, LATIN_ADVANCES, LATIN).font
+    pen = TTGlyphPen(font["glyf"])
+    pen.addComponent("A", (1, 0, 0, 1, 0, 0))
+    pen.addComponent("x", (0.5, 0, 0, 0.5, 100, 700))
+    font["glyf"]["smile"] = pen.glyph()
+    font["hmtx"]["smile"] = (LATIN_ADVANCES["smile"], left_of(font["glyf"]["A"]))
+    font["name"].setName("プレーン", 1, 3, 1, 0x411)
+    font["name"].setName("簡明", 1, 3, 1, 0x404)
+    font["name"].setName("Schlicht", 1, 1, 0, 2)
+    return font
+
+
+def upright():
+    """CFF outlines, and all that vertical text asks for."""
+    builder = start(names("Upright"), LATIN_CMAP, LATIN_ADVANCES, LATIN, cff=True)
+    builder.setupVerticalHeader(ascent=500, descent=-500, lineGap=20)
+    heights = {"A": 900, "B": 1100}
+    builder.setupVerticalMetrics({n: (heights.get(n, 1000), 80) for n in LATIN})
+    builder.setupVerticalOrigins({"A": 850}, defaultVerticalOrigin=880)
+    return builder.font
+
+
+def variants():
+    """Variation selectors: one variant with a glyph of its own, one that is the usual glyph."""
+    font = start(names("Variants"), {**LATIN_CMAP, 0xFE0F: "x"}, LATIN_ADVANCES, LATIN).font
+    table = CmapSubtable.newSubtable(14)
+    table.platformID, table.platEncID, table.language, table.cmap = 0, 5, 0xFF, {}
+    table.uvsDict = {0xFE00: [(0x41, "B")], 0xFE01: [(0x41, None), (0x42, None)], 0xE0100: [(0x1F600, "A")]}
+    font["cmap"].tables.append(table)
+    return font
+
+
+def formats():
+    """The rarer formats of character maps, each under an encoding where it is the only one."""
+    font = start(names("Formats"), LATIN_CMAP, LATIN_ADVANCES, LATIN).font
+    table = CmapSubtable.newSubtable(6)
+    table.platformID, table.platEncID, table.language = 1, 0, 0
+    table.cmap = {0x41: "A", 0x42: "B", 0x8A: "x"}  # 0x8A is "ä" there
+    font["cmap"].tables = [table]
+    return font
+
+
+def variable():
+    """Weight 100 to 900 and slant -12 to 0, with instances that have a name, lack one, or lean."""
+    space = DesignSpaceDocument()
+    weight = AxisDescriptor(name="Weight", tag="wght", minimum=100, default=400, maximum=900,
+                            map=[(100, 100), (400, 400), (600, 800), (900, 900)])
+    slant = AxisDescriptor(name="Slant", tag="slnt", minimum=-12, default=0, maximum=0)
+    space.axes = [weight, slant]
+
+    def master(location, wider, lean):
+        draws = {
+            ".notdef": LATIN[".notdef"], "space": LATIN["space"],
+            "A": lambda pen: box(pen, 20, 0, 580 + wider, 700),
+            "B": lambda pen: bowl(pen, 600 + wider - lean, 700),
+            "x": lambda pen: box(pen, 30 + lean, 0, 470 + lean, 500 + wider // 10),
+        }
+        advances = {n: LATIN_ADVANCES[n] + (wider if n in "AB" else 0) for n in draws}
+        cmap = {c: n for c, n in LATIN_CMAP.items() if n in draws}
+        font = start(names("Variable"), cmap, advances, draws).font
+        font["OS/2"].sxHeight += wider // 10
+        font["post"].underlineThickness += wider // 10
+        space.addSource(SourceDescriptor(font=font, location=location, familyName="Variable"))
+
+    master({"Weight": 400, "Slant": 0}, 0, 0)
+    master({"Weight": 900, "Slant": 0}, 300, 0)
+    master({"Weight": 100, "Slant": 0}, -100, 0)
+    master({"Weight": 400, "Slant": -12}, 0, 60)
+
+    def instance(style, wght, slnt, ps_name=None):
+        space.addInstance(InstanceDescriptor(styleName=style, familyName="Variable", postScriptFontName=ps_name,
+                                             location={"Weight": wght, "Slant": slnt}))
+
+    instance("Regular", 400, 0, "Variable-Regular")
+    instance("Bold", 800, 0, "Variable-Bold")
+    instance("Light Slanted", 100, -12, "Variable-LightSlanted")
+    font = build_variable(space)[0]
+    font.recalcTimestamp = False
+    return font
+
+
+def unnamed(font):
+    """The same without PostScript names for its instances, and without widths of their own."""
+    for instance in font["fvar"].instances:
+        instance.postscriptNameID = 0xFFFF
+    for record in font["name"].names:
+        if record.nameID in (1, 4, 6):
+            record.string = str(record).replace("Variable", "Unnamed")
+    del font["HVAR"]
+    return font
+
+
+def main():
+    save(plain(), "Plain.ttf")
+    save(upright(), "Upright.otf")
+    save(variants(), "Variants.ttf")
+    save(formats(), "Formats.ttf")
+    save(variable(), "Variable.ttf")
+    save(unnamed(variable()), "Unnamed.ttf")
+    collection = TTCollection()
+    collection.fonts = [plain(), plain("Bold")]
+    save(collection, "Collection.ttc")
+
+
+if __name__ == "__main__":
+    main()

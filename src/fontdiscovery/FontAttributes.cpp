@@ -70,6 +70,11 @@ PL_STRING_CONSTANT(kQLFontDisableColorBitmapSizeModificationAttribute,
                    "QLFontDisableColorBitmapSizeModAttribute");
 PL_STRING_CONSTANT(kQLFontAllowCellularDownloadAttribute, "QLFontAllowCellularDownloadAttribute");
 
+PL_STRING_CONSTANT(kQLFontNamesAttribute, "QLFontNames");
+PL_STRING_CONSTANT(kQLFontLocalizedNamesAttribute, "QLFontLocalizedNames");
+PL_STRING_CONSTANT(kQLFontLocalizedLanguageMapAttribute, "language map");
+PL_STRING_CONSTANT(kQLFontLocalizedActualLanguageMapAttribute, "actual language");
+
 PL_STRING_CONSTANT(kQLFontSymbolicTrait, "KXQLFontSymbolicTrait");
 PL_STRING_CONSTANT(kQLFontWeightTrait, "KXQLFontWeightTrait");
 PL_STRING_CONSTANT(kQLFontWidthTrait, "KXQLFontProportionTrait");

@@ -5,6 +5,7 @@
 
 #include "core/TPLBase.h"
 #include "fonts/FontTypes.h"
+#include "fonts/face/FontVariation.h"
 #include "fonts/face/TBaseFont.h"
 
 // Option bits of a descriptor and of the matching that it was made by (see DescriptorMatching.h).
@@ -25,7 +26,7 @@ class TDescriptor {
   explicit TDescriptor(const PLDictionary* attributes, uint32_t options = 0);
   explicit TDescriptor(const TBaseFont* baseFont, uint32_t options = 0);
   TDescriptor(const TBaseFont* baseFont, const PLDictionary* variation, uint32_t options);
-  TDescriptor(const DRFont* graphicsFont, const PLDictionary* variation);
+  TDescriptor(const DRFont* graphicsFont, const GraphicsVariation& variation);
   TDescriptor(const DRFont* graphicsFont, in_memory_t);
   TDescriptor(const TDescriptor& source, const TBaseFont* baseFont, const PLDictionary* attributes);
   TDescriptor(const TDescriptor& source, uint32_t extraOptions);

@@ -3,6 +3,7 @@
 
 #include <optional>
 
+#include "fonts/face/FontVariation.h"
 #include "fonts/face/TBaseFont.h"
 
 class TInstanceFont final : public TBaseFont {
@@ -11,8 +12,8 @@ class TInstanceFont final : public TBaseFont {
 
   TInstanceFont(const TBaseFont& base, const PLDictionary* variation);
   TInstanceFont(const TBaseFont& base, is_validated_t, const PLDictionary* variation);  // for an optical size
-  TInstanceFont(const DRFont* graphicsFont, const PLDictionary* variation);
-  TInstanceFont(const DRFont* graphicsFont, const PLDictionary* variation, is_unregistered_t);
+  TInstanceFont(const DRFont* graphicsFont, const GraphicsVariation& variation);
+  TInstanceFont(const DRFont* graphicsFont, const GraphicsVariation& variation, is_unregistered_t);
   TInstanceFont(const TInstanceFont& other);
   void destroy() const override { delete this; }
 

@@ -124,7 +124,9 @@ class TFont {
   // --- Variations (FontVariations.cpp)
   const int16_t* GetVariationValues(size_t* count) const;  // normalized; null for plain fonts
   bool HasDerivedOpticalSize() const;
-  static bool DerivedOpticalFont(TPLRef<QLFontDescriptor>& descriptor, double size, uint32_t& options);
+  // Replaces the descriptor of a font that is to stand in for this one by that for its size, and passes on
+  // what this font hands down. False without a descriptor.
+  bool DerivedOpticalFont(TPLRef<QLFontDescriptor>& descriptor, double size, uint32_t& options) const;
 
   // --- Shaping data (FontShapingData.cpp)
   void InitShapingGlyphs() const;

@@ -16,16 +16,6 @@ UNWRITTEN TPLRef<PLString> TBaseFont::CopyLocalizedNameID(uint32_t, const PLArra
   return nullptr;
 }
 
-// BaseFontVariations.cpp
-UNWRITTEN TPLRef<PLDictionary> TBaseFont::CopyVariation() const { return nullptr; }
-UNWRITTEN TPLRef<PLArray> TBaseFont::CopyVariationAxes() const { return nullptr; }
-UNWRITTEN TPLRef<PLDictionary> TBaseFont::CopyOpticalSizeAxis() const { return nullptr; }
-UNWRITTEN bool TBaseFont::IsBaseVariation(const PLDictionary*) const { return true; }
-UNWRITTEN bool TBaseFont::GetOpticalPointSizes(double*, double*) const { return false; }
-UNWRITTEN TPLRef<PLNumber> TBaseFont::CopyOpticalPointSizes() const { return nullptr; }
-UNWRITTEN double TBaseFont::GetOpticalLeading(double, double leading) const { return leading; }
-UNWRITTEN TPLRef<PLNumber> TBaseFont::CopyWeightAxisValue() const { return nullptr; }
-
 // BaseFontTraits.cpp
 UNWRITTEN TPLRef<PLDictionary> TBaseFont::CopyTraitsInternal() const { return nullptr; }
 UNWRITTEN uint32_t TBaseFont::GetSymbolicTraitsInternal() const { return 0; }

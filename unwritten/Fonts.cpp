@@ -1,7 +1,9 @@
 // Functions of faces and descriptors that are declared but not written yet: each answers "none". They are
 // weak, so the real ones take their place as they come. When all have come, this file goes.
+#include "fontdiscovery/DescriptorSorting.h"
 #include "fontdiscovery/TDescriptorSource.h"
 #include "fonts/sized/TFont.h"
+#include "platform/faceledger/FaceLedger.h"
 
 #define UNWRITTEN [[gnu::weak]]
 
@@ -73,8 +75,37 @@ UNWRITTEN TPLRef<PLArray> TBaseFont::CopyFeatures(bool) const { return nullptr; 
 UNWRITTEN TPLRef<PLData> TBaseFont::CopyOTFontFeatureTable() const { return nullptr; }
 
 // fontdiscovery/
-UNWRITTEN void TDescriptor::InitBaseFont(uint32_t, double) const {}
-UNWRITTEN TDescriptorSource::TDescriptorSource() {}
+UNWRITTEN TPLRef<PLArray> TDescriptorSource::CopyDescriptorsForRequest(const PLDictionary*, const PLSet*,
+                                                                       PLComparison, uint32_t) const {
+  return nullptr;
+}
+UNWRITTEN TPLRef<QLFontDescriptor> TDescriptorSource::CopyDescriptorForRequest(const PLDictionary*,
+                                                                               const PLSet*,
+                                                                               const PLDictionary*,
+                                                                               uint32_t) const {
+  return nullptr;
+}
+UNWRITTEN TPLRef<PLArray> TDescriptorSource::CopyAllDescriptorsInternal(uint32_t, PLComparison) const {
+  return nullptr;
+}
+UNWRITTEN TPLRef<PLArray> TDescriptorSource::CopyAllDescriptorsSorted(uint32_t) const { return nullptr; }
+UNWRITTEN TPLRef<QLFontDescriptor> TDescriptorSource::CopyFontDescriptorPerPostScriptName(
+    const PLString*, uint32_t, uint32_t, const SystemFontWishes&) const {
+  return nullptr;
+}
+UNWRITTEN TPLRef<QLFontDescriptor> TDescriptorSource::CopyFontDescriptorWithOptions(
+    TPLRef<QLFontDescriptor> descriptor, uint32_t, const PLNumber*) const {
+  return descriptor;
+}
+UNWRITTEN std::pair<const PLString*, const PLString*> TDescriptorSource::GetPostScriptNameAndAttribute(
+    const PLDictionary*) {
+  return {};
+}
+UNWRITTEN bool TDescriptorSource::ShouldSubstituteInvisibleFontName(const PLString*) { return false; }
+UNWRITTEN TPLRef<PLString> TDescriptorSource::CopyDefaultFontName(XTDefaultFamily family) {
+  return XTCopyDefaultFamilyName(family);
+}
+UNWRITTEN int CompareDescriptorsByTraitsAndPrecedence(PLTypeRef, PLTypeRef, void*) { return 0; }
 UNWRITTEN TPLRef<QLFontDescriptor> TDescriptorSource::CopyTailguard() const { return nullptr; }
 UNWRITTEN TPLRef<QLFontDescriptor> TDescriptorSource::CreateDefaultDescriptor(UIFontFlag) const {
   return nullptr;

@@ -69,6 +69,7 @@ PL_STRING_CONSTANT(kQLFontEmojiMLUpscalingTimeoutAttribute, "QLFontEmojiMLUpscal
 PL_STRING_CONSTANT(kQLFontDisableColorBitmapSizeModificationAttribute,
                    "QLFontDisableColorBitmapSizeModAttribute");
 PL_STRING_CONSTANT(kQLFontAllowCellularDownloadAttribute, "QLFontAllowCellularDownloadAttribute");
+PL_STRING_CONSTANT(kQLFontWildcardNameMatchAttribute, "QLFontWildcardNameMatchAttribute");
 
 PL_STRING_CONSTANT(kQLFontNamesAttribute, "QLFontNames");
 PL_STRING_CONSTANT(kQLFontLocalizedNamesAttribute, "QLFontLocalizedNames");

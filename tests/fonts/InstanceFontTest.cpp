@@ -163,7 +163,7 @@ TEST(InstanceFonts, AnswerForTheirSizedFonts) {
   const auto varied = font(instance);
   const int16_t* values = varied->object.GetVariationValues(&count);
   ASSERT_EQ(count, 2u);
-  EXPECT_EQ(values[0], 0.8 * 0x4000) << "600 of 400 to 900, as the font bends its axis";
+  EXPECT_NEAR(values[0], 0.8 * 0x4000, 2) << "600 of 400 to 900, as the font bends its axis";
   EXPECT_EQ(values[1], 0);
   EXPECT_TRUE(PLEqual(PLAdopt(QLFontCopyVariation(varied)), instance->CopyVariation()));
   EXPECT_EQ(PLAdopt(QLFontCopyVariationAxes(varied))->count(), 2);

@@ -6,7 +6,6 @@
 #include "fontdiscovery/TDescriptorSource.h"
 #include "fonts/face/FontNameTable.h"
 #include "fonts/sized/TFont.h"
-#include "platform/faceledger/FaceLedger.h"
 
 #define UNWRITTEN [[gnu::weak]]
 
@@ -105,8 +104,13 @@ UNWRITTEN std::pair<const PLString*, const PLString*> TDescriptorSource::GetPost
   return {};
 }
 UNWRITTEN bool TDescriptorSource::ShouldSubstituteInvisibleFontName(const PLString*) { return false; }
-UNWRITTEN TPLRef<PLString> TDescriptorSource::CopyDefaultFontName(XTDefaultFamily family) {
-  return XTCopyDefaultFamilyName(family);
+UNWRITTEN TPLRef<PLArray> TDescriptorSource::CopyMatchingDescriptorsForFamily(const PLString*, uint32_t,
+                                                                              PLComparison) const {
+  return nullptr;
+}
+UNWRITTEN TPLRef<QLFontDescriptor> TDescriptorSource::CreateVariantWithTraitsMatchingDescriptors(
+    const PLArray*, const PLDictionary*) const {
+  return nullptr;
 }
 UNWRITTEN int CompareDescriptorsByTraitsAndPrecedence(PLTypeRef, PLTypeRef, void*) { return 0; }
 UNWRITTEN TPLRef<QLFontDescriptor> TDescriptorSource::CopyTailguard() const { return nullptr; }

@@ -52,8 +52,8 @@ TDescriptor::TDescriptor(const TDescriptor& source, const TBaseFont* baseFont, c
 TDescriptor::TDescriptor(const TDescriptor& source, uint32_t extraOptions)
     : fClientObject(source.fClientObject) {
   if (auto attributes = source.CopyAttributes()) fAttributes.publish(std::move(attributes));
-  fOptions = source.Options() | extraOptions;
-  if (const TBaseFont* font = source.BaseFontIfKnown()) fBaseFont.publish(PLShare(font));
+  fOptions = source.Options() | extraOptions;  // first, as another thread may be resolving the source
+  if (IsResolved()) fBaseFont.publish(PLShare(source.BaseFontIfKnown()));
 }
 
 // --- The face

@@ -55,6 +55,7 @@ TEST(FontTables, GiveConvertedOnesByNamesOfTheirOwn) {
   EXPECT_EQ(Text(face->GetCommonTable(Tag("amor"))), "converted");
   EXPECT_EQ(Text(face->GetCommonTable(Tag("alta"))), "languages");
   EXPECT_EQ(face->GetCommonTable(Tag("morx")), nullptr);
+  EXPECT_EQ(face->CopyTable(Tag("amor")), nullptr);
   EXPECT_EQ(face->GetCommonTable(Tag("aker")), nullptr);
   EXPECT_TRUE(PLIsTrue(face->CopyAttribute(kIDMorxConversionResult)));
 }

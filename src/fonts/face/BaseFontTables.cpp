@@ -81,6 +81,8 @@ constexpr CommonTable kCommonTable[] = {
     {Tag("morx"), kNoMorx, kMorxIsAnnex},
 };
 
+constexpr uint32_t kCommonTableFlags = kNoGDEF | kNoGPOS | kNoGSUB | kNoKern | kNoKerx | kNoLtag | kNoMorx;
+
 struct CommonTableRequest {
   size_t table = kNotCommon;
   bool annex = false;  // the annex table will do, and comes first
@@ -131,7 +133,7 @@ bool TBaseFont::HasTable(uint32_t tag) const {
 TPLRef<PLData> TBaseFont::CopyTable(uint32_t tag) const {
   const uint32_t missing = TableFlagForIdentifier(tag);
   if (!tag || fTableFlags & missing) return nullptr;
-  if (RequestFor(tag).table != kNotCommon) return PLShare(GetCommonTable(tag));
+  if (missing & kCommonTableFlags) return PLShare(GetCommonTable(tag));
   TPLRef<PLData> table = DRFontCopyTableForTag(GetInitializedGraphicsFont(), tag);
   if (!table) SetTableFlags(missing);
   return table;

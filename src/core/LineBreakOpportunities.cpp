@@ -2,6 +2,8 @@
 
 #include <unicode/ubrk.h>
 
+#include <algorithm>
+
 #include "core/ThreadSpecificTable.h"
 #include "core/locale/Languages.h"
 #include "platform/plinth/PLLocale.h"

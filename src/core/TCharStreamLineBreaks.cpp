@@ -56,7 +56,7 @@ PLRange TCharStream::GetRangeOfParagraphSeparatorAtIndex(PLIndex index) const {
 }
 
 PLIndex TCharStream::FindLineBreak(PLRange range, bool breakInWhitespace, const PLString* locale) const {
-  if (range.length == 0) return 0;
+  if (range.length <= 0) return 0;
   StreamText text(*this);
   if (!text) return range.length;
 

@@ -7,8 +7,9 @@ namespace {
 
 struct TLabel {
   int value;
-  std::string* log = nullptr;
+  std::string* log;
 
+  explicit TLabel(int value, std::string* log = nullptr) : value(value), log(log) {}
   ~TLabel() {
     if (log) *log += "embedded ";
   }
@@ -16,9 +17,15 @@ struct TLabel {
   uint64_t Hash() const { return uint64_t(value); }
   TPLRef<PLString> DebugDescription() const { return value ? PLFormat("value %d", value) : nullptr; }
 };
-struct TContent : TLabel {};
-struct TAddressed : TLabel {};
-struct TUnequal : TLabel {};
+struct TContent : TLabel {
+  using TLabel::TLabel;
+};
+struct TAddressed : TLabel {
+  using TLabel::TLabel;
+};
+struct TUnequal : TLabel {
+  using TLabel::TLabel;
+};
 
 }  // namespace
 
@@ -50,33 +57,32 @@ using QLAddressed = TPLBase<TAddressed>;
 using QLUnequal = TPLBase<TUnequal>;
 
 TEST(PublicObjects, AskTheEmbeddedObjectWhatTheirTypeSays) {
-  const auto a = TPLBase_NEW<QLContent>(TLabel{7}), b = TPLBase_NEW<QLContent>(TLabel{7});
+  const auto a = TPLBase_NEW<QLContent>(7), b = TPLBase_NEW<QLContent>(7);
   EXPECT_TRUE(PLEqual(a, b));
   EXPECT_EQ(PLHash(a), PLHash(b));
-  EXPECT_FALSE(PLEqual(a, TPLBase_NEW<QLContent>(TLabel{8})));
+  EXPECT_FALSE(PLEqual(a, TPLBase_NEW<QLContent>(8)));
 
-  const auto c = TPLBase_NEW<QLAddressed>(TLabel{7}), d = TPLBase_NEW<QLAddressed>(TLabel{7});
+  const auto c = TPLBase_NEW<QLAddressed>(7), d = TPLBase_NEW<QLAddressed>(7);
   EXPECT_TRUE(PLEqual(c, d));
   EXPECT_NE(PLHash(c), PLHash(d));
   EXPECT_FALSE(PLEqual(a, c)) << "another type";
 
-  const auto e = TPLBase_NEW<QLUnequal>(TLabel{7}), f = TPLBase_NEW<QLUnequal>(TLabel{7});
+  const auto e = TPLBase_NEW<QLUnequal>(7), f = TPLBase_NEW<QLUnequal>(7);
   EXPECT_FALSE(PLEqual(e, f));
   EXPECT_TRUE(PLEqual(e, e));
   EXPECT_EQ(PLHash(e), PLHash(f));
 
   EXPECT_EQ(a->describe()->utf8(), PLFormat("<QLContent: %p>{value 7}", a.get())->utf8());
   EXPECT_EQ(c->describe()->utf8(), PLFormat("<QLAddressed %p>", c.get())->utf8());
-  EXPECT_EQ(TPLBase_NEW<QLContent>(TLabel{0})->describe()->utf8().back(), '>') << "no description of its own";
+  EXPECT_EQ(TPLBase_NEW<QLContent>(0)->describe()->utf8().back(), '>') << "no description of its own";
   EXPECT_EQ(PLCast<QLContent>(a.get()), a.get());
   EXPECT_EQ(PLCast<QLAddressed>(a.get()), nullptr);
 }
 
 TEST(PublicObjects, RunTheirHookBeforeTheEmbeddedObjectDies) {
   std::string log;
-  auto object = TPLBase_NEW<QLContent>(TLabel{1, &log});
+  auto object = TPLBase_NEW<QLContent>(1, &log);
   EXPECT_EQ(PLGetRetainCount(object), 1);
-  log.clear();  // the temporary's destructor
   object = nullptr;
   EXPECT_EQ(log, "hook embedded ");
 }

@@ -33,10 +33,13 @@ TEST(ThreadSettings, GiveBackWhatTheyReplace) {
       last = seen;
     }
     swap(77);
-    std::thread([&] { EXPECT_EQ(swap(1), byDefault) << "a thread's settings are its own"; }).join();
+    double elsewhere = 0;
+    std::thread([&elsewhere, swap = swap] { elsewhere = swap(1); }).join();
+    EXPECT_EQ(elsewhere, byDefault) << "a thread's settings are its own";
+    EXPECT_EQ(swap(byDefault), 77);
   }
   EXPECT_EQ(QLFontSwapEmojiPolicy(kQLEmojiPolicyEmoji), kQLEmojiPolicyDefault);
-  EXPECT_EQ(QLFontSwapEmojiPolicy(kQLEmojiPolicyText), kQLEmojiPolicyEmoji);
+  EXPECT_EQ(QLFontSwapEmojiPolicy(kQLEmojiPolicyDefault), kQLEmojiPolicyEmoji);
   EXPECT_FALSE(_QLSwapAllDescriptorsFallbackDisabled(true));
   EXPECT_TRUE(_QLSwapAllDescriptorsFallbackDisabled(false));
   EXPECT_EQ(QLGetQuilletVersion(), 0x000D0000u);

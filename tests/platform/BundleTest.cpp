@@ -46,6 +46,7 @@ TEST(Bundle, GivesTextsInTheUsersLanguages) {
   for (const auto& [key, table, text, why] : cases) {
     EXPECT_TRUE(PLEqual(PLBundleCopyLocalizedString(bundle, key, PLSTR("none"), table), text)) << why;
   }
+  PLLocaleSetPreferredLanguages(nullptr);
   const auto in = [&](const PLString* language) {
     return PLBundleCopyLocalizedStringForLocalization(bundle, PLSTR("Bold"), nullptr, language);
   };

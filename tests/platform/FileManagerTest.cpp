@@ -4,6 +4,7 @@
 
 #include "platform/bedrock/KXFileManager.h"
 #include "platform/bedrock/KXTrigger.h"
+#include "platform/system/Folders.h"
 
 namespace {
 
@@ -33,6 +34,7 @@ TEST(FileManager, KeepsFilesInFolders) {
   EXPECT_EQ(TextOf(folder + "/two"), "new");
   EXPECT_TRUE(KXFileManager::remove(folder + "/two"));
   EXPECT_THAT(*KXFileManager::contents(folder), ElementsAre("three"));
+  EXPECT_TRUE(KXFileManager::remove(folder + "/three"));
 }
 
 TEST(FileManager, TellsWhyItFailed) {
@@ -83,10 +85,12 @@ TEST(Trigger, EveryListenerSeesThatItFired) {
   EXPECT_TRUE(there.fired());
   EXPECT_FALSE(other.fired());
 
+  const std::string folder = UserRuntimeFolder();
   unsetenv("XDG_RUNTIME_DIR");
   KXTrigger nowhere("changed");
   nowhere.fire();
   EXPECT_TRUE(nowhere.fired()) << "what cannot be known may have happened";
+  setenv("XDG_RUNTIME_DIR", folder.c_str(), 1);
 }
 
 }  // namespace

@@ -129,6 +129,7 @@ TEST(PropertyList, AFileIsReplacedWholeOrNotAtAll) {
   EXPECT_FALSE(PLPropertyListReadFile(folder + "/taken"));
   const auto files = std::filesystem::directory_iterator(folder);
   EXPECT_EQ(std::distance(begin(files), end(files)), 2) << "nothing temporary stays";
+  std::filesystem::remove_all(folder);
 }
 
 TEST(Preferences, ComeFromTheUsersFileAndChangeInThisProcess) {

@@ -67,8 +67,8 @@ struct SerialQueue::State {
     const auto previous = std::make_shared<std::thread>(std::move(worker));  // may still be ending
     try {
       worker = std::thread([this, queue, previous] {
-        if (previous->joinable()) previous->join();
         run(queue);
+        if (previous->joinable()) previous->join();
       });
       working = true;
     } catch (const std::system_error&) {

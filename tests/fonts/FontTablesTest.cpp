@@ -138,4 +138,22 @@ TEST(FontTables, TellWhetherLettersJoin) {
   EXPECT_TRUE(FaceWithTables({{Tag("GPOS"), TableWithFeature("lfbd")}})->HasOpticalBoundsInGPOS());
 }
 
+TEST(FontTables, TellWhichGlyphsMerge) {
+  // Version, one class, its entry at 10, no class definitions.
+  const auto mergeTable = [](char entry) {
+    return std::string(
+               "\0\0"
+               "\0\1"
+               "\0\12"
+               "\0\0"
+               "\0\0",
+               10) +
+           entry;
+  };
+  EXPECT_TRUE(FaceWithTables({{Tag("MERG"), mergeTable(1)}})->GetMergeTable());
+  EXPECT_FALSE(FaceWithTables({{Tag("MERG"), mergeTable(0)}})->GetMergeTable()) << "it merges nothing";
+  EXPECT_FALSE(FaceWithTables({{Tag("MERG"), mergeTable(1).substr(0, 10)}})->GetMergeTable());
+  EXPECT_FALSE(FaceWithTables({})->GetMergeTable());
+}
+
 }  // namespace

@@ -1,5 +1,6 @@
 // Functions of faces and descriptors that are declared but not written yet: each answers "none". They are
 // weak, so the real ones take their place as they come. When all have come, this file goes.
+#include "fontdiscovery/DescriptorSorting.h"
 #include "fontdiscovery/TDescriptorSource.h"
 #include "fonts/sized/TFont.h"
 
@@ -15,16 +16,6 @@ UNWRITTEN TPLRef<PLString> TBaseFont::CopyLocalizedName(const PLString*, const P
 UNWRITTEN TPLRef<PLString> TBaseFont::CopyLocalizedNameID(uint32_t, const PLArray*, TPLRef<PLString>*) const {
   return nullptr;
 }
-
-// BaseFontVariations.cpp
-UNWRITTEN TPLRef<PLDictionary> TBaseFont::CopyVariation() const { return nullptr; }
-UNWRITTEN TPLRef<PLArray> TBaseFont::CopyVariationAxes() const { return nullptr; }
-UNWRITTEN TPLRef<PLDictionary> TBaseFont::CopyOpticalSizeAxis() const { return nullptr; }
-UNWRITTEN bool TBaseFont::IsBaseVariation(const PLDictionary*) const { return true; }
-UNWRITTEN bool TBaseFont::GetOpticalPointSizes(double*, double*) const { return false; }
-UNWRITTEN TPLRef<PLNumber> TBaseFont::CopyOpticalPointSizes() const { return nullptr; }
-UNWRITTEN double TBaseFont::GetOpticalLeading(double, double leading) const { return leading; }
-UNWRITTEN TPLRef<PLNumber> TBaseFont::CopyWeightAxisValue() const { return nullptr; }
 
 // BaseFontTraits.cpp
 UNWRITTEN TPLRef<PLDictionary> TBaseFont::CopyTraitsInternal() const { return nullptr; }
@@ -83,8 +74,42 @@ UNWRITTEN TPLRef<PLArray> TBaseFont::CopyFeatures(bool) const { return nullptr; 
 UNWRITTEN TPLRef<PLData> TBaseFont::CopyOTFontFeatureTable() const { return nullptr; }
 
 // fontdiscovery/
-UNWRITTEN void TDescriptor::InitBaseFont(uint32_t, double) const {}
-UNWRITTEN TDescriptorSource::TDescriptorSource() {}
+UNWRITTEN TPLRef<PLArray> TDescriptorSource::CopyDescriptorsForRequest(const PLDictionary*, const PLSet*,
+                                                                       PLComparison, uint32_t) const {
+  return nullptr;
+}
+UNWRITTEN TPLRef<QLFontDescriptor> TDescriptorSource::CopyDescriptorForRequest(const PLDictionary*,
+                                                                               const PLSet*,
+                                                                               const PLDictionary*,
+                                                                               uint32_t) const {
+  return nullptr;
+}
+UNWRITTEN TPLRef<PLArray> TDescriptorSource::CopyAllDescriptorsInternal(uint32_t, PLComparison) const {
+  return nullptr;
+}
+UNWRITTEN TPLRef<PLArray> TDescriptorSource::CopyAllDescriptorsSorted(uint32_t) const { return nullptr; }
+UNWRITTEN TPLRef<QLFontDescriptor> TDescriptorSource::CopyFontDescriptorPerPostScriptName(
+    const PLString*, uint32_t, uint32_t, const SystemFontWishes&) const {
+  return nullptr;
+}
+UNWRITTEN TPLRef<QLFontDescriptor> TDescriptorSource::CopyFontDescriptorWithOptions(
+    TPLRef<QLFontDescriptor> descriptor, uint32_t, const PLNumber*) const {
+  return descriptor;
+}
+UNWRITTEN std::pair<const PLString*, const PLString*> TDescriptorSource::GetPostScriptNameAndAttribute(
+    const PLDictionary*) {
+  return {};
+}
+UNWRITTEN bool TDescriptorSource::ShouldSubstituteInvisibleFontName(const PLString*) { return false; }
+UNWRITTEN TPLRef<PLArray> TDescriptorSource::CopyMatchingDescriptorsForFamily(const PLString*, uint32_t,
+                                                                              PLComparison) const {
+  return nullptr;
+}
+UNWRITTEN TPLRef<QLFontDescriptor> TDescriptorSource::CreateVariantWithTraitsMatchingDescriptors(
+    const PLArray*, const PLDictionary*) const {
+  return nullptr;
+}
+UNWRITTEN int CompareDescriptorsByTraitsAndPrecedence(PLTypeRef, PLTypeRef, void*) { return 0; }
 UNWRITTEN TPLRef<QLFontDescriptor> TDescriptorSource::CopyTailguard() const { return nullptr; }
 UNWRITTEN TPLRef<QLFontDescriptor> TDescriptorSource::CreateDefaultDescriptor(UIFontFlag) const {
   return nullptr;

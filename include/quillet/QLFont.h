@@ -32,6 +32,28 @@ PL_EXPORT PLArrayRef QLFontCopyAvailableTables(QLFontRef font,
 // done.
 PL_EXPORT PLDictionaryRef QLFontCopyConvertedTables(QLFontRef font);
 
+// --- Variations. A font of a variable face stands somewhere on each of the face's axes.
+
+// An axis is a dictionary with these keys; its identifier is its tag ('wght') as a number.
+extern PL_EXPORT const PLStringRef kQLFontVariationAxisIdentifierKey;
+extern PL_EXPORT const PLStringRef kQLFontVariationAxisMinimumValueKey;
+extern PL_EXPORT const PLStringRef kQLFontVariationAxisMaximumValueKey;
+extern PL_EXPORT const PLStringRef kQLFontVariationAxisDefaultValueKey;
+extern PL_EXPORT const PLStringRef kQLFontVariationAxisNameKey;
+extern PL_EXPORT const PLStringRef kQLFontVariationAxisHiddenKey;  // true for axes that users are not shown
+
+// Null for fonts without axes.
+PL_EXPORT PLArrayRef QLFontCopyVariationAxes(QLFontRef font);  // with names in the user's language
+PL_EXPORT PLArrayRef QLFontCopyVariationAxesInternal(QLFontRef font);
+// Axis identifier to value. Axes at their default value are left out.
+PL_EXPORT PLDictionaryRef QLFontCopyVariation(QLFontRef font);
+PL_EXPORT bool QLFontHasDerivedOpticalSize(QLFontRef font);  // chosen by the library to suit the size
+
+// --- Glyphs
+
+// The glyphs that can stand for the glyph, each with the list of features that lead to it.
+PL_EXPORT PLDictionaryRef QLFontCopyVariantsOfGlyph(QLFontRef font, uint16_t glyph);
+
 // --- Names
 
 extern PL_EXPORT const PLStringRef kQLFontCopyrightNameKey;

@@ -19,8 +19,19 @@ UNWRITTEN TPLRef<PLString> TBaseFont::CopyLocalizedName(const PLString*, const P
 UNWRITTEN TPLRef<PLString> TBaseFont::CopyLocalizedNameID(uint32_t, const PLArray*, TPLRef<PLString>*) const {
   return nullptr;
 }
+UNWRITTEN LocalizedName CopyLocalizedFontNameInternal(const DRFont*, const FRNameTable*, int, const PLArray*,
+                                                      const PLString*) {
+  return {};
+}
+UNWRITTEN bool TBaseFont::HasPostScriptNameAlias(const PLString*) const { return false; }
 
 // BaseFontTraits.cpp
+UNWRITTEN TPLRef<QLFontDescriptor> TBaseFont::CreateVariantWithSymbolicTraits(uint32_t*, uint32_t,
+                                                                              const QLFontDescriptor*) const {
+  return nullptr;
+}
+UNWRITTEN uint32_t GetSymbolicTraitsFromTraits(const PLDictionary*) { return 0; }
+UNWRITTEN double WeightOfClass(uint16_t) { return 0; }
 UNWRITTEN TPLRef<PLDictionary> TBaseFont::CopyTraitsInternal() const { return nullptr; }
 UNWRITTEN uint32_t TBaseFont::GetSymbolicTraitsInternal() const { return 0; }
 UNWRITTEN const TTraitsValues* TBaseFont::CreateTraitsValues() const { return nullptr; }
@@ -137,6 +148,12 @@ UNWRITTEN bool TFont::ShouldPropagateFeatureSetting(const TFontFeatureSettingLis
   return false;
 }
 UNWRITTEN TFont::~TFont() {}
+UNWRITTEN TFont::Likeness TFont::Compare(const TFont&, bool) const { return kDifferent; }
+UNWRITTEN bool TFont::ShouldPropagateFeatureSetting(const TFontFeatureSettingList&, uint16_t, uint16_t) const {
+  return false;
+}
+UNWRITTEN long TFont::GetGlyphCount() const { return 0; }
+UNWRITTEN uint16_t TFont::GetGlyphWithName(const PLString*) const { return 0; }
 UNWRITTEN bool TFont::operator==(const TFont&) const { return false; }
 UNWRITTEN uint64_t TFont::Hash() const { return 0; }
 UNWRITTEN TPLRef<PLString> TFont::DebugDescription() const { return nullptr; }

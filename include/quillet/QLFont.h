@@ -15,16 +15,21 @@ extern "C" {
 PL_EXPORT DRFontRef QLFontCopyGraphicsFont(QLFontRef font, QLFontDescriptorRef* attributes);
 // For a font that is put together of several: the one that it takes most characters from.
 PL_EXPORT QLFontRef QLFontCopyPhysicalFont(QLFontRef font);
-PL_EXPORT bool QLFontIsTailguard(QLFontRef font);  // the font of last resort, which shows a box for each character
+PL_EXPORT bool QLFontIsTailguard(
+    QLFontRef font);  // the font of last resort, which shows a box for each character
 PL_EXPORT bool QLFontIsKestrelColorEmoji(QLFontRef font);
+// The name under which the colour emoji font is found, whatever the installed one is called.
+PL_EXPORT PLStringRef _QLGetEmojiFontName(bool forUserInterface);
 PL_EXPORT uint32_t _QLFontGetBaseFontType(QLFontRef font);  // 'TBFD' for a plain face, 'TIFD' for an instance
 
 // --- Tables, as they stand in the font file
 
 PL_EXPORT PLDataRef QLFontCopyTable(QLFontRef font, uint32_t tag, uint32_t options);
 PL_EXPORT bool QLFontHasTable(QLFontRef font, uint32_t tag);
-PL_EXPORT PLArrayRef QLFontCopyAvailableTables(QLFontRef font, uint32_t options);  // tags as numbers; null for none
-// "amor" and perhaps "ltag": the font's OpenType substitutions as a morph table. Empty when that can't be done.
+PL_EXPORT PLArrayRef QLFontCopyAvailableTables(QLFontRef font,
+                                               uint32_t options);  // tags as numbers; null for none
+// "amor" and perhaps "ltag": the font's OpenType substitutions as a morph table. Empty when that can't be
+// done.
 PL_EXPORT PLDictionaryRef QLFontCopyConvertedTables(QLFontRef font);
 
 // --- Variations. A font of a variable face stands somewhere on each of the face's axes.

@@ -1,7 +1,10 @@
-// Functions of faces and descriptors that are declared but not written yet: each answers "none". They are
-// weak, so the real ones take their place as they come. When all have come, this file goes.
+// Functions of faces and descriptors that are declared but not written yet: each answers "none", or does
+// what tests of others need. They are weak, so the real ones take their place as they come. When all have
+// come, this file goes.
 #include "fontdiscovery/DescriptorSorting.h"
+#include "fontdiscovery/FontTraits.h"
 #include "fontdiscovery/TDescriptorSource.h"
+#include "fonts/face/FontNameTable.h"
 #include "fonts/sized/TFont.h"
 
 #define UNWRITTEN [[gnu::weak]]
@@ -16,18 +19,19 @@ UNWRITTEN TPLRef<PLString> TBaseFont::CopyLocalizedName(const PLString*, const P
 UNWRITTEN TPLRef<PLString> TBaseFont::CopyLocalizedNameID(uint32_t, const PLArray*, TPLRef<PLString>*) const {
   return nullptr;
 }
-
-// BaseFontVariations.cpp
-UNWRITTEN TPLRef<PLDictionary> TBaseFont::CopyVariation() const { return nullptr; }
-UNWRITTEN TPLRef<PLArray> TBaseFont::CopyVariationAxes() const { return nullptr; }
-UNWRITTEN TPLRef<PLDictionary> TBaseFont::CopyOpticalSizeAxis() const { return nullptr; }
-UNWRITTEN bool TBaseFont::IsBaseVariation(const PLDictionary*) const { return true; }
-UNWRITTEN bool TBaseFont::GetOpticalPointSizes(double*, double*) const { return false; }
-UNWRITTEN TPLRef<PLNumber> TBaseFont::CopyOpticalPointSizes() const { return nullptr; }
-UNWRITTEN double TBaseFont::GetOpticalLeading(double, double leading) const { return leading; }
-UNWRITTEN TPLRef<PLNumber> TBaseFont::CopyWeightAxisValue() const { return nullptr; }
+UNWRITTEN LocalizedName CopyLocalizedFontNameInternal(const DRFont*, const FRNameTable*, int, const PLArray*,
+                                                      const PLString*) {
+  return {};
+}
+UNWRITTEN bool TBaseFont::HasPostScriptNameAlias(const PLString*) const { return false; }
 
 // BaseFontTraits.cpp
+UNWRITTEN TPLRef<QLFontDescriptor> TBaseFont::CreateVariantWithSymbolicTraits(uint32_t*, uint32_t,
+                                                                              const QLFontDescriptor*) const {
+  return nullptr;
+}
+UNWRITTEN uint32_t GetSymbolicTraitsFromTraits(const PLDictionary*) { return 0; }
+UNWRITTEN double WeightOfClass(uint16_t) { return 0; }
 UNWRITTEN TPLRef<PLDictionary> TBaseFont::CopyTraitsInternal() const { return nullptr; }
 UNWRITTEN uint32_t TBaseFont::GetSymbolicTraitsInternal() const { return 0; }
 UNWRITTEN const TTraitsValues* TBaseFont::CreateTraitsValues() const { return nullptr; }
@@ -129,8 +133,40 @@ UNWRITTEN TPLRef<QLFontDescriptor> TDescriptorSource::CreateDefaultDescriptor(UI
 class TASCIIDataCache {};
 struct TFont::ShapingGlyphs {};
 struct TFont::EngineData {};
-UNWRITTEN TFont::TFont(const QLFontDescriptor*, double, const DRAffineTransform*, const QLFontDescriptor*) {}
+UNWRITTEN TFont::TFont(const QLFontDescriptor* match, double size, const DRAffineTransform*,
+                       const QLFontDescriptor*)
+    : fDescriptor(match), fSize(size), fBaseFont(match->object.GetBaseFont()) {}
+UNWRITTEN TFont::Likeness TFont::Compare(const TFont& other, bool) const {
+  return fSize == other.fSize && fBaseFont->Equal(*other.fBaseFont) ? kSame : kDifferent;
+}
+UNWRITTEN long TFont::GetGlyphCount() const { return fBaseFont->GetGlyphCount(); }
+UNWRITTEN uint16_t TFont::GetGlyphWithName(const PLString* name) const {
+  return DRFontGetGlyphWithGlyphName(fBaseFont->CopyGraphicsFont(), name);
+}
+UNWRITTEN bool TFont::ShouldPropagateFeatureSetting(const TFontFeatureSettingList&, uint16_t,
+                                                    uint16_t) const {
+  return false;
+}
 UNWRITTEN TFont::~TFont() {}
+UNWRITTEN TFont::Likeness TFont::Compare(const TFont&, bool) const { return kDifferent; }
+UNWRITTEN bool TFont::ShouldPropagateFeatureSetting(const TFontFeatureSettingList&, uint16_t, uint16_t) const {
+  return false;
+}
+UNWRITTEN long TFont::GetGlyphCount() const { return 0; }
+UNWRITTEN uint16_t TFont::GetGlyphWithName(const PLString*) const { return 0; }
 UNWRITTEN bool TFont::operator==(const TFont&) const { return false; }
 UNWRITTEN uint64_t TFont::Hash() const { return 0; }
 UNWRITTEN TPLRef<PLString> TFont::DebugDescription() const { return nullptr; }
+
+// FontTraits.h, FontNameTable.h
+UNWRITTEN double WeightOfClass(uint16_t) { return 0; }
+UNWRITTEN LocalizedName CopyLocalizedFontNameInternal(const DRFont*, const FRNameTable*, int, const PLArray*,
+                                                      const PLString*) {
+  return {};
+}
+UNWRITTEN uint32_t GetSymbolicTraitsFromTraits(const PLDictionary*) { return 0; }
+UNWRITTEN TPLRef<PLString> XTCopyDefaultFamilyName(XTDefaultFamily) { return nullptr; }
+UNWRITTEN TPLRef<QLFontDescriptor> TBaseFont::CreateVariantWithSymbolicTraits(uint32_t*, uint32_t,
+                                                                              const QLFontDescriptor*) const {
+  return nullptr;
+}

@@ -55,6 +55,7 @@ TEST(FontTables, GiveConvertedOnesByNamesOfTheirOwn) {
   EXPECT_EQ(Text(face->GetCommonTable(Tag("amor"))), "converted");
   EXPECT_EQ(Text(face->GetCommonTable(Tag("alta"))), "languages");
   EXPECT_EQ(face->GetCommonTable(Tag("morx")), nullptr);
+  EXPECT_EQ(face->CopyTable(Tag("amor")), nullptr);
   EXPECT_EQ(face->GetCommonTable(Tag("aker")), nullptr);
   EXPECT_TRUE(PLIsTrue(face->CopyAttribute(kIDMorxConversionResult)));
 }
@@ -135,6 +136,24 @@ TEST(FontTables, TellWhetherLettersJoin) {
   EXPECT_FALSE(
       FaceWithTables({{Tag("GPOS"), TableWithFeature("curs").substr(0, 14)}})->HasCursiveAttachment());
   EXPECT_TRUE(FaceWithTables({{Tag("GPOS"), TableWithFeature("lfbd")}})->HasOpticalBoundsInGPOS());
+}
+
+TEST(FontTables, TellWhichGlyphsMerge) {
+  // Version, one class, its entry at 10, no class definitions.
+  const auto mergeTable = [](char entry) {
+    return std::string(
+               "\0\0"
+               "\0\1"
+               "\0\12"
+               "\0\0"
+               "\0\0",
+               10) +
+           entry;
+  };
+  EXPECT_TRUE(FaceWithTables({{Tag("MERG"), mergeTable(1)}})->GetMergeTable());
+  EXPECT_FALSE(FaceWithTables({{Tag("MERG"), mergeTable(0)}})->GetMergeTable()) << "it merges nothing";
+  EXPECT_FALSE(FaceWithTables({{Tag("MERG"), mergeTable(1).substr(0, 10)}})->GetMergeTable());
+  EXPECT_FALSE(FaceWithTables({})->GetMergeTable());
 }
 
 }  // namespace

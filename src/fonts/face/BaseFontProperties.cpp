@@ -6,7 +6,7 @@
 #include "fonts/face/TBaseFont.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/faceledger/FontProperties.h"
-#include "shaping/otl/ScriptAnalysis.h"
+#include "shaping/otl/GCommon.h"
 
 namespace {
 
@@ -151,8 +151,8 @@ int TBaseFont::GetScriptAnalysisValue() const {
   }
   const auto value = int(PLIntegerOf(CopyXTPropertyValue(kXTFontPropertyIgnoreScriptAnalysis)).value_or(0));
   if (value && value != kIgnore) return value;
-  const bool ignore = value == kIgnore || (IgnoreScriptAnalysisForGCommonTable(GetCommonTable(Tag("GSUB"))) &&
-                                           IgnoreScriptAnalysisForGCommonTable(GetCommonTable(Tag("GPOS"))));
+  const bool ignore = value == kIgnore || (OTL::IgnoreScriptAnalysis(GetCommonTable(Tag("GSUB"))) &&
+                                           OTL::IgnoreScriptAnalysis(GetCommonTable(Tag("GPOS"))));
   SetAttributeInternal(PLNumber::Make(int32_t(ignore)), kQLFontIgnoreScriptAnalysisAttribute);
   return ignore ? kIgnore : kAnalyse;
 }

@@ -8,6 +8,8 @@
 #include "fonts/face/FontResources.h"
 #include "fonts/face/TBaseFont.h"
 #include "fonts/face/TableFlags.h"
+#include "shaping/otl/LayoutTables.h"
+#include "shaping/otl/MergeTable.h"
 
 uint32_t TableFlagForIdentifier(uint32_t tag) {
   switch (tag) {
@@ -81,6 +83,8 @@ constexpr CommonTable kCommonTable[] = {
     {Tag("morx"), kNoMorx, kMorxIsAnnex},
 };
 
+constexpr uint32_t kCommonTableFlags = kNoGDEF | kNoGPOS | kNoGSUB | kNoKern | kNoKerx | kNoLtag | kNoMorx;
+
 struct CommonTableRequest {
   size_t table = kNotCommon;
   bool annex = false;  // the annex table will do, and comes first
@@ -131,7 +135,7 @@ bool TBaseFont::HasTable(uint32_t tag) const {
 TPLRef<PLData> TBaseFont::CopyTable(uint32_t tag) const {
   const uint32_t missing = TableFlagForIdentifier(tag);
   if (!tag || fTableFlags & missing) return nullptr;
-  if (RequestFor(tag).table != kNotCommon) return PLShare(GetCommonTable(tag));
+  if (missing & kCommonTableFlags) return PLShare(GetCommonTable(tag));
   TPLRef<PLData> table = DRFontCopyTableForTag(GetInitializedGraphicsFont(), tag);
   if (!table) SetTableFlags(missing);
   return table;
@@ -231,19 +235,11 @@ TPLRef<PLArray> TBaseFont::CopyAvailableTables() const {
 
 namespace {
 
-// Whether a 'GSUB' or 'GPOS' table lists one of the features.
-bool HasAnyFeature(TableView table, std::initializer_list<uint32_t> tags) {
-  struct FeatureRecord {
-    BE32 tag;
-    BE16 offset;
-  };
-  const uint16_t offset = table.u16(6);
-  if (!offset) return false;
-  const TableView features = table.from(offset);
-  for (const FeatureRecord& record : features.array<FeatureRecord>(2, features.u16(0))) {
-    if (std::find(tags.begin(), tags.end(), record.tag) != tags.end()) return true;
-  }
-  return false;
+bool HasAnyFeature(TableView layout, std::initializer_list<uint32_t> tags) {
+  const OTL::TagList features = OTL::GetFeatureListTable(layout);
+  return std::any_of(features.records.begin(), features.records.end(), [&](const OTL::TagRecord& feature) {
+    return std::find(tags.begin(), tags.end(), feature.tag) != tags.end();
+  });
 }
 
 }  // namespace
@@ -263,5 +259,12 @@ bool TBaseFont::HasCursiveAttachment() const {
   });
 }
 
-// Not built yet: the reader of 'MERG' tables.
-const OTL::MergeTable* TBaseFont::GetMergeTable() const { return nullptr; }
+const OTL::MergeTable* TBaseFont::GetMergeTable() const {
+  return fMergeTable.get([&]() -> std::unique_ptr<OTL::MergeTable> {
+    const auto data = CopyTable(Tag("MERG"));
+    if (!data) return nullptr;
+    auto table = std::make_unique<OTL::MergeTable>(data);
+    const bool mergesNothing = table->ClassCount() == 1 && !table->MergeEntry(0, 0);
+    return *table && !mergesNothing ? std::move(table) : nullptr;
+  });
+}

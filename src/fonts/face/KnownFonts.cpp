@@ -1,5 +1,7 @@
 #include "fonts/face/KnownFonts.h"
 
+#include <quillet/QLFont.h>
+
 #include "fonts/face/TBaseFont.h"
 #include "platform/plinth/PLPreferences.h"
 

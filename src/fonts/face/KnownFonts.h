@@ -5,11 +5,6 @@
 
 #include "platform/plinth/PLString.h"
 
-extern "C" {
-// The name under which the colour emoji font is found, whatever the installed one is called.
-PL_EXPORT PLStringRef _QLGetEmojiFontName(bool forUserInterface);
-}
-
 // Adds the font flags of the colour emoji font when the name is one of its two.
 void SetFontFlagsForKestrelColorEmoji(const PLString* postScriptName, uint32_t& flags);
 bool IsTesseraPostScriptName(const PLString* postScriptName);

@@ -7,6 +7,7 @@
 #include "fonts/face/TFontValidator.h"
 #include "platform/plinth/PLFormat.h"
 #include "platform/plinth/PLLog.h"
+#include "shaping/otl/MergeTable.h"
 
 namespace {
 

@@ -24,8 +24,7 @@
 #include "platform/plinth/PLURL.h"
 #include "platform/tracery/DRFont.h"
 
-// Counted objects of the layers above, which a face keeps without knowing them.
-class TBMPDataCache;
+class TBMPDataCache;  // a counted object
 class TcmapTable;
 namespace OTL {
 class Lookup;
@@ -205,7 +204,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
   // 'amor', 'aker', 'alta': the face's own table or the one prebuilt or converted for it.
   const PLData* GetCommonTable(uint32_t tag, uint32_t* realTag = nullptr) const;
   void SetConvertedTables(const PLData* morx, const PLData* ltag) const;
-  const OTL::MergeTable* GetMergeTable() const;
+  const OTL::MergeTable* GetMergeTable() const;  // null also when it merges nothing
   virtual bool HasOpticalBoundsInGPOS() const;
   virtual bool HasCursiveAttachment() const;
 
@@ -263,7 +262,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
   virtual TPLRef<PLData> CopyOTFontFeatureTable() const;
   bool HasOTFontFeatureTable() const;
   // The parsed lookup of a 'GSUB' or 'GPOS' table, kept with the face. The caller holds fLookupLock.
-  using LookupCache = std::unordered_map<uint32_t, TPLRef<OTL::Lookup>>;
+  using LookupCache = std::unordered_map<uint32_t, std::shared_ptr<const OTL::Lookup>>;
   LookupCache& GetLookupCache(bool gpos) const { return fLookups[gpos]; }
   std::mutex& GetLookupLock() const { return fLookupLock; }
   // The first lookup of the face's 'kern' feature: 0 when there is none, 0xFFFF until computed.
@@ -374,5 +373,5 @@ class TBaseFont : public PLTyped<TBaseFont> {
   mutable std::vector<std::unique_ptr<uint16_t[]>> fKerningData;
   mutable std::unordered_map<uintptr_t, TPLRef<const PLObject>> fRetainedObjects[5];
 
-  TPublished<TPLRef<OTL::MergeTable>> fMergeTable;
+  TPublished<std::unique_ptr<OTL::MergeTable>> fMergeTable;
 };

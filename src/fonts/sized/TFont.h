@@ -137,6 +137,9 @@ class TFont {
   bool ShapesAnyPreferredLanguage() const;
   TPLRef<PLSet> ShapingLanguages() const;
   bool IsSystemUIFontAndForShaping(bool* forShaping = nullptr) const;
+  // Whether a font that stands in for this one gets the setting too.
+  bool ShouldPropagateFeatureSetting(const TFontFeatureSettingList& settings, uint16_t type,
+                                     uint16_t selector) const;
 
   // --- Fallback fonts (FallbackFonts.cpp)
   static TPLRef<PLArray> UserFallbacksForLanguage(const PLString* language, QLEmojiPolicy* policy);

@@ -3,9 +3,11 @@
 // come, this file goes.
 #include "fontdiscovery/DescriptorSorting.h"
 #include "fontdiscovery/FontTraits.h"
+#include "fontdiscovery/MatchingRequest.h"
 #include "fontdiscovery/TDescriptorSource.h"
 #include "fonts/face/FontNameTable.h"
 #include "fonts/sized/TFont.h"
+#include "platform/faceledger/FaceLedger.h"
 
 #define UNWRITTEN [[gnu::weak]]
 
@@ -148,25 +150,6 @@ UNWRITTEN bool TFont::ShouldPropagateFeatureSetting(const TFontFeatureSettingLis
   return false;
 }
 UNWRITTEN TFont::~TFont() {}
-UNWRITTEN TFont::Likeness TFont::Compare(const TFont&, bool) const { return kDifferent; }
-UNWRITTEN bool TFont::ShouldPropagateFeatureSetting(const TFontFeatureSettingList&, uint16_t, uint16_t) const {
-  return false;
-}
-UNWRITTEN long TFont::GetGlyphCount() const { return 0; }
-UNWRITTEN uint16_t TFont::GetGlyphWithName(const PLString*) const { return 0; }
 UNWRITTEN bool TFont::operator==(const TFont&) const { return false; }
 UNWRITTEN uint64_t TFont::Hash() const { return 0; }
 UNWRITTEN TPLRef<PLString> TFont::DebugDescription() const { return nullptr; }
-
-// FontTraits.h, FontNameTable.h
-UNWRITTEN double WeightOfClass(uint16_t) { return 0; }
-UNWRITTEN LocalizedName CopyLocalizedFontNameInternal(const DRFont*, const FRNameTable*, int, const PLArray*,
-                                                      const PLString*) {
-  return {};
-}
-UNWRITTEN uint32_t GetSymbolicTraitsFromTraits(const PLDictionary*) { return 0; }
-UNWRITTEN TPLRef<PLString> XTCopyDefaultFamilyName(XTDefaultFamily) { return nullptr; }
-UNWRITTEN TPLRef<QLFontDescriptor> TBaseFont::CreateVariantWithSymbolicTraits(uint32_t*, uint32_t,
-                                                                              const QLFontDescriptor*) const {
-  return nullptr;
-}

@@ -61,7 +61,7 @@ TDescriptor::TDescriptor(const TDescriptor& source, uint32_t extraOptions)
 void TDescriptor::InitBaseFont(uint32_t options, double size) const {
   if (IsResolved()) return;
   uint32_t found = kDescriptorResolved;
-  if (auto font = FindBaseFont(options, size, found)) fBaseFont.publish(std::move(font));
+  fBaseFont.publish(FindBaseFont(options, size, found));  // "none" too, or threads would disagree
   fOptions.fetch_or(found, std::memory_order_release);
 }
 

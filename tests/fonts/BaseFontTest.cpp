@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "fontdiscovery/FontAttributes.h"
+#include "fontdiscovery/TDescriptor.h"
 #include "fonts/face/TBaseFont.h"
 #include "fonts/face/TDRFontCache.h"
 #include "fonts/face/TFontValidator.h"
@@ -47,6 +48,21 @@ TEST(BaseFont, LivesWithoutAFile) {
   EXPECT_EQ(face->CopyFileURL(), nullptr);
   const auto again = PLMake<TBaseFont>(face->CopyFontURL(), nullptr, TBaseFont::is_unregistered_t());
   EXPECT_EQ(again->GetInitializedGraphicsFont(), graphicsFont);
+}
+
+TEST(BaseFont, CountsAsTheFontOfLastResortOnceItBorrowsIt) {
+  constexpr unsigned char kTailguard[] = {
+#include "fontdiscovery/Tailguard.inc"
+  };
+  const auto graphicsFont =
+      DRFontCreateFontsFromData(PLData::Copy(std::as_bytes(std::span(kTailguard)))).at(0);
+  const auto tailguard = PLMake<TBaseFont>(graphicsFont, TBaseFont::is_unregistered_t());
+  const auto descriptor = TPLBase_NEW<QLFontDescriptor>(tailguard.get());
+  const auto face = UnregisteredFace("Missing.ttf#postscript-name=Missing");
+  EXPECT_FALSE(face->IsTailguard());
+  EXPECT_EQ(face->CopyNativeFontForDescriptor(descriptor), graphicsFont);
+  EXPECT_TRUE(face->IsTailguard());
+  EXPECT_EQ(face->CopyNativeFontForDescriptor(nullptr), nullptr);
 }
 
 TEST(BaseFont, TellsWhatTheRegistryKnows) {

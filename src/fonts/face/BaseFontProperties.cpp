@@ -2,6 +2,7 @@
 #include <quillet/QLFont.h>
 
 #include "fontdiscovery/FontAttributes.h"
+#include "fonts/face/FontVariation.h"
 #include "fonts/face/KnownFonts.h"
 #include "fonts/face/TBaseFont.h"
 #include "platform/faceledger/FaceLedger.h"
@@ -174,7 +175,7 @@ bool TBaseFont::ShouldAntialias() const { return IsAntialiasedPostScriptName(fPo
 
 // A free instance has no entry of its own: what is known of the face would be wrong for it.
 bool TBaseFont::SkipMetadata() const {
-  return GetType() == Tag("TIFD") && !FRFontIsNamedInstance(DRFontGetParserFont(GetGraphicsFont()));
+  return GetType() == Tag("TIFD") && !IsNamedInstance(GetGraphicsFont());
 }
 
 TPLRef<PLDictionary> TBaseFont::CopyMetadata(bool defaultInstance) const {

@@ -3,8 +3,8 @@
 #include <bit>
 
 #include "fontdiscovery/FontURLs.h"
+#include "fonts/face/FontVariation.h"
 #include "platform/plinth/PLFormat.h"
-#include "platform/plinth/PLNumber.h"
 
 const TPurgeableCache& TDRFontCache::GetCache() {
   // Base fonts keep theirs anyway, so what is forgotten here costs little; optical sizes come without end.
@@ -24,18 +24,11 @@ TPLRef<DRFont> TDRFontCache::CopyFont(const PLURL* url, const PLString* path,
 
 TPLRef<DRFont> TDRFontCache::CopyFontWithOpticalSizeVariation(const DRFont* font, const PLURL* url,
                                                               const PLDictionary* variation) {
-  const auto* opticalSize =
-      variation ? variation->value<PLNumber>(PLNumber::Make(Tag("opsz")).get()) : nullptr;
+  const auto* opticalSize = variation ? variation->value<PLNumber>(&kOpticalSizeAxis) : nullptr;
   if (!font || !url || !opticalSize) return nullptr;
   const auto key = PLMake<_DRFontCacheKey>(url, opticalSize->real());
   if (const auto known = GetCache().RetainedValueForKey(key)) return PLShare(PLCast<DRFont>(known));
-
-  std::vector<FRAxisValue> values;
-  for (const auto& [axis, value, hash] : variation->entries()) {
-    values.push_back({uint32_t(PLIntegerOf(axis).value_or(0)), PLDoubleOf(value).value_or(0)});
-  }
-  TPLRef<DRFont> varied = DRFontCreateWithVariations(font, values);
-  if (!varied) varied = PLShare(font);
+  TPLRef<DRFont> varied = CreateFontWithVariation(font, variation);
   GetCache()->set(key.get(), varied.get());
   return varied;
 }

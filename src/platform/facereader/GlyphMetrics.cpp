@@ -46,10 +46,7 @@ AdvanceTable::AdvanceTable(TableView header, TableView metrics, TableView variat
   fAdvanceIndices = DeltaSetIndexMap(At(variations, header2->advancesOffset));
 }
 
-double AdvanceTable::advance(unsigned glyph) const {
-  if (fAdvances.empty()) return 0;
-  const double advance = fAdvances[std::min<size_t>(glyph, fAdvances.size() - 1)].advance;
-  if (!fVaries) return advance;
+double AdvanceTable::varied(double advance, unsigned glyph) const {
   const auto [outer, inner] = fAdvanceIndices[glyph];
   return std::max(advance + std::round(fVariations.delta(outer, inner)), 0.0);
 }

@@ -1,0 +1,4 @@
+#include <plinth/PLBase.h>
+
+#include <cstdio>
+int main() { std::printf("%ld\n", PLGetRetainCount(kPLBooleanTrue)); }

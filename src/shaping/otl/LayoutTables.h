@@ -119,9 +119,29 @@ class LookupTable {
   Array<BE16> fSubtableOffsets;
 };
 
-// Lookups whose subtables lie too far away for 16 bits have extension subtables, which lead to them.
-constexpr uint16_t kGSUBExtension = 7;
-constexpr uint16_t kGPOSExtension = 9;
+// Extensions lead to subtables that lie too far away for an offset of 16 bits.
+enum GSUBLookupType : uint16_t {
+  kSingleSubstitution = 1,
+  kMultipleSubstitution,
+  kAlternateSubstitution,
+  kLigatureSubstitution,
+  kContextualSubstitution,
+  kChainedSubstitution,
+  kGSUBExtension,
+  kReverseChainedSubstitution,
+};
+enum GPOSLookupType : uint16_t {
+  kSinglePositioning = 1,
+  kPairPositioning,
+  kCursiveAttachment,
+  kMarkToBaseAttachment,
+  kMarkToLigatureAttachment,
+  kMarkToMarkAttachment,
+  kContextualPositioning,
+  kChainedPositioning,
+  kGPOSExtension,
+};
+
 // An extension that leads to another one, or out of the table, gives no table and its own type.
 LookupSubtable ResolveLookupSubtableWithIndex(const LookupTable& lookup, size_t index,
                                               uint16_t extensionType = kGSUBExtension);

@@ -4,46 +4,10 @@
 #include <functional>
 #include <string>
 
-#include "platform/tracery/DRContext.h"
+#include "platform/plinth/PLLog.h"
+#include "support/Canvas.h"
 
 namespace {
-constexpr uint32_t kRed = 0xFFFF0000, kGreen = 0xFF00FF00, kBlue = 0xFF0000FF, kNothing = 0;
-
-// A small picture that can be looked into.
-struct Canvas {
-  explicit Canvas(PLIndex width, PLIndex height) : context(PLAdopt(DRBitmapContextCreate(width, height))) {}
-
-  void color(uint32_t argb) {
-    const auto component = [&](int shift) { return (argb >> shift & 0xFF) / 255.0; };
-    const auto color = PLAdopt(DRColorCreateSRGB(component(16), component(8), component(0), component(24)));
-    DRContextSetFillColor(context, color);
-    DRContextSetStrokeColor(context, color);
-  }
-  void fill(uint32_t argb, DRRect rect) {
-    color(argb);
-    DRContextFillRect(context, rect);
-  }
-  // Pixels from the lower left, colours multiplied by alpha.
-  uint32_t operator()(int x, int y) const {
-    const auto image = context->copyImage();
-    const auto surface = image->surface();
-    const uint8_t* row = cairo_image_surface_get_data(surface.get()) +
-                         (image->height() - 1 - y) * cairo_image_surface_get_stride(surface.get());
-    return reinterpret_cast<const uint32_t*>(row)[x];
-  }
-  // '#' where a row is opaque, '.' where it is empty and '+' between.
-  std::string row(int y) const {
-    std::string text;
-    for (int x = 0; x < DRImageGetWidth(context->copyImage()); ++x) {
-      const uint32_t alpha = (*this)(x, y) >> 24;
-      text += alpha == 0xFF ? '#' : alpha ? '+' : '.';
-    }
-    return text;
-  }
-
-  TPLRef<DRContext> context;
-};
-
 TEST(Drawing, StartsAtTheLowerLeft) {
   Canvas canvas(4, 3);
   canvas.fill(kRed, {{0, 0}, {1, 1}});
@@ -157,6 +121,7 @@ TEST(Drawing, ALayerIsOnePicture) {
 TEST(Drawing, AShadowFallsInPixels) {
   Canvas canvas(8, 8);
   const auto shade = PLAdopt(DRColorCreateSRGB(0, 0, 1, 1));
+  DRContextClearRect(canvas.context, {{0, 0}, {8, 8}});  // how that was drawn does not last
   DRContextScaleCTM(canvas.context, 2, 2);
   DRContextSetShadow(canvas.context, {3, -2}, 0, shade);
   canvas.fill(kRed, {{1, 2}, {1, 1}});
@@ -200,6 +165,14 @@ TEST(Drawing, ImagesStandUpright) {
   DRContextDrawImage(canvas.context, {{0, 0}, {6, 6}}, image);
   EXPECT_EQ(canvas(0, 5), kRed);  // enlarged, the edges do not fade
   EXPECT_EQ(canvas(5, 5), kRed);
+}
+
+TEST(Drawing, AFullDiskIsReported) {
+  std::string message;
+  PLLogSetSink([&](PLLogLevel, const std::string& text) { message = text; });
+  PLRelease(DRPDFContextCreate("/dev/full", 10, 10));
+  PLLogSetSink({});
+  EXPECT_NE(message.find("PDF"), std::string::npos);
 }
 
 TEST(Drawing, WhatCannotBeMadeIsNull) {

@@ -12,8 +12,8 @@
 
 namespace {
 
-constexpr const char* kFixtures[] = {"Plain.ttf",    "Upright.otf", "Variants.ttf",  "Formats.ttf",
-                                     "Variable.ttf", "Unnamed.ttf", "Collection.ttc"};
+constexpr const char* kFixtures[] = {"Plain.ttf",    "Upright.otf", "Variants.ttf",   "Formats.ttf",
+                                     "Variable.ttf", "Unnamed.ttf", "Collection.ttc", "Pixels.bdf"};
 
 std::vector<std::byte> BytesOf(const std::string& name) {
   std::ifstream file(TEST_FONTS "/" + name, std::ios::binary);
@@ -96,7 +96,9 @@ TEST(FontDamage, AnswersSomethingOrNothingButNeverReadsOutside) {
 TEST(FontDamage, CutFilesAreRefused) {
   for (const char* fixture : kFixtures) {
     std::vector<std::byte> bytes = BytesOf(fixture);
-    EXPECT_FALSE(FRFontCreateMemorySafeFontsFromData(PLData::Copy(bytes)).empty()) << fixture;
+    const bool hasTables =
+        !std::string_view(fixture).ends_with(".bdf");  // other formats can't be vouched for
+    EXPECT_EQ(!FRFontCreateMemorySafeFontsFromData(PLData::Copy(bytes)).empty(), hasTables) << fixture;
     bytes.resize(bytes.size() / 2);
     EXPECT_TRUE(FRFontCreateFontsWithData(PLData::Copy(bytes)).empty()) << fixture;
   }

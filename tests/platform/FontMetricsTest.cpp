@@ -44,6 +44,7 @@ TEST(FontMetrics, GlyphsAreMeasuredByTheirCurves) {
       {"Plain.ttf", {}, ' ', 250, {}, "nothing to see"},
       {"Plain.ttf", {}, 0x1F600, 1000, {{20, 0}, {560, 950}}, "a glyph made of others"},
       {"Upright.otf", {}, 'B', 650, {{0, 0}, {600, 525}}, "a cubic curve, three quarters"},
+      {"Pixels.bdf", {}, 'A', 750, {}, "six pixels of eight to the em, and no outline"},
       {"Variable.ttf", {}, 'A', 600, {{20, 0}, {560, 700}}, "standard coordinates"},
       {"Variable.ttf", {{Tag("wght"), 900}}, 'A', 900, {{20, 0}, {860, 700}}, "the heaviest"},
       {"Variable.ttf",

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/facereader/FRNameTable.h"
+#include "platform/facereader/NameEncodings.h"
 #include "platform/plinth/PLNumber.h"
 #include "platform/tracery/DRFont.h"
 
@@ -30,6 +31,7 @@ TEST(FontNames, EveryFaceAndInstanceIsFoundByItsURL) {
     const char* why;
   } cases[] = {
       {"Plain.ttf", {"Plain-Regular"}, "a static face"},
+      {"Pixels.bdf", {"Pixels"}, "a name made from the family's"},
       {"Collection.ttc", {"Plain-Regular", "Plain-Bold"}, "faces in file order"},
       {"Variable.ttf",
        {"Variable-Regular", "Variable-Bold", "Variable-LightSlanted"},
@@ -99,6 +101,33 @@ TEST(FontNames, AreReadInTheirLanguages) {
   EXPECT_EQ(Text(names.name(kFRFamilyName, PLSTR("de"))), "Schlicht");
   EXPECT_FALSE(names.name(kFRFamilyName, PLSTR("fr")));
   EXPECT_FALSE(names.name(999));
+}
+
+TEST(FontNames, LanguagesAreKnownByTheirNumbers) {
+  const struct {
+    NamePlatform platform;
+    uint16_t language;
+    const char* locale;
+  } cases[] = {
+      {NamePlatform::Windows, 0x409, "en"},
+      {NamePlatform::Windows, 0x809, "en-GB"},
+      {NamePlatform::Windows, 0x804, "zh-Hans"},
+      {NamePlatform::Windows, 0x404, "zh-Hant"},
+      {NamePlatform::Windows, 0xC04, "zh-Hant-HK"},
+      {NamePlatform::Windows, 0xC0A, "es"},
+      {NamePlatform::Windows, 0x401, "ar"},
+      {NamePlatform::Windows, 0x816, "pt-PT"},
+      {NamePlatform::Windows, 0, ""},
+      {NamePlatform::Windows, 0xFFFF, ""},
+      {NamePlatform::Macintosh, 33, "zh-Hans"},
+      {NamePlatform::Macintosh, 94, "eo"},
+      {NamePlatform::Macintosh, 95, ""},
+      {NamePlatform::Macintosh, 128, "cy"},
+      {NamePlatform::Macintosh, 150, "az"},
+      {NamePlatform::Unicode, 3, ""},
+  };
+  for (const auto& [platform, language, locale] : cases)
+    EXPECT_EQ(LocaleOfName(platform, language), locale) << language;
 }
 
 TEST(FontNames, FontsInMemoryAreFoundWhileTheyLive) {

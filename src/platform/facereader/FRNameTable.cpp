@@ -65,33 +65,33 @@ TPLRef<PLString> FRNameTable::instanceFullName(const PLString* locale) const {
 }
 
 TPLRef<PLString> FRNameTable::findRecorded(uint16_t nameID, const PLString* locale) const {
-  TPLRef<PLString> best;
+  const Record* best = nullptr;
   int bestPreference = -1;
   for (const Record& record : fRecords) {
-    if (record.nameID != nameID || record.length == 0) continue;
-    if (preference(record) <= bestPreference || (locale && !PLEqual(localeOf(record), locale))) continue;
-    if (auto name = DecodeName(NamePlatform(uint16_t(record.platform)), record.encoding,
-                               fTexts.part(record.offset, record.length))) {
-      best = std::move(name);
-      bestPreference = preference(record);
-    }
+    if (record.nameID != nameID || !fTexts.holds(record.offset, record.length) || record.length == 0)
+      continue;
+    const int preference = preferenceOf(record);
+    if (preference <= bestPreference || (locale && !PLEqual(localeOf(record), locale))) continue;
+    best = &record;
+    bestPreference = preference;
   }
-  return best;
+  if (!best) return nullptr;
+  return DecodeName(NamePlatform(uint16_t(best->platform)), best->encoding,
+                    fTexts.part(best->offset, best->length));
 }
 
-// English before other languages, and Windows' records before older ones of the same name.
-int FRNameTable::preference(const Record& record) const {
+// English before other languages, and Windows' records before older ones of the same name; -1 for
+// those that can't be read.
+int FRNameTable::preferenceOf(const Record& record) const {
   constexpr uint16_t kAnyEnglish = 0x009, kLanguageWithoutCountry = 0x3FF, kAmericanEnglish = 0x409;
-  switch (NamePlatform(uint16_t(record.platform))) {
-    case NamePlatform::Windows:
-      if (record.language == kAmericanEnglish) return 5;
-      return (record.language & kLanguageWithoutCountry) == kAnyEnglish ? 4 : 1;
-    case NamePlatform::Unicode:
-      return 3;
-    case NamePlatform::Macintosh:
-      return record.language == 0 ? 2 : 0;
-  }
-  return 0;
+  const auto platform = NamePlatform(uint16_t(record.platform));
+  if (!CanDecodeName(platform, record.encoding)) return -1;
+  if (platform == NamePlatform::Unicode) return 3;
+  if (platform == NamePlatform::Macintosh) return record.language == 0 ? 2 : 0;
+  if (record.language == kAmericanEnglish) return 5;
+  const bool isEnglish =
+      record.language < kFirstWrittenLanguage && (record.language & kLanguageWithoutCountry) == kAnyEnglish;
+  return isEnglish ? 4 : 1;
 }
 
 TPLRef<PLString> FRNameTable::localeOf(const Record& record) const {

@@ -44,7 +44,7 @@ class FRNameTable {
   TPLRef<PLString> findRecorded(uint16_t nameID, const PLString* locale) const;
   TPLRef<PLString> instanceFullName(const PLString* locale) const;
   TPLRef<PLString> localeOf(const Record& record) const;  // null when it has none
-  int preference(const Record& record) const;
+  int preferenceOf(const Record& record) const;
 
   TPLRef<const FRFont> fFont;
   TableView fTable;

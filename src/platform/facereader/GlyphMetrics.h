@@ -16,7 +16,11 @@ class AdvanceTable {
 
   bool empty() const { return fAdvances.empty(); }
   bool varies() const { return fVaries; }
-  double advance(unsigned glyph) const;
+  double advance(unsigned glyph) const {
+    if (fAdvances.empty()) return 0;
+    const double advance = fAdvances[glyph < fAdvances.size() ? glyph : fAdvances.size() - 1].advance;
+    return fVaries ? varied(advance, glyph) : advance;
+  }
   int bearing(unsigned glyph) const;  // as it is at the standard coordinates
   const ItemVariationStore& variations() const { return fVariations; }
 
@@ -26,6 +30,8 @@ class AdvanceTable {
     BEI16 bearing;
   };
   static_assert(sizeof(Metric) == 4);
+
+  double varied(double advance, unsigned glyph) const;
 
   Array<Metric> fAdvances;
   Array<BEI16> fMoreBearings;  // of glyphs that share the last advance

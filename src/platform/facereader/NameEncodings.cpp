@@ -23,60 +23,51 @@ constexpr const char* kMoreMacintoshLanguages[] = {"cy", "eu", "ca", "la", "qu",
                                                    "ug", "dz", "jv", "su", "gl",         "af", "br", "iu",
                                                    "gd", "gv", "ga", "to", "el-polyton", "kl", "az"};
 
-const char* ConverterOfMacintosh(uint16_t script) {
-  switch (script) {
-    case 0:
-      return "macintosh";
-    case 1:
-      return "Shift_JIS";
-    case 2:
-      return "Big5";
-    case 3:
-      return "EUC-KR";
-    case 6:
-      return "x-mac-greek";
-    case 7:
-      return "x-mac-cyrillic";
-    case 25:
-      return "GB2312";
-    case 29:
-      return "x-mac-centraleurroman";
-    default:
-      return nullptr;
-  }
-}
+constexpr char kUTF16[] = "UTF-16BE";
 
-const char* ConverterOfWindows(uint16_t encoding) {
-  switch (encoding) {
-    case 0:
-    case 1:
-    case 10:
-      return "UTF-16BE";
-    case 2:
-      return "windows-31j";
-    case 3:
-      return "GBK";
-    case 4:
-      return "Big5";
-    case 5:
-      return "windows-949";
-    default:
-      return nullptr;
+struct Encoding {
+  NamePlatform platform;
+  uint16_t number;
+  const char* converter;
+};
+constexpr Encoding kEncodings[] = {
+    {NamePlatform::Windows, 0, kUTF16},
+    {NamePlatform::Windows, 1, kUTF16},
+    {NamePlatform::Windows, 2, "windows-31j"},
+    {NamePlatform::Windows, 3, "GBK"},
+    {NamePlatform::Windows, 4, "Big5"},
+    {NamePlatform::Windows, 5, "windows-949"},
+    {NamePlatform::Windows, 10, kUTF16},
+    {NamePlatform::Macintosh, 0, "macintosh"},
+    {NamePlatform::Macintosh, 1, "Shift_JIS"},
+    {NamePlatform::Macintosh, 2, "Big5"},
+    {NamePlatform::Macintosh, 3, "EUC-KR"},
+    {NamePlatform::Macintosh, 6, "x-mac-greek"},
+    {NamePlatform::Macintosh, 7, "x-mac-cyrillic"},
+    {NamePlatform::Macintosh, 25, "GB2312"},
+    {NamePlatform::Macintosh, 29, "x-mac-centraleurroman"},
+};
+
+const char* ConverterOf(NamePlatform platform, uint16_t number) {
+  if (platform == NamePlatform::Unicode) return kUTF16;
+  for (const Encoding& encoding : kEncodings) {
+    if (encoding.platform == platform && encoding.number == number) return encoding.converter;
   }
+  return nullptr;
 }
 
 // The language alone where its usual country is meant; Chinese always with its script.
 std::string LocaleOfWindows(uint16_t language) {
   char locale[ULOC_FULLNAME_CAPACITY], full[ULOC_FULLNAME_CAPACITY];
-  char name[ULOC_LANG_CAPACITY], script[ULOC_SCRIPT_CAPACITY], country[ULOC_COUNTRY_CAPACITY];
-  char usualCountry[ULOC_COUNTRY_CAPACITY];
+  char name[ULOC_LANG_CAPACITY] = "", script[ULOC_SCRIPT_CAPACITY] = "", country[ULOC_COUNTRY_CAPACITY] = "";
+  char usualCountry[ULOC_COUNTRY_CAPACITY] = "";
   UErrorCode status = U_ZERO_ERROR;
   uloc_getLocaleForLCID(language, locale, sizeof locale, &status);
   uloc_getLanguage(locale, name, sizeof name, &status);
   uloc_getScript(locale, script, sizeof script, &status);
   uloc_getCountry(locale, country, sizeof country, &status);
   std::string identifier = name;
-  if (U_FAILURE(status) || identifier.empty()) return {};
+  if (U_FAILURE(status) || identifier.empty() || identifier == "root") return {};
   if (script[0]) {
     identifier = identifier + '-' + script;
   } else if (identifier == "zh") {
@@ -92,13 +83,12 @@ std::string LocaleOfWindows(uint16_t language) {
 
 }  // namespace
 
+bool CanDecodeName(NamePlatform platform, uint16_t encoding) { return ConverterOf(platform, encoding); }
+
 TPLRef<PLString> DecodeName(NamePlatform platform, uint16_t encoding, TableView text) {
-  const char* name = platform == NamePlatform::Macintosh ? ConverterOfMacintosh(encoding)
-                     : platform == NamePlatform::Windows ? ConverterOfWindows(encoding)
-                     : platform == NamePlatform::Unicode ? "UTF-16BE"
-                                                         : nullptr;
+  const char* name = ConverterOf(platform, encoding);
   if (!name || text.empty()) return nullptr;
-  if (std::string_view(name) == "UTF-16BE") {
+  if (name == kUTF16) {
     const auto units = text.array<BE16>(0, text.size() / 2);
     return units.empty() ? nullptr : PLString::Make(std::u16string(units.begin(), units.end()));
   }

@@ -8,6 +8,7 @@
 
 enum class NamePlatform : uint16_t { Unicode = 0, Macintosh = 1, Windows = 3 };
 
+bool CanDecodeName(NamePlatform platform, uint16_t encoding);
 // Null when the text is empty or its encoding is unknown.
 TPLRef<PLString> DecodeName(NamePlatform platform, uint16_t encoding, TableView text);
 

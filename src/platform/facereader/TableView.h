@@ -16,6 +16,7 @@ struct BigEndian {
 
   constexpr operator T() const {
     std::make_unsigned_t<T> value = 0;
+#pragma GCC unroll 8  // which lets the compiler see one load and one swap
     for (std::byte byte : bytes) value = std::make_unsigned_t<T>(uint64_t(value) << 8 | uint64_t(byte));
     return T(value);
   }

@@ -16,3 +16,4 @@ struct CairoDestroy {
 using CairoContext = std::unique_ptr<cairo_t, CairoDestroy<cairo_destroy>>;
 using CairoSurface = std::unique_ptr<cairo_surface_t, CairoDestroy<cairo_surface_destroy>>;
 using CairoFontFace = std::unique_ptr<cairo_font_face_t, CairoDestroy<cairo_font_face_destroy>>;
+using CairoScaledFont = std::unique_ptr<cairo_scaled_font_t, CairoDestroy<cairo_scaled_font_destroy>>;

@@ -5,14 +5,26 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/plinth/PLLog.h"
 #include "platform/tracery/DRFont.h"
 
-DRContext::DRContext(DRContextType type, CairoSurface surface, DRFloat height)
-    : type(type), fSurface(std::move(surface)), fHeight(height) {
+DRContext::DRContext(DRContextType type, CairoSurface surface, DRFloat height, std::FILE* file)
+    : type(type), fFile(file), fSurface(std::move(surface)), fHeight(height) {
   fLayers.push_back({CairoContext(cairo_create(fSurface.get())), {}, {}});
 }
 
-DRContext::~DRContext() = default;
+DRContext::~DRContext() {
+  fLayers.clear();
+  if (!fFile) return;
+  cairo_surface_finish(fSurface.get());
+  const cairo_status_t status = cairo_surface_status(fSurface.get());
+  // Cairo tells nobody of a full disk, hence the file of our own.
+  bool failed = std::ferror(fFile);
+  failed |= std::fclose(fFile) != 0;
+  if (!failed && status == CAIRO_STATUS_SUCCESS) return;
+  PLLog(PLLogLevel::Error, "Quillet: A PDF file is not complete: %s",
+        failed ? "it could not be written" : cairo_status_to_string(status));
+}
 
 void DRContext::save() {
   cairo_save(cairo());
@@ -28,7 +40,13 @@ void DRContext::restore() {
 }
 
 void DRContext::beginLayer() {
-  const CairoSurface recording(cairo_recording_surface_create(CAIRO_CONTENT_COLOR_ALPHA, nullptr));
+  // What lies outside the clip can still throw a shadow into it.
+  const DRFloat reach = state.shadow.reach();
+  double left, top, right, bottom;
+  cairo_clip_extents(cairo(), &left, &top, &right, &bottom);
+  const cairo_rectangle_t extents{left - reach, top - reach, right - left + 2 * reach,
+                                  bottom - top + 2 * reach};
+  const CairoSurface recording(cairo_recording_surface_create(CAIRO_CONTENT_COLOR_ALPHA, &extents));
   fLayers.push_back({CairoContext(cairo_create(recording.get())), state, {}});
   state.alpha = 1;
   state.shadow = {};
@@ -43,6 +61,8 @@ void DRContext::endLayer() {
 
   cairo_surface_t* recording = cairo_get_target(layer.cairo.get());
   const bool clears = state.blendMode == DRBlendMode::Clear;
+  cairo_save(cairo());
+  cairo_set_operator(cairo(), clears ? CAIRO_OPERATOR_DEST_OUT : CAIRO_OPERATOR_OVER);
   if (state.shadow.color && !clears) {
     constexpr int kPrintedPixels = 4;  // for a point of a page
     DRDrawShadow(cairo(), recording, state.shadow, state.alpha,
@@ -50,10 +70,8 @@ void DRContext::endLayer() {
   }
   double x, y, width, height;
   cairo_recording_surface_ink_extents(recording, &x, &y, &width, &height);
-  cairo_save(cairo());
   cairo_rectangle(cairo(), x, y, width, height);
   cairo_clip(cairo());
-  cairo_set_operator(cairo(), clears ? CAIRO_OPERATOR_DEST_OUT : CAIRO_OPERATOR_OVER);
   cairo_set_source_surface(cairo(), recording, 0, 0);
   cairo_paint_with_alpha(cairo(), state.alpha);
   cairo_restore(cairo());
@@ -68,9 +86,14 @@ DRContextRef DRBitmapContextCreate(PLIndex width, PLIndex height) {
 
 DRContextRef DRPDFContextCreate(const char* path, DRFloat width, DRFloat height) {
   if (!path || !(width > 0 && std::isfinite(width)) || !(height > 0 && std::isfinite(height))) return nullptr;
-  CairoSurface surface(cairo_pdf_surface_create(path, width, height));
-  if (cairo_surface_status(surface.get()) != CAIRO_STATUS_SUCCESS) return nullptr;
-  return new DRContext(DRContextType::PDF, std::move(surface), height);
+  std::FILE* file = std::fopen(path, "wb");
+  if (!file) return nullptr;
+  const auto write = [](void* file, const unsigned char* bytes, unsigned count) {
+    const bool written = std::fwrite(bytes, 1, count, static_cast<std::FILE*>(file)) == count;
+    return written ? CAIRO_STATUS_SUCCESS : CAIRO_STATUS_WRITE_ERROR;
+  };
+  CairoSurface surface(cairo_pdf_surface_create_for_stream(write, file, width, height));
+  return new DRContext(DRContextType::PDF, std::move(surface), height, file);
 }
 
 void DRContextSaveGState(DRContextRef context) {

@@ -3,6 +3,7 @@
 
 #include <tracery/DRContext.h>
 
+#include <cstdio>
 #include <vector>
 
 #include "platform/tracery/Cairo.h"
@@ -11,7 +12,9 @@
 #include "platform/tracery/DRPath.h"
 #include "platform/tracery/DRShadow.h"
 
+class DocumentText;
 struct DRFont;
+struct DRTextRecord;
 
 enum class DRContextType : int32_t { PDF = 1, PostScript = 2, Bitmap = 4, DisplayList = 6 };
 enum class DRTextDrawingMode : int32_t { Fill = 0, Stroke = 1, FillStroke = 2 };
@@ -34,11 +37,10 @@ struct DRContext final : PLTyped<DRContext> {
     TPLRef<DRFont> font;
     DRFloat fontSize = 0;
     bool drawBitmapRuns = false;
-    bool quantizeFonts = true;
     bool antialias = true;
   };
 
-  DRContext(DRContextType type, CairoSurface surface, DRFloat height);
+  DRContext(DRContextType type, CairoSurface surface, DRFloat height, std::FILE* file = nullptr);
   ~DRContext();
 
   const DRContextType type;
@@ -58,6 +60,14 @@ struct DRContext final : PLTyped<DRContext> {
   void draw(const DRImage& image, DRRect rect);
   TPLRef<DRImage> copyImage() const;  // null unless this is a bitmap
 
+  void showInTextSpace(const uint16_t* glyphs, const DRPoint* positions, PLIndex count,
+                       const DRTextRecord* text);
+  void showFromTextPosition(const uint16_t* glyphs, const DRSize* advances, PLIndex count);
+
+  // Paths reach cairo in pixels: its own matrix is the identity but while it strokes or draws an image.
+  cairo_t* cairo() const { return fLayers.back().cairo.get(); }
+  DRAffineTransform toPixels() const;
+
  private:
   struct Layer {
     CairoContext cairo;
@@ -65,14 +75,55 @@ struct DRContext final : PLTyped<DRContext> {
     std::vector<State> saved;  // inside it
   };
 
-  cairo_t* cairo() const { return fLayers.back().cairo.get(); }
-  DRAffineTransform toPixels() const;
-  template <class Draw>
-  void paint(Draw draw);
-  void setColor(const DRColor& color);
   void addPath(const DRPath& path);
+  // Glyphs at points of user space, in the shapes that the text matrix gives them.
+  void show(const uint16_t* glyphs, const DRPoint* origins, PLIndex count, const DRTextRecord* text);
+  // False when only the outlines can be drawn.
+  bool showText(const uint16_t* glyphs, const DRPoint* origins, PLIndex count, const DRTextRecord* text,
+                bool visible);
+  void paintText(const DocumentText& content, cairo_scaled_font_t* font, DRFloat alpha);
+  cairo_surface_t* embedded(const DRImage& image);
+  cairo_font_face_t* embedded(const DRFont* font);  // null: the font of text that is not seen
 
+  // What a document embeds. It is written when the surface goes, so these go after it.
+  std::vector<std::pair<TPLRef<DRImage>, CairoSurface>> fImages;
+  std::vector<std::pair<TPLRef<DRFont>, CairoFontFace>> fFonts;
+
+  std::FILE* fFile;  // of a document
   CairoSurface fSurface;
   DRFloat fHeight;
   std::vector<Layer> fLayers;  // the first is the page itself
+
+  // Kept from call to call for their storage.
+  std::vector<DRPoint> fOrigins;
+  DRPath fOutlines;
 };
+
+inline DRContextType DRContextGetType(DRContextRef context) { return context->type; }
+inline void DRContextSetCTM(DRContextRef context, DRAffineTransform matrix) { context->state.ctm = matrix; }
+// Pixels of a bitmap, points of a page, y up.
+inline DRAffineTransform DRContextGetUserSpaceToDeviceSpaceTransform(DRContextRef context) {
+  return context->state.ctm;
+}
+inline DRFloat DRContextGetAlpha(DRContextRef context) { return context->state.alpha; }
+inline const DRColor* DRContextGetFillColorAsColor(DRContextRef context) { return context->state.fill; }
+// The shadow, or null when there is none.
+inline const DRShadow* DRContextGetStyle(DRContextRef context) {
+  return context->state.shadow.color ? &context->state.shadow : nullptr;
+}
+inline void DRContextSetBlendMode(DRContextRef context, DRBlendMode mode) { context->state.blendMode = mode; }
+inline bool DRContextGetShouldAntialias(DRContextRef context) { return context->state.antialias; }
+
+inline void DRContextSetFont(DRContextRef context, const DRFont* font) { context->state.font.Retain(font); }
+inline void DRContextSetFontSize(DRContextRef context, DRFloat size) { context->state.fontSize = size; }
+inline DRFloat DRContextGetFontSize(DRContextRef context) { return context->state.fontSize; }
+inline void DRContextSetTextDrawingMode(DRContextRef context, DRTextDrawingMode mode) {
+  context->state.textMode = mode;
+}
+// Asks that the overlapping glyphs of one call are painted as one shape.
+inline void DRContextSetShouldDrawBitmapRuns(DRContextRef context, bool draw) {
+  context->state.drawBitmapRuns = draw;
+}
+inline bool DRContextGetShouldDrawBitmapRuns(DRContextRef context) { return context->state.drawBitmapRuns; }
+// Glyphs stand at their exact positions in every context, so there is no quantization to switch off.
+inline void DRContextSetShouldSubpixelQuantizeFonts(DRContextRef, bool) {}

@@ -3,18 +3,11 @@
 #include <cstring>
 #include <utility>
 
-#include "platform/tracery/DRContext.h"
+#include "platform/tracery/DRPainting.h"
 
 namespace {
 // Cairo's coordinates end at 2^23 pixels, and it computes with their differences.
 constexpr DRFloat kFarthest = 1 << 22;
-
-cairo_matrix_t CairoMatrix(const DRAffineTransform& m) { return {m.a, m.b, m.c, m.d, m.tx, m.ty}; }
-
-// A matrix that cairo would take as an error, after which it would never draw again, is not usable.
-bool IsUsable(const DRAffineTransform& m) {
-  return std::isnormal(m.a * m.d - m.b * m.c) && std::isfinite(m.tx) && std::isfinite(m.ty);
-}
 
 DRPath PathOf(DRRect rect) {
   DRPath path;
@@ -23,26 +16,33 @@ DRPath PathOf(DRRect rect) {
 }
 }  // namespace
 
-// Paths are added in pixels, so cairo's own matrix is the identity but while it strokes or draws an image.
+bool DRIsUsable(const DRAffineTransform& m) {
+  return std::isnormal(m.a * m.d - m.b * m.c) && std::isfinite(m.tx) && std::isfinite(m.ty);
+}
+
+DRPainting::DRPainting(DRContext& context) : fContext(context) {
+  const DRContext::State& state = context.state;
+  // A document still holds the text that is not seen.
+  const bool unseen = state.alpha == 0 && context.type == DRContextType::Bitmap;
+  if (unseen || !DRIsUsable(state.ctm)) return;
+  const bool clears = state.blendMode == DRBlendMode::Clear;
+  fLayered = state.shadow.color && state.alpha > 0 && !clears;
+  if (fLayered) context.beginLayer();
+  fCairo = context.cairo();
+  cairo_set_operator(fCairo, clears ? CAIRO_OPERATOR_CLEAR : CAIRO_OPERATOR_OVER);
+  cairo_set_antialias(fCairo, state.antialias ? CAIRO_ANTIALIAS_DEFAULT : CAIRO_ANTIALIAS_NONE);
+}
+
+DRPainting::~DRPainting() {
+  if (fLayered) fContext.endLayer();
+}
+
+void DRPainting::setColor(const DRColor& color) {
+  cairo_set_source_rgba(fCairo, color.red, color.green, color.blue, color.alpha * fContext.state.alpha);
+}
+
 DRAffineTransform DRContext::toPixels() const {
   return DRAffineTransformConcat(state.ctm, {1, 0, 0, -1, 0, fHeight});
-}
-
-// What is drawn with a shadow becomes a layer, so that it throws one shadow as a whole.
-template <class Draw>
-void DRContext::paint(Draw draw) {
-  if (!IsUsable(state.ctm)) return;
-  const bool layered = state.shadow.color && state.blendMode == DRBlendMode::Normal;
-  if (layered) beginLayer();
-  const bool clears = state.blendMode == DRBlendMode::Clear;
-  cairo_set_operator(cairo(), clears ? CAIRO_OPERATOR_CLEAR : CAIRO_OPERATOR_OVER);
-  cairo_set_antialias(cairo(), state.antialias ? CAIRO_ANTIALIAS_DEFAULT : CAIRO_ANTIALIAS_NONE);
-  draw(cairo());
-  if (layered) endLayer();
-}
-
-void DRContext::setColor(const DRColor& color) {
-  cairo_set_source_rgba(cairo(), color.red, color.green, color.blue, color.alpha * state.alpha);
 }
 
 // A path with a coordinate that is no number adds nothing.
@@ -50,7 +50,7 @@ void DRContext::addPath(const DRPath& path) {
   const DRAffineTransform matrix = toPixels();
   bool valid = true;
   const auto pixels = [&](DRPoint point) {
-    const auto [x, y] = DRPointApplyAffineTransform(point, matrix);
+    const auto [x, y] = DRTransformed(point, matrix);
     valid &= !std::isnan(x) && !std::isnan(y);
     return DRPoint{std::clamp(x, -kFarthest, kFarthest), std::clamp(y, -kFarthest, kFarthest)};
   };
@@ -94,24 +94,32 @@ void DRContext::clip(DRRect rect) {
 }
 
 void DRContext::fill(const DRPath& path) {
-  paint([&](cairo_t* cr) {
-    setColor(*state.fill);
-    addPath(path);
-    cairo_fill(cr);
-  });
+  DRPainting cr(*this);
+  if (!cr) return;
+  cr.setColor(*state.fill);
+  addPath(path);
+  cairo_fill(cr);
 }
 
 void DRContext::stroke(const DRPath& path) {
-  paint([&](cairo_t* cr) {
-    setColor(*state.stroke);
-    addPath(path);
-    const cairo_matrix_t matrix = CairoMatrix(toPixels());
-    cairo_set_matrix(cr, &matrix);
-    cairo_set_line_width(cr, state.lineWidth);
-    cairo_set_dash(cr, state.dashes.data(), int(state.dashes.size()), state.dashPhase);
-    cairo_stroke(cr);
-    cairo_identity_matrix(cr);
-  });
+  DRPainting cr(*this);
+  if (!cr) return;
+  cr.setColor(*state.stroke);
+  addPath(path);
+  const cairo_matrix_t matrix = DRCairoMatrix(toPixels());
+  cairo_set_matrix(cr, &matrix);
+  cairo_set_line_width(cr, state.lineWidth);
+  cairo_set_dash(cr, state.dashes.data(), int(state.dashes.size()), state.dashPhase);
+  cairo_stroke(cr);
+  cairo_identity_matrix(cr);
+}
+
+// A document holds an image once, however often it is drawn: cairo knows it by its surface.
+cairo_surface_t* DRContext::embedded(const DRImage& image) {
+  for (const auto& [known, surface] : fImages) {
+    if (known == &image) return surface.get();
+  }
+  return fImages.emplace_back(PLShare(&image), image.surface()).second.get();
 }
 
 void DRContext::draw(const DRImage& image, DRRect rect) {
@@ -119,21 +127,23 @@ void DRContext::draw(const DRImage& image, DRRect rect) {
   const DRAffineTransform placed{
       rect.size.width / width,         0, 0, -rect.size.height / height, rect.origin.x,
       rect.origin.y + rect.size.height};
-  const DRAffineTransform matrix = DRAffineTransformConcat(placed, toPixels());
-  if (!IsUsable(matrix)) return;
-  paint([&](cairo_t* cr) {
-    const CairoSurface surface = image.surface();
-    const cairo_matrix_t cairoMatrix = CairoMatrix(matrix);
-    cairo_save(cr);
-    cairo_set_matrix(cr, &cairoMatrix);
-    cairo_rectangle(cr, 0, 0, width, height);
-    cairo_clip(cr);
-    cairo_set_source_surface(cr, surface.get(), 0, 0);
-    // Without this the edges of an enlarged picture fade out.
-    if (type == DRContextType::Bitmap) cairo_pattern_set_extend(cairo_get_source(cr), CAIRO_EXTEND_PAD);
-    cairo_paint_with_alpha(cr, state.alpha);
-    cairo_restore(cr);
-  });
+  const DRAffineTransform pixels = DRAffineTransformConcat(placed, toPixels());
+  if (!DRIsUsable(pixels)) return;
+  DRPainting cr(*this);
+  if (!cr) return;
+  const cairo_matrix_t matrix = DRCairoMatrix(pixels);
+  cairo_save(cr);
+  cairo_set_matrix(cr, &matrix);
+  cairo_rectangle(cr, 0, 0, width, height);
+  cairo_clip(cr);
+  if (type == DRContextType::Bitmap) {
+    cairo_set_source_surface(cr, image.surface().get(), 0, 0);
+    cairo_pattern_set_extend(cairo_get_source(cr), CAIRO_EXTEND_PAD);  // or enlarged edges fade out
+  } else {
+    cairo_set_source_surface(cr, embedded(image), 0, 0);
+  }
+  cairo_paint_with_alpha(cr, state.alpha);
+  cairo_restore(cr);
 }
 
 TPLRef<DRImage> DRContext::copyImage() const {

@@ -1,5 +1,8 @@
 #include "platform/tracery/DRFont.h"
 
+#include <ft2build.h>
+#include FT_TYPE1_TABLES_H
+
 #include <atomic>
 
 #include "platform/facereader/FRNameTable.h"
@@ -39,7 +42,13 @@ TPLRef<PLString> DRFontCopyPostScriptName(const DRFont* font) {
 TPLRef<PLString> DRFontCopyFullName(const DRFont* font) {
   const FRFont* parserFont = DRFontGetParserFont(font);
   if (!parserFont) return nullptr;
-  const TPLRef<PLString> name = FRNameTable(parserFont).name(kFRFullName);
+  TPLRef<PLString> name = FRNameTable(parserFont).name(kFRFullName);
+  if (!name && parserFont->face.directory.empty()) {
+    const auto face = parserFont->freeType->lock();
+    PS_FontInfoRec info;
+    if (face && FT_Get_PS_Font_Info(face, &info) == 0 && info.full_name)
+      name = PLString::MakeUTF8(info.full_name);
+  }
   return name ? name : FRFontCopyFamilyName(parserFont);
 }
 

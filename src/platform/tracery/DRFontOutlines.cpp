@@ -23,7 +23,7 @@ class PathSink final : public GlyphOutlineSink {
   }
 
  private:
-  DRPoint mapped(DRPoint point) const { return DRPointApplyAffineTransform(point, fTransform); }
+  DRPoint mapped(DRPoint point) const { return DRTransformed(point, fTransform); }
 
   DRPath& fPath;
   const DRAffineTransform fTransform;
@@ -49,12 +49,16 @@ bool DRFontGetGlyphBBoxesForStyle(const DRFont* font, const DRAffineTransform& t
   return true;
 }
 
-TPLRef<DRPath> DRFontCreateGlyphPath(const DRFont* font, uint16_t glyph, const DRAffineTransform* matrix) {
+bool DRFontAddGlyphPath(const DRFont* font, uint16_t glyph, const DRAffineTransform& matrix, DRPath& path) {
   const FRFont* parserFont = DRFontGetParserFont(font);
-  if (!parserFont) return nullptr;
-  auto path = PLMake<DRPath>();
-  PathSink sink(*path, matrix ? *matrix : DRAffineTransformIdentity);
-  if (!VisitGlyphOutline(*parserFont, glyph, sink)) return nullptr;
+  if (!parserFont) return false;
+  PathSink sink(path, matrix);
+  if (!VisitGlyphOutline(*parserFont, glyph, sink)) return false;
   sink.close();
-  return path;
+  return true;
+}
+
+TPLRef<DRPath> DRFontCreateGlyphPath(const DRFont* font, uint16_t glyph, const DRAffineTransform* matrix) {
+  auto path = PLMake<DRPath>();
+  return DRFontAddGlyphPath(font, glyph, matrix ? *matrix : DRAffineTransformIdentity, *path) ? path : nullptr;
 }

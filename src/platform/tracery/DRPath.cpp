@@ -131,11 +131,11 @@ void DRPath::add(const DRPath& path, const DRAffineTransform& transform) {
   for (size_t i = 0; i < count; ++i) {
     DRPathElement element = path.fElements[i];
     for (int p = 0; p < DRPathPointCount(element.kind); ++p) {
-      element.points[p] = DRPointApplyAffineTransform(element.points[p], transform);
+      element.points[p] = DRTransformed(element.points[p], transform);
     }
     fElements.push_back(element);
   }
-  if (count) fStart = DRPointApplyAffineTransform(path.fStart, transform);
+  if (count) fStart = DRTransformed(path.fStart, transform);
 }
 
 bool DRPath::isRect(DRRect* rect) const {

@@ -7,6 +7,11 @@
 
 #include "platform/plinth/PLObject.h"
 
+// DRPointApplyAffineTransform for loops over many points.
+inline DRPoint DRTransformed(DRPoint point, const DRAffineTransform& t) {
+  return {t.a * point.x + t.c * point.y + t.tx, t.b * point.x + t.d * point.y + t.ty};
+}
+
 // A line, or a curve with its two control points: how every question about a shape sees a path.
 struct DRPathSegment {
   DRPoint from, control1, control2, to;
@@ -25,6 +30,7 @@ struct DRPath final : PLTyped<DRPath> {
   void quad(DRPoint control, DRPoint to);
   void cubic(DRPoint control1, DRPoint control2, DRPoint to);
   void close();
+  void clear() { fElements.clear(); }
   void addRect(DRRect rect);
   void addEllipse(DRRect rect);
   void addRoundedRect(DRRect rect, DRFloat radius);

@@ -6,6 +6,7 @@
 
 namespace {
 constexpr DRFloat kLargestBlur = 500;
+constexpr DRFloat kFarthest = 100000;
 
 // Three passes of a box make nearly a bell curve.
 constexpr int kPasses = 3;
@@ -43,6 +44,11 @@ void Blur(cairo_surface_t* mask, int radius) {
   cairo_surface_mark_dirty(mask);
 }
 }  // namespace
+
+DRFloat DRShadow::reach() const {
+  if (!color) return 0;
+  return std::min(std::hypot(offset.width, offset.height), kFarthest) + kPasses * BoxRadius(blur) + 1;
+}
 
 void DRDrawShadow(cairo_t* target, cairo_surface_t* recording, const DRShadow& shadow, DRFloat alpha,
                   int resolution) {

@@ -9,6 +9,8 @@ struct DRShadow {
   DRSize offset;
   DRFloat blur = 0;
   TPLRef<DRColor> color;  // null: no shadow
+
+  DRFloat reach() const;  // how far from a drawing there can be shadow
 };
 
 // Paints the shadow of a recorded drawing. The resolution is in pixels of the shadow for one of the target.

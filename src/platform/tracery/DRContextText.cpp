@@ -1,0 +1,138 @@
+#include "platform/tracery/DRContextText.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "platform/plinth/PLString.h"
+#include "platform/tracery/DRFont.h"
+#include "platform/tracery/DRPainting.h"
+#include "platform/tracery/DocumentText.h"
+#include "platform/tracery/EmbeddedFont.h"
+
+namespace {
+// Cairo drops text that is fully transparent from a document; this much of it stays, unseen.
+constexpr DRFloat kInvisible = 1 / 255.0;
+
+// From somewhere above this size on FreeType refuses, and the smaller text of the font is lost with it.
+constexpr DRFloat kLargestText = 10000;
+
+// Readers judge the size of a font by its letters, taken to be half as wide as high. Pictures are wider.
+constexpr DRFloat kUnseenWidth = 2.4;
+}  // namespace
+
+cairo_font_face_t* DRContext::embedded(const DRFont* font) {
+  for (const auto& [known, face] : fFonts) {
+    if (known == font) return face.get();
+  }
+  CairoFontFace face;
+  if (!font) {
+    face = MakeUnseenFont();
+  } else if (font->parserFont) {
+    face = MakeEmbeddedFont(*font->parserFont);
+  }
+  return fFonts.emplace_back(PLShare(font), std::move(face)).second.get();
+}
+
+void DRContext::showInTextSpace(const uint16_t* glyphs, const DRPoint* positions, PLIndex count,
+                                const DRTextRecord* text) {
+  fOrigins.clear();
+  for (PLIndex i = 0; i < count; ++i) fOrigins.push_back(DRTransformed(positions[i], textMatrix));
+  show(glyphs, fOrigins.data(), count, text);
+}
+
+void DRContext::showFromTextPosition(const uint16_t* glyphs, const DRSize* advances, PLIndex count) {
+  fOrigins.clear();
+  DRPoint pen{textMatrix.tx, textMatrix.ty};
+  for (PLIndex i = 0; i < count; ++i) {
+    fOrigins.push_back(pen);
+    pen = {pen.x + advances[i].width, pen.y + advances[i].height};
+  }
+  show(glyphs, fOrigins.data(), count, nullptr);
+  textMatrix.tx = pen.x;
+  textMatrix.ty = pen.y;
+}
+
+void DRContext::show(const uint16_t* glyphs, const DRPoint* origins, PLIndex count,
+                     const DRTextRecord* text) {
+  if (!state.font || count <= 0) return;
+  const DRPainting whole(*this);  // one shadow for the fill and the stroke
+  if (!whole) return;
+  const bool fills = state.textMode != DRTextDrawingMode::Stroke;
+  const bool strokes = state.textMode != DRTextDrawingMode::Fill;
+  const bool filled = type == DRContextType::PDF && showText(glyphs, origins, count, text, fills);
+  if (filled && !strokes) return;
+
+  // All glyphs are one shape, so that they do not show through each other where they overlap.
+  const DRFloat scale = state.fontSize / DRFontGetUnitsPerEm(state.font);
+  DRAffineTransform matrix = DRAffineTransformScale(textMatrix, scale, scale);
+  fOutlines.clear();
+  for (PLIndex i = 0; i < count; ++i) {
+    matrix.tx = origins[i].x;
+    matrix.ty = origins[i].y;
+    DRFontAddGlyphPath(state.font, glyphs[i], matrix, fOutlines);
+  }
+  if (fills && !filled) fill(fOutlines);
+  if (strokes) stroke(fOutlines);
+}
+
+bool DRContext::showText(const uint16_t* glyphs, const DRPoint* origins, PLIndex count,
+                         const DRTextRecord* text, bool visible) {
+  // Pictures stand in the text as U+FFFC, or as glyphs without an outline.
+  const bool picture =
+      (text && text->string->view(text->range) == u"\uFFFC") || DRFontIsBitmapOnly(state.font);
+  cairo_font_face_t* face = embedded(picture ? nullptr : state.font.get());
+
+  const DRFloat height = state.fontSize, width = picture ? height * kUnseenWidth : height;
+  const DRAffineTransform shape{
+      // cairo's glyphs have their y axis down
+      width * textMatrix.a, width * textMatrix.b, -height * textMatrix.c, -height * textMatrix.d, 0, 0};
+  const DRAffineTransform onPage = DRAffineTransformConcat(shape, toPixels());
+  const DRFloat largest =
+      std::max({std::abs(onPage.a), std::abs(onPage.b), std::abs(onPage.c), std::abs(onPage.d)});
+  if (!face || !DRIsUsable(onPage) || largest > kLargestText) return false;
+
+  const DocumentText content(state.font, glyphs, origins, count, text);
+  const CairoScaledFont font =
+      SizedForGlyphs(face, DRCairoMatrix(shape), DRCairoMatrix(toPixels()), content.glyphs());
+  if (!font) return false;
+
+  const DRFloat alpha = visible && !picture ? state.fill->alpha * state.alpha : 0;
+  if (state.drawBitmapRuns && alpha > kInvisible && alpha < 1) {
+    // Overlapping glyphs would show through each other, so they are drawn opaque into a layer.
+    const DRFloat contextAlpha = std::exchange(state.alpha, alpha);
+    beginLayer();
+    paintText(content, font.get(), 1);
+    endLayer();
+    state.alpha = contextAlpha;
+  } else {
+    paintText(content, font.get(), std::max(alpha, kInvisible));
+  }
+  return true;
+}
+
+void DRContext::paintText(const DocumentText& content, cairo_scaled_font_t* font, DRFloat alpha) {
+  cairo_t* cr = cairo();
+  const cairo_matrix_t matrix = DRCairoMatrix(toPixels());
+  cairo_set_matrix(cr, &matrix);
+  cairo_set_scaled_font(cr, font);
+  cairo_set_source_rgba(cr, state.fill->red, state.fill->green, state.fill->blue, alpha);
+  content.show(cr);
+  cairo_identity_matrix(cr);
+}
+
+void DRContextShowGlyphsAtPositions(DRContextRef context, const uint16_t* glyphs, const DRPoint* positions,
+                                    PLIndex count) {
+  context->showInTextSpace(glyphs, positions, count, nullptr);
+}
+
+void DRContextShowGlyphsAtPositionsWithString(DRContextRef context, const uint16_t* glyphs,
+                                              const DRPoint* positions, PLIndex count,
+                                              const DRTextRecord& text) {
+  context->showInTextSpace(glyphs, positions, count, &text);
+}
+
+void DRContextShowGlyphsWithAdvances(DRContextRef context, const uint16_t* glyphs, const DRSize* advances,
+                                     PLIndex count) {
+  context->showFromTextPosition(glyphs, advances, count);
+}

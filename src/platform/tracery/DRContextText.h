@@ -1,0 +1,29 @@
+// Showing glyphs. Font, size and text matrix come from the context.
+#pragma once
+
+#include <span>
+
+#include "platform/tracery/DRContext.h"
+
+struct PLString;
+
+// Positions are in text space: they go through the whole text matrix, and the text position stays.
+void DRContextShowGlyphsAtPositions(DRContextRef context, const uint16_t* glyphs, const DRPoint* positions,
+                                    PLIndex count);
+
+// Begins at the text position and leaves it after the last glyph. Advances are in user space.
+void DRContextShowGlyphsWithAdvances(DRContextRef context, const uint16_t* glyphs, const DRSize* advances,
+                                     PLIndex count);
+
+// The characters that glyphs stand for: with them the text of a document can be searched and copied.
+struct DRTextRecord {
+  const PLString* string;
+  PLRange range;           // the characters of the run
+  const PLIndex* indices;  // where the characters of each shown glyph begin
+  std::span<const PLIndex>
+      runIndices;  // the same for all glyphs of the run, in any order: they also tell the ends
+  bool rightToLeft = false;
+};
+void DRContextShowGlyphsAtPositionsWithString(DRContextRef context, const uint16_t* glyphs,
+                                              const DRPoint* positions, PLIndex count,
+                                              const DRTextRecord& text);

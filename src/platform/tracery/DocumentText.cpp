@@ -1,0 +1,111 @@
+#include "platform/tracery/DocumentText.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/plinth/PLString.h"
+#include "platform/plinth/PLUnicode.h"
+#include "platform/tracery/DRFont.h"
+
+namespace {
+// Glyphs that belong together, and their characters.
+struct Piece {
+  PLIndex firstGlyph, endGlyph;
+  PLRange range;
+};
+
+// The pieces in the order of reading.
+std::vector<Piece> PiecesOf(const uint16_t* glyphs, PLIndex count, const DRTextRecord& text) {
+  const auto place = [&](PLIndex i) { return text.rightToLeft ? count - 1 - i : i; };
+  const auto isDeleted = [&](PLIndex i) { return glyphs[place(i)] == kDeletedGlyph; };
+  const PLIndex textEnd = text.range.end();
+
+  // The first character of all glyphs from here on. Some scripts change the order of their glyphs.
+  std::vector<PLIndex> firstFrom(size_t(count) + 1, textEnd);
+  for (PLIndex i = count - 1; i >= 0; --i) firstFrom[i] = std::min(firstFrom[i + 1], text.indices[place(i)]);
+  std::vector<PLIndex> starts(text.runIndices.begin(), text.runIndices.end());
+  std::sort(starts.begin(), starts.end());
+
+  std::vector<Piece> pieces;
+  PLIndex first = 0, latest = text.range.location;
+  bool shown = false;
+  for (PLIndex i = 0; i < count; ++i) {
+    latest = std::max(latest, text.indices[place(i)]);
+    shown |= !isDeleted(i);
+    // What was deleted belongs to the glyph before it, as the rest of a ligature does.
+    const bool ends = i + 1 == count || (shown && firstFrom[i + 1] > latest && !isDeleted(i + 1));
+    if (!ends) continue;
+    const auto next = std::upper_bound(starts.begin(), starts.end(), latest);
+    const PLIndex begin = std::clamp(firstFrom[first], text.range.location, textEnd);
+    const PLIndex end = next == starts.end() ? textEnd : std::clamp(*next, begin, textEnd);
+    const PLIndex a = place(first), b = place(i);
+    pieces.push_back({std::min(a, b), std::max(a, b) + 1, {begin, end - begin}});
+    first = i + 1;
+    shown = false;
+  }
+  return pieces;
+}
+
+// Control characters have no place in a document's text.
+std::u16string Readable(std::u16string_view characters) {
+  std::u16string text(characters);
+  std::replace(text.begin(), text.end(), u'\t', u' ');
+  std::erase_if(text, [](char16_t unit) { return unit < 0x20 || (unit >= 0x7F && unit < 0xA0); });
+  return text;
+}
+}  // namespace
+
+DocumentText::DocumentText(const DRFont* font, const uint16_t* glyphs, const DRPoint* origins, PLIndex count,
+                           const DRTextRecord* record) {
+  if (!record) {
+    std::u16string characters(size_t(DRFontGetMaxUnichars(font)), 0);
+    for (PLIndex i = 0; i < count; ++i) {
+      size_t first = 0;
+      const PLIndex units = DRFontGetUnicharsForGlyph(font, glyphs[i], characters.data());
+      if (units) PLNextCodePoint(characters, first);
+      addCluster(std::u16string_view(characters).substr(0, first), addGlyphs(glyphs, origins, i, i + 1));
+    }
+    return;
+  }
+  uint16_t blanks[2];
+  DRFontGetGlyphsForUnichars(font, u"\u200C ", blanks, 2);  // better one without width
+  const uint16_t blank = blanks[0] ? blanks[0] : blanks[1];
+  std::vector<Piece> pieces = PiecesOf(glyphs, count, *record);
+  if (record->rightToLeft) std::reverse(pieces.begin(), pieces.end());
+  for (const Piece& piece : pieces) {
+    std::u16string characters = Readable(record->string->view(piece.range));
+    // Readers turn round the glyphs of a line from right to left, but not the characters of one glyph.
+    // So each character after the first gets a blank glyph to its left.
+    while (record->rightToLeft && blank && characters.size() > 1) {
+      const size_t last = characters.size() - (PLIsLowSurrogate(characters.back()) ? 2 : 1);
+      if (last == 0) break;
+      addCluster(std::u16string_view(characters).substr(last),
+                 addGlyphs(&blank, origins + piece.firstGlyph, 0, 1));
+      characters.resize(last);
+    }
+    addCluster(characters, addGlyphs(glyphs, origins, piece.firstGlyph, piece.endGlyph));
+  }
+}
+
+void DocumentText::show(cairo_t* cr) const {
+  cairo_show_text_glyphs(cr, fText.data(), int(fText.size()), fGlyphs.data(), int(fGlyphs.size()),
+                         fClusters.data(), int(fClusters.size()), {});
+}
+
+// Returns how many can be shown.
+int DocumentText::addGlyphs(const uint16_t* glyphs, const DRPoint* origins, PLIndex first, PLIndex end) {
+  const size_t before = fGlyphs.size();
+  for (PLIndex i = first; i < end; ++i) {
+    const auto [x, y] = origins[i];
+    if (glyphs[i] != kDeletedGlyph && std::isfinite(x) && std::isfinite(y))
+      fGlyphs.push_back({glyphs[i], x, y});
+  }
+  return int(fGlyphs.size() - before);
+}
+
+void DocumentText::addCluster(std::u16string_view characters, int glyphCount) {
+  const std::string bytes = PLEncodeUTF8(characters);
+  if (bytes.empty() && !glyphCount) return;
+  fText += bytes;
+  fClusters.push_back({int(bytes.size()), glyphCount});
+}

@@ -1,0 +1,54 @@
+#include "platform/tracery/EmbeddedFont.h"
+
+#include <cairo-ft.h>
+
+#include "platform/facereader/FreeTypeFace.h"
+
+namespace {
+// Only cairo touches this face, since cairo leaves its transform in it.
+struct OwnFace {
+  explicit OwnFace(const FRFont& font)
+      : font(PLShare(&font)), face(font.file->bytes, font.faceIndex, font.coordinates) {}
+
+  TPLRef<FRFont> font;  // keeps the bytes
+  FreeTypeFace face;
+};
+}  // namespace
+
+CairoFontFace MakeEmbeddedFont(const FRFont& font) {
+  auto own = std::make_unique<OwnFace>(font);
+  const FT_Face face = own->face.lock();
+  if (!face) return nullptr;
+  CairoFontFace made(cairo_ft_font_face_create_for_ft_face(face, FT_LOAD_NO_HINTING));
+  // Cairo may keep the font for later documents, so the face goes when cairo says so.
+  static constinit cairo_user_data_key_t key{};
+  const auto destroy = [](void* data) { delete static_cast<OwnFace*>(data); };
+  if (cairo_font_face_set_user_data(made.get(), &key, own.get(), destroy) != CAIRO_STATUS_SUCCESS)
+    return nullptr;
+  own.release();
+  return made;
+}
+
+CairoFontFace MakeUnseenFont() {
+  CairoFontFace face(cairo_user_font_face_create());
+  cairo_user_font_face_set_render_glyph_func(
+      face.get(), [](cairo_scaled_font_t*, unsigned long, cairo_t* cr, cairo_text_extents_t* extents) {
+        cairo_rectangle(cr, 0, -0.01, 0.01, 0.01);
+        cairo_fill(cr);
+        extents->x_advance = 0.5;
+        return CAIRO_STATUS_SUCCESS;
+      });
+  return face;
+}
+
+CairoScaledFont SizedForGlyphs(cairo_font_face_t* face, const cairo_matrix_t& fontMatrix,
+                               const cairo_matrix_t& matrix, std::span<const cairo_glyph_t> glyphs) {
+  cairo_font_options_t* options = cairo_font_options_create();
+  cairo_font_options_set_hint_style(options, CAIRO_HINT_STYLE_NONE);
+  cairo_font_options_set_hint_metrics(options, CAIRO_HINT_METRICS_OFF);
+  CairoScaledFont font(cairo_scaled_font_create(face, &fontMatrix, &matrix, options));
+  cairo_font_options_destroy(options);
+  cairo_text_extents_t extents;
+  cairo_scaled_font_glyph_extents(font.get(), glyphs.data(), int(glyphs.size()), &extents);
+  return cairo_scaled_font_status(font.get()) == CAIRO_STATUS_SUCCESS ? std::move(font) : nullptr;
+}

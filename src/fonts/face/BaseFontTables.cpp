@@ -43,6 +43,17 @@ constexpr CommonTable kCommonTable[] = {
 enum : size_t { kKerx = 4, kLtag, kMorx };
 constexpr uint32_t kCommonTableFlags = kNoGDEF | kNoGPOS | kNoGSUB | kNoKern | kNoKerx | kNoLtag | kNoMorx;
 
+// Asked for each run of text, so it is worth comparing with constants instead of reading them.
+size_t IndexOfCommonTable(uint32_t tag) {
+  size_t index = 0;
+#pragma GCC unroll 7
+  for (const CommonTable& table : kCommonTable) {
+    if (tag == table.tag || tag == table.annexTag) break;
+    ++index;
+  }
+  return index;
+}
+
 // The flags of the tables that are not among the tags.
 uint32_t MissingTables(const std::vector<uint32_t>& tags) {
   uint32_t missing = kNoTableMask;
@@ -75,10 +86,8 @@ uint32_t TBaseFont::InvalidateTable(uint32_t tag) const {
 }
 
 const PLData* TBaseFont::GetCommonTable(uint32_t tag, uint32_t* realTag) const {
-  size_t index = 0;
-  while (tag != kCommonTable[index].tag && tag != kCommonTable[index].annexTag) {
-    if (++index == std::size(kCommonTable)) return nullptr;
-  }
+  const size_t index = IndexOfCommonTable(tag);
+  if (index == std::size(kCommonTable)) return nullptr;
   const CommonTable& table = kCommonTable[index];
 
   uint32_t flags = fTableFlags.load(std::memory_order_acquire);

@@ -73,8 +73,9 @@ extern PL_EXPORT const PLStringRef kQLFontSlantTrait;   // 0 is upright, 1/12 le
 extern PL_EXPORT const PLStringRef kQLFontUIFontDesignTrait;
 extern PL_EXPORT const PLStringRef kQLFontGradeTrait;
 
-// The value of kQLFontUIFontDesignTrait for the interface's usual font.
+// Values of kQLFontUIFontDesignTrait, for fonts of the user interface.
 extern PL_EXPORT const PLStringRef kQLFontUIFontDesignDefault;
+extern PL_EXPORT const PLStringRef kQLFontUIFontDesignMonospaced;
 
 extern PL_EXPORT const double kQLFontWeightUltraLight;
 extern PL_EXPORT const double kQLFontWeightThin;

@@ -6,6 +6,7 @@
 
 extern "C" {
 extern PL_EXPORT const PLStringRef kQLFontUIFontDesignDefault;
+extern PL_EXPORT const PLStringRef kQLFontUIFontDesignMonospaced;
 
 // Tells the developer that a name beginning with "." is no way to get a font of the user interface.
 PL_EXPORT void QLFontLogSystemFontNameRequest(PLStringRef name);

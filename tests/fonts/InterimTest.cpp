@@ -1,5 +1,6 @@
-// The search for descriptors as far as tests here need it. Being weak, it gives way to the real one; then
-// this file goes.
+// The search for descriptors and the characters of faces as far as tests here need them. Being weak, they
+// give way to the real ones; then this file goes.
+#include "fontdiscovery/FontAttributes.h"
 #include "fontdiscovery/MatchingRequest.h"
 #include "platform/faceledger/FaceLedger.h"
 
@@ -16,4 +17,15 @@
     found->append(CopyDescriptorForFontURL(urls->at<PLURL>(i)).get());
   }
   return found;
+}
+
+[[gnu::weak]] TPLRef<PLArray> TDescriptorSource::CopyMatchingDescriptorsForFamily(
+    const PLString* family, uint32_t options, PLComparison compare) const {
+  const auto request = PLDictionary::Make({{kQLFontFamilyNameAttribute, family}});
+  const auto members = CopyDescriptorsForRequest(request, nullptr, compare, options);
+  return members->count() ? members : nullptr;
+}
+
+[[gnu::weak]] TPLRef<PLCharacterSet> TBaseFont::CopyCharacterSet() const {
+  return DRFontCopyCharacterSet(GetInitializedGraphicsFont());
 }

@@ -1,53 +1,13 @@
-// Functions of faces and descriptors that are declared but not written yet: each answers "none". They are
-// weak, so the real ones take their place as they come. When all have come, this file goes.
+// Functions of faces and descriptors that are declared but not written yet: each answers "none", or does
+// what tests of others need. They are weak, so the real ones take their place as they come. When all have
+// come, this file goes.
 #include "fontdiscovery/DescriptorSorting.h"
-#include "fontdiscovery/FontTraits.h"
 #include "fontdiscovery/TDescriptorSource.h"
-#include "fonts/face/FontNameTable.h"
+#include "fonts/features/FeatureNames.h"
 #include "fonts/sized/TFont.h"
+#include "platform/faceledger/FaceLedger.h"
 
 #define UNWRITTEN [[gnu::weak]]
-
-// BaseFontNames.cpp
-UNWRITTEN TPLRef<PLString> TBaseFont::CopyName(const PLString*) const { return nullptr; }
-UNWRITTEN TPLRef<PLString> TBaseFont::CopyOTName(int, uint32_t*) const { return nullptr; }
-UNWRITTEN TPLRef<PLString> TBaseFont::CopyLocalizedName(const PLString*, const PLArray*,
-                                                        TPLRef<PLString>*) const {
-  return nullptr;
-}
-UNWRITTEN TPLRef<PLString> TBaseFont::CopyLocalizedNameID(uint32_t, const PLArray*, TPLRef<PLString>*) const {
-  return nullptr;
-}
-UNWRITTEN LocalizedName CopyLocalizedFontNameInternal(const DRFont*, const FRNameTable*, int, const PLArray*,
-                                                      const PLString*) {
-  return {};
-}
-UNWRITTEN bool TBaseFont::HasPostScriptNameAlias(const PLString*) const { return false; }
-
-// BaseFontTraits.cpp
-UNWRITTEN TPLRef<QLFontDescriptor> TBaseFont::CreateVariantWithSymbolicTraits(uint32_t*, uint32_t,
-                                                                              const QLFontDescriptor*) const {
-  return nullptr;
-}
-UNWRITTEN uint32_t GetSymbolicTraitsFromTraits(const PLDictionary*) { return 0; }
-UNWRITTEN double WeightOfClass(uint16_t) { return 0; }
-UNWRITTEN TPLRef<PLDictionary> TBaseFont::CopyTraitsInternal() const { return nullptr; }
-UNWRITTEN uint32_t TBaseFont::GetSymbolicTraitsInternal() const { return 0; }
-UNWRITTEN const TTraitsValues* TBaseFont::CreateTraitsValues() const { return nullptr; }
-UNWRITTEN TPLRef<PLDictionary> TBaseFont::CreateTraitsValuesPerFontInfo(bool*) const { return nullptr; }
-UNWRITTEN TPLRef<QLFontDescriptor> TBaseFont::CreateVariantMatchingFamily(const PLString*) const {
-  return nullptr;
-}
-UNWRITTEN TPLRef<PLNumber> TBaseFont::CopyCSSWeight() const { return nullptr; }
-UNWRITTEN TPLRef<PLNumber> TBaseFont::CopyCSSWidth() const { return nullptr; }
-
-// BaseFontLanguages.cpp
-UNWRITTEN TPLRef<PLArray> TBaseFont::CopyLocales() const { return nullptr; }
-UNWRITTEN bool TBaseFont::SupportsLanguages(const PLArray*) const { return false; }
-UNWRITTEN bool TBaseFont::HasDesignLanguages(const PLArray*) const { return false; }
-UNWRITTEN TPLRef<PLArray> TBaseFont::CopyDesignLanguages() const { return nullptr; }
-UNWRITTEN bool TBaseFont::SupportsConnectedLanguage() const { return false; }
-UNWRITTEN TPLRef<PLURL> TBaseFont::CopyLanguagePropertiesCacheKey() const { return nullptr; }
 
 // BaseFontCharacters.cpp
 UNWRITTEN TPLRef<PLCharacterSet> TBaseFont::CopyCharacterSet() const { return nullptr; }
@@ -81,10 +41,12 @@ UNWRITTEN bool TBaseFont::GetLanguageAwareOutsets(double, double&, double&, doub
                                                   const PLString*) const {
   return false;
 }
+UNWRITTEN bool TBaseFont::GetOS2UnicodeRanges(uint32_t*, TPLRef<PLData>*) const { return false; }
 
 // BaseFontShaping.cpp
 UNWRITTEN TPLRef<PLArray> TBaseFont::CopyFeatures(bool) const { return nullptr; }
 UNWRITTEN TPLRef<PLData> TBaseFont::CopyOTFontFeatureTable() const { return nullptr; }
+UNWRITTEN TPLRef<PLString> CopyStaticOTFeatureName(int, uint32_t*) { return nullptr; }
 
 // fontdiscovery/
 UNWRITTEN TPLRef<PLArray> TDescriptorSource::CopyDescriptorsForRequest(const PLDictionary*, const PLSet*,
@@ -122,7 +84,17 @@ UNWRITTEN TPLRef<QLFontDescriptor> TDescriptorSource::CreateVariantWithTraitsMat
     const PLArray*, const PLDictionary*) const {
   return nullptr;
 }
+UNWRITTEN TPLRef<QLFontDescriptor> TDescriptorSource::CopyFontDescriptorFromVariationPostScriptName(
+    const PLString*, uint32_t, uint32_t) const {
+  return nullptr;
+}
+UNWRITTEN TPLRef<PLString> TDescriptorSource::SubstituteFontNameForInvisibleFontName(const PLString* name) {
+  return PLShare(name);
+}
 UNWRITTEN int CompareDescriptorsByTraitsAndPrecedence(PLTypeRef, PLTypeRef, void*) { return 0; }
+UNWRITTEN int CompareDescriptorsByTraitsAndPrecedenceForSingleFamily(PLTypeRef, PLTypeRef, void*) {
+  return 0;
+}
 UNWRITTEN TPLRef<QLFontDescriptor> TDescriptorSource::CopyTailguard() const { return nullptr; }
 UNWRITTEN TPLRef<QLFontDescriptor> TDescriptorSource::CreateDefaultDescriptor(UIFontFlag) const {
   return nullptr;
@@ -132,14 +104,22 @@ UNWRITTEN TPLRef<QLFontDescriptor> TDescriptorSource::CreateDefaultDescriptor(UI
 class TASCIIDataCache {};
 struct TFont::ShapingGlyphs {};
 struct TFont::EngineData {};
-UNWRITTEN TFont::TFont(const QLFontDescriptor*, double, const DRAffineTransform*, const QLFontDescriptor*) {}
-UNWRITTEN TFont::~TFont() {}
-UNWRITTEN TFont::Likeness TFont::Compare(const TFont&, bool) const { return kDifferent; }
-UNWRITTEN bool TFont::ShouldPropagateFeatureSetting(const TFontFeatureSettingList&, uint16_t, uint16_t) const {
+UNWRITTEN TFont::TFont(const QLFontDescriptor* match, double size, const DRAffineTransform*,
+                       const QLFontDescriptor*)
+    : fDescriptor(match), fSize(size), fBaseFont(match->object.GetBaseFont()) {}
+UNWRITTEN TFont::Likeness TFont::Compare(const TFont& other, bool) const {
+  return fSize == other.fSize && fBaseFont->Equal(*other.fBaseFont) ? kSame : kDifferent;
+}
+UNWRITTEN long TFont::GetGlyphCount() const { return fBaseFont->GetGlyphCount(); }
+UNWRITTEN uint16_t TFont::GetGlyphWithName(const PLString* name) const {
+  return DRFontGetGlyphWithGlyphName(fBaseFont->CopyGraphicsFont(), name);
+}
+UNWRITTEN bool TFont::ShouldPropagateFeatureSetting(const TFontFeatureSettingList&, uint16_t,
+                                                    uint16_t) const {
   return false;
 }
-UNWRITTEN long TFont::GetGlyphCount() const { return 0; }
-UNWRITTEN uint16_t TFont::GetGlyphWithName(const PLString*) const { return 0; }
+UNWRITTEN TFont::~TFont() {}
+UNWRITTEN TPLRef<QLFontDescriptor> TFont::CopyDescriptor(bool) const { return fDescriptor; }
 UNWRITTEN bool TFont::operator==(const TFont&) const { return false; }
 UNWRITTEN uint64_t TFont::Hash() const { return 0; }
 UNWRITTEN TPLRef<PLString> TFont::DebugDescription() const { return nullptr; }

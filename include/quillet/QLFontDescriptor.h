@@ -73,7 +73,7 @@ extern PL_EXPORT const PLStringRef kQLFontSlantTrait;   // 0 is upright, 1/12 le
 extern PL_EXPORT const PLStringRef kQLFontUIFontDesignTrait;
 extern PL_EXPORT const PLStringRef kQLFontGradeTrait;
 
-// Values of kQLFontUIFontDesignTrait: the interface's usual font, and others of its kind.
+// Values of kQLFontUIFontDesignTrait, for fonts of the user interface.
 extern PL_EXPORT const PLStringRef kQLFontUIFontDesignDefault;
 extern PL_EXPORT const PLStringRef kQLFontUIFontDesignMonospaced;
 

@@ -63,6 +63,7 @@ extern PL_EXPORT const PLStringRef kQLFontCodableVariationAttribute;
 extern PL_EXPORT const PLStringRef kQLFontDownloadableStubAttribute;
 extern PL_EXPORT const PLStringRef kQLFontEmojiMLUpscalingTimeoutAttribute;
 extern PL_EXPORT const PLStringRef kQLFontAllowCellularDownloadAttribute;
+extern PL_EXPORT const PLStringRef kQLFontWildcardNameMatchAttribute;
 
 // The entries of kQLFontTraitsAttribute.
 extern PL_EXPORT const PLStringRef kQLFontSymbolicTrait;
@@ -93,8 +94,62 @@ extern PL_EXPORT const double kQLFontWidthExpanded;
 extern PL_EXPORT const double kQLFontWidthExtraExpanded;
 extern PL_EXPORT const double kQLFontWidthUltraExpanded;
 
+// --- Making descriptors
+// Which font a descriptor means is found when it is first needed, and stays.
+
 PL_EXPORT PLTypeID QLFontDescriptorGetTypeID();
 // Null without a name. A size of 0 or less is left out.
 PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateWithNameAndSize(PLStringRef name, double size);
 PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateWithAttributes(PLDictionaryRef attributes);
+PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateWithAttributesAndOptions(PLDictionaryRef attributes,
+                                                                             uint32_t options);
+
+// Copies have the new attributes in place of the old ones; feature settings are added to the old ones.
+PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateCopyWithAttributes(QLFontDescriptorRef descriptor,
+                                                                       PLDictionaryRef attributes);
+PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateCopyWithFeature(QLFontDescriptorRef descriptor,
+                                                                    PLNumberRef type, PLNumberRef selector);
+// The other axes stay as they are. An axis is named by its tag as a number.
+PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateCopyWithVariation(QLFontDescriptorRef descriptor,
+                                                                      PLNumberRef axis, double value);
+// The font of the same family that is bold, italic, ... or null when there is none.
+PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateCopyWithSymbolicTraits(QLFontDescriptorRef descriptor,
+                                                                           uint32_t traits, uint32_t mask);
+PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateCopyWithFamily(QLFontDescriptorRef descriptor,
+                                                                   PLStringRef family);
+
+// --- Matching
+// The installed fonts that have what the descriptor asks for, or only its mandatory attributes when a set
+// of them is given. Null when there are none.
+
+PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateMatchingFontDescriptor(QLFontDescriptorRef descriptor,
+                                                                           PLSetRef mandatoryAttributes);
+PL_EXPORT PLArrayRef QLFontDescriptorCreateMatchingFontDescriptors(QLFontDescriptorRef descriptor,
+                                                                   PLSetRef mandatoryAttributes);
+PL_EXPORT PLArrayRef QLFontDescriptorCreateMatchingFontDescriptorsWithOptions(QLFontDescriptorRef descriptor,
+                                                                              PLSetRef mandatoryAttributes,
+                                                                              uint32_t options);
+
+// --- What descriptors hold and what their fonts are
+
+// Size, matrix, features and whatever else a font is used with are there only when the descriptor has them.
+PL_EXPORT PLTypeRef QLFontDescriptorCopyAttribute(QLFontDescriptorRef descriptor, PLStringRef attribute);
+PL_EXPORT PLDictionaryRef QLFontDescriptorCopyAttributes(QLFontDescriptorRef descriptor);
+// Names in the user's language; the language is the caller's to release.
+PL_EXPORT PLTypeRef QLFontDescriptorCopyLocalizedAttribute(QLFontDescriptorRef descriptor,
+                                                           PLStringRef attribute, PLStringRef* language);
+PL_EXPORT PLStringRef QLFontDescriptorCopyName(QLFontDescriptorRef descriptor, PLStringRef nameKey);
+PL_EXPORT uint32_t QLFontDescriptorGetSymbolicTraits(QLFontDescriptorRef descriptor);
+PL_EXPORT double QLFontDescriptorGetWeight(QLFontDescriptorRef descriptor);
+PL_EXPORT uint32_t QLFontDescriptorGetOptions(QLFontDescriptorRef descriptor);
+PL_EXPORT bool QLFontDescriptorIsSystemUIFont(QLFontDescriptorRef descriptor);
+PL_EXPORT bool QLFontDescriptorIsValid(QLFontDescriptorRef descriptor);  // false once its font file is gone
+PL_EXPORT bool QLFontDescriptorIsVisible(QLFontDescriptorRef descriptor);
+PL_EXPORT bool QLFontDescriptorIsKestrelFont(QLFontDescriptorRef descriptor);
+PL_EXPORT bool QLFontDescriptorHasPostScriptNameAlias(QLFontDescriptorRef descriptor, PLStringRef alias);
+
+// An object that callers attach; copies of the descriptor share it. Set it before other threads see the
+// descriptor.
+PL_EXPORT PLTypeRef QLFontDescriptorGetClientObject(QLFontDescriptorRef descriptor);
+PL_EXPORT void QLFontDescriptorSetClientObject(QLFontDescriptorRef descriptor, PLTypeRef object);
 }

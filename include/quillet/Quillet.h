@@ -2,6 +2,7 @@
 #pragma once
 
 #include <plinth/PLBase.h>
+#include <quillet/QLFont.h>
 #include <quillet/QLLanguage.h>
 #include <quillet/QLSettings.h>
 

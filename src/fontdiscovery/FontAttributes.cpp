@@ -69,6 +69,12 @@ PL_STRING_CONSTANT(kQLFontEmojiMLUpscalingTimeoutAttribute, "QLFontEmojiMLUpscal
 PL_STRING_CONSTANT(kQLFontDisableColorBitmapSizeModificationAttribute,
                    "QLFontDisableColorBitmapSizeModAttribute");
 PL_STRING_CONSTANT(kQLFontAllowCellularDownloadAttribute, "QLFontAllowCellularDownloadAttribute");
+PL_STRING_CONSTANT(kQLFontWildcardNameMatchAttribute, "QLFontWildcardNameMatchAttribute");
+
+PL_STRING_CONSTANT(kQLFontNamesAttribute, "QLFontNames");
+PL_STRING_CONSTANT(kQLFontLocalizedNamesAttribute, "QLFontLocalizedNames");
+PL_STRING_CONSTANT(kQLFontLocalizedLanguageMapAttribute, "language map");
+PL_STRING_CONSTANT(kQLFontLocalizedActualLanguageMapAttribute, "actual language");
 
 PL_STRING_CONSTANT(kQLFontSymbolicTrait, "KXQLFontSymbolicTrait");
 PL_STRING_CONSTANT(kQLFontWeightTrait, "KXQLFontWeightTrait");

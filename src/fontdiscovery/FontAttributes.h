@@ -19,6 +19,13 @@ extern const PLStringRef kQLFontPostScriptNameAliasesAttribute;
 extern const PLStringRef kQLFontWeightAxisValueAttribute;
 extern const PLStringRef kQLFontDisableColorBitmapSizeModificationAttribute;
 
+// The names that a face has found out: dictionaries by name key. The localized ones hold two more under the
+// keys below: the user's first language when the name was looked for, and the language that it is in.
+extern const PLStringRef kQLFontNamesAttribute;
+extern const PLStringRef kQLFontLocalizedNamesAttribute;
+extern const PLStringRef kQLFontLocalizedLanguageMapAttribute;
+extern const PLStringRef kQLFontLocalizedActualLanguageMapAttribute;
+
 enum FontAttributeID : unsigned long {
   kIDName = 1,
   kIDDisplayName = 2,

@@ -5,9 +5,10 @@
 
 #include "core/TPLBase.h"
 #include "fonts/FontTypes.h"
+#include "fonts/face/FontVariation.h"
 #include "fonts/face/TBaseFont.h"
 
-// Option bits of a descriptor and of the matching that it was made by (see DescriptorMatching.h).
+// Option bits of a descriptor and of the matching that it was made by (see MatchingRequest.h).
 enum DescriptorOptions : uint32_t {
   kDescriptorSystemUI = 0x400,
   kDescriptorSystemUIRequest = 0x404,
@@ -25,7 +26,7 @@ class TDescriptor {
   explicit TDescriptor(const PLDictionary* attributes, uint32_t options = 0);
   explicit TDescriptor(const TBaseFont* baseFont, uint32_t options = 0);
   TDescriptor(const TBaseFont* baseFont, const PLDictionary* variation, uint32_t options);
-  TDescriptor(const DRFont* graphicsFont, const PLDictionary* variation);
+  TDescriptor(const DRFont* graphicsFont, const GraphicsVariation& variation);
   TDescriptor(const DRFont* graphicsFont, in_memory_t);
   TDescriptor(const TDescriptor& source, const TBaseFont* baseFont, const PLDictionary* attributes);
   TDescriptor(const TDescriptor& source, uint32_t extraOptions);
@@ -71,14 +72,18 @@ class TDescriptor {
   TPLRef<PLArray> CreateMatchingDescriptors(const PLSet* mandatory, uint32_t options) const;
 
   // --- Derivation (DescriptorDerivation.cpp)
+  static TPLRef<QLFontDescriptor> CreateCopyWithSymbolicTraits(const QLFontDescriptor& source,
+                                                               uint32_t traits, uint32_t mask);
   static TPLRef<TBaseFont> CreateBaseFont(const DRFont* graphicsFont, bool unregistered);
-  static TPLRef<TBaseFont> CreateBaseFont(const PLURL* url, bool unregistered, const PLString* path,
-                                          const PLString* postScriptName);
+  static TPLRef<TBaseFont> CreateBaseFont(const PLURL* url, bool unregistered, const PLString* path = nullptr,
+                                          const PLString* postScriptName = nullptr);
 
  private:
-  void MergeVariationWithBase(const TBaseFont* baseFont, const PLDictionary* variation,
-                              PLMutableDictionary& attributes);
-  void KeepBaseFontOf(const TDescriptor& source);  // unless it is not registered
+  struct Draft;  // what a descriptor that is made from another one will hold (DescriptorDerivation.cpp)
+  TDescriptor(const TDescriptor& source, Draft draft);
+
+  TPLRef<TBaseFont> FindBaseFont(uint32_t options, double size, uint32_t& found) const;
+  double OpticalSizeFor(double size) const;
 
   TPublished<TPLRef<PLDictionary>> fAttributes;
   mutable std::atomic<uint32_t> fOptions{0};

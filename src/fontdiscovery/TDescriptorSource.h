@@ -7,13 +7,15 @@
 
 #include "fontdiscovery/TDescriptor.h"
 
+enum class XTDefaultFamily;
+
 // How two descriptors (or names) sort. The function's address is part of what caches compare.
 using PLComparison = int (*)(PLTypeRef a, PLTypeRef b, void* context);
 
 // What a name look-up may do beside asking the registry.
 enum NameLookup : uint32_t {
-  kNameLookupPreferSystemFonts = 0x1,
-  kNameLookupNoDuplicates = 0x2,
+  kNameLookupPostScriptNameOnly = 0x1,  // not by full names
+  kNameLookupPreferSystemFonts = 0x2,
   kNameLookupSkipCommonNames = 0x4,
   kNameLookupKeepHiddenNames = 0x8,
 };
@@ -25,6 +27,16 @@ struct SystemFontWishes {
   const PLNumber* lineSpacingOverride = nullptr;
   int32_t legibilityWeight = -1;
   bool ignoreLegibilityWeight = false;
+
+  // Only with the name of a text style's font.
+  const PLNumber* sizeCategory = nullptr;
+  const PLNumber* platform = nullptr;
+  const PLString* design = nullptr;
+  const PLNumber* weight = nullptr;
+  const PLNumber* width = nullptr;
+  const PLNumber* grade = nullptr;
+  const PLString* variableSize = nullptr;
+  bool lacksItalic = false;  // italic is asked for and the name is that of an upright font
 };
 
 class TDescriptorSource {
@@ -68,13 +80,15 @@ class TDescriptorSource {
   // --- Defaults (DefaultFonts.cpp)
   TPLRef<QLFontDescriptor> CreateDefaultDescriptor(UIFontFlag ui) const;
   TPLRef<QLFont> CreateDefaultUserFont() const;
+  // The PostScript name of the family's regular face; null without fonts.
+  static TPLRef<PLString> CopyDefaultFontName(XTDefaultFamily family);
   TPLRef<QLFontDescriptor> CopyTailguard() const;  // null only when even the built-in font can't be made
 
-  // --- Font URLs and the descriptors kept by them (FontURLs.cpp)
+  // --- Descriptors of font URLs (DescriptorCache.cpp)
   TPLRef<QLFontDescriptor> CopyDescriptorForFontURL(const PLURL* url, const PLString* path = nullptr,
                                                     const PLString* postScriptName = nullptr) const;
   TPLRef<QLFontDescriptor> CopyDescriptorUncached(const PLURL* url, const PLString* path,
-                                                  const PLString* postScriptName, bool useInfo) const;
+                                                  const PLString* postScriptName, bool mayBeInstance) const;
   TPLRef<QLFontDescriptor> CopyDescriptor(const DRFont* graphicsFont, const PLDictionary* variation) const;
   void PurgeFromCaches(const PLURL* url) const;  // null: everything
   void PurgeFromSplicedFonts(PLTypeRef key) const;
@@ -93,7 +107,7 @@ class TDescriptorSource {
   static TPLRef<PLCharacterSet> CopyPredefinedCharacterSet(const PLString* name, bool force);
   static bool CanLanguageAffectCascadeList(const PLString* language);
 
-  // --- System UI fonts (uifonts/)
+  // --- System UI fonts (uifonts/SystemFonts.cpp, and SystemFonts.h)
   static TPLRef<QLFontDescriptor> CreateDescriptorForUIType(uint32_t type, double size,
                                                             const PLString* language);
   static TPLRef<PLString> TextStyleForUIFontName(const PLString* name);
@@ -101,6 +115,14 @@ class TDescriptorSource {
                                                                const SystemFontWishes& wishes);
   static TPLRef<PLArray> CopySplicedDescriptorsForRequest(const PLDictionary* request, uint32_t options,
                                                           const SystemFontWishes& wishes);
+  static TPLRef<QLFontDescriptor> CreateDescriptorForUIFontDesign(const PLString* design,
+                                                                  const PLDictionary* traits,
+                                                                  uint32_t options,
+                                                                  const SystemFontWishes& wishes);
+  static TPLRef<PLString> FindFontNameForTextStyle(const PLString* style, const PLDictionary* traits,
+                                                   TPLRef<PLString>* variableSize);
+  static TPLRef<PLString> FindFontNameForNameAndTrait(const PLString* name, uint32_t current,
+                                                      uint32_t requested, uint32_t mask);
   static TPLRef<QLFontDescriptor> CopyPossibleSystemUIFontDescriptor(TPLRef<QLFontDescriptor> descriptor,
                                                                      UIFontFlag ui);
   static TPLRef<PLString> GetUIFontFamilyNameForDesign(const PLString* design);

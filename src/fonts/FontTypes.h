@@ -1,15 +1,12 @@
 // Small types that faces, sized fonts and descriptors share.
 #pragma once
 
-#include <plinth/PLBase.h>
+#include <quillet/QLSettings.h>
 
 #include <cstdint>
 
 // What text a font is looked for.
 enum class UIFontFlag : uint32_t { Document = 0, UserInterface = 1 };
-
-// How fallback treats characters that are both text and emoji.
-enum class QLEmojiPolicy : uint32_t { Default = 0, Text = 1, Emoji = 2 };
 
 // Whether a fallback font must cover the first character only, or all of them.
 enum class QLFontFallbackMode : uint32_t { FirstCharacter = 0, AllCharacters = 1 };

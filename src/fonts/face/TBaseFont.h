@@ -24,7 +24,7 @@
 #include "platform/plinth/PLURL.h"
 #include "platform/tracery/DRFont.h"
 
-class TBMPDataCache;
+class TBMPDataCache;  // a counted object
 class TcmapTable;
 namespace OTL {
 class Lookup;
@@ -79,9 +79,12 @@ class TBaseFont : public PLTyped<TBaseFont> {
   virtual bool Equal(const TBaseFont& other) const;
 
   // --- Descriptor attributes, by the number of GetFontAttributeID or by key (BaseFontAttributes.cpp)
+  // Names are localized when the language is asked for.
   virtual TPLRef<const PLObject> CopyAttribute(unsigned long attribute,
                                                TPLRef<PLString>* language = nullptr) const;
   TPLRef<const PLObject> CopyAttribute(const PLString* key, TPLRef<PLString>* language = nullptr) const;
+  // A matrix attribute, 48 bytes of data, as the object that frameworks above know; null for other values.
+  static TPLRef<const PLObject> AdoptKXAffineTransformAttributeValue(TPLRef<const PLObject> value);
   TPLRef<PLDictionary> CreateDescriptorAttributes() const;
   virtual void AddDescriptorAttributes(TInlineVector<PLTypeRef, 30>&,
                                        TInlineVector<TPLRef<const PLObject>, 30>&) const {}
@@ -189,7 +192,8 @@ class TBaseFont : public PLTyped<TBaseFont> {
   virtual TPLRef<PLArray> CopyStippleInstances() const;
   virtual TPLRef<PLString> DebugDescription() const;
 
-  // --- Tables (BaseFontTables.cpp)
+  // --- Tables (BaseFontTables.cpp, BaseFontFormat.cpp)
+  // 0 unknown, 1 OpenType with PostScript outlines, 2 with TrueType ones, 3 TrueType, 4 PostScript, 5 bitmaps
   virtual int GetFormat() const;
   virtual TPLRef<PLNumber> CopyFormat() const;
   virtual TPLRef<PLArray> CopyAvailableTables() const;
@@ -200,7 +204,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
   // 'amor', 'aker', 'alta': the face's own table or the one prebuilt or converted for it.
   const PLData* GetCommonTable(uint32_t tag, uint32_t* realTag = nullptr) const;
   void SetConvertedTables(const PLData* morx, const PLData* ltag) const;
-  const OTL::MergeTable* GetMergeTable() const;
+  const OTL::MergeTable* GetMergeTable() const;  // null also when it merges nothing
   virtual bool HasOpticalBoundsInGPOS() const;
   virtual bool HasCursiveAttachment() const;
 
@@ -258,9 +262,8 @@ class TBaseFont : public PLTyped<TBaseFont> {
   virtual TPLRef<PLData> CopyOTFontFeatureTable() const;
   bool HasOTFontFeatureTable() const;
   // The parsed lookup of a 'GSUB' or 'GPOS' table, kept with the face. The caller holds fLookupLock.
-  std::unordered_map<uint32_t, std::unique_ptr<OTL::Lookup>>& GetLookupCache(bool gpos) const {
-    return fLookups[gpos];
-  }
+  using LookupCache = std::unordered_map<uint32_t, std::shared_ptr<const OTL::Lookup>>;
+  LookupCache& GetLookupCache(bool gpos) const { return fLookups[gpos]; }
   std::mutex& GetLookupLock() const { return fLookupLock; }
   // The first lookup of the face's 'kern' feature: 0 when there is none, 0xFFFF until computed.
   std::atomic<uint16_t>& GetGPOSKernLookup() const { return fGPOSKernLookup; }
@@ -307,8 +310,22 @@ class TBaseFont : public PLTyped<TBaseFont> {
   void SetPostScriptName(const PLString* name) { fPostScriptName.Retain(name); }
 
   // The value of the flags, computed first where a bit is not known yet.
-  uint32_t Flags(uint32_t bits) const;
-  void SetFlags(uint32_t bits, uint32_t known) const;
+  uint32_t Flags(uint32_t bits) const {
+    const uint32_t unknown = bits & ~fKnownFlags.load(std::memory_order_acquire);
+    if (unknown) [[unlikely]]
+      DetermineFontFlags(unknown);
+    return fFontFlags.load(std::memory_order_relaxed) & bits;
+  }
+  // A flag that only the face itself can tell.
+  template <class Determine>
+  bool FlagOnce(FontFlags flag, const Determine& determine) const {
+    if (!(fKnownFlags.load(std::memory_order_acquire) & flag)) SetFlags(determine() ? flag : 0u, flag);
+    return fFontFlags.load(std::memory_order_relaxed) & flag;
+  }
+  void SetFlags(uint32_t bits, uint32_t known) const {
+    fFontFlags.fetch_or(bits, std::memory_order_relaxed);
+    fKnownFlags.fetch_or(known, std::memory_order_release);
+  }
   void DetermineFontFlags(uint32_t requested) const;
   void UpdateFontFlags(const PLDictionary* properties) const;
   void InitAnnexTables() const;
@@ -319,11 +336,16 @@ class TBaseFont : public PLTyped<TBaseFont> {
   TPLRef<PLURL> fValidatorKey;  // under which the validator knows this font
   TPublished<TPLRef<DRFont>> fGraphicsFont;
 
-  mutable std::atomic<uint32_t> fTableFlags{0};
+  mutable std::atomic<uint32_t> fTableFlags{0};  // TableFlags
   mutable std::atomic<uint32_t> fFontFlags;
   mutable std::atomic<uint32_t> fKnownFlags;
 
  private:
+  TPLRef<DRFont> CopyStandInFont() const;
+  const PLData* LoadCommonTable(size_t index) const;
+  uint32_t KeepAnnexTable(size_t index, const PLData* data) const;  // the flag that tells it is kept, or 0
+  void SetTableFlags(uint32_t bits) const { fTableFlags.fetch_or(bits, std::memory_order_release); }
+
   static constexpr size_t kCommonTables = 7;
   TPublished<TPLRef<PLData>> fCommonTables[kCommonTables];
   mutable std::atomic<int32_t> fPriority{-1};
@@ -333,7 +355,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
   TPublished<TPLRef<PLCharacterSet>> fDefaultComposites[2];
   TPublished<TPLRef<PLCharacterSet>> fCharacterSet;
   mutable std::atomic<long> fGlyphCount{-1};
-  TPublished<std::unique_ptr<TBMPDataCache>> fBMPDataCache;
+  TPublished<TPLRef<TBMPDataCache>> fBMPDataCache;
   TPublished<std::unique_ptr<std::unordered_map<char32_t, uint16_t>>> fSynthesizedGlyphs;
   TPublished<std::unique_ptr<SpaceAndJoinerGlyphs>> fSpaceAndJoinerGlyphs;
   TPublished<std::unique_ptr<TTraitsValues>> fTraitsValues;
@@ -343,7 +365,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
   mutable std::atomic<uint32_t> fPlatformFont{0};
 
   mutable std::mutex fLookupLock;
-  mutable std::unordered_map<uint32_t, std::unique_ptr<OTL::Lookup>> fLookups[2];  // 'GSUB', 'GPOS'
+  mutable LookupCache fLookups[2];  // 'GSUB', 'GPOS'
   mutable std::atomic<uint16_t> fGPOSKernLookup{0xFFFF};
 
   mutable std::mutex fRetainedObjectsLock;
@@ -351,5 +373,5 @@ class TBaseFont : public PLTyped<TBaseFont> {
   mutable std::vector<std::unique_ptr<uint16_t[]>> fKerningData;
   mutable std::unordered_map<uintptr_t, TPLRef<const PLObject>> fRetainedObjects[5];
 
-  mutable std::atomic<const OTL::MergeTable*> fMergeTable{nullptr};  // all ones: none
+  TPublished<std::unique_ptr<OTL::MergeTable>> fMergeTable;
 };

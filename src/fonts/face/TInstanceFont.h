@@ -3,6 +3,7 @@
 
 #include <optional>
 
+#include "fonts/face/FontVariation.h"
 #include "fonts/face/TBaseFont.h"
 
 class TInstanceFont final : public TBaseFont {
@@ -11,8 +12,8 @@ class TInstanceFont final : public TBaseFont {
 
   TInstanceFont(const TBaseFont& base, const PLDictionary* variation);
   TInstanceFont(const TBaseFont& base, is_validated_t, const PLDictionary* variation);  // for an optical size
-  TInstanceFont(const DRFont* graphicsFont, const PLDictionary* variation);
-  TInstanceFont(const DRFont* graphicsFont, const PLDictionary* variation, is_unregistered_t);
+  TInstanceFont(const DRFont* graphicsFont, const GraphicsVariation& variation);
+  TInstanceFont(const DRFont* graphicsFont, const GraphicsVariation& variation, is_unregistered_t);
   TInstanceFont(const TInstanceFont& other);
   void destroy() const override { delete this; }
 
@@ -28,7 +29,6 @@ class TInstanceFont final : public TBaseFont {
   uint32_t GetSymbolicTraitsInternal() const override;
   bool HasDerivedOpticalSize() const override { return fUnvariedFont != nullptr; }
   TPLRef<DRFont> CopyGraphicsFont() const override;
-  TPLRef<PLArray> CopyStippleInstances() const override;
   const PLString* GetPresetFallbacksKey() const override;
   const DRFont* GetGraphicsFont() const override;
   const DRFont* GetGraphicsFontForNames() const override;
@@ -39,11 +39,14 @@ class TInstanceFont final : public TBaseFont {
   TPLRef<PLString> DebugDescription() const override;
 
  private:
-  void InitWithVariation(const DRFont* graphicsFont, const PLDictionary* graphicsVariation,
-                         const PLDictionary* validated);
+  static TPLRef<DRFont> CopyGraphicsFontOfBase(const TBaseFont& base, const PLDictionary* variation);
+  void InitFromBase(const TBaseFont& base, const DRFont* font, const PLDictionary* variation);
+  void InitFromGraphicsFont(const GraphicsVariation& variation);
+  void SetVariation(TPLRef<PLDictionary> variation);
 
   TPLRef<PLDictionary> fVariation;  // axis tag to value
   TPublished<TPLRef<PLString>> fStyleName;
+  TPublished<TPLRef<PLString>> fFullName;
   std::optional<double> fWeight;
   TPLRef<DRFont> fVariedFont;
   TPLRef<DRFont> fUnvariedFont;  // kept by instances for an optical size

@@ -124,7 +124,9 @@ class TFont {
   // --- Variations (FontVariations.cpp)
   const int16_t* GetVariationValues(size_t* count) const;  // normalized; null for plain fonts
   bool HasDerivedOpticalSize() const;
-  static bool DerivedOpticalFont(TPLRef<QLFontDescriptor>& descriptor, double size, uint32_t& options);
+  // Replaces the descriptor of a font that is to stand in for this one by that for its size, and passes on
+  // what this font hands down. False without a descriptor.
+  bool DerivedOpticalFont(TPLRef<QLFontDescriptor>& descriptor, double size, uint32_t& options) const;
 
   // --- Shaping data (FontShapingData.cpp)
   void InitShapingGlyphs() const;
@@ -135,6 +137,9 @@ class TFont {
   bool ShapesAnyPreferredLanguage() const;
   TPLRef<PLSet> ShapingLanguages() const;
   bool IsSystemUIFontAndForShaping(bool* forShaping = nullptr) const;
+  // Whether a font that stands in for this one gets the setting too.
+  bool ShouldPropagateFeatureSetting(const TFontFeatureSettingList& settings, uint16_t type,
+                                     uint16_t selector) const;
 
   // --- Fallback fonts (FallbackFonts.cpp)
   static TPLRef<PLArray> UserFallbacksForLanguage(const PLString* language, QLEmojiPolicy* policy);

@@ -4,15 +4,15 @@
 // font descriptors.
 #pragma once
 
+#include <functional>
+#include <string>
+#include <vector>
+
 #include "platform/plinth/PLArray.h"
 #include "platform/plinth/PLData.h"
 #include "platform/plinth/PLDictionary.h"
 #include "platform/plinth/PLError.h"
 #include "platform/plinth/PLURL.h"
-
-#include <functional>
-#include <string>
-#include <vector>
 
 enum XTScope : uint32_t { kXTScopeProcess = 1, kXTScopeUser = 2, kXTScopeSession = 4, kXTScopeAll = 7 };
 
@@ -29,6 +29,20 @@ enum XTOptions : uint32_t {
   kXTNoDownloads = 0x400000,
 };
 
+enum class XTErrorCode : PLIndex {
+  None = 0,
+  FileMissing = 101,
+  NoAccess = 102,
+  NotAFont = 103,
+  DamagedFont = 104,
+  AlreadyRegistered = 105,  // in this scope
+  SystemLimit = 106,        // the list of registered fonts cannot be kept
+  NotRegistered = 201,
+  RequiredBySystem = 203,  // installed in a font folder
+  NameTaken = 305,         // by another font of this scope
+};
+extern const PLStringRef kXTErrorDomain;
+
 // Folders that are searched in place of the system's; empty restores those. For tests and embedders.
 void XTSetFontFolders(std::vector<std::string> folders);
 
@@ -37,16 +51,27 @@ TPLRef<PLArray> XTCopyFontsWithProperties(const PLDictionary* properties, uint32
 TPLRef<PLArray> XTCopyAvailableFontURLs(uint32_t scopes, uint32_t options);
 TPLRef<PLURL> XTCopyFontForCharacter(char32_t character, uint32_t scopes, uint32_t options);
 
-std::span<const PLString* const> XTGetCommonFontNames();
+// The families for text that names none: as set in the preferences "DefaultSansSerifFamily",
+// "DefaultSerifFamily" and "DefaultMonospacedFamily", else what fontconfig gives. Null without fonts.
+enum class XTDefaultFamily { SansSerif, Serif, Monospaced };
+TPLRef<PLString> XTCopyDefaultFamilyName(XTDefaultFamily family);
+
+// Names that surely belong to no font of the system's interface. Empty: each is asked there first.
+inline std::span<const PLString* const> XTGetCommonFontNames() { return {}; }
 TPLRef<PLArray> XTCopyAvailableFamilyNames(uint32_t scopes, uint32_t options);
+// In that language where a family has such a name.
 TPLRef<PLArray> XTCopyFamilyNamesForLanguage(const PLString* language, uint32_t scopes, uint32_t options);
 TPLRef<PLArray> XTCopyAvailableFontNames(uint32_t scopes, uint32_t options);
 
-TPLRef<PLDictionary> XTCopyPropertyForFonts(const PLArray* urls, const PLString* key, uint32_t scopes);     // URL to value
-TPLRef<PLDictionary> XTCopyPropertiesForFonts(const PLArray* urls, const PLSet* keys, uint32_t scopes);     // URL to dictionary
-TPLRef<PLDictionary> XTCopyPropertiesForFont(const PLURL* url, const PLSet* keys, uint32_t scopes);         // null when nothing is known
+TPLRef<PLDictionary> XTCopyPropertyForFonts(const PLArray* urls, const PLString* key,
+                                            uint32_t scopes);  // URL to value
+TPLRef<PLDictionary> XTCopyPropertiesForFonts(const PLArray* urls, const PLSet* keys,
+                                              uint32_t scopes);  // URL to dictionary
+TPLRef<PLDictionary> XTCopyPropertiesForFont(const PLURL* url, const PLSet* keys,
+                                             uint32_t scopes);  // null when nothing is known
 // URL to name, and under kXTFontPropertyForFontsLanguageMap URL to the language of that name.
-TPLRef<PLDictionary> XTCopyLocalizedNameForFonts(const PLString* key, const PLArray* urls, const PLArray* languages, uint32_t scopes);
+TPLRef<PLDictionary> XTCopyLocalizedNameForFonts(const PLString* key, const PLArray* urls,
+                                                 const PLArray* languages, uint32_t scopes);
 extern const PLStringRef kXTFontPropertyForFontsLanguageMap;
 
 struct XTFailure {
@@ -68,7 +93,8 @@ uint32_t XTFontGetFontToken(const PLURL* url);  // a number that stays the font'
 TPLRef<PLURL> XTCopyFontURLWithFontToken(uint32_t token);
 
 // Called after each change, outside the registry's lock, with the URL texts of fonts gone and come.
-void XTSetFrameworkFontChangedCallback(void (*callback)(const PLArray* removed, const PLArray* added));
+using XTFontsChangedCallback = void (*)(const PLArray* removed, const PLArray* added);
+void XTSetFrameworkFontChangedCallback(XTFontsChangedCallback callback);
 extern const PLStringRef kXTFontChangedNotification;
 
 // How two values of such a property match is known to the layer above, which sets this once.

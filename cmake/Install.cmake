@@ -1,0 +1,17 @@
+# What `cmake --install` gives: the library, its headers, a CMake package and a pkg-config file.
+include(CMakePackageConfigHelpers)
+
+set(PACKAGE_FOLDER ${CMAKE_INSTALL_LIBDIR}/cmake/quillet)
+
+install(TARGETS quillet EXPORT quillet)
+install(DIRECTORY include/ DESTINATION ${CMAKE_INSTALL_INCLUDEDIR})
+
+# The exported targets need nothing else, so they are the whole package.
+install(EXPORT quillet NAMESPACE quillet:: FILE quillet-config.cmake DESTINATION ${PACKAGE_FOLDER})
+write_basic_package_version_file(quillet-config-version.cmake COMPATIBILITY SameMajorVersion)
+install(FILES ${PROJECT_BINARY_DIR}/quillet-config-version.cmake DESTINATION ${PACKAGE_FOLDER})
+
+# Relative to the file itself, so that the installed folder can be moved.
+file(RELATIVE_PATH PREFIX_FROM_PC ${CMAKE_INSTALL_FULL_LIBDIR}/pkgconfig ${CMAKE_INSTALL_PREFIX})
+configure_file(cmake/quillet.pc.in quillet.pc @ONLY)
+install(FILES ${PROJECT_BINARY_DIR}/quillet.pc DESTINATION ${CMAKE_INSTALL_LIBDIR}/pkgconfig)

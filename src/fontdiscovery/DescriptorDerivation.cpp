@@ -1,0 +1,288 @@
+// Descriptors made from other descriptors: with more attributes, at other axis values, with other traits.
+// A copy keeps the face of its source for as long as the new attributes can't mean another one.
+#include <algorithm>
+#include <cmath>
+
+#include "core/Collections.h"
+#include "fontdiscovery/FontTraits.h"
+#include "fontdiscovery/TDescriptorSource.h"
+#include "fonts/face/FontVariation.h"
+#include "fonts/face/TInstanceFont.h"
+#include "uifonts/SystemFonts.h"
+
+struct TDescriptor::Draft {
+  explicit Draft(const TDescriptor& source)
+      : attributes(source.GetAttributes(true)), options(source.Options() & ~kDescriptorResolved) {
+    const TBaseFont* font = source.BaseFontIfKnown();
+    if (font && font->IsRegistered()) Bind(PLShare(font));
+  }
+
+  bool isBound() const { return options & kDescriptorResolved; }
+  void Bind(TPLRef<TBaseFont> font) {
+    baseFont = std::move(font);
+    options |= kDescriptorResolved;
+  }
+  void Unbind() {
+    baseFont = nullptr;
+    options &= ~kDescriptorResolved;
+  }
+
+  void AddFeatureSettings(PLTypeRef settings);
+  void AddTraits(const TDescriptor& source, PLTypeRef value);
+  void AddVariation(const TDescriptor& source, uint32_t sourceOptions, const PLDictionary* variation);
+  void MergeVariationWithBase(const TBaseFont* font, const PLDictionary* variation);
+  TPLRef<TBaseFont> CreateInstance(const TBaseFont& font, const PLArray* axes, bool forOpticalSize) const;
+
+  TPLMutableDictionary attributes;
+  uint32_t options;
+  TPLRef<TBaseFont> baseFont;
+};
+
+TDescriptor::TDescriptor(const TDescriptor& source, Draft draft)
+    : fOptions(draft.options), fClientObject(source.fClientObject) {
+  fAttributes.publish(std::move(draft.attributes));
+  if (draft.baseFont) fBaseFont.publish(std::move(draft.baseFont));
+}
+
+// --- With more attributes
+
+namespace {
+
+const PLNumber* OpticalSizeIn(const PLDictionary* variation) {
+  return variation ? variation->value<PLNumber>(&kOpticalSizeAxis) : nullptr;
+}
+
+bool HasAny(const PLDictionary* dictionary, std::initializer_list<const PLString*> keys) {
+  return std::any_of(keys.begin(), keys.end(),
+                     [&](const PLString* key) { return dictionary->contains(key); });
+}
+
+// Whether all that is new says how the font is used, and nothing which one it is.
+bool SelectsNoFont(const PLDictionary* attributes) {
+  return std::all_of(attributes->entries().begin(), attributes->entries().end(), [](const auto& entry) {
+    return PLEqual(entry.key, kQLFontFeatureSettingsAttribute) || PLEqual(entry.key, kQLFontSizeAttribute) ||
+           PLEqual(entry.key, kQLFontOpticalSizeAttribute);
+  });
+}
+
+bool MeansAnotherFace(const TBaseFont* font, const PLDictionary* attributes) {
+  const auto* traits = attributes->value<PLDictionary>(kQLFontTraitsAttribute);
+  if (traits && HasAny(traits, {kQLFontGradeTrait, kQLFontUIFontDesignTrait})) return true;
+  if (HasAny(attributes, {kQLFontLanguageAwareLineHeightRatioAttribute, kQLFontLineSpacingOverrideAttribute,
+                          kQLFontLegibilityWeightAttribute, kQLFontIgnoreLegibilityWeightAttribute}))
+    return true;
+  return font && font->IsOpticalFont() &&
+         HasAny(attributes, {kQLFontSizeAttribute, kQLFontOpticalSizeAttribute});
+}
+
+}  // namespace
+
+TDescriptor::TDescriptor(const TDescriptor& source, const PLDictionary* attributes)
+    : TDescriptor(source, [&] {
+        Draft draft(source);
+        if (!attributes) return draft;
+        const uint32_t sourceOptions = source.Options();
+        if (sourceOptions & kDescriptorResolved) {
+          if (SelectsNoFont(attributes)) draft.Bind(PLShare(source.BaseFontIfKnown()));
+          draft.options |= kDescriptorCopiedWithAttributes;
+        }
+        if (draft.isBound() && MeansAnotherFace(source.BaseFontIfKnown(), attributes)) draft.Unbind();
+
+        for (const auto& [key, value, hash] : attributes->entries()) {
+          if (PLEqual(key, kQLFontFeatureSettingsAttribute)) {
+            draft.AddFeatureSettings(value);
+          } else {
+            draft.attributes->set(key, value);
+          }
+        }
+        if (const auto* variation = attributes->value<PLDictionary>(kQLFontVariationAttribute)) {
+          draft.AddVariation(source, sourceOptions, variation);
+        }
+        if (PLTypeRef traits = attributes->value(kQLFontTraitsAttribute)) draft.AddTraits(source, traits);
+        return draft;
+      }()) {}
+
+void TDescriptor::Draft::AddFeatureSettings(PLTypeRef settings) {
+  const auto* added = PLCast<PLArray>(settings);
+  if (!added) {
+    attributes->remove(kQLFontFeatureSettingsAttribute);
+    return;
+  }
+  const TPLMutableArray all(attributes->value<PLArray>(kQLFontFeatureSettingsAttribute));
+  all->append(added);
+  attributes->set(kQLFontFeatureSettingsAttribute, all.get());
+}
+
+void TDescriptor::Draft::AddTraits(const TDescriptor& source, PLTypeRef value) {
+  const auto* traits = PLCast<PLDictionary>(value);
+  if (!traits) {
+    attributes->remove(kQLFontTraitsAttribute);
+    return;
+  }
+  const TBaseFont* font = source.GetBaseFont();
+  if (!font) return;
+  if (font->IsTextStyleFont() || font->GetDesignUITrait()) {
+    const auto* old = source.GetAttributes(true)->value<PLDictionary>(kQLFontTraitsAttribute);
+    if (old && old->count()) {
+      const TPLMutableDictionary merged(old);
+      SetValuesToDictionaryFromDictionary(*merged, traits);
+      attributes->set(kQLFontTraitsAttribute, merged.get());
+    }
+  }
+  if (const uint32_t symbolic = GetSymbolicTraitsFromTraits(traits)) {
+    SystemUIFontAttributesForSymbolicTraits(*attributes, symbolic, symbolic, source);
+  }
+}
+
+// --- At other axis values
+
+void TDescriptor::Draft::AddVariation(const TDescriptor& source, uint32_t sourceOptions,
+                                      const PLDictionary* variation) {
+  const TBaseFont* font = source.GetBaseFont();
+  if (!font) return;
+  if (!(sourceOptions & kDescriptorResolved)) options |= source.Options() & ~kDescriptorResolved;
+  if (const PLNumber* size = OpticalSizeIn(variation)) {
+    if (!PLEqual(size, OpticalSizeIn(font->CopyVariation()))) options &= ~kDescriptorOpticalSizeChosen;
+  }
+  MergeVariationWithBase(font, variation);
+}
+
+void TDescriptor::Draft::MergeVariationWithBase(const TBaseFont* font, const PLDictionary* variation) {
+  const auto axes = font ? font->CopyVariationAxes() : nullptr;
+  if (!axes) return;
+  const auto current = font->CopyVariation();
+
+  // An instance for an optical size is kept as one, unless another size is asked for.
+  const bool isForOpticalSize = options & kDescriptorOpticalSizeChosen;
+  const PLNumber* size = OpticalSizeIn(variation);
+  const PLNumber* currentSize = OpticalSizeIn(current);
+  bool keepsSize = false;
+  if (font->HasDerivedOpticalSize() && (!current || !size || currentSize)) {
+    keepsSize = !size || (currentSize && std::abs(size->real() - currentSize->real()) < 0.0001);
+  }
+  const bool forOpticalSize = keepsSize || isForOpticalSize;
+  if (!forOpticalSize && current) {
+    // The name is that of the current instance, so the next search has to go by the file.
+    const auto valid = CreateValidVariation(axes, variation);
+    const auto url = valid && !PLEqual(valid, current) ? font->CopyAttribute(kQLFontURLAttribute) : nullptr;
+    if (url) {
+      attributes->remove(kQLFontNameAttribute);
+      attributes->set(kQLFontURLAttribute, url.get());
+    }
+  }
+
+  if (current) {
+    const auto merged = current->count() && variation->count()
+                            ? CreateMergedVariation(axes, current, variation)
+                            : PLShare(variation);
+    const bool changes = variation->count() && !PLEqual(variation, current) &&
+                         !PLEqual(CreateValidVariation(axes, merged), current);
+    if (!changes) {
+      attributes->remove(kQLFontVariationAttribute);
+      return Bind(PLShare(font));
+    }
+    attributes->set(kQLFontVariationAttribute, merged.get());
+  }
+
+  Bind(CreateInstance(*font, axes, forOpticalSize));
+  const auto* kept = attributes->value<PLDictionary>(kQLFontVariationAttribute);
+  const bool namesInstance = forOpticalSize && !keepsSize &&
+                             (attributes->contains(kQLFontDescriptorTextStyleAttribute) ||
+                              IsNamedInstance(font->CopyGraphicsFont()));
+  if (namesInstance || (kept && !kept->count())) attributes->remove(kQLFontVariationAttribute);
+}
+
+TPLRef<TBaseFont> TDescriptor::Draft::CreateInstance(const TBaseFont& font, const PLArray* axes,
+                                                     bool forOpticalSize) const {
+  const auto* variation = attributes->value<PLDictionary>(kQLFontVariationAttribute);
+  if (!forOpticalSize) {
+    const auto graphicsFont = font.CopyGraphicsFont();
+    const auto values =
+        VariationsForGraphicsFontByAddingVariation(graphicsFont, AddDefaultsToVariation(axes, variation));
+    return PLMake<TInstanceFont>(graphicsFont.get(), values, TBaseFont::is_unregistered_t());
+  }
+  const auto valid = CreateValidVariation(axes, variation);
+  if (const TBaseFont* component = GetTenuousComponentFont(&font)) {
+    return CreateTenuousComponentFont(*component, valid);
+  }
+  return PLMake<TInstanceFont>(font, TInstanceFont::is_validated_t(), valid.get());
+}
+
+TDescriptor::TDescriptor(const TDescriptor& source, const PLNumber* axis, double value, uint32_t extraOptions)
+    : TDescriptor(source, [&] {
+        const TBaseFont* font = source.GetBaseFont();
+        Draft draft(source);
+        draft.options |= extraOptions;
+        const auto variation = CopyVariationWithValue(nullptr, axis, value);
+        draft.attributes->set(kQLFontVariationAttribute, variation.get());
+        draft.MergeVariationWithBase(font, variation);
+        return draft;
+      }()) {}
+
+// --- With a feature
+
+namespace {
+
+TPLRef<PLDictionary> CreateFeatureSetting(const PLNumber* type, const PLNumber* selector) {
+  return PLDictionary::Make(
+      {{PLSTR("QLFeatureTypeIdentifier"), type}, {PLSTR("QLFeatureSelectorIdentifier"), selector}});
+}
+
+}  // namespace
+
+TDescriptor::TDescriptor(const TDescriptor& source, const PLNumber* featureType,
+                         const PLNumber* featureSelector)
+    : TDescriptor(source, [&] {
+        Draft draft(source);
+        if (const auto setting = CreateFeatureSetting(featureType, featureSelector)) {
+          draft.AddFeatureSettings(PLArray::Make({setting.get()}));
+        }
+        return draft;
+      }()) {}
+
+// --- With other traits
+
+TPLRef<QLFontDescriptor> TDescriptor::CreateCopyWithSymbolicTraits(const QLFontDescriptor& source,
+                                                                   uint32_t traits, uint32_t mask) {
+  // How the font is used: no face of a family stands for these.
+  constexpr uint32_t kUses = kTraitVertical | kTraitForInterface;
+  const TDescriptor& descriptor = source.object;
+  const TBaseFont* font = descriptor.GetBaseFont();
+  if (!font) return nullptr;
+  const uint32_t uses = traits & mask & kUses;
+  uint32_t base = traits & ~kUses;
+  const auto traitsOf = [](uint32_t symbolic) {
+    return PLDictionary::Make({{kQLFontSymbolicTrait, PLNumber::Make(symbolic).get()}});
+  };
+  if (!(mask & ~kUses)) {
+    const auto attributes = PLDictionary::Make({{kQLFontTraitsAttribute, traitsOf(uses | base).get()}});
+    return TPLBase_NEW<QLFontDescriptor>(descriptor, attributes.get());
+  }
+
+  auto variant = font->CreateVariantWithSymbolicTraits(&base, mask & ~kUses, &source);
+  if (!variant) return nullptr;
+  const PLDictionary* attributes = descriptor.GetAttributes(true);
+  const bool hasOnlyName = attributes->count() == 1 && attributes->contains(kQLFontNameAttribute);
+  const bool rebuild = !variant->object.IsSystemUIFont() && !hasOnlyName && !font->IsRegistered();
+  if (!(uses & kTraitVertical) && !rebuild) return variant;
+
+  const TPLMutableDictionary merged(attributes);
+  SetValuesToDictionaryFromDictionary(*merged, variant->object.GetAttributes(true));
+  if (uses & kTraitVertical) merged->set(kQLFontTraitsAttribute, traitsOf(uses | base).get());
+  return TPLBase_NEW<QLFontDescriptor>(merged.get(), descriptor.Options());
+}
+
+// --- The face of a graphics font or a font file
+
+TPLRef<TBaseFont> TDescriptor::CreateBaseFont(const DRFont* graphicsFont, bool unregistered) {
+  if (!graphicsFont) return nullptr;
+  if (unregistered) return PLMake<TBaseFont>(graphicsFont, TBaseFont::is_unregistered_t());
+  return PLMake<TBaseFont>(graphicsFont);
+}
+
+TPLRef<TBaseFont> TDescriptor::CreateBaseFont(const PLURL* url, bool unregistered, const PLString* path,
+                                              const PLString* postScriptName) {
+  if (auto spliced = CreateSplicedFont(url)) return spliced;
+  if (unregistered) return PLMake<TBaseFont>(url, postScriptName, TBaseFont::is_unregistered_t());
+  return PLMake<TBaseFont>(url, path, postScriptName);
+}

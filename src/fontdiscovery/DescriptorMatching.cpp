@@ -1,0 +1,224 @@
+// How a descriptor finds its font. What it holds decides the road: nothing, a text style or a design of the
+// user interface, the name of a font, or other attributes that select fonts.
+#include "core/Containers.h"
+#include "fontdiscovery/DescriptorSorting.h"
+#include "fontdiscovery/FontAttributes.h"
+#include "fontdiscovery/MatchingRequest.h"
+#include "uifonts/SystemFonts.h"
+
+namespace {
+
+// What an answer takes over from the descriptor that asked: its options, and the characters it wants.
+class Finisher {
+ public:
+  explicit Finisher(const TDescriptor& request)
+      : fOptions(request.Options() & ~kDescriptorResolved),
+        fCharacters(Characters(request.GetAttributes(request.IsResolved()))) {}
+
+  bool hasNothingToAdd() const { return !fOptions && !fCharacters; }
+
+  TPLRef<QLFontDescriptor> finish(TPLRef<QLFontDescriptor> match) const {
+    if (!match || hasNothingToAdd() || (!fCharacters && match->object.Options() & fOptions)) return match;
+    return remake(*match);
+  }
+
+  TPLRef<QLFontDescriptor> remake(const QLFontDescriptor& match) const {
+    if (!fCharacters) return TPLBase_NEW<QLFontDescriptor>(match.object, fOptions);
+    const auto component = PLDictionary::Make({{kQLFontCharacterSetAttribute, fCharacters}});
+    return TPLBase_NEW<QLFontDescriptor>(CreateComponentFont(match.object.GetBaseFont(), component).get(),
+                                         fOptions);
+  }
+
+ private:
+  static const PLCharacterSet* Characters(const PLDictionary* attributes) {
+    return attributes ? attributes->value<PLCharacterSet>(kQLFontCharacterSetAttribute) : nullptr;
+  }
+
+  const uint32_t fOptions;
+  const PLCharacterSet* fCharacters;
+};
+
+}  // namespace
+
+// --- One font
+
+TPLRef<QLFontDescriptor> TDescriptor::CreateMatchingDescriptor(const PLSet* mandatory, double size,
+                                                               uint32_t options) const {
+  const PLDictionary* attributes = GetAttributes(false);
+  const auto value = [&](const PLString* key) { return attributes ? attributes->value(key) : nullptr; };
+  uint32_t kept = (options & kMatchKept) | Options();
+  if (!(kept & GetSystemUIFontOptions()) && value(kQLFontDescriptorTextStyleAttribute)) {
+    kept |= kDescriptorSystemUIRequest;
+  }
+  if (PLIntegerOfText(value(kQLFontEnabledAttribute)).value_or(0)) options |= kMatchEnabledOnly;
+  if (mandatory) return CreateMatchingDescriptorInternal(mandatory, options);
+
+  const TBaseFont* known = BaseFontIfKnown();
+  const auto* variation = PLCast<PLDictionary>(value(kQLFontVariationAttribute));
+  const bool isAsAskedFor = (size < 0 || size == PLDoubleOfText(value(kQLFontSizeAttribute)).value_or(0)) &&
+                            kept == Options() && !(variation && variation->count());
+  TPLRef<TBaseFont> font;
+  if ((known && !known->IsOpticalFont()) || isAsAskedFor) {
+    InitBaseFont(options);
+    font.Retain(BaseFontIfKnown());
+    const auto* traits = PLCast<PLDictionary>(value(kQLFontTraitsAttribute));
+    if (!kept && (GetTenuousComponentFont(font) || (traits && traits->contains(kQLFontUIFontDesignTrait)))) {
+      kept = kDescriptorSystemUIRequest;
+    }
+    kept |= Options() & kDescriptorOpticalSizeChosen;
+  } else {
+    const TDescriptor fresh(GetAttributes(true), kept);
+    fresh.InitBaseFont(options, size);
+    font.Retain(fresh.BaseFontIfKnown());
+    kept |= fresh.Options() & (kDescriptorSystemUIRequest | kDescriptorOpticalSizeChosen);
+  }
+  return font ? TPLBase_NEW<QLFontDescriptor>(font.get(), kept) : nullptr;
+}
+
+namespace {
+
+// A request as it is read: values of another type than expected count as absent.
+struct Request {
+  explicit Request(const PLDictionary& attributes)
+      : attributes(attributes),
+        textStyle(attributes.value<PLString>(kQLFontDescriptorTextStyleAttribute)),
+        traits(attributes.value<PLDictionary>(kQLFontTraitsAttribute)) {
+    wishes.language = attributes.value<PLString>(kQLFontDescriptorLanguageAttribute);
+    wishes.lineHeightRatio = attributes.value<PLNumber>(kQLFontLanguageAwareLineHeightRatioAttribute);
+    wishes.lineSpacingOverride = attributes.value<PLNumber>(kQLFontLineSpacingOverrideAttribute);
+    if (const auto* weight = attributes.value<PLNumber>(kQLFontLegibilityWeightAttribute)) {
+      wishes.legibilityWeight = int32_t(weight->integer());
+    }
+    const auto* ignore = attributes.value<PLBoolean>(kQLFontIgnoreLegibilityWeightAttribute);
+    wishes.ignoreLegibilityWeight = ignore && ignore->value;
+    if (!traits) return;
+    design = traits->value<PLString>(kQLFontUIFontDesignTrait);
+    weight = traits->value<PLNumber>(kQLFontWeightTrait);
+    symbolic = traits->value<PLNumber>(kQLFontSymbolicTrait);
+  }
+
+  const PLDictionary& attributes;
+  const PLString* textStyle;
+  const PLDictionary* traits;
+  const PLString* design = nullptr;
+  const PLNumber* weight = nullptr;
+  const PLNumber* symbolic = nullptr;
+  SystemFontWishes wishes;
+};
+
+TPLRef<QLFontDescriptor> FindByDesign(const Request& request, uint32_t options) {
+  if (request.design) {
+    return TDescriptorSource::CreateDescriptorForUIFontDesign(request.design, request.traits, options,
+                                                              request.wishes);
+  }
+  const TPLMutableDictionary traits(request.traits);
+  traits->set(kQLFontUIFontDesignTrait, kQLFontUIFontDesignDefault);
+  return TDescriptorSource::CreateDescriptorForUIFontDesign(kQLFontUIFontDesignDefault, traits, options,
+                                                            request.wishes);
+}
+
+TPLRef<QLFontDescriptor> FindByTextStyle(const Request& request, uint32_t options) {
+  const std::u16string_view style = request.textStyle->view();
+  if (style.starts_with(u"QLFont") && style.ends_with(u"Usage") && (request.weight || request.design)) {
+    if (auto found = FindByDesign(request, options)) return found;
+  }
+  TPLRef<PLString> variableSize;
+  auto name = TDescriptorSource::FindFontNameForTextStyle(request.textStyle, nullptr, &variableSize);
+  if (!name) return nullptr;
+
+  SystemFontWishes wishes = request.wishes;
+  constexpr uint32_t kItalic = 0x1;
+  if (const auto traits = request.symbolic ? uint32_t(request.symbolic->integer()) : 0) {
+    name = TDescriptorSource::FindFontNameForNameAndTrait(name, 0, traits, traits);
+    if (!name) return nullptr;
+    wishes.lacksItalic = traits & kItalic && name->view().find(u"Italic") == std::u16string_view::npos;
+  }
+  wishes.variableSize = variableSize;
+  wishes.sizeCategory = request.attributes.value<PLNumber>(kQLFontSizeCategoryAttribute);
+  wishes.platform = request.attributes.value<PLNumber>(kQLFontTextStylePlatformAttribute);
+  wishes.design = PLEqual(request.design, kQLFontUIFontDesignDefault) ? nullptr : request.design;
+  wishes.weight = request.weight;
+  if (request.traits) {
+    wishes.width = request.traits->value<PLNumber>(kQLFontWidthTrait);
+    wishes.grade = request.traits->value<PLNumber>(kQLFontGradeTrait);
+  }
+  return TDescriptorSource::CopySplicedDescriptorForName(name, wishes);
+}
+
+// The name of the font when nothing else in the request selects one.
+const PLString* OnlyNameIn(const PLDictionary& attributes) {
+  for (const auto& [key, value, hash] : attributes.entries()) {
+    if (!PLEqual(key, kQLFontNameAttribute) && !PLEqual(key, kQLFontPostScriptNameAttribute) &&
+        IsSearchableAttribute(PLCast<PLString>(key)))
+      return nullptr;
+  }
+  const auto* name = attributes.value<PLString>(kQLFontNameAttribute);
+  return name ? name : attributes.value<PLString>(kQLFontPostScriptNameAttribute);
+}
+
+TPLRef<QLFontDescriptor> FindByAttributes(const Request& request, const PLSet* mandatory, uint32_t options) {
+  const PLSet* keys = mandatory;
+  options |= kMatchNames;
+  if (!mandatory && request.symbolic &&
+      !CopyMandatoryMatchableRequest(&request.attributes, GetMatchableNameAttributes())->count()) {
+    keys = GetMatchableAttributes();
+    options &= ~kMatchNames;
+  }
+  return TDescriptorSource().CopyDescriptorForRequest(&request.attributes, keys, request.traits, options);
+}
+
+TPLRef<QLFontDescriptor> FindMatch(const PLDictionary& attributes, const PLSet* mandatory, uint32_t options) {
+  const Request request(attributes);
+  if (request.textStyle || request.design) {
+    options |= kMatchSystemUI | kMatchNames;
+    auto found = request.textStyle ? FindByTextStyle(request, options) : FindByDesign(request, options);
+    return found ? found : FindByAttributes(request, mandatory, options);
+  }
+  if (const PLString* name = OnlyNameIn(attributes)) {
+    return TDescriptorSource().CopyFontDescriptorPerPostScriptName(name, options | kMatchNames, 0,
+                                                                   request.wishes);
+  }
+  return FindByAttributes(request, mandatory, options);
+}
+
+}  // namespace
+
+TPLRef<QLFontDescriptor> TDescriptor::CreateMatchingDescriptorInternal(const PLSet* mandatory,
+                                                                       uint32_t options) const {
+  const PLDictionary* attributes = GetAttributes(IsResolved());
+  const Finisher finisher(*this);
+  if (!attributes || !attributes->count()) {
+    const auto ui = IsSystemUIFont() ? UIFontFlag::UserInterface : UIFontFlag::Document;
+    return finisher.finish(TDescriptorSource().CreateDefaultDescriptor(ui));
+  }
+  return finisher.finish(FindMatch(*attributes, mandatory, AsMatchingOptions(Options()) | options));
+}
+
+// --- All fonts that match
+
+TPLRef<PLArray> TDescriptor::CreateMatchingDescriptors(const PLSet* mandatory, uint32_t options) const {
+  const TDescriptorSource source;
+  const PLDictionary* attributes = GetAttributes(IsResolved());
+  const bool unsorted = options & kMatchUnsorted;
+  options |= AsMatchingOptions(Options());
+  TPLRef<PLArray> found;
+  if (!attributes || !attributes->count()) {
+    found = unsorted ? source.CopyAllDescriptorsInternal(options, nullptr)
+                     : source.CopyAllDescriptorsSorted(options);
+  } else if (Options() & kDescriptorAssetStub) {
+    const PLString* name = TDescriptorSource::GetPostScriptNameAndAttribute(attributes).first;
+    if (const auto match =
+            source.CopyFontDescriptorPerPostScriptName(name, options, kNameLookupPostScriptNameOnly)) {
+      found = PLArray::Make({match.get()});
+    }
+  } else {
+    found = source.CopyDescriptorsForRequest(
+        attributes, mandatory, unsorted ? nullptr : CompareDescriptorsByTraitsAndPrecedence, options);
+  }
+
+  const Finisher finisher(*this);
+  if (!found || finisher.hasNothingToAdd()) return found;
+  auto finished = PLMake<PLMutableArray>();
+  for (PLTypeRef match : *found) finished->append(finisher.remake(*PLCast<QLFontDescriptor>(match)).get());
+  return finished;
+}

@@ -1,0 +1,251 @@
+#include "fontdiscovery/TDescriptor.h"
+
+#include "core/Collections.h"
+#include "core/Containers.h"
+#include "fontdiscovery/FontAttributes.h"
+#include "fontdiscovery/MatchingRequest.h"
+#include "fonts/face/TInstanceFont.h"
+#include "platform/plinth/PLFormat.h"
+#include "platform/system/Program.h"
+#include "uifonts/SystemFonts.h"
+
+TDescriptor::TDescriptor(const PLString* name, double size, uint32_t options)
+    : fOptions(options & ~kDescriptorResolved) {
+  auto attributes = PLMake<PLMutableDictionary>();
+  if (name) {
+    attributes->set(kQLFontNameAttribute, name);
+    if (const auto style = TDescriptorSource::TextStyleForUIFontName(name)) {
+      attributes->set(kQLFontDescriptorTextStyleAttribute, style.get());
+    }
+  }
+  if (size > 0) attributes->set(kQLFontSizeAttribute, PLNumber::Make(size).get());
+  fAttributes.publish(std::move(attributes));
+}
+
+TDescriptor::TDescriptor(const PLDictionary* attributes, uint32_t options)
+    // The font of an asset that isn't installed is nowhere to be found.
+    : fOptions(options & kDescriptorAssetStub ? options | kDescriptorResolved
+                                              : options & ~kDescriptorResolved) {
+  if (attributes) fAttributes.publish(PLShare(attributes));
+}
+
+TDescriptor::TDescriptor(const TBaseFont* baseFont, uint32_t options)
+    : fOptions(options | kDescriptorResolved) {
+  fBaseFont.publish(PLShare(baseFont));
+}
+
+TDescriptor::TDescriptor(const TBaseFont* baseFont, const PLDictionary* variation, uint32_t options)
+    : TDescriptor(PLMake<TInstanceFont>(*baseFont, variation).get(), options) {}
+
+TDescriptor::TDescriptor(const DRFont* graphicsFont, const GraphicsVariation& variation)
+    : TDescriptor(PLMake<TInstanceFont>(graphicsFont, variation).get()) {}
+
+TDescriptor::TDescriptor(const DRFont* graphicsFont, in_memory_t)
+    : TDescriptor(PLMake<TBaseFont>(graphicsFont, TBaseFont::is_unregistered_t()).get()) {}
+
+TDescriptor::TDescriptor(const TDescriptor& source, const TBaseFont* baseFont, const PLDictionary* attributes)
+    : fOptions(source.Options() | kDescriptorResolved), fClientObject(source.fClientObject) {
+  if (attributes) fAttributes.publish(PLShare(attributes));
+  fBaseFont.publish(PLShare(baseFont));
+}
+
+TDescriptor::TDescriptor(const TDescriptor& source, uint32_t extraOptions)
+    : fClientObject(source.fClientObject) {
+  if (auto attributes = source.CopyAttributes()) fAttributes.publish(std::move(attributes));
+  fOptions = source.Options() | extraOptions;
+  if (const TBaseFont* font = source.BaseFontIfKnown()) fBaseFont.publish(PLShare(font));
+}
+
+// --- The face
+
+void TDescriptor::InitBaseFont(uint32_t options, double size) const {
+  if (IsResolved()) return;
+  uint32_t found = kDescriptorResolved;
+  if (auto font = FindBaseFont(options, size, found)) fBaseFont.publish(std::move(font));
+  fOptions.fetch_or(found, std::memory_order_release);
+}
+
+TPLRef<TBaseFont> TDescriptor::FindBaseFont(uint32_t options, double size, uint32_t& found) const {
+  const auto match = CreateMatchingDescriptorInternal(nullptr, options);
+  TPLRef<TBaseFont> font(match ? match->object.GetBaseFont() : nullptr);
+  if (!font) return nullptr;
+
+  if (!(options & kMatchOpticalSize) && (IsSystemUIFont() || match->object.IsSystemUIFont())) {
+    found |= match->object.Options() & kDescriptorSystemUIRequest;
+    if (font->GetType() == Tag("TSFD") && font->IsOpticalFont()) {
+      if (auto component = CopyOpticalSizeComponent(font, OpticalSizeFor(size))) {
+        font = std::move(component);
+        if (font->CopyOpticalSizeAxis()) found |= kDescriptorOpticalSizeChosen;
+      }
+    }
+  }
+  if (!font->CopyVariationAxes()) return font;
+
+  const PLDictionary* attributes = GetAttributes(false);
+  if (attributes && attributes->value<PLDictionary>(kQLFontVariationAttribute)) {
+    const TDescriptor plain(font, found);
+    const auto variation =
+        PLDictionary::Make({{kQLFontVariationAttribute, attributes->value(kQLFontVariationAttribute)}});
+    const TDescriptor varied(plain, variation);
+    const TBaseFont* instance = varied.BaseFontIfKnown();
+    return instance ? PLShare(instance) : font;
+  }
+  if (font->GetType() == Tag("TIFD")) {
+    const PLDictionary* matched = match->object.GetAttributes(false);
+    const auto* traits = matched ? matched->value<PLDictionary>(kQLFontTraitsAttribute) : nullptr;
+    if (const auto* weight = traits ? traits->value<PLNumber>(kQLFontWeightTrait) : nullptr) {
+      auto instance = PLMake<TInstanceFont>(static_cast<const TInstanceFont&>(*font));
+      instance->SetWeight(weight->real());
+      return instance;
+    }
+  }
+  return font;
+}
+
+// The size for which a font of the user interface chooses its face.
+double TDescriptor::OpticalSizeFor(double size) const {
+  constexpr double kDefault = 12;
+  const PLDictionary* attributes = GetAttributes(false);
+  if (!attributes) return size != 0 ? size : kDefault;
+  if (const auto* number = attributes->value<PLNumber>(kQLFontOpticalSizeAttribute)) return number->real();
+  if (size != 0) return size;
+  if (const auto* number = attributes->value<PLNumber>(kQLFontSizeAttribute)) return number->real();
+  const auto* variation = attributes->value<PLDictionary>(kQLFontVariationAttribute);
+  const auto* number = variation ? variation->value<PLNumber>(&kOpticalSizeAxis) : nullptr;
+  return number ? number->real() : kDefault;
+}
+
+uint32_t TDescriptor::GetSystemUIFontOptions() {
+  static const uint32_t options =
+      ProgramLinkedOnOrAfter(0x07E70901) ? kMatchSystemUI : kMatchSystemUI | kMatchNames;
+  return options;
+}
+
+// --- Attributes
+
+const PLDictionary* TDescriptor::GetAttributes(bool create) const {
+  const PLDictionary* attributes = fAttributes.get();
+  if (attributes || !create) return attributes;
+  const TBaseFont* font = GetBaseFont();
+  return font ? fAttributes.publish(font->CreateDescriptorAttributes()) : nullptr;
+}
+
+TPLRef<const PLObject> TDescriptor::CopyAttribute(unsigned long attribute, const PLString* key) const {
+  const PLDictionary* attributes = GetAttributes(false);
+  if (PLTypeRef stored = attributes ? attributes->value(key) : nullptr) return PLShare(PLObjectOf(stored));
+  const TBaseFont* font = GetBaseFont();
+  return font ? font->CopyAttribute(attribute) : nullptr;
+}
+
+TPLRef<const PLObject> TDescriptor::CopyAttribute(unsigned long attribute, const PLString*,
+                                                  TPLRef<PLString>* language) const {
+  const TBaseFont* font = GetBaseFont();
+  return font ? font->CopyAttribute(attribute, language) : nullptr;
+}
+
+TPLRef<const PLObject> TDescriptor::CopyLocalizedAttribute(const PLString* key,
+                                                           TPLRef<PLString>* language) const {
+  const unsigned long attribute = GetFontAttributeID(key);
+  const TBaseFont* font = GetBaseFont();
+  return font ? font->CopyAttribute(attribute, language) : CopyAttributeForNonNormalized(attribute, language);
+}
+
+namespace {
+
+// What a font is used with. A descriptor has these only when it was made with them.
+bool IsInstanceAttribute(unsigned long attribute) {
+  switch (attribute) {
+    case kIDSize:
+    case kIDOpticalSize:
+    case kIDTrack:
+    case kIDUnscaledTracking:
+    case kIDMatrix:
+    case kIDFrameworkMatrix:
+    case kIDCascadeList:
+    case kIDBaselineAdjust:
+    case kIDFeatureSettings:
+    case kIDFixedAdvance:
+    case kIDOrientation:
+    case kIDCacheGlyphImages:
+    case kIDPalette:
+    case kIDPaletteColors:
+    case kIDLanguage:
+    case kIDFallbackOption:
+    case kIDAllowCellularDownload:
+      return true;
+    default:
+      return false;
+  }
+}
+
+}  // namespace
+
+TPLRef<const PLObject> TDescriptor::CopyAttributeExternal(const PLString* key) const {
+  const PLDictionary* attributes = GetAttributes(false);
+  if (PLTypeRef stored = attributes ? attributes->value(key) : nullptr) return PLShare(PLObjectOf(stored));
+  // Keys that only collections read have no number.
+  const unsigned long attribute = GetFontAttributeID(key);
+  if (!attribute || IsInstanceAttribute(attribute)) return nullptr;
+  const TBaseFont* font = GetBaseFont();
+  return font ? font->CopyAttribute(attribute) : CopyAttributeForNonNormalized(attribute, nullptr);
+}
+
+TPLRef<const PLObject> TDescriptor::CopyAttributeForNonNormalized(unsigned long attribute,
+                                                                  TPLRef<PLString>* language) const {
+  if (attribute == kIDDownloaded) return PLShare<const PLObject>(kPLBooleanFalse);
+  const PLDictionary* attributes = GetAttributes(false);
+  if (!attributes) return nullptr;
+  const PLString* nameKey = nullptr;
+  switch (attribute) {
+    case kIDDesignLanguages:
+      return PLShare(PLObjectOf(attributes->value(kQLFontDesignLanguagesAttribute)));
+    case kIDDisplayName:
+      nameKey = kQLFontDisplayNameAttribute;
+      break;
+    case kIDFamilyName:
+      nameKey = kQLFontFamilyNameAttribute;
+      break;
+    case kIDStyleName:
+      nameKey = kQLFontStyleNameAttribute;
+      break;
+    default:
+      return nullptr;
+  }
+  const auto* names =
+      attributes->value<PLDictionary>(PLSTR("KXQLFontLocalizedNamesForNonNormalizedAttribute"));
+  return names ? CopyValueForCurrentUser(names->value<PLDictionary>(nameKey), language) : nullptr;
+}
+
+// --- Equality
+
+namespace {
+
+// Of the options, what makes descriptors different: not how they were searched for, nor whether they were.
+constexpr uint32_t kIdentityOptions = 0x7FFCC408;
+
+}  // namespace
+
+uint64_t TDescriptor::Hash() const {
+  constexpr uint64_t kGoldenRatio = 0x9E3779B9;
+  if (const uint64_t known = fHash.load(std::memory_order_relaxed)) return known;
+  const TBaseFont* font = GetBaseFont();  // before the options are read: it may add to them
+  const PLString* name = font ? font->GetPostScriptName() : nullptr;
+  const PLTypeRef what = name ? static_cast<PLTypeRef>(name) : GetAttributes(true);
+  const uint64_t a = (what ? PLHash(what) : 0) + kGoldenRatio;
+  const uint64_t hash = ((a >> 2) + (a << 6) + (Options() & kIdentityOptions) + kGoldenRatio) ^ a;
+  fHash.store(hash, std::memory_order_relaxed);
+  return hash;
+}
+
+bool TDescriptor::operator==(const TDescriptor& other) const {
+  if (this == &other) return true;
+  if (Hash() != other.Hash() || (Options() ^ other.Options()) & kIdentityOptions) return false;
+  const TBaseFont* font = BaseFontIfKnown();
+  const TBaseFont* otherFont = other.BaseFontIfKnown();
+  if (font && otherFont ? !font->Equal(*otherFont) : font != otherFont) return false;
+  return PLEqual(GetAttributes(true), other.GetAttributes(true));
+}
+
+TPLRef<PLString> TDescriptor::DebugDescription() const {
+  return PLFormat("attributes = %@>", GetAttributes(true));
+}

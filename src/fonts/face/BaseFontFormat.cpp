@@ -1,0 +1,59 @@
+// What kind of font a file holds.
+#include <algorithm>
+#include <fstream>
+
+#include "fonts/face/TBaseFont.h"
+#include "fonts/face/TableFlags.h"
+
+namespace {
+
+enum Format : int { kUnrecognized, kOpenTypePostScript, kOpenTypeTrueType, kTrueType, kPostScript, kBitmap };
+
+// A font with layout tables or a signature counts as OpenType, whatever its outlines.
+Format FormatByTables(const std::vector<uint32_t>& tags, Format otherwise) {
+  const auto has = [&](uint32_t tag) { return std::find(tags.begin(), tags.end(), tag) != tags.end(); };
+  if (has(Tag("DSIG")) || has(Tag("GPOS")) || has(Tag("GSUB"))) {
+    return has(Tag("CFF ")) || has(Tag("CFF2")) ? kOpenTypePostScript : kOpenTypeTrueType;
+  }
+  const bool hasBitmaps = has(Tag("bdat")) && has(Tag("bloc"));
+  if (has(Tag("glyf"))) return has(Tag("loca")) ? kTrueType : hasBitmaps ? kBitmap : kUnrecognized;
+  if (has(Tag("CFF ")) || has(Tag("TYP1"))) return kPostScript;
+  return otherwise == kTrueType ? hasBitmaps ? kBitmap : kPostScript : otherwise;
+}
+
+// For a font that the parser cannot place.
+Format FormatByFileStart(const PLURL* url) {
+  char start[4] = {};
+  if (url) std::ifstream(url->path(), std::ios::binary).read(start, sizeof start);
+  const std::string_view signature(start, sizeof start);
+  if (signature == std::string_view("\0\1\0\0", 4) || signature == "true") return kTrueType;
+  if (signature == "OTTO") return kOpenTypePostScript;
+  return signature == "%!PS" || signature.starts_with("\x80\x01") ? kPostScript : kUnrecognized;
+}
+
+Format FormatOf(const DRFont* font, const TBaseFont& face) {
+  switch (FRFontGetFormat(DRFontGetParserFont(font))) {
+    case 2:
+      return FormatByTables(DRFontCopyTableTags(font), kTrueType);
+    case 14:
+      return FormatByTables(DRFontCopyTableTags(font), kOpenTypePostScript);
+    case 5:
+      return kBitmap;
+    case 16:
+      return kPostScript;
+    default:
+      return FormatByFileStart(face.CopyFileURL());
+  }
+}
+
+}  // namespace
+
+int TBaseFont::GetFormat() const {
+  if (!(fTableFlags.load(std::memory_order_acquire) & kFormatKnown)) {
+    fFormat.store(FormatOf(GetInitializedGraphicsFont(), *this), std::memory_order_relaxed);
+    SetTableFlags(kFormatKnown);
+  }
+  return fFormat.load(std::memory_order_relaxed);
+}
+
+TPLRef<PLNumber> TBaseFont::CopyFormat() const { return PLNumber::Make(int32_t(GetFormat())); }

@@ -1,0 +1,270 @@
+// The tables of a face: its own, and those that were prebuilt or converted for it.
+#include <quillet/QLFont.h>
+
+#include <algorithm>
+
+#include "conversion/MorxConversion.h"
+#include "fontdiscovery/FontAttributes.h"
+#include "fonts/face/FontResources.h"
+#include "fonts/face/TBaseFont.h"
+#include "fonts/face/TableFlags.h"
+#include "shaping/otl/LayoutTables.h"
+#include "shaping/otl/MergeTable.h"
+
+uint32_t TableFlagForIdentifier(uint32_t tag) {
+  switch (tag) {
+    case Tag("kern"):
+      return kNoKern;
+    case Tag("MERG"):
+      return kNoMERG;
+    case Tag("morx"):
+      return kNoMorx;
+    case Tag("trak"):
+      return kNoTrak;
+    case Tag("feat"):
+      return kNoFeat;
+    case Tag("COLR"):
+      return kNoCOLR;
+    case Tag("GSUB"):
+      return kNoGSUB;
+    case Tag("GPOS"):
+      return kNoGPOS;
+    case Tag("GDEF"):
+      return kNoGDEF;
+    case Tag("just"):
+      return kNoJust;
+    case Tag("SVG "):
+      return kNoSVG;
+    case Tag("prop"):
+      return kNoProp;
+    case Tag("lcar"):
+      return kNoLcar;
+    case Tag("sbix"):
+      return kNoSbix;
+    case Tag("kerx"):
+      return kNoKerx;
+    case Tag("bsln"):
+      return kNoBsln;
+    case Tag("BASE"):
+      return kNoBASE;
+    case Tag("ankr"):
+      return kNoAnkr;
+    case Tag("opbd"):
+      return kNoOpbd;
+    case Tag("head"):
+      return kNoHead;
+    case Tag("OS/2"):
+      return kNoOS2;
+    case Tag("STAT"):
+      return kNoSTAT;
+    case Tag("ltag"):
+      return kNoLtag;
+    default:
+      return 0;
+  }
+}
+
+namespace {
+
+// A table that stays with the face once it is read.
+struct CommonTable {
+  uint32_t tag;
+  uint32_t missing;
+  uint32_t annex;  // set when the table kept is not the font's own
+};
+enum : size_t { kGDEF, kGPOS, kGSUB, kKern, kKerx, kLtag, kMorx, kNotCommon };
+constexpr CommonTable kCommonTable[] = {
+    {Tag("GDEF"), kNoGDEF, 0},
+    {Tag("GPOS"), kNoGPOS, 0},
+    {Tag("GSUB"), kNoGSUB, 0},
+    {Tag("kern"), kNoKern, 0},
+    {Tag("kerx"), kNoKerx, kKerxIsAnnex},
+    {Tag("ltag"), kNoLtag, kLtagIsAnnex},
+    {Tag("morx"), kNoMorx, kMorxIsAnnex},
+};
+
+constexpr uint32_t kCommonTableFlags = kNoGDEF | kNoGPOS | kNoGSUB | kNoKern | kNoKerx | kNoLtag | kNoMorx;
+
+struct CommonTableRequest {
+  size_t table = kNotCommon;
+  bool annex = false;  // the annex table will do, and comes first
+};
+constexpr CommonTableRequest RequestFor(uint32_t tag) {
+  switch (tag) {
+    case Tag("GDEF"):
+      return {kGDEF};
+    case Tag("GPOS"):
+      return {kGPOS};
+    case Tag("GSUB"):
+      return {kGSUB};
+    case Tag("kern"):
+      return {kKern};
+    case Tag("kerx"):
+      return {kKerx};
+    case Tag("ltag"):
+      return {kLtag};
+    case Tag("morx"):
+      return {kMorx};
+    case Tag("aker"):
+      return {kKerx, true};
+    case Tag("alta"):
+      return {kLtag, true};
+    case Tag("amor"):
+      return {kMorx, true};
+    default:
+      return {};
+  }
+}
+
+// The flags of the tables that are not among the tags.
+uint32_t MissingTables(const std::vector<uint32_t>& tags) {
+  uint32_t missing = kNoTableMask;
+  for (uint32_t tag : tags) missing &= ~TableFlagForIdentifier(tag);
+  return missing;
+}
+
+}  // namespace
+
+bool TBaseFont::HasTable(uint32_t tag) const {
+  if (!tag || fTableFlags & TableFlagForIdentifier(tag)) return false;
+  const auto tags = DRFontCopyTableTags(GetInitializedGraphicsFont());
+  SetTableFlags(MissingTables(tags));
+  return std::find(tags.begin(), tags.end(), tag) != tags.end();
+}
+
+TPLRef<PLData> TBaseFont::CopyTable(uint32_t tag) const {
+  const uint32_t missing = TableFlagForIdentifier(tag);
+  if (!tag || fTableFlags & missing) return nullptr;
+  if (missing & kCommonTableFlags) return PLShare(GetCommonTable(tag));
+  TPLRef<PLData> table = DRFontCopyTableForTag(GetInitializedGraphicsFont(), tag);
+  if (!table) SetTableFlags(missing);
+  return table;
+}
+
+uint32_t TBaseFont::InvalidateTable(uint32_t tag) const {
+  const uint32_t missing = TableFlagForIdentifier(tag);
+  SetTableFlags(missing);
+  return missing;
+}
+
+const PLData* TBaseFont::GetCommonTable(uint32_t tag, uint32_t* realTag) const {
+  const CommonTableRequest request = RequestFor(tag);
+  if (request.table == kNotCommon) return nullptr;
+  const CommonTable& table = kCommonTable[request.table];
+
+  uint32_t flags = fTableFlags.load(std::memory_order_acquire);
+  if (request.annex) {
+    if (!(flags & kAnnexTablesDone)) [[unlikely]] {
+      InitAnnexTables();
+      flags = fTableFlags.load(std::memory_order_acquire);
+    }
+    if (realTag) *realTag = table.tag;
+  }
+  const bool isAnnex = flags & table.annex;
+  if (isAnnex ? !request.annex : flags & table.missing) return nullptr;
+  const PLData* data = fCommonTables[request.table].get();
+  return data ? data : LoadCommonTable(request.table);
+}
+
+const PLData* TBaseFont::LoadCommonTable(size_t index) const {
+  TPLRef<PLData> data = DRFontCopyTableForTag(CopyGraphicsFont(), kCommonTable[index].tag);
+  if (data) return fCommonTables[index].publish(std::move(data));
+  SetTableFlags(kCommonTable[index].missing);
+  return nullptr;
+}
+
+uint32_t TBaseFont::KeepAnnexTable(size_t index, const PLData* data) const {
+  return fCommonTables[index].publish(PLShare(data)) == data ? kCommonTable[index].annex : 0;
+}
+
+void TBaseFont::SetConvertedTables(const PLData* morx, const PLData* ltag) const {
+  uint32_t flags = kAnnexTablesDone | kMorxConversionTried;
+  if (morx) {
+    if (ltag) flags |= KeepAnnexTable(kLtag, ltag);
+    flags |= KeepAnnexTable(kMorx, morx);
+    SetFlags(kFontConvertedMask, kFontConvertedMask);
+  }
+  SetTableFlags(flags);
+  SetAttributeInternal(PLBooleanOf(morx), kQLFontMorxConversionResultAttribute);
+}
+
+namespace {
+
+// The prebuilt tables for this version of the font; null when there are none for it.
+const PLDictionary* ResourcesForVersion(const PLDictionary* versions, const PLString* version) {
+  const auto* resources = version ? versions->value<PLDictionary>(version) : nullptr;
+  const auto* otherVersion = resources ? resources->value<PLString>(PLSTR("aka")) : nullptr;
+  return otherVersion ? versions->value<PLDictionary>(otherVersion) : resources;
+}
+
+}  // namespace
+
+void TBaseFont::InitAnnexTables() const {
+  const uint32_t noLayout = kNoGSUB | kNoGPOS;
+  const PLDictionary* fonts = GetFontResources();
+  const PLDictionary* versions = fonts ? fonts->value<PLDictionary>(fPostScriptName) : nullptr;
+  if (!versions || (fTableFlags & noLayout) == noLayout || fFontFlags & kFontInMemory) {
+    ConvertToMorxSync(*this);
+    return SetTableFlags(kAnnexTablesDone);
+  }
+  const PLDictionary* resources = ResourcesForVersion(versions, CopyName(kQLFontVersionNameKey));
+  if (!resources) return SetTableFlags(kAnnexTablesDone | kNoKerx | kNoMorx);
+
+  const auto* morx = resources->value<PLData>(PLSTR("morx"));
+  const auto* kerx = resources->value<PLData>(PLSTR("kerx"));
+  uint32_t flags = kAnnexTablesDone | (kerx ? KeepAnnexTable(kKerx, kerx) : kNoKerx);
+  if (PLIsTrue(resources->value(PLSTR("ignoreGDEF")))) flags |= kNoGDEF;
+  if (PLIsTrue(resources->value(PLSTR("converted")))) {
+    SetConvertedTables(morx, resources->value<PLData>(PLSTR("ltag")));
+  } else {
+    flags |= morx ? KeepAnnexTable(kMorx, morx) : kNoMorx;
+  }
+  SetTableFlags(flags);
+}
+
+TPLRef<PLArray> TBaseFont::CopyAvailableTables() const {
+  const uint32_t flags = fTableFlags.load(std::memory_order_acquire);
+  const auto tags = DRFontCopyTableTags(GetInitializedGraphicsFont());
+  if (tags.empty()) return nullptr;
+  auto available = PLMake<PLMutableArray>();
+  for (uint32_t tag : tags) {
+    if (!(flags & TableFlagForIdentifier(tag))) available->append(PLNumber::Make(tag));
+  }
+  return available;
+}
+
+namespace {
+
+bool HasAnyFeature(TableView layout, std::initializer_list<uint32_t> tags) {
+  const OTL::TagList features = OTL::GetFeatureListTable(layout);
+  return std::any_of(features.records.begin(), features.records.end(), [&](const OTL::TagRecord& feature) {
+    return std::find(tags.begin(), tags.end(), feature.tag) != tags.end();
+  });
+}
+
+}  // namespace
+
+bool TBaseFont::HasOpticalBoundsInGPOS() const {
+  return FlagOnce(kFontHasOpticalBoundsInGPOS, [&] {
+    const auto opticalBounds = {Tag("lfbd"), Tag("rtbd")};
+    return HasAnyFeature(GetCommonTable(Tag("GSUB")), opticalBounds) ||
+           HasAnyFeature(GetCommonTable(Tag("GPOS")), opticalBounds);
+  });
+}
+
+bool TBaseFont::HasCursiveAttachment() const {
+  return FlagOnce(kFontHasCursiveAttachment, [&] {
+    return HasAnyFeature(GetCommonTable(Tag("GSUB")), {Tag("curs")}) ||
+           HasAnyFeature(GetCommonTable(Tag("GPOS")), {Tag("curs")});
+  });
+}
+
+const OTL::MergeTable* TBaseFont::GetMergeTable() const {
+  return fMergeTable.get([&]() -> std::unique_ptr<OTL::MergeTable> {
+    const auto data = CopyTable(Tag("MERG"));
+    if (!data) return nullptr;
+    auto table = std::make_unique<OTL::MergeTable>(data);
+    const bool mergesNothing = table->ClassCount() == 1 && !table->MergeEntry(0, 0);
+    return *table && !mergesNothing ? std::move(table) : nullptr;
+  });
+}

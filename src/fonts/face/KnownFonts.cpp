@@ -1,0 +1,61 @@
+#include "fonts/face/KnownFonts.h"
+
+#include <quillet/QLFont.h>
+
+#include "fonts/face/TBaseFont.h"
+#include "platform/plinth/PLPreferences.h"
+
+namespace {
+
+template <size_t N>
+bool BeginsWithAny(const PLString* name, const std::u16string_view (&prefixes)[N]) {
+  if (!name) return false;
+  for (const std::u16string_view prefix : prefixes) {
+    if (name->view().starts_with(prefix)) return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+PLStringRef _QLGetEmojiFontName(bool forUserInterface) {
+  return forUserInterface ? PLSTR(".KestrelColorEmojiUI") : PLSTR("KestrelColorEmoji");
+}
+
+void SetFontFlagsForKestrelColorEmoji(const PLString* postScriptName, uint32_t& flags) {
+  if (PLEqual(postScriptName, _QLGetEmojiFontName(true))) {
+    flags |= kFontIsKestrelColorEmoji | kFontIsKestrelColorEmojiUI;
+  } else if (PLEqual(postScriptName, _QLGetEmojiFontName(false))) {
+    flags |= kFontIsKestrelColorEmoji;
+  }
+}
+
+bool IsTesseraPostScriptName(const PLString* postScriptName) {
+  return BeginsWithAny(postScriptName, {u".Tessera", u"Tessera"});
+}
+
+bool IsMicrosoftKoreanPostScriptName(const PLString* postScriptName) {
+  return BeginsWithAny(postScriptName, {u"Batang", u"Dotum", u"Gulim", u"Gungsuh"});
+}
+
+bool IsAntialiasedPostScriptName(const PLString* postScriptName) {
+  return BeginsWithAny(postScriptName, {u"Quarry"});
+}
+
+bool IsSystemFontPath(const PLString* path) {
+  static const auto& folders = *[] {
+    auto* found = new std::vector<TPLRef<PLString>>;
+    for (const PLString* key : {PLSTR("SystemFontFolder"), PLSTR("ReservedFontFolder")}) {
+      const auto value = PLPreferencesCopyValue(key);
+      const auto* folder = PLCast<PLString>(value);
+      if (folder && folder->length()) found->push_back(PLShare(folder));
+    }
+    return found;
+  }();
+  if (!path) return false;
+  for (const auto& folder : folders) {
+    const std::u16string_view rest = path->view().substr(std::min(path->length(), folder->length()));
+    if (path->view().starts_with(folder->view()) && (rest.empty() || rest.front() == u'/')) return true;
+  }
+  return false;
+}

@@ -1,0 +1,16 @@
+// Fonts that the library treats in a way of their own, by their names and where they lie.
+#pragma once
+
+#include <string>
+
+#include "platform/plinth/PLString.h"
+
+// Adds the font flags of the colour emoji font when the name is one of its two.
+void SetFontFlagsForKestrelColorEmoji(const PLString* postScriptName, uint32_t& flags);
+bool IsTesseraPostScriptName(const PLString* postScriptName);
+bool IsMicrosoftKoreanPostScriptName(const PLString* postScriptName);
+bool IsAntialiasedPostScriptName(const PLString* postScriptName);  // at every size, whatever the context says
+
+// Whether a font file belongs to the library itself: it lies in one of the folders that the preferences
+// "SystemFontFolder" and "ReservedFontFolder" name, of which there are none by default.
+bool IsSystemFontPath(const PLString* path);

@@ -1,0 +1,210 @@
+#include "fonts/face/TBaseFont.h"
+
+#include "fontdiscovery/FontURLs.h"
+#include "fontdiscovery/TDescriptorSource.h"
+#include "fonts/face/KnownFonts.h"
+#include "fonts/face/TDRFontCache.h"
+#include "fonts/face/TFontValidator.h"
+#include "platform/plinth/PLFormat.h"
+#include "platform/plinth/PLLog.h"
+#include "shaping/otl/MergeTable.h"
+
+namespace {
+
+constexpr uint32_t kOriginFlags = kFontRegistered | kFontInMemory;  // known from the start
+
+}  // namespace
+
+TBaseFont::TBaseFont(const PLURL* url, const PLString* path, const PLString* postScriptName)
+    : fURL(url),
+      fPath(path),
+      fPostScriptName(postScriptName),
+      fFontFlags(kFontRegistered),
+      fKnownFlags(kOriginFlags) {
+  Init(nullptr);
+}
+
+TBaseFont::TBaseFont(const PLURL* url, const PLString* postScriptName, is_unregistered_t)
+    : fURL(url), fPostScriptName(postScriptName), fKnownFlags(kOriginFlags) {
+  Init(nullptr);
+}
+
+TBaseFont::TBaseFont(const DRFont* graphicsFont) : fFontFlags(kFontRegistered), fKnownFlags(kOriginFlags) {
+  fGraphicsFont.publish(PLShare(graphicsFont));
+  Init(graphicsFont);
+}
+
+TBaseFont::TBaseFont(const DRFont* graphicsFont, is_unregistered_t) : fKnownFlags(kOriginFlags) {
+  fGraphicsFont.publish(PLShare(graphicsFont));
+  Init(graphicsFont);
+}
+
+TBaseFont::TBaseFont(const TBaseFont& other)
+    : PLTyped(other),
+      fURL(other.CopyFontURL()),
+      fPath(other.fPath),
+      fPostScriptName(other.fPostScriptName),
+      fFontFlags(other.fFontFlags & (kOriginFlags | kFontInvalid)),
+      fKnownFlags(kOriginFlags | kFontInvalid),
+      fPlatformFont(other.fPlatformFont.load()) {
+  if (const DRFont* font = other.fGraphicsFont.get()) fGraphicsFont.publish(PLShare(font));
+  Init(nullptr);
+}
+
+void TBaseFont::Init(const DRFont* graphicsFont) {
+  bool isInMemory = false;
+  if (graphicsFont) {
+    fURL = CreateFontURLFromFont(graphicsFont, &isInMemory);
+  } else if (fURL) {
+    isInMemory = IsInMemoryFontURL(fURL);
+  } else {
+    return;
+  }
+  if (isInMemory) {
+    fFontFlags |= kFontInMemory;
+  } else {
+    if (!fPath && fURL) fPath = PLString::MakeUTF8(fURL->path());
+    if (IsSystemFontPath(fPath)) SetFlags(kFontIsKestrel, kFontIsKestrel);
+  }
+  SetURL(fURL);
+  if (!fPostScriptName) {
+    fPostScriptName =
+        graphicsFont ? DRFontCopyPostScriptName(graphicsFont) : CopyPostScriptNameFromFontURL(fURL);
+  }
+}
+
+void TBaseFont::SetURL(const PLURL* url) {
+  fURL.Retain(url);
+  if (!IsRegistered()) return;
+  if (fValidatorKey) TFontValidator::Leave(fValidatorKey, this);
+  fValidatorKey = fURL;
+  if (fValidatorKey) TFontValidator::Enter(fValidatorKey, this);
+}
+
+TBaseFont::~TBaseFont() {
+  if (fValidatorKey) TFontValidator::Leave(fValidatorKey, this);
+  TDRFontCache::RemoveFont(fURL);
+  // The registry tells when a registered file changes; of others nobody does.
+  if (!IsRegistered() && fURL) {
+    if (const std::string path = fURL->path(); !path.empty()) FRFontPurgeCaches(&path);
+  }
+}
+
+bool TBaseFont::Equal(const TBaseFont& other) const {
+  if (this == &other) return true;
+  if (GetType() != other.GetType()) return false;
+  return PLEqual(CopyFontURL(), other.CopyFontURL());
+}
+
+TPLRef<PLURL> TBaseFont::CopyFileURL() const {
+  if (fFontFlags & kFontInMemory) return nullptr;
+  const auto url = CopyFontURL();
+  const std::string path = url ? url->path() : std::string();
+  return path.empty() ? nullptr : PLURL::MakeWithPath(path);
+}
+
+const DRFont* TBaseFont::GetInitializedGraphicsFont() const {
+  const DRFont* font = GetGraphicsFont();
+  return font ? font : CopyGraphicsFont().get();  // a face keeps what it has opened
+}
+
+TPLRef<DRFont> TBaseFont::CopyNativeFont() const {
+  if (const DRFont* font = fGraphicsFont.get()) return PLShare(font);
+  // An instance keeps the path of its face, which has another name.
+  const PLString* name = GetType() == Tag("TIFD") ? nullptr : fPostScriptName.get();
+  TPLRef<DRFont> font = TDRFontCache::CopyFont(CopyFontURL(), fPath, name);
+  if (!font) font = CopyStandInFont();
+  if (!font) {
+    PLLog(PLLogLevel::Critical, "Critical failure: the Tailguard font is unavailable.");
+    return nullptr;
+  }
+  return PLShare(fGraphicsFont.publish(std::move(font)));
+}
+
+// What is shown in place of a font whose file cannot be opened.
+TPLRef<DRFont> TBaseFont::CopyStandInFont() const {
+  const TDescriptorSource source;
+  if (GetType() == Tag("TCFD") || GetType() == Tag("TTFD")) {
+    if (auto font = CopyNativeFontForDescriptor(source.CreateDefaultDescriptor(UIFontFlag::Document)))
+      return font;
+  }
+  return CopyNativeFontForDescriptor(source.CopyTailguard());
+}
+
+TPLRef<DRFont> TBaseFont::CopyNativeFontForDescriptor(const QLFontDescriptor* descriptor) const {
+  const TBaseFont* baseFont = descriptor ? descriptor->object.GetBaseFont() : nullptr;
+  if (!baseFont) return nullptr;
+  TPLRef<DRFont> font = TDRFontCache::CopyFont(baseFont->CopyFontURL());
+  if (font && baseFont->IsTailguard()) SetFlags(kFontIsTailguard, kFontIsTailguard);
+  return font;
+}
+
+long TBaseFont::InitGlyphCount(const DRFont* graphicsFont) const {
+  if (!graphicsFont) return 0;
+  const long count = DRFontGetNumberOfGlyphs(graphicsFont);
+  fGlyphCount.store(count, std::memory_order_relaxed);
+  return count;
+}
+
+long TBaseFont::GetGlyphCount() const {
+  const long count = fGlyphCount.load(std::memory_order_relaxed);
+  return count >= 0 ? count : InitGlyphCount(GetInitializedGraphicsFont());
+}
+
+// Not built yet: numbers and families by which old programs name fonts.
+uint32_t TBaseFont::GetPlatformFont() const { return fPlatformFont.load(std::memory_order_relaxed); }
+TPLRef<PLArray> TBaseFont::CopyStippleInstances() const { return nullptr; }
+
+TPLRef<PLString> TBaseFont::DebugDescription() const {
+  return PLFormat("BaseFont <url: %@>\n", CopyFontURL().get());
+}
+
+// --- What table readers and engines keep with the face
+
+TPLRef<const PLObject> TBaseFont::RetainedObject(TableAssocation association, uintptr_t key) const {
+  const std::lock_guard lock(fRetainedObjectsLock);
+  const auto& objects = fRetainedObjects[size_t(association)];
+  const auto found = objects.find(key);
+  return found != objects.end() ? found->second : nullptr;
+}
+
+void TBaseFont::SetObject(TableAssocation association, uintptr_t key, const PLObject* value) const {
+  TPLRef<const PLObject> replaced(value);
+  const std::lock_guard lock(fRetainedObjectsLock);
+  std::swap(fRetainedObjects[size_t(association)][key], replaced);
+}
+
+namespace {
+
+using Arrays = std::vector<std::unique_ptr<uint16_t[]>>;
+
+const uint16_t* ArrayAt(const Arrays& arrays, size_t index) {
+  return index < arrays.size() ? arrays[index].get() : nullptr;
+}
+
+void AddArray(Arrays& arrays, std::unique_ptr<uint16_t[]> array, size_t index) {
+  if (index >= arrays.size()) arrays.resize(index + 1);
+  if (!arrays[index]) arrays[index] = std::move(array);
+}
+
+}  // namespace
+
+const uint16_t* TBaseFont::KerningDataAtIndex(size_t index) const {
+  const std::lock_guard lock(fRetainedObjectsLock);
+  return ArrayAt(fKerningData, index);
+}
+
+void TBaseFont::AddKerningDataAtIndex(std::unique_ptr<uint16_t[]> data, size_t index) const {
+  const std::lock_guard lock(fRetainedObjectsLock);
+  AddArray(fKerningData, std::move(data), index);
+}
+
+const uint16_t* TBaseFont::PairClassesAtIndex(size_t index) const {
+  const std::lock_guard lock(fRetainedObjectsLock);
+  return ArrayAt(fPairClasses, index);
+}
+
+void TBaseFont::AddPairClassesAtIndex(std::unique_ptr<uint16_t[]> classes, size_t index) const {
+  const std::lock_guard lock(fRetainedObjectsLock);
+  AddArray(fPairClasses, std::move(classes), index);
+}

@@ -1,0 +1,8 @@
+// The faces that system UI fonts have for each size.
+#pragma once
+
+#include "fontdiscovery/TDescriptor.h"
+
+// The descriptor of the face for the size; null when the base font is right, or has none for other sizes.
+TPLRef<QLFontDescriptor> DerivedOpticalFontDescriptor(const QLFontDescriptor* descriptor,
+                                                      const TBaseFont* baseFont, double size);

@@ -1,0 +1,175 @@
+#include "platform/faceledger/Face.h"
+
+#include <algorithm>
+
+#include "platform/faceledger/FontProperties.h"
+#include "platform/facereader/FRNameTable.h"
+#include "platform/plinth/PLNumber.h"
+#include "platform/tracery/DRFont.h"
+
+namespace {
+
+std::string_view TextIn(const FcPattern* record, const char* property, int index) {
+  FcChar8* text;
+  return FcPatternGetString(record, property, index, &text) == FcResultMatch
+             ? reinterpret_cast<const char*>(text)
+             : std::string_view();
+}
+
+bool FlagIn(const FcPattern* record, const char* property) {
+  FcBool flag;
+  return FcPatternGetBool(record, property, 0, &flag) == FcResultMatch && flag == FcTrue;
+}
+
+struct NameProperties {
+  const char *text, *language;
+};
+constexpr NameProperties kNameProperties[] = {
+    {FC_FAMILY, FC_FAMILYLANG}, {FC_STYLE, FC_STYLELANG}, {FC_FULLNAME, FC_FULLNAMELANG}};
+
+}  // namespace
+
+Face::Face(FcPattern* record, bool isVariable)
+    : fRecord(record),
+      fFile(TextIn(record, FC_FILE, 0)),
+      fPostScriptName(TextIn(record, FC_POSTSCRIPT_NAME, 0)),
+      fIsVariable(isVariable) {
+  if (FcPatternGetInteger(record, FC_INDEX, 0, &fIndex) == FcResultMatch) fIndex &= 0xFFFF;
+}
+
+Face::Face(const Face& base, std::vector<double> coordinates, std::string postScriptName, std::string style)
+    : fRecord(base.fRecord),
+      fFile(base.fFile),
+      fIndex(base.fIndex),
+      fIsVariable(true),
+      fOwnPostScriptName(std::move(postScriptName)),
+      fOwnStyle(std::move(style)),
+      fOwnFullName(std::string(base.name(NameKind::Family)) + ' ' + fOwnStyle),
+      fCoordinates(std::move(coordinates)) {
+  fPostScriptName = fOwnPostScriptName;
+}
+
+Face::Face(const Face& base, std::string alias)
+    : fRecord(base.fRecord),
+      fFile(base.fFile),
+      fIndex(base.fIndex),
+      fIsAlias(true),
+      fOwnPostScriptName(std::move(alias)) {
+  fPostScriptName = fOwnPostScriptName;
+}
+
+bool Face::isHidden() const {
+  return fIsAlias ? fPostScriptName.starts_with('.') : name(NameKind::Family).starts_with('.');
+}
+
+bool Face::isColored() const { return FlagIn(fRecord, FC_COLOR); }
+
+const FcCharSet* Face::characters() const {
+  FcCharSet* characters;
+  return FcPatternGetCharSet(fRecord, FC_CHARSET, 0, &characters) == FcResultMatch ? characters : nullptr;
+}
+
+std::optional<Face::Name> Face::name(NameKind kind, int index) const {
+  if (!fOwnStyle.empty() && kind != NameKind::Family) {
+    if (index) return std::nullopt;
+    return Name{kind == NameKind::Style ? fOwnStyle : fOwnFullName, "en"};
+  }
+  const auto& properties = kNameProperties[int(kind)];
+  const std::string_view text = TextIn(fRecord, properties.text, index);
+  if (!text.data()) return std::nullopt;
+  return Name{text, TextIn(fRecord, properties.language, index)};
+}
+
+std::string_view Face::name(NameKind kind) const {
+  for (int i = 0; const auto candidate = name(kind, i); ++i) {
+    if (candidate->language == "en") return candidate->text;
+  }
+  const auto first = name(kind, 0);
+  return first ? first->text : std::string_view();
+}
+
+bool Face::hasName(NameKind kind, std::string_view text) const {
+  for (int i = 0; const auto candidate = name(kind, i); ++i) {
+    if (candidate->text == text) return true;
+  }
+  return false;
+}
+
+TPLRef<PLURL> Face::url() const {
+  return fURL.get([&] {
+    return std::make_unique<TPLRef<PLURL>>(
+        DRFontMakeURL(std::string(fFile), PLString::MakeUTF8(fPostScriptName), {}));
+  });
+}
+
+int Face::format() const {
+  const std::string_view format = TextIn(fRecord, FC_FONTFORMAT, 0);
+  const bool isCFF = format == "CFF";
+  if (!isCFF && format != "TrueType") {
+    if (format == "PCF" || format == "BDF" || format == "Windows FNT") return 5;
+    return format.empty() ? 0 : 4;
+  }
+  // fontconfig tells of layout tables only when they name a script.
+  bool hasLayoutTables = TextIn(fRecord, FC_CAPABILITY, 0).find("otlayout:") != std::string_view::npos;
+  if (!hasLayoutTables) {
+    const auto font = parserFont();
+    hasLayoutTables =
+        font && (font->table(Tag("DSIG")) || font->table(Tag("GPOS")) || font->table(Tag("GSUB")));
+  }
+  if (hasLayoutTables) return isCFF ? 1 : 2;
+  return isCFF ? 4 : 3;
+}
+
+TPLRef<const FRFont> Face::parserFont() const {
+  if (const auto inMemory = DRFontCopyInMemoryFont(fFile)) return inMemory->parserFont;
+  const auto fonts = FRFontCreateFontsWithPath(std::string(fFile));
+  if (size_t(fIndex) >= fonts.size()) return nullptr;
+  return fonts[size_t(fIndex)];
+}
+
+TPLRef<PLArray> Face::variationAxes() const {
+  const auto font = fIsVariable ? parserFont() : nullptr;
+  if (!font) return nullptr;
+  const FRNameTable names(font);
+  auto axes = PLMake<PLMutableArray>();
+  for (const FRAxis& axis : font->axes) {
+    auto description = PLMake<PLMutableDictionary>();
+    description->set(kXTVariationAxisIdentifierKey, PLNumber::Make(axis.tag));
+    description->set(kXTVariationAxisMinimumValueKey, PLNumber::Make(axis.minimum));
+    description->set(kXTVariationAxisMaximumValueKey, PLNumber::Make(axis.maximum));
+    description->set(kXTVariationAxisDefaultValueKey, PLNumber::Make(axis.standard));
+    if (const auto name = names.name(axis.nameID)) description->set(kXTVariationAxisNameKey, name);
+    if (axis.hidden) description->set(kXTVariationAxisHiddenKey, kPLBooleanTrue);
+    axes->append(description);
+  }
+  return axes;
+}
+
+TPLRef<PLDictionary> Face::variations() const {
+  const auto font = fIsVariable ? parserFont() : nullptr;
+  if (!font) return nullptr;
+  auto values = PLMake<PLMutableDictionary>();
+  for (size_t i = 0; i < font->axes.size(); ++i) {
+    const FRAxis& axis = font->axes[i];
+    values->set(PLNumber::Make(axis.tag),
+                PLNumber::Make(i < fCoordinates.size() ? fCoordinates[i] : axis.standard));
+  }
+  return values;
+}
+
+std::span<const std::unique_ptr<const Face>> Face::instances() const {
+  if (!fIsVariable || !fCoordinates.empty()) return {};
+  return fInstances.get([&] {
+    auto instances = std::make_unique<std::vector<std::unique_ptr<const Face>>>();
+    const auto font = parserFont();
+    if (!font) return instances;
+    const FRNameTable names(font);
+    for (const FRNamedInstance& instance : FRFontGetNamedInstances(font)) {
+      const auto name = FRFontCopyInstancePostScriptName(font, instance);
+      const auto style = names.name(instance.styleNameID);
+      if (!name || !style) continue;
+      instances->push_back(std::make_unique<Face>(*this, instance.coordinates, name->utf8(), style->utf8()));
+    }
+    return instances;
+  });
+}

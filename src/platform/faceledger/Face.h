@@ -1,0 +1,69 @@
+// One face of a font file, one named instance of a variable face, or another name for a face.
+#pragma once
+
+#include <fontconfig/fontconfig.h>
+
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/facereader/FRFont.h"
+#include "platform/facereader/LazyValue.h"
+#include "platform/plinth/PLArray.h"
+#include "platform/plinth/PLURL.h"
+
+// Told by fontconfig's record of the face, so that its file stays closed; only the instances of a
+// variable face must be read from it. The record outlives the face.
+class Face {
+ public:
+  explicit Face(FcPattern* record, bool isVariable);
+  Face(const Face& base, std::vector<double> coordinates, std::string postScriptName, std::string style);
+  Face(const Face& base, std::string alias);
+
+  // The path, or for a font in memory the location that its URL has in place of one.
+  std::string_view file() const { return fFile; }
+  std::string_view postScriptName() const { return fPostScriptName; }
+  FcPattern* record() const { return fRecord; }
+  bool isVariable() const { return fIsVariable; }
+  bool isAlias() const { return fIsAlias; }
+  bool isHidden() const;
+  bool isColored() const;
+  bool isLastResort() const { return fPostScriptName == "Tailguard"; }
+  const FcCharSet* characters() const;
+  bool covers(char32_t character) const { return FcCharSetHasChar(characters(), character); }
+
+  struct Name {
+    std::string_view text;
+    std::string_view language;  // as fontconfig writes it: "en", "zh-tw"
+  };
+  enum class NameKind { Family, Style, Full };
+  std::optional<Name> name(NameKind kind, int index) const;  // a name in each language, and some twice
+  std::string_view name(NameKind kind) const;                // in English, else the first
+  bool hasName(NameKind kind, std::string_view text) const;
+
+  TPLRef<PLURL> url() const;
+  int format() const;  // 1 and 2 OpenType, 3 TrueType, 4 PostScript, 5 bitmaps; 0 when unknown
+
+  // These open the file.
+  TPLRef<const FRFont> parserFont() const;
+  TPLRef<PLArray> variationAxes() const;    // null for static faces
+  TPLRef<PLDictionary> variations() const;  // where the face stands on its axes; null for static faces
+  std::span<const std::unique_ptr<const Face>> instances() const;  // named ones; none for static faces
+
+ private:
+  FcPattern* fRecord;
+  std::string_view fFile;
+  std::string_view fPostScriptName;
+  int fIndex = 0;
+  bool fIsVariable = false;
+  bool fIsAlias = false;
+
+  std::string fOwnPostScriptName, fOwnStyle, fOwnFullName;  // of instances, and the first of aliases
+  std::vector<double> fCoordinates;
+
+  LazyValue<TPLRef<PLURL>> fURL;
+  LazyValue<std::vector<std::unique_ptr<const Face>>> fInstances;
+};

@@ -1,0 +1,171 @@
+#include "platform/faceledger/FaceTable.h"
+
+#include <algorithm>
+#include <map>
+#include <tuple>
+#include <unordered_map>
+
+namespace {
+
+// Lists every face once, with the scopes of all its registrations.
+class Gatherer {
+ public:
+  explicit Gatherer(std::vector<KnownFace>& faces) : fFaces(faces) {}
+
+  void add(const RegisteredFonts& fonts) {
+    const auto isNamed = [&](const auto& face) {
+      return fonts.names.contains(std::string(face->postScriptName()));
+    };
+    const bool isWhole = fonts.names.contains("");
+    for (const auto& face : fonts.source->faces()) {
+      if (isWhole || isNamed(face)) add(*face, fonts.scope, true, isWhole);
+      if (isWhole) continue;
+      for (const auto& instance : face->instances()) {
+        if (isNamed(instance)) add(*instance, fonts.scope, true, false);
+      }
+    }
+  }
+
+  void add(const FaceSource& installed) {
+    for (const auto& face : installed.faces()) {
+      add(*face, kXTScopeUser, !face->file().starts_with("/usr/share/"), true);
+    }
+  }
+
+  void add(const Face& face, uint32_t scopes, bool isUserInstalled, bool hasInstances) {
+    const auto [position, isNew] =
+        fPositions.try_emplace({face.postScriptName(), face.file()}, fFaces.size());
+    if (isNew) {
+      fFaces.push_back({&face, scopes, true, isUserInstalled, hasInstances});
+    } else {
+      fFaces[position->second].scopes |= scopes;
+      fFaces[position->second].hasInstances |= hasInstances;
+    }
+  }
+
+ private:
+  std::vector<KnownFace>& fFaces;
+  std::map<std::pair<std::string_view, std::string_view>, size_t> fPositions;
+};
+
+}  // namespace
+
+bool FontSettings::enable(const KnownFace& known) const {
+  if (!userFontsEnabled && known.isUserInstalled && known.scopes == kXTScopeUser) return false;
+  return !disabled || !disabled->count() || !disabled->contains(known.face->url());
+}
+
+FaceTable::FaceTable(InstalledFonts installed, std::vector<RegisteredFonts> registered, FontSettings settings)
+    : fInstalled(std::move(installed)), fRegistered(std::move(registered)), fSettings(std::move(settings)) {
+  fPlain.reserve(fInstalled.faces->faces().size());
+  Gatherer gatherer(fPlain);
+  for (const RegisteredFonts& fonts : fRegistered) gatherer.add(fonts);
+  gatherer.add(*fInstalled.faces);
+  for (KnownFace& known : fPlain) {
+    known.isEnabled = fSettings.enable(known);
+    fHasVariableFaces |= known.hasInstances && known.face->isVariable();
+  }
+}
+
+std::vector<KnownFace> FaceTable::withInstances(const std::vector<KnownFace>& plain) const {
+  std::vector<KnownFace> faces;
+  faces.reserve(plain.size());
+  Gatherer gatherer(faces);
+  for (const KnownFace& known : plain) {
+    gatherer.add(*known.face, known.scopes, known.isUserInstalled, known.hasInstances);
+  }
+  for (const KnownFace& known : plain) {
+    if (!known.hasInstances) continue;
+    for (const auto& instance : known.face->instances()) {
+      gatherer.add(*instance, known.scopes, known.isUserInstalled, false);
+    }
+  }
+  for (KnownFace& known : faces) known.isEnabled = fSettings.enable(known);
+  sort(faces);
+  return faces;
+}
+
+void FaceTable::sort(std::vector<KnownFace>& faces) const {
+  std::unordered_map<std::string_view, size_t> ranks;
+  for (std::string_view family : families()) ranks.emplace(family, ranks.size());
+
+  struct Place {
+    size_t family;
+    std::string_view style, name;
+    KnownFace known;
+  };
+  std::vector<Place> places;
+  places.reserve(faces.size());
+  for (const KnownFace& known : faces) {
+    places.push_back({ranks[known.face->name(Face::NameKind::Family)],
+                      known.face->name(Face::NameKind::Style), known.face->postScriptName(), known});
+  }
+  std::stable_sort(places.begin(), places.end(), [](const Place& a, const Place& b) {
+    return std::tie(a.family, a.style, a.name) < std::tie(b.family, b.style, b.name);
+  });
+  std::transform(places.begin(), places.end(), faces.begin(), [](const Place& place) { return place.known; });
+}
+
+const std::vector<KnownFace>& FaceTable::faces() const {
+  return fFaces.get([&] { return std::make_unique<std::vector<KnownFace>>(withInstances(fPlain)); });
+}
+
+const std::vector<std::string_view>& FaceTable::families() const {
+  return fFamilies.get([&] {
+    std::map<std::string_view, TPLRef<PLString>> names;
+    for (const KnownFace& known : fPlain) {
+      const std::string_view family = known.face->name(Face::NameKind::Family);
+      if (!family.empty()) names.try_emplace(family, PLString::MakeUTF8(family));
+    }
+    std::vector<std::pair<std::string_view, TPLRef<PLString>>> sorted(names.begin(), names.end());
+    std::stable_sort(sorted.begin(), sorted.end(), [](const auto& a, const auto& b) {
+      return PLStringCompare(a.second, b.second, kFamilyNameOrder) < 0;
+    });
+    auto families = std::make_unique<std::vector<std::string_view>>();
+    for (const auto& [family, text] : sorted) families->push_back(family);
+    return families;
+  });
+}
+
+const NameIndex& FaceTable::plainNames() const {
+  return fPlainNames.get([&] { return std::make_unique<NameIndex>(fPlain); });
+}
+
+const NameIndex& FaceTable::allNames() const {
+  return fHasVariableFaces ? fAllNames.get([&] { return std::make_unique<NameIndex>(faces()); })
+                           : plainNames();
+}
+
+const KnownFace* FaceTable::emojiAlias(std::string_view name) const {
+  if (!EmojiAliases::Has(name)) return nullptr;
+  return fEmoji.get([&] { return std::make_unique<EmojiAliases>(*this); }).find(name);
+}
+
+const KnownFace* FaceTable::named(std::string_view name, const FaceFilter& filter) const {
+  if (const KnownFace* known = plainNames().find(name, filter)) return known;
+  if (const KnownFace* emoji = emojiAlias(name)) return filter.admits(*emoji) ? emoji : nullptr;
+  return fHasVariableFaces ? allNames().find(name, filter) : nullptr;
+}
+
+const KnownFace* FaceTable::at(const FontLocation& location) const {
+  if (location.postScriptName.empty()) return nullptr;
+  if (const KnownFace* known = plainNames().find(location.postScriptName, location.file)) return known;
+  const KnownFace* emoji = emojiAlias(location.postScriptName);
+  if (emoji && emoji->face->file() == location.file) return emoji;
+  return fHasVariableFaces ? allNames().find(location.postScriptName, location.file) : nullptr;
+}
+
+std::vector<KnownFace> FaceTable::ofFile(std::string_view file) const {
+  std::vector<KnownFace> faces;
+  for (const KnownFace& known : fPlain) {
+    if (known.face->file() == file) faces.push_back(known);
+  }
+  return faces.empty() ? faces : withInstances(faces);
+}
+
+const FaceSource* FaceTable::madeFrom(const PLData* data) const {
+  for (const RegisteredFonts& fonts : fRegistered) {
+    if (data && PLEqual(fonts.source->data(), data)) return fonts.source.get();
+  }
+  return nullptr;
+}

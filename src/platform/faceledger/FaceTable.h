@@ -1,0 +1,78 @@
+// All faces that are known at one moment. A table never changes, so queries need no lock: a change
+// of the registry makes a new one.
+#pragma once
+
+#include <memory>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "platform/faceledger/EmojiAliases.h"
+#include "platform/faceledger/FontLocation.h"
+#include "platform/faceledger/InstalledFonts.h"
+#include "platform/faceledger/NameIndex.h"
+#include "platform/plinth/PLDictionary.h"
+#include "platform/plinth/PLText.h"
+
+struct RegisteredFonts {
+  std::shared_ptr<const FaceSource> source;
+  uint32_t scope;
+  std::set<std::string> names;  // of the faces that were registered; "" is the whole source
+};
+
+// What the user has switched off.
+struct FontSettings {
+  TPLRef<PLSet> disabled;  // URLs
+  bool userFontsEnabled = true;
+
+  bool enable(const KnownFace& known) const;
+};
+
+// How family names are sorted, for PLStringCompare.
+constexpr uint32_t kFamilyNameOrder = kPLCompareCaseInsensitive | kPLCompareLocalized | kPLCompareNumerically;
+
+class FaceTable {
+ public:
+  FaceTable(InstalledFonts installed, std::vector<RegisteredFonts> registered, FontSettings settings);
+  FaceTable(const FaceTable&) = delete;
+
+  FcConfig* configuration() const { return fInstalled.configuration.get(); }
+
+  // Registered faces first, then the installed ones in fontconfig's order; of the named instances of
+  // variable faces only those that were registered by themselves.
+  const std::vector<KnownFace>& plainFaces() const { return fPlain; }
+  // With all named instances, by family, style and PostScript name. Opens the variable fonts.
+  const std::vector<KnownFace>& faces() const;
+  // The same of some plain faces only.
+  std::vector<KnownFace> withInstances(const std::vector<KnownFace>& plain) const;
+  const std::vector<std::string_view>& families() const;  // sorted, each once
+
+  const KnownFace* named(std::string_view name, const FaceFilter& filter) const;
+  const KnownFace* at(const FontLocation& location) const;  // null when the location names no face
+  std::vector<KnownFace> ofFile(std::string_view file) const;
+  const FaceSource* madeFrom(const PLData* data) const;  // null when the data is not registered
+
+  // The face that shows a character best, by fontconfig's rules and the user's languages.
+  const KnownFace* covering(char32_t character, const FaceFilter& filter) const;
+  // The family that stands for "sans-serif", "serif", "monospace" or "emoji"; "" without any font.
+  std::string genericFamily(const char* name) const;
+
+ private:
+  void sort(std::vector<KnownFace>& faces) const;
+  const NameIndex& plainNames() const;
+  const NameIndex& allNames() const;
+  const KnownFace* emojiAlias(std::string_view name) const;
+  std::unique_ptr<std::vector<const KnownFace*>> makeSearchOrder() const;
+
+  InstalledFonts fInstalled;
+  std::vector<RegisteredFonts> fRegistered;
+  FontSettings fSettings;
+  std::vector<KnownFace> fPlain;
+  bool fHasVariableFaces = false;
+
+  LazyValue<NameIndex> fPlainNames, fAllNames;
+  LazyValue<std::vector<KnownFace>> fFaces;
+  LazyValue<std::vector<std::string_view>> fFamilies;
+  LazyValue<std::vector<const KnownFace*>> fSearchOrder;
+  LazyValue<EmojiAliases> fEmoji;
+};

@@ -1,0 +1,98 @@
+#include "platform/faceledger/FontFileReader.h"
+
+#include <fontconfig/fcfreetype.h>
+
+#include <algorithm>
+
+#include "platform/faceledger/FontLocation.h"
+#include "platform/facereader/FontFile.h"
+#include "platform/system/Files.h"
+
+namespace {
+
+const FcChar8* Text(const std::string& text) { return reinterpret_cast<const FcChar8*>(text.c_str()); }
+
+// The same record as fontconfig makes of an installed font, but under the name that the library reads.
+FcPattern* RecordOf(const FRFont& font, const std::string& file, const PLString* postScriptName) {
+  FT_Library library;
+  if (!postScriptName || FT_Init_FreeType(&library) != 0) return nullptr;
+  FcPattern* record = nullptr;
+  FT_Face face;
+  const auto bytes = font.file->bytes.bytes();
+  if (FT_New_Memory_Face(library, reinterpret_cast<const FT_Byte*>(bytes.data()), FT_Long(bytes.size()),
+                         FT_Long(font.faceIndex), &face) == 0) {
+    record = FcFreeTypeQueryFace(face, Text(file), font.faceIndex, nullptr);
+    FT_Done_Face(face);
+  }
+  FT_Done_FreeType(library);
+  if (!record) return nullptr;
+  FcPatternDel(record, FC_POSTSCRIPT_NAME);
+  FcPatternAddString(record, FC_POSTSCRIPT_NAME, Text(postScriptName->utf8()));
+  FcPatternDel(record, FC_VARIABLE);
+  FcPatternAddBool(record, FC_VARIABLE, !font.axes.empty());
+  return record;
+}
+
+bool StartsLikeAFont(std::span<const std::byte> bytes) {
+  static constexpr std::string_view kStarts[] = {{"\0\1\0\0", 4}, "OTTO",           "true",       "ttcf",
+                                                 "typ1",          "%!PS-AdobeFont", "%!FontType", "\x80\x01",
+                                                 "\1fcp",         "STARTFONT"};
+  const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+  return std::any_of(std::begin(kStarts), std::end(kStarts),
+                     [&](auto start) { return text.starts_with(start); });
+}
+
+XTErrorCode ErrorFor(const std::error_code& failure) {
+  if (failure == std::errc::permission_denied) return XTErrorCode::NoAccess;
+  const bool isMissing =
+      failure == std::errc::no_such_file_or_directory || failure == std::errc::not_a_directory;
+  return isMissing ? XTErrorCode::FileMissing : XTErrorCode::NotAFont;
+}
+
+}  // namespace
+
+FontFileContents ReadFontFile(const std::string& path) {
+  std::error_code failure;
+  const auto data = PLMake<PLData>(ReadFile(path, failure));
+  if (failure) return {nullptr, ErrorFor(failure)};
+  if (!StartsLikeAFont(data->bytes())) return {nullptr, XTErrorCode::NotAFont};
+
+  const auto records = MakeRecords();
+  const auto fonts = FRFontCreateMemorySafeFontsFromData(data);
+  for (const auto& font : fonts) {
+    if (FcPattern* record = RecordOf(*font, path, FRFontCopyPostScriptName(font))) {
+      FcFontSetAdd(records.get(), record);
+    }
+  }
+  auto faces = std::make_shared<const FaceSource>(records);
+  const bool isWhole = !fonts.empty() && faces->faces().size() == fonts.size();
+  return isWhole ? FontFileContents{faces} : FontFileContents{nullptr, XTErrorCode::DamagedFont};
+}
+
+namespace {
+
+std::shared_ptr<const FaceSource> ReadInMemoryFonts(std::vector<TPLRef<DRFont>> fonts, const PLData* data) {
+  const auto records = MakeRecords();
+  for (const auto& font : fonts) {
+    const std::string location = FontLocationOf(DRFontCopyInMemoryURL(font)).file;
+    if (location.empty() || !font->parserFont) return nullptr;
+    FcPattern* const record = RecordOf(*font->parserFont, location, font->postScriptName);
+    if (!record) return nullptr;
+    FcFontSetAdd(records.get(), record);
+  }
+  auto source = std::make_shared<const FaceSource>(records, std::move(fonts), data);
+  return source->faces().empty() ? nullptr : source;
+}
+
+}  // namespace
+
+std::shared_ptr<const FaceSource> ReadFontData(const PLData* data) {
+  std::vector<TPLRef<DRFont>> fonts;
+  for (const auto& font : FRFontCreateMemorySafeFontsFromData(data))
+    fonts.push_back(DRFontCreateWithParserFont(font));
+  return ReadInMemoryFonts(std::move(fonts), data);
+}
+
+std::shared_ptr<const FaceSource> ReadInMemoryFont(const DRFont* font) {
+  return font ? ReadInMemoryFonts({PLShare(font)}, nullptr) : nullptr;
+}

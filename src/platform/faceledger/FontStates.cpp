@@ -1,0 +1,51 @@
+// Which fonts are switched on, and who registered them.
+
+#include "platform/faceledger/Registry.h"
+
+namespace {
+
+std::vector<KnownFace> FacesAt(const FaceTable& table, const PLURL* url) {
+  const FontLocation location = FontLocationOf(url);
+  if (location.postScriptName.empty()) return table.ofFile(location.file);
+  const KnownFace* known = table.at(location);
+  return known ? std::vector{*known} : std::vector<KnownFace>();
+}
+
+void Switch(const PLArray* urls, bool isEnabled) {
+  const auto table = Registry::Shared().table();
+  std::vector<KnownFace> faces;
+  std::vector<std::string> files;
+  for (PLIndex i = 0; urls && i < urls->count(); ++i) {
+    for (const KnownFace& known : FacesAt(*table, urls->at<PLURL>(i))) {
+      faces.push_back(known);
+      files.emplace_back(known.face->file());
+    }
+  }
+  if (faces.empty()) return;
+  Registry::Shared().changeList(kXTScopeUser, files, [&](FontList& list) {
+    auto disabled = PLMake<PLMutableSet>(list.disabled);
+    const PLIndex count = disabled->count();
+    for (const KnownFace& known : faces) {
+      if (isEnabled) {
+        disabled->remove(known.face->url());
+      } else {
+        disabled->add(known.face->url());
+      }
+    }
+    const bool hasChanged = disabled->count() != count;
+    list.disabled = disabled;
+    return hasChanged;
+  });
+}
+
+}  // namespace
+
+void XTEnableFonts(const PLArray* urls) { Switch(urls, true); }
+void XTDisableFonts(const PLArray* urls) { Switch(urls, false); }
+
+uint32_t XTGetScopeForFont(const PLURL* url) {
+  const auto table = Registry::Shared().table();
+  uint32_t scopes = 0;
+  for (const KnownFace& known : FacesAt(*table, url)) scopes |= known.scopes;
+  return scopes;
+}

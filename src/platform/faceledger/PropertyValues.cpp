@@ -1,0 +1,99 @@
+#include "platform/faceledger/PropertyValues.h"
+
+#include <iterator>
+
+#include "platform/faceledger/EmojiAliases.h"
+#include "platform/faceledger/FontProperties.h"
+#include "platform/plinth/PLCharacterSet.h"
+#include "platform/plinth/PLNumber.h"
+
+namespace {
+
+using Value = TPLRef<const PLObject>;
+
+template <Face::NameKind kind>
+Value NameOf(const KnownFace& known) {
+  const std::string_view name = known.face->name(kind);
+  return name.empty() ? nullptr : Value(PLString::MakeUTF8(name));
+}
+
+Value BooleanOf(bool value) { return Value(PLObjectOf(PLBooleanOf(value))); }
+
+// A font in several scopes counts to the nearest one.
+Value ScopeOf(const KnownFace& known) {
+  for (int32_t scope : {kXTScopeProcess, kXTScopeSession, kXTScopeUser}) {
+    if (known.scopes & uint32_t(scope)) return PLNumber::Make(scope);
+  }
+  return nullptr;
+}
+
+Value FlagsOf(const KnownFace& known) {
+  uint32_t flags = 0;
+  if (!known.isEnabled) flags |= kXTFontDisabled;
+  if (EmojiAliases::Has(known.face->postScriptName())) flags |= kXTFontFromMaker;
+  if (known.face->isHidden()) flags |= kXTFontHidden;
+  if (known.face->isLastResort()) flags |= kXTFontLastResort;
+  return PLNumber::Make(int32_t(flags));
+}
+
+Value CharacterSetOf(const KnownFace& known) {
+  const FcCharSet* const characters = known.face->characters();
+  auto set = PLMake<PLMutableCharacterSet>();
+  FcChar32 map[FC_CHARSET_MAP_SIZE], next;
+  for (FcChar32 page = FcCharSetFirstPage(characters, map, &next); page != FC_CHARSET_DONE;
+       page = FcCharSetNextPage(characters, map, &next)) {
+    const auto has = [&](FcChar32 i) { return map[i / 32] >> (i % 32) & 1; };
+    constexpr FcChar32 kPageSize = FC_CHARSET_MAP_SIZE * 32;
+    for (FcChar32 first = 0; first < kPageSize; ++first) {
+      if (!has(first)) continue;
+      FcChar32 end = first + 1;
+      while (end < kPageSize && has(end)) ++end;
+      set->addRange(page + first, page + end - 1);
+      first = end;
+    }
+  }
+  return PLCharacterSetImmutableCopy(set);
+}
+
+Value OrNull(Value value) { return value ? value : Value(PLObjectOf(kPLNull)); }
+
+struct Property {
+  PLStringRef key;
+  Value (*value)(const KnownFace&);
+};
+
+const Property* FindProperty(const PLString* key) {
+  static const Property kProperties[] = {
+      {kXTFontPropertyName,
+       [](const KnownFace& known) { return Value(PLString::MakeUTF8(known.face->postScriptName())); }},
+      {kXTFontPropertyFamilyName, NameOf<Face::NameKind::Family>},
+      {kXTFontPropertySubfamilyName, NameOf<Face::NameKind::Style>},
+      {kXTFontPropertyFullName, NameOf<Face::NameKind::Full>},
+      {kXTFontPropertyURL, [](const KnownFace& known) { return Value(known.face->url()); }},
+      {kXTFontPropertyFlags, FlagsOf},
+      {kXTFontPropertyScope, ScopeOf},
+      {kXTFontPropertyEnabled, [](const KnownFace& known) { return BooleanOf(known.isEnabled); }},
+      {kXTFontPropertyUserInstalled, [](const KnownFace& known) { return BooleanOf(known.isUserInstalled); }},
+      {kXTFontPropertyFormat,
+       [](const KnownFace& known) { return Value(PLNumber::Make(known.face->format())); }},
+      {kXTFontPropertyCharacterSet, CharacterSetOf},
+      // The null object tells that the face stands on no axes, and need not be opened to see it.
+      {kXTFontPropertyVariationAxes,
+       [](const KnownFace& known) { return OrNull(known.face->variationAxes()); }},
+      {kXTFontPropertyVariations, [](const KnownFace& known) { return OrNull(known.face->variations()); }},
+      {kXTFontPropertyDownloadable, [](const KnownFace&) { return BooleanOf(false); }},
+      {kXTFontPropertyDownloaded, [](const KnownFace&) { return BooleanOf(false); }},
+      {kXTFontPropertyDownloadableStub, [](const KnownFace&) { return BooleanOf(false); }},
+  };
+  for (const Property& property : kProperties) {
+    if (PLEqual(property.key, key)) return &property;
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+TPLRef<const PLObject> PropertyOf(const KnownFace& known, const PLString* key) {
+  const Property* property = FindProperty(key);
+  return property ? property->value(known) : nullptr;
+}

@@ -1,0 +1,7 @@
+// What the registry answers for each property key.
+#pragma once
+
+#include "platform/faceledger/KnownFace.h"
+
+// Null when there is nothing to say: the fonts themselves tell their traits and languages.
+TPLRef<const PLObject> PropertyOf(const KnownFace& known, const PLString* key);

@@ -1,0 +1,135 @@
+// Adding fonts to those that every query sees, and taking them away.
+
+#include <algorithm>
+
+#include "platform/faceledger/FontFileReader.h"
+#include "platform/faceledger/Registry.h"
+
+PL_STRING_CONSTANT(kXTErrorDomain, "kestrelhq.Quillet.QLFontManagerErrorDomain");
+
+namespace {
+
+// What became of one URL of a call.
+struct Request {
+  explicit Request(const PLURL* url) : url(PLShare(url)), location(FontLocationOf(url)) {}
+
+  TPLRef<PLURL> url;
+  FontLocation location;
+  std::shared_ptr<const FaceSource> source;
+  bool isInstalled = false;  // found in a font folder, so that nobody can unregister it
+  XTErrorCode error = XTErrorCode::None;
+};
+
+std::vector<Request> RequestsFor(const PLArray* urls) {
+  std::vector<Request> requests;
+  for (PLIndex i = 0; urls && i < urls->count(); ++i) {
+    if (const auto* url = urls->at<PLURL>(i)) requests.emplace_back(url);
+  }
+  return requests;
+}
+
+std::vector<std::string> FilesOf(const std::vector<Request>& requests) {
+  std::vector<std::string> files;
+  for (const Request& request : requests) files.push_back(request.location.file);
+  return files;
+}
+
+void Read(Request& request) {
+  if (request.location.isInMemory) {
+    request.source = ReadInMemoryFont(DRFontCopyInMemoryFont(request.location.file));
+    if (!request.source) request.error = XTErrorCode::FileMissing;
+  } else {
+    const FontFileContents contents = ReadFontFile(request.location.file);
+    request.source = contents.faces;
+    request.error = contents.error;
+  }
+}
+
+std::set<std::string> NamesIn(const FaceSource& source) {
+  std::set<std::string> names;
+  for (const auto& face : source.faces()) {
+    names.emplace(face->postScriptName());
+    for (const auto& instance : face->instances()) names.emplace(instance->postScriptName());
+  }
+  return names;
+}
+
+XTErrorCode Register(FontList& list, const Request& request) {
+  const auto& [path, name, isInMemory] = request.location;
+  const auto known = list.files.find(path);
+  if (known != list.files.end() && (known->second.names.contains("") || known->second.names.contains(name)))
+    return XTErrorCode::AlreadyRegistered;
+  if (!name.empty() && !NamesIn(*request.source).contains(name)) return XTErrorCode::NotAFont;
+  if (list.hasNameOf(*request.source, path)) return XTErrorCode::NameTaken;
+
+  FontList::File& file = list.files[path];
+  file.source = request.source;
+  file.names.insert(name);
+  if (!isInMemory) file.version = FileVersion(path);
+  return XTErrorCode::None;
+}
+
+XTErrorCode Unregister(FontList& list, const Request& request) {
+  const auto& name = request.location.postScriptName;
+  const auto known = list.files.find(request.location.file);
+  if (known == list.files.end())
+    return request.isInstalled ? XTErrorCode::RequiredBySystem : XTErrorCode::NotRegistered;
+  if (!name.empty()) {
+    auto& [source, names, version] = known->second;
+    if (names.contains("") && source) names = NamesIn(*source);
+    if (!names.erase(name)) return XTErrorCode::NotRegistered;
+    if (!names.empty()) return XTErrorCode::None;
+  }
+  list.files.erase(known);
+  return XTErrorCode::None;
+}
+
+using Action = XTErrorCode (*)(FontList&, const Request&);
+
+// Fonts that fail do not keep the others from being changed.
+bool Change(std::vector<Request>& requests, uint32_t scope, Action action, std::vector<XTFailure>* failures) {
+  const bool isKept = Registry::Shared().changeList(XTScope(scope), FilesOf(requests), [&](FontList& list) {
+    bool hasChanged = false;
+    for (Request& request : requests) {
+      if (request.error == XTErrorCode::None) request.error = action(list, request);
+      hasChanged |= request.error == XTErrorCode::None;
+    }
+    return hasChanged;
+  });
+  bool isDone = !requests.empty();
+  for (const Request& request : requests) {
+    const XTErrorCode error =
+        request.error == XTErrorCode::None && !isKept ? XTErrorCode::SystemLimit : request.error;
+    if (error == XTErrorCode::None) continue;
+    isDone = false;
+    if (failures)
+      failures->push_back({request.url, PLMake<PLError>(kXTErrorDomain, PLIndex(error), nullptr)});
+  }
+  return isDone;
+}
+
+bool IsScope(uint32_t scope) {
+  return scope == kXTScopeProcess || scope == kXTScopeUser || scope == kXTScopeSession;
+}
+
+}  // namespace
+
+bool XTRegisterFonts(const PLArray* urls, uint32_t scope, std::vector<XTFailure>* failures) {
+  if (!IsScope(scope)) return false;
+  auto requests = RequestsFor(urls);
+  for (Request& request : requests) {
+    Read(request);
+    if (request.location.isInMemory && scope != kXTScopeProcess) request.error = XTErrorCode::SystemLimit;
+  }
+  return Change(requests, scope, Register, failures);
+}
+
+bool XTUnregisterFonts(const PLArray* urls, uint32_t scope, std::vector<XTFailure>* failures) {
+  if (!IsScope(scope)) return false;
+  auto requests = RequestsFor(urls);
+  if (scope == kXTScopeUser) {
+    const auto table = Registry::Shared().table();
+    for (Request& request : requests) request.isInstalled = !table->ofFile(request.location.file).empty();
+  }
+  return Change(requests, scope, Unregister, failures);
+}

@@ -1,0 +1,133 @@
+#include "platform/faceledger/Registry.h"
+
+#include <utility>
+
+#include "platform/plinth/PLLocale.h"
+#include "platform/plinth/PLNotificationCenter.h"
+#include "platform/system/Folders.h"
+
+PL_STRING_CONSTANT(kXTFontChangedNotification, "QLFontManagerFontChangedNotification");
+
+namespace {
+
+constinit std::atomic<XTFontsChangedCallback> gCallback{nullptr};
+
+FontListFile ListIn(const std::string& folder, const char* name) {
+  return FontListFile(folder.empty() ? folder : folder + "/quillet", name);
+}
+
+TPLRef<PLSet> EnabledURLs(const FaceTable& table, const std::vector<std::string>& files) {
+  auto urls = PLMake<PLMutableSet>();
+  const auto add = [&](const std::vector<KnownFace>& faces) {
+    for (const KnownFace& known : faces) {
+      if (known.isEnabled) urls->add(known.face->url()->string());
+    }
+  };
+  if (files.empty()) add(table.faces());
+  for (const std::string& file : files) add(table.ofFile(file));
+  return urls;
+}
+
+TPLRef<PLArray> Missing(const PLSet& from, const PLSet& in) {
+  auto missing = PLMake<PLMutableArray>();
+  for (const auto& entry : in.entries()) {
+    if (!from.contains(entry.key.get())) missing->append(entry.key.get());
+  }
+  return missing;
+}
+
+void Report(const FaceTable& before, const FaceTable& after, const std::vector<std::string>& files) {
+  const auto old = EnabledURLs(before, files), now = EnabledURLs(after, files);
+  if (const auto callback = gCallback.load()) callback(Missing(*now, *old), Missing(*old, *now));
+  PLNotificationCenterPost(kXTFontChangedNotification, nullptr, nullptr);
+}
+
+}  // namespace
+
+Registry& Registry::Shared() {
+  static Registry& registry = *new Registry;
+  return registry;
+}
+
+Registry::Registry()
+    : fScopes{{kXTScopeProcess, std::nullopt, {}},
+              {kXTScopeSession, ListIn(UserRuntimeFolder(), "session-fonts.plist"), {}},
+              {kXTScopeUser, ListIn(UserConfigFolder(), "fonts.plist"), {}}} {}
+
+std::shared_ptr<const FaceTable> Registry::table() {
+  std::lock_guard lock(fLock);
+  return currentTable();
+}
+
+const std::shared_ptr<const FaceTable>& Registry::currentTable() {
+  const uint32_t localeChangeCount = PLLocaleGetChangeCount();
+  if (fTable && fLocaleChangeCount == localeChangeCount) return fTable;
+  fLocaleChangeCount = localeChangeCount;
+
+  if (!std::exchange(fHasReadLists, true)) {
+    for (Scope& scope : fScopes) {
+      if (scope.file) scope.list = scope.file->read({});
+    }
+  }
+  if (!fInstalled.faces) fInstalled = LoadInstalledFonts(fFolders);
+
+  std::vector<RegisteredFonts> registered;
+  for (const Scope& scope : fScopes) {
+    for (const auto& [path, file] : scope.list.files) {
+      if (file.source) registered.push_back({file.source, scope.scope, file.names});
+    }
+  }
+  fTable = std::make_shared<const FaceTable>(fInstalled, std::move(registered),
+                                             FontSettings{fScopes[2].list.disabled, fUserFontsEnabled});
+  return fTable;
+}
+
+template <class Change>
+bool Registry::changeAndReport(const std::vector<std::string>& files, const Change& change) {
+  std::shared_ptr<const FaceTable> before, after;
+  {
+    std::lock_guard lock(fLock);
+    before = currentTable();
+    if (!change()) return false;
+    fTable = nullptr;
+    after = currentTable();
+  }
+  Report(*before, *after, files);
+  return true;
+}
+
+bool Registry::changeList(XTScope which, const std::vector<std::string>& files,
+                          const std::function<bool(FontList&)>& change) {
+  return changeAndReport(files, [&] {
+    for (Scope& scope : fScopes) {
+      if (scope.scope == which)
+        return scope.file ? scope.file->update(scope.list, change) : change(scope.list);
+    }
+    return false;
+  });
+}
+
+void Registry::setFolders(std::vector<std::string> folders) {
+  {
+    std::lock_guard lock(fLock);
+    if (!fTable) {  // nobody has seen the fonts that would go
+      fFolders = std::move(folders);
+      return;
+    }
+  }
+  changeAndReport({}, [&] {
+    fFolders = std::move(folders);
+    fInstalled = {};
+    return true;
+  });
+}
+
+void Registry::enableUserFonts(bool enabled) {
+  changeAndReport({}, [&] { return std::exchange(fUserFontsEnabled, enabled) != enabled; });
+}
+
+void XTSetFontFolders(std::vector<std::string> folders) { Registry::Shared().setFolders(std::move(folders)); }
+
+void XTEnableUserFaceLedger(bool enabled) { Registry::Shared().enableUserFonts(enabled); }
+
+void XTSetFrameworkFontChangedCallback(XTFontsChangedCallback callback) { gCallback = callback; }

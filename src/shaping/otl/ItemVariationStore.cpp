@@ -1,0 +1,88 @@
+#include "shaping/otl/ItemVariationStore.h"
+
+#include <algorithm>
+
+namespace OTL {
+namespace {
+
+constexpr uint16_t kLongWords = 0x8000;
+
+// One row of deltas: the first of them are stored in twice the width of the others.
+class DeltaRow {
+ public:
+  DeltaRow(TableView row, size_t wordCount, bool longWords)
+      : fRow(row), fWordCount(wordCount), fLong(longWords) {}
+
+  double operator[](size_t index) const {
+    const size_t narrow = fLong ? 2 : 1;
+    const size_t offset = (index + std::min(index, fWordCount)) * narrow;
+    if (index < fWordCount) return fLong ? fRow.i32(offset) : fRow.i16(offset);
+    return fLong ? fRow.i16(offset) : int8_t(fRow.u8(offset));
+  }
+
+ private:
+  TableView fRow;
+  size_t fWordCount;
+  bool fLong;
+};
+
+}  // namespace
+
+double ItemVariationStore::RegionAxisCoordinates::ComputeScalar(int16_t c) const {
+  const int from = start, top = peak, to = end;
+  const bool ignored = from > top || top > to || top == 0 || (from < 0 && to > 0);
+  if (ignored || c == top) return 1;
+  if (c < from || c > to) return 0;
+  return c < top ? double(c - from) / (top - from) : double(to - c) / (to - top);
+}
+
+bool ItemVariationStore::Initialize(TableView table) {
+  *this = {};
+  if (!table) return true;
+  const size_t dataCount = table.u16(6);
+  const uint32_t regionListOffset = table.u32(2);
+  const TableView regions = table.from(regionListOffset);
+  const size_t axisCount = regions.u16(0), regionCount = regions.u16(2);
+  if (!table.holds(8, dataCount * sizeof(BE32)) || regionListOffset == 0 ||
+      !regions.holds(4, regionCount * axisCount * sizeof(RegionAxisCoordinates))) {
+    return false;
+  }
+  fTable = table;
+  fRegionCount = regionCount;
+  fAxisCount = axisCount;
+  fRegions = regions.array<RegionAxisCoordinates>(4, regionCount * axisCount);
+  fDataOffsets = table.array<BE32>(8, dataCount);
+  return true;
+}
+
+double ItemVariationStore::ComputeScalar(size_t region, Coordinates coordinates) const {
+  double scalar = 1;
+  for (size_t axis = 0; axis < std::min(fAxisCount, coordinates.size()) && scalar != 0; ++axis) {
+    scalar *= fRegions[region * fAxisCount + axis].ComputeScalar(coordinates[axis]);
+  }
+  return scalar;
+}
+
+double ItemVariationStore::ValueForDeltaSet(uint16_t outer, uint16_t inner, Coordinates coordinates,
+                                            const double* scalars) const {
+  if ((outer == 0xFFFF && inner == 0xFFFF) || fDataOffsets[outer] == 0) return 0;
+  const TableView data = fTable.from(fDataOffsets[outer]);
+  const size_t itemCount = data.u16(0), regionCount = data.u16(4);
+  const bool longWords = data.u16(2) & kLongWords;
+  const size_t wordCount = data.u16(2) & ~kLongWords;
+  const size_t rowSize = (regionCount + wordCount) * (longWords ? 2 : 1);
+  const size_t rows = 6 + regionCount * sizeof(BE16);
+  if (!data.holds(rows, itemCount * rowSize) || inner >= itemCount || wordCount > regionCount) return 0;
+
+  const auto regions = data.array<BE16>(6, regionCount);
+  const DeltaRow deltas(data.part(rows + inner * rowSize, rowSize), wordCount, longWords);
+  double value = 0;
+  for (size_t i = 0; i < regionCount; ++i) {
+    const uint16_t region = regions[i];
+    if (region >= fRegionCount) return 0;
+    value += deltas[i] * (scalars ? scalars[region] : ComputeScalar(region, coordinates));
+  }
+  return value;
+}
+
+}  // namespace OTL

@@ -1,0 +1,48 @@
+// A lookup that is ready to be applied. A face keeps each one that was ever needed.
+#pragma once
+
+#include <memory>
+
+#include "core/TInlineVector.h"
+#include "shaping/otl/GCommon.h"
+
+namespace OTL {
+
+class Lookup {
+ public:
+  struct Subtable {
+    TableView table;
+    Coverage coverage;
+  };
+  Lookup(const GCommon& layout, const LookupTable& table);
+
+  uint16_t Type() const { return fType; }  // that of the subtables: never an extension that leads somewhere
+  const LookupTable& Table() const { return fTable; }
+  const TInlineVector<Subtable, 4>& Subtables() const { return fSubtables; }
+
+  // Whether any subtable begins with the glyph.
+  bool CoversGlyph(uint16_t glyph) const {
+    return fFilters.MayHave(glyph) && HasGlyph(fCovered, glyph - fFirstCovered);
+  }
+  // Whether any subtable begins with one of the glyphs. These have bits from glyph 0 on.
+  bool CoversAny(const GlyphFilters& filters, ConstGlyphBits glyphs) const;
+
+  // The glyphs that the lookup passes over; null when there are none. Made on first use: the caller
+  // holds the lock of the face's lookups.
+  const AllGlyphBits* Ignored(const GDEF& gdef) const;
+
+ private:
+  void InitSubtables(const GCommon& layout);
+  void InitCoverageUnion();
+
+  LookupTable fTable;
+  uint16_t fType = 0;
+  mutable bool fHasIgnored = false;
+  uint32_t fFirstCovered = 0;  // a multiple of 64
+  GlyphFilters fFilters;
+  TInlineVector<uint64_t, 4> fCovered;
+  mutable std::unique_ptr<AllGlyphBits> fIgnored;
+  TInlineVector<Subtable, 4> fSubtables;
+};
+
+}  // namespace OTL

@@ -1,0 +1,207 @@
+#include <gtest/gtest.h>
+
+#include "fontdiscovery/FontTraits.h"
+#include "fontdiscovery/TDescriptor.h"
+#include "platform/faceledger/FaceLedger.h"
+#include "support/Objects.h"
+
+namespace {
+
+using Descriptor = TPLRef<QLFontDescriptor>;
+
+class Descriptors : public testing::Test {
+ protected:
+  void SetUp() override { XTSetFontFolders({TEST_FONTS}); }
+
+  static Descriptor Named(const char* name, double size = 0) {
+    return PLAdopt(QLFontDescriptorCreateWithNameAndSize(PLString::MakeASCII(name), size));
+  }
+  static Descriptor With(std::initializer_list<PLDictionary::Pair> attributes) {
+    return PLAdopt(QLFontDescriptorCreateWithAttributes(PLDictionary::Make(attributes)));
+  }
+  static Descriptor Copy(const Descriptor& source, std::initializer_list<PLDictionary::Pair> attributes) {
+    return PLAdopt(QLFontDescriptorCreateCopyWithAttributes(source, PLDictionary::Make(attributes)));
+  }
+  static TPLRef<const PLObject> Attribute(const Descriptor& descriptor, const PLString* key) {
+    return TPLRef<const PLObject>::Adopt(PLObjectOf(QLFontDescriptorCopyAttribute(descriptor, key)));
+  }
+  static const TBaseFont* FontOf(const Descriptor& descriptor) { return descriptor->object.GetBaseFont(); }
+  static std::string NameOf(const Descriptor& descriptor) {
+    const TBaseFont* font = descriptor ? FontOf(descriptor) : nullptr;
+    return font ? Text(font->GetPostScriptName()) : "none";
+  }
+
+  const TPLRef<PLNumber> f12 = PLNumber::Make(12.0);
+  const TPLRef<PLNumber> f650 = PLNumber::Make(650.0);
+};
+
+TEST_F(Descriptors, HoldWhatTheyWereMadeWith) {
+  EXPECT_EQ(QLFontDescriptorCreateWithNameAndSize(nullptr, 12), nullptr);
+  EXPECT_EQ(QLFontDescriptorCreateWithAttributes(nullptr), nullptr);
+  const auto plain = Named("Plain-Regular");
+  EXPECT_EQ(plain->object.GetAttributes(false)->count(), 1);
+  EXPECT_EQ(Named("Plain-Regular", -1)->object.GetAttributes(false)->count(), 1);
+  EXPECT_EQ(Text(Attribute(Named("Plain-Regular", 12), kQLFontSizeAttribute)), "12");
+  EXPECT_FALSE(plain->object.IsResolved());
+
+  // What a font is used with is never its own; everything else is.
+  EXPECT_EQ(Attribute(plain, kQLFontSizeAttribute), nullptr);
+  EXPECT_FALSE(plain->object.IsResolved());
+  EXPECT_EQ(Text(Attribute(plain, kQLFontFamilyNameAttribute)), "Plain");
+  EXPECT_EQ(Attribute(plain, kQLFontFeatureSettingsAttribute), nullptr);
+  EXPECT_EQ(Attribute(plain, PLSTR("KXFontDescriptorHiddenAttribute")), nullptr);
+  EXPECT_EQ(QLFontDescriptorGetOptions(plain), 0x80000000u);
+}
+
+TEST_F(Descriptors, OfNoFontAnswerFromTheirAttributes) {
+  const auto languages = PLArray::Make({PLSTR("ar")});
+  const auto names = PLDictionary::Make({{PLSTR("en"), PLSTR("Nowhere")}, {PLSTR("de"), PLSTR("Nirgends")}});
+  const auto localized = PLDictionary::Make({{kQLFontFamilyNameAttribute, names.get()}});
+  const auto nowhere = With({{kQLFontNameAttribute, PLSTR("Nowhere")},
+                             {kQLFontDesignLanguagesAttribute, languages.get()},
+                             {PLSTR("KXQLFontLocalizedNamesForNonNormalizedAttribute"), localized.get()}});
+  EXPECT_EQ(FontOf(nowhere), nullptr);
+  EXPECT_TRUE(QLFontDescriptorIsValid(nowhere));
+  EXPECT_TRUE(QLFontDescriptorIsVisible(nowhere));
+  EXPECT_FALSE(QLFontDescriptorIsKestrelFont(nowhere));
+  EXPECT_EQ(QLFontDescriptorGetWeight(nowhere), 0);
+  EXPECT_EQ(QLFontDescriptorCreateCopyWithSymbolicTraits(nowhere, kTraitBold, kTraitBold), nullptr);
+  EXPECT_TRUE(PLEqual(Attribute(nowhere, kQLFontDownloadedAttribute), kPLBooleanFalse));
+  PLStringRef language = nullptr;
+  const auto family = TPLRef<const PLObject>::Adopt(
+      PLObjectOf(QLFontDescriptorCopyLocalizedAttribute(nowhere, kQLFontFamilyNameAttribute, &language)));
+  EXPECT_EQ(Text(family), "Nowhere");
+  EXPECT_EQ(Text(PLAdopt(language)), "en");
+
+  const auto stub = PLAdopt(QLFontDescriptorCreateWithAttributesAndOptions(
+      PLDictionary::Make({{kQLFontNameAttribute, PLSTR("Plain-Regular")}}), 0x40000000));
+  EXPECT_EQ(QLFontDescriptorGetOptions(stub), 0xC0000000u);
+  EXPECT_EQ(FontOf(stub), nullptr) << "an asset that isn't installed was searched for";
+}
+
+TEST_F(Descriptors, AreEqualByFontAttributesAndKindOfRequest) {
+  const auto attributes = PLDictionary::Make({{kQLFontNameAttribute, PLSTR("Plain-Regular")}});
+  const auto with = [&](uint32_t options) {
+    return PLAdopt(QLFontDescriptorCreateWithAttributesAndOptions(attributes, options));
+  };
+  const auto plain = Named("Plain-Regular");
+  struct Case {
+    Descriptor other;
+    bool isEqual;
+    const char* why;
+  };
+  const Case cases[] = {
+      {with(0), true, "the same request"},
+      {with(0x10007), true, "options of the search alone"},
+      {with(0x400), false, "a font of the user interface"},
+      {Named("Plain-Regular", 12), false, "more attributes"},
+      {Named("Upright-Regular"), false, "another font"},
+      {Named("Nowhere"), false, "no font"},
+      {TPLBase_NEW<QLFontDescriptor>(FontOf(plain)), true, "made from the font itself"},
+  };
+  for (const Case& c : cases) {
+    EXPECT_EQ(PLEqual(plain, c.other), c.isEqual) << c.why;
+    EXPECT_EQ(PLEqual(c.other, plain), c.isEqual) << c.why;
+    if (c.isEqual) {
+      EXPECT_EQ(PLHash(plain), PLHash(c.other)) << c.why;
+    }
+  }
+  const auto empty = TPLBase_NEW<QLFontDescriptor>(static_cast<const TBaseFont*>(nullptr));
+  EXPECT_EQ(PLHash(empty), PLHash(TPLBase_NEW<QLFontDescriptor>(static_cast<const TBaseFont*>(nullptr))));
+}
+
+TEST_F(Descriptors, CopiesKeepTheFontWhileTheyMeanTheSame) {
+  const auto plain = Named("Plain-Regular");
+  EXPECT_EQ(Copy(plain, {}), plain);
+  EXPECT_FALSE(Copy(plain, {{kQLFontSizeAttribute, f12.get()}})->object.IsResolved()) << "searched too early";
+  ASSERT_TRUE(FontOf(plain));
+  QLFontDescriptorSetClientObject(plain, f12);
+
+  const auto grade = PLDictionary::Make({{kQLFontGradeTrait, f12.get()}});
+  struct Case {
+    const PLString* key;
+    PLTypeRef value;
+    bool keepsFont;
+  };
+  const Case cases[] = {
+      {kQLFontSizeAttribute, f12, true},
+      {kQLFontMatrixAttribute, f12, true},
+      {kQLFontLineSpacingOverrideAttribute, f12, false},
+      {kQLFontLegibilityWeightAttribute, f12, false},
+      {kQLFontTraitsAttribute, grade, false},
+  };
+  for (const Case& c : cases) {
+    const auto copy = Copy(plain, {{c.key, c.value}});
+    EXPECT_EQ(copy->object.BaseFontIfKnown(), c.keepsFont ? FontOf(plain) : nullptr) << Text(c.key);
+    EXPECT_EQ(NameOf(copy), "Plain-Regular") << Text(c.key);
+    EXPECT_TRUE(PLEqual(Attribute(copy, c.key), c.value));
+    EXPECT_EQ(QLFontDescriptorGetClientObject(copy), f12);
+  }
+  EXPECT_EQ(NameOf(Copy(plain, {{kQLFontNameAttribute, PLSTR("Upright-Regular")}})), "Plain-Regular");
+}
+
+TEST_F(Descriptors, CollectFeatureSettings) {
+  const auto number = [](int value) { return PLNumber::Make(value); };
+  const auto plain = Named("Plain-Regular");
+  const auto ligatures = PLAdopt(QLFontDescriptorCreateCopyWithFeature(plain, number(1), number(2)));
+  const auto twice = PLAdopt(QLFontDescriptorCreateCopyWithFeature(ligatures, number(1), number(2)));
+  EXPECT_EQ(PLCast<PLArray>(Attribute(twice, kQLFontFeatureSettingsAttribute))->count(), 2);
+  EXPECT_EQ(PLAdopt(QLFontDescriptorCreateCopyWithFeature(plain, number(1), nullptr)), plain);
+
+  const auto more = PLArray::Make({PLSTR("smcp")});
+  const auto all = Copy(twice, {{kQLFontFeatureSettingsAttribute, more.get()}});
+  const auto settings = Attribute(all, kQLFontFeatureSettingsAttribute);
+  ASSERT_EQ(PLCast<PLArray>(settings)->count(), 3);
+  EXPECT_EQ(Text(PLCast<PLArray>(settings)->at(2)), "smcp");
+  EXPECT_EQ(
+      Attribute(Copy(all, {{kQLFontFeatureSettingsAttribute, f12.get()}}), kQLFontFeatureSettingsAttribute),
+      nullptr);
+}
+
+TEST_F(Descriptors, VaryTheirFont) {
+  const auto at = [](const Descriptor& source, const PLNumber* axis, double value) {
+    return PLAdopt(QLFontDescriptorCreateCopyWithVariation(source, axis, value));
+  };
+  const auto variationOf = [](const Descriptor& descriptor) { return FontOf(descriptor)->CopyVariation(); };
+  const PLNumber slant(PLNumber::Kind::Int64, int64_t(Tag("slnt")));
+
+  const auto leaning = Named("Variable-LightSlanted");
+  const auto heavier = at(leaning, &kWeightAxis, 650);
+  EXPECT_EQ(PLDoubleOf(variationOf(heavier)->value(&kWeightAxis)), 650);
+  EXPECT_EQ(PLDoubleOf(variationOf(heavier)->value(&slant)), -12) << "another axis moved";
+  EXPECT_TRUE(PLEqual(Attribute(heavier, kQLFontVariationAttribute), variationOf(heavier)));
+
+  const auto same = at(leaning, &kWeightAxis, 100);
+  EXPECT_EQ(FontOf(same), FontOf(leaning));
+  EXPECT_FALSE(same->object.GetAttributes(false)->contains(kQLFontVariationAttribute));
+  EXPECT_EQ(at(leaning, nullptr, 100), leaning);
+  EXPECT_EQ(FontOf(at(Named("Plain-Regular"), &kWeightAxis, 650))->GetType(), Tag("TBFD"));
+
+  // A request that names font and variation in one.
+  const auto variation = PLDictionary::Make({{&kWeightAxis, f650.get()}});
+  const auto asked =
+      With({{kQLFontNameAttribute, PLSTR("Variable-Regular")}, {kQLFontVariationAttribute, variation.get()}});
+  EXPECT_EQ(PLDoubleOf(variationOf(asked)->value(&kWeightAxis)), 650);
+  const auto copied = Copy(Named("Variable-Regular"), {{kQLFontVariationAttribute, variation.get()}});
+  EXPECT_TRUE(PLEqual(variationOf(copied), variationOf(asked)));
+}
+
+TEST_F(Descriptors, FindTheVariantWithOtherTraits) {
+  const auto plain = Named("Plain-Regular");
+  const auto with = [&](const Descriptor& source, uint32_t traits, uint32_t mask) {
+    return PLAdopt(QLFontDescriptorCreateCopyWithSymbolicTraits(source, traits, mask));
+  };
+  EXPECT_EQ(NameOf(with(plain, kTraitBold, kTraitBold)), "Plain-Bold");
+  EXPECT_EQ(NameOf(with(with(plain, kTraitBold, kTraitBold), 0, kTraitBold)), "Plain-Regular");
+  EXPECT_EQ(with(Named("Upright-Regular"), kTraitItalic, kTraitItalic), nullptr);
+
+  const auto vertical = with(plain, kTraitVertical, kTraitVertical);
+  EXPECT_EQ(NameOf(vertical), "Plain-Regular");
+  EXPECT_EQ(GetSymbolicTraitsFromTraits(PLCast<PLDictionary>(Attribute(vertical, kQLFontTraitsAttribute))),
+            kTraitVertical);
+  const auto boldVertical = with(plain, kTraitBold | kTraitVertical, kTraitBold | kTraitVertical);
+  EXPECT_EQ(NameOf(boldVertical), "Plain-Bold");
+  EXPECT_TRUE(QLFontDescriptorGetSymbolicTraits(boldVertical) & kTraitBold);
+}
+
+}  // namespace

@@ -1,0 +1,20 @@
+#!/bin/sh
+# Installs the library into a folder of its own and builds and runs the examples against that copy,
+# through the CMake package and through pkg-config: test-install.sh SOURCES BUILD
+set -eu
+sources=$1 build=$2
+copy=$(mktemp -d)
+trap 'rm -rf "$copy"' EXIT
+
+# The folder is moved after installing: nothing in it may hold on to where it was.
+cmake --install "$build" --prefix "$copy/first" >/dev/null
+mv "$copy/first" "$copy/installed"
+
+cmake -S "$sources/examples" -B "$copy/build" -G Ninja -DCMAKE_PREFIX_PATH="$copy/installed" >/dev/null
+cmake --build "$copy/build"
+"$copy/build/attributed-text"
+
+PKG_CONFIG_PATH=$(dirname "$(find "$copy/installed" -name quillet.pc)")
+export PKG_CONFIG_PATH
+c++ -std=c++20 "$sources/examples/attributed-text.cpp" $(pkg-config --cflags --libs quillet) -o "$copy/attributed-text"
+LD_LIBRARY_PATH=$(pkg-config --variable=libdir quillet) "$copy/attributed-text"

@@ -1,0 +1,384 @@
+#include <gmock/gmock.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <filesystem>
+#include <fstream>
+#include <thread>
+
+#include "platform/faceledger/FaceLedger.h"
+#include "platform/faceledger/FontProperties.h"
+#include "platform/faceledger/Registry.h"
+#include "platform/plinth/PLCharacterSet.h"
+#include "platform/plinth/PLNumber.h"
+#include "platform/plinth/PLPreferences.h"
+#include "platform/system/Files.h"
+#include "platform/tracery/DRFont.h"
+
+namespace {
+
+using testing::ElementsAre;
+namespace fs = std::filesystem;
+
+std::string Text(const PLString* string) { return string ? string->utf8() : "none"; }
+std::string Text(const PLURL* url) { return url ? Text(url->string()) : "none"; }
+TPLRef<PLString> String(std::string_view text) { return PLString::MakeUTF8(text); }
+
+std::string NameIn(const PLURL* url) { return url ? FontLocationOf(url).postScriptName : "none"; }
+
+std::vector<std::string> NamesIn(const PLArray* urls) {
+  std::vector<std::string> names;
+  for (PLIndex i = 0; urls && i < urls->count(); ++i) names.push_back(NameIn(urls->at<PLURL>(i)));
+  return names;
+}
+
+std::string Found(std::string_view name) { return NameIn(XTCopyFontWithName(String(name), kXTScopeAll, 0)); }
+
+std::string Fixture(const char* name) { return std::string(TEST_FONTS "/") + name; }
+
+TPLRef<PLArray> URLs(std::initializer_list<std::string> paths) {
+  auto urls = PLMake<PLMutableArray>();
+  for (const std::string& path : paths) urls->append(PLURL::MakeWithPath(path));
+  return urls;
+}
+
+// A folder of the test's own, in which it may damage fonts.
+class Folder {
+ public:
+  Folder() {
+    char path[] = "/tmp/quillet-fonts-XXXXXX";
+    fPath = mkdtemp(path);
+  }
+  ~Folder() { fs::remove_all(fPath); }
+  std::string copy(const char* fixture, const char* name) const {
+    fs::copy_file(Fixture(fixture), fPath + '/' + name);
+    return fPath + '/' + name;
+  }
+  std::string write(const char* name, std::string_view text) const {
+    std::ofstream(fPath + '/' + name) << text;
+    return fPath + '/' + name;
+  }
+  const std::string& path() const { return fPath; }
+
+ private:
+  std::string fPath;
+};
+
+class FaceLedger : public testing::Test {
+ protected:
+  ~FaceLedger() override {
+    XTSetFontFolders({});
+    for (uint32_t scope : {kXTScopeProcess, kXTScopeSession}) {
+      XTUnregisterFonts(URLs({Fixture("Plain.ttf"), Fixture("Variable.ttf"), Fixture("Collection.ttc")}),
+                        scope, nullptr);
+    }
+  }
+};
+
+void ExpectEveryFontIsFoundByItsName() {
+  const auto urls = XTCopyAvailableFontURLs(kXTScopeAll, 0);
+  ASSERT_GT(urls->count(), 0);
+  for (PLTypeRef element : *urls) {
+    const auto* url = PLCast<PLURL>(element);
+    const auto fonts = DRFontCreateFontsWithURL(url);
+    ASSERT_EQ(fonts.size(), 1u) << Text(url);
+    EXPECT_EQ(Text(fonts[0]->url), Text(url));
+    const auto* name = fonts[0]->postScriptName.get();
+    EXPECT_EQ(NameIn(XTCopyFontWithName(name, kXTScopeAll, kXTPostScriptNameOnly)), Text(name));
+  }
+}
+
+TEST_F(FaceLedger, FindsEveryInstalledFontByItsName) { ExpectEveryFontIsFoundByItsName(); }
+
+TEST_F(FaceLedger, FindsNamedInstancesByTheNamesThatTheirFontGivesThem) {
+  XTSetFontFolders({TEST_FONTS});
+  ExpectEveryFontIsFoundByItsName();
+  for (const char* name :
+       {"Variable-Regular", "Variable-Bold", "Variable-LightSlanted", "Unnamed-Bold", "Plain-Bold"}) {
+    EXPECT_EQ(Found(name), name);
+  }
+  EXPECT_EQ(Found("variable-bold"), "Variable-Bold");
+  EXPECT_EQ(Found("Variable Bold"), "Variable-Bold");
+  EXPECT_EQ(XTCopyFontWithName(PLSTR("Variable Bold"), kXTScopeAll, kXTPostScriptNameOnly), nullptr);
+  EXPECT_EQ(XTCopyFontWithName(PLSTR("Variable"), kXTScopeAll, 0), nullptr)
+      << "families are no names of fonts";
+
+  const auto request = PLDictionary::Make({{kXTFontPropertyFamilyName, PLSTR("Variable")}});
+  EXPECT_THAT(NamesIn(XTCopyFontsWithProperties(request, kXTScopeAll, 0)),
+              ElementsAre("Variable-Bold", "Variable-LightSlanted", "Variable-Regular"));
+}
+
+TEST_F(FaceLedger, ListsFamiliesSortedAndOnce) {
+  const auto names = XTCopyAvailableFamilyNames(kXTScopeAll, 0);
+  ASSERT_GT(names->count(), 1);
+  for (PLIndex i = 1; i < names->count(); ++i) {
+    EXPECT_LT(PLStringCompare(names->at<PLString>(i - 1), names->at<PLString>(i), kFamilyNameOrder), 0);
+  }
+}
+
+TEST_F(FaceLedger, FindsAFontForACharacter) {
+  const struct {
+    char32_t character;
+    uint32_t options;
+    const char* name;
+  } cases[] = {
+      {U'A', 0, "NotoSans-Regular"},           {U'漢', 0, "NotoSansCJKjp-Regular"},
+      {U'ह', 0, "NotoSansDevanagari-Regular"}, {U'😀', 0, "KestrelColorEmoji"},
+      {U'😀', kXTForText, "DejaVuSans"},        {0x10FFFF, 0, "none"},
+  };
+  for (const auto& [character, options, name] : cases) {
+    EXPECT_EQ(NameIn(XTCopyFontForCharacter(character, kXTScopeAll, options)), name) << uint32_t(character);
+  }
+}
+
+TEST_F(FaceLedger, KnowsTheColorEmojiFontByItsAliases) {
+  for (const char* name : {"KestrelColorEmoji", ".KestrelColorEmojiUI"}) {
+    const auto url = XTCopyFontWithName(String(name), kXTScopeAll, kXTPostScriptNameOnly);
+    ASSERT_TRUE(url) << name;
+    const auto properties =
+        XTCopyPropertiesForFont(url, PLSet::Make({kXTFontPropertyFlags, kXTFontPropertyName}), kXTScopeAll);
+    EXPECT_EQ(Text(properties->value<PLString>(kXTFontPropertyName)), name);
+    EXPECT_TRUE(*PLIntegerOf(properties->value(kXTFontPropertyFlags)) & kXTFontFromMaker);
+  }
+}
+
+// Registers the files and gives the code of each failure, in order.
+std::vector<PLIndex> Register(const PLArray* urls, uint32_t scope = kXTScopeProcess) {
+  std::vector<XTFailure> failures;
+  const bool isDone = XTRegisterFonts(urls, scope, &failures);
+  EXPECT_EQ(isDone, failures.empty());
+  std::vector<PLIndex> codes;
+  for (const XTFailure& failure : failures) {
+    EXPECT_TRUE(PLEqual(failure.error->domain(), kXTErrorDomain));
+    codes.push_back(failure.error->code());
+  }
+  return codes;
+}
+
+std::vector<PLIndex> Unregister(const PLArray* urls, uint32_t scope = kXTScopeProcess) {
+  std::vector<XTFailure> failures;
+  const bool isDone = XTUnregisterFonts(urls, scope, &failures);
+  EXPECT_EQ(isDone, failures.empty());
+  std::vector<PLIndex> codes;
+  for (const XTFailure& failure : failures) codes.push_back(failure.error->code());
+  return codes;
+}
+
+TEST_F(FaceLedger, RefusesWhatIsNoSoundFontFile) {
+  const Folder folder;
+  const std::string cut = folder.copy("Plain.ttf", "cut.ttf");
+  fs::resize_file(cut, fs::file_size(cut) / 2);
+  const std::string half = folder.copy("Collection.ttc", "half.ttc");  // its second face is damaged
+  fs::resize_file(half, fs::file_size(half) - 200);
+
+  const struct {
+    std::string path;
+    PLIndex code;
+  } cases[] = {
+      {folder.path() + "/missing.ttf", 101},
+      {folder.path(), 103},
+      {folder.write("empty.ttf", ""), 103},
+      {folder.write("letter.ttf", "Dear reader"), 103},
+      {folder.write("web.woff2", "wOF2 and so on"), 103},
+      {folder.write("start.ttf", std::string("\0\1\0\0", 4)), 104},
+      {cut, 104},
+      {half, 104},
+  };
+  for (const auto& [path, code] : cases) {
+    EXPECT_THAT(Register(URLs({path})), ElementsAre(code)) << path;
+    EXPECT_EQ(XTGetScopeForFont(PLURL::MakeWithPath(path)), 0u) << path;
+  }
+  const std::string secret = folder.copy("Plain.ttf", "secret.ttf");
+  fs::permissions(secret, fs::perms::none);
+  const uid_t user = geteuid();
+  ASSERT_EQ(seteuid(user == 0 ? 65534 : user), 0);  // the superuser may read everything
+  EXPECT_THAT(Register(URLs({secret})), ElementsAre(102));
+  ASSERT_EQ(seteuid(user), 0);
+  EXPECT_EQ(Found("Plain-Regular"), "none");
+}
+
+TEST_F(FaceLedger, TellsWhyFontsCannotBeRegisteredOrTakenBack) {
+  const Folder folder;
+  const auto plain = URLs({Fixture("Plain.ttf")});
+  EXPECT_FALSE(XTRegisterFonts(plain, 0, nullptr));
+  EXPECT_THAT(Unregister(plain), ElementsAre(201));
+  EXPECT_THAT(Register(plain), ElementsAre());
+  EXPECT_THAT(Register(plain), ElementsAre(105));
+  EXPECT_THAT(Register(plain, kXTScopeSession), ElementsAre()) << "another scope";
+  EXPECT_EQ(XTGetScopeForFont(plain->at<PLURL>(0)), kXTScopeProcess | kXTScopeSession);
+
+  // What fails does not keep the others out.
+  const std::string copy = folder.copy("Plain.ttf", "copy.ttf");
+  EXPECT_THAT(Register(URLs({copy, Fixture("Variable.ttf")})), ElementsAre(305));
+  EXPECT_EQ(Found("Variable-Bold"), "Variable-Bold");
+
+  EXPECT_THAT(Unregister(plain), ElementsAre());
+  EXPECT_EQ(Found("Plain-Regular"), "Plain-Regular");
+  EXPECT_THAT(Unregister(plain, kXTScopeSession), ElementsAre());
+  EXPECT_EQ(Found("Plain-Regular"), "none");
+
+  const auto installed = XTCopyFontWithName(PLSTR("DejaVuSans"), kXTScopeAll, 0);
+  EXPECT_THAT(Unregister(PLArray::Make({installed}), kXTScopeUser), ElementsAre(203));
+}
+
+TEST_F(FaceLedger, RegistersSingleFacesOfAFile) {
+  const auto faces = DRFontCreateFontsWithURL(PLURL::MakeWithPath(Fixture("Collection.ttc")));
+  ASSERT_EQ(faces.size(), 2u);
+  const auto regular = PLArray::Make({faces[0]->url}), bold = PLArray::Make({faces[1]->url});
+  EXPECT_THAT(Register(bold), ElementsAre());
+  EXPECT_EQ(Found("Plain-Bold"), "Plain-Bold");
+  EXPECT_EQ(Found("Plain-Regular"), "none");
+  EXPECT_THAT(Register(regular), ElementsAre());
+  EXPECT_THAT(Unregister(bold), ElementsAre());
+  EXPECT_EQ(Found("Plain-Bold"), "none");
+  EXPECT_EQ(Found("Plain-Regular"), "Plain-Regular");
+}
+
+TEST_F(FaceLedger, KeepsRegistrationsOfTheUserForOtherProcesses) {
+  const Folder folder;
+  const std::string font = folder.copy("Variable.ttf", "font.ttf");
+  const auto find = [](const Registry& registry, std::string_view name) {
+    const auto table = const_cast<Registry&>(registry).table();
+    const KnownFace* known = table->named(name, {});
+    return known ? known->face->postScriptName() == name : false;
+  };
+  EXPECT_THAT(Register(URLs({font}), kXTScopeUser), ElementsAre());
+  EXPECT_TRUE(find(Registry(), "Variable-Bold"));
+
+  fs::remove(font);
+  folder.copy("Plain.ttf", "font.ttf");
+  EXPECT_FALSE(find(Registry(), "Variable-Bold")) << "the file is another one now";
+  EXPECT_TRUE(find(Registry(), "Plain-Regular"));
+
+  fs::remove(font);
+  EXPECT_FALSE(find(Registry(), "Plain-Regular"));
+  EXPECT_THAT(Unregister(URLs({font}), kXTScopeUser), ElementsAre()) << "also when the file has gone";
+  folder.copy("Plain.ttf", "font.ttf");
+  EXPECT_FALSE(find(Registry(), "Plain-Regular"));
+}
+
+TEST_F(FaceLedger, RegistersFontsInMemoryAndReportsThem) {
+  static std::vector<std::string> added, removed;
+  static std::string foundMeanwhile;
+  XTSetFrameworkFontChangedCallback([](const PLArray* gone, const PLArray* come) {
+    for (PLTypeRef url : *come) added.push_back(NameIn(PLURL::MakeWithString(PLCast<PLString>(url))));
+    for (PLTypeRef url : *gone) removed.push_back(NameIn(PLURL::MakeWithString(PLCast<PLString>(url))));
+    foundMeanwhile = Found("Plain-Regular");  // the registry must not be locked here
+  });
+  std::error_code error;
+  const auto data = PLMake<PLData>(ReadFile(Fixture("Plain.ttf"), error));
+  ASSERT_TRUE(XTRegisterDataFont(data));
+  EXPECT_FALSE(XTRegisterDataFont(data));
+  EXPECT_THAT(added, ElementsAre("Plain-Regular"));
+  EXPECT_EQ(foundMeanwhile, "Plain-Regular");
+
+  const auto url = XTCopyFontURLForDataFont(data);
+  ASSERT_TRUE(url);
+  EXPECT_EQ(url->path(), "");
+  EXPECT_EQ(Text(XTCopyFontWithName(PLSTR("Plain-Regular"), kXTScopeAll, 0)), Text(url));
+  EXPECT_EQ(DRFontCreateFontsWithURL(url).size(), 1u);
+  const uint32_t token = XTFontGetFontToken(url);
+  EXPECT_NE(token, 0u);
+  EXPECT_EQ(Text(XTCopyFontURLWithFontToken(token)), Text(url));
+
+  EXPECT_TRUE(XTUnregisterDataFont(data));
+  EXPECT_FALSE(XTUnregisterDataFont(data));
+  EXPECT_THAT(removed, ElementsAre("Plain-Regular"));
+  EXPECT_EQ(foundMeanwhile, "none");
+  EXPECT_FALSE(XTRegisterDataFont(PLData::Copy(std::as_bytes(std::span("OTTO, but no more")))));
+  XTSetFrameworkFontChangedCallback(nullptr);
+}
+
+TEST_F(FaceLedger, FindsFontsByTheirProperties) {
+  XTSetFontFolders({TEST_FONTS});
+  const auto variable = PLURL::MakeWithPath(Fixture("Variable.ttf"));
+  XTSetPropertyMatcher([](const PLURL* url, const PLString* key, PLTypeRef) {
+    return PLEqual(key, kXTFontPropertyTraits) && NameIn(url).ends_with("Bold");
+  });
+  const struct {
+    TPLRef<PLDictionary> request;
+    uint32_t options;
+    std::vector<std::string> names;
+  } cases[] = {
+      {PLDictionary::Make({{kXTFontPropertyURL, variable}}),
+       0,
+       {"Variable-Bold", "Variable-LightSlanted", "Variable-Regular"}},
+      {PLDictionary::Make({{kXTFontPropertyURL, XTCopyFontWithName(PLSTR("Variable-Bold"), kXTScopeAll, 0)}}),
+       0,
+       {"Variable-Bold"}},
+      {PLDictionary::Make({{kXTFontPropertyName, PLSTR("Variable Bold")}}), 0, {"Variable-Bold"}},
+      {PLDictionary::Make({{kXTFontPropertyName, PLSTR("Variable Bold")}}), kXTPostScriptNameOnly, {}},
+      {PLDictionary::Make(
+           {{kXTFontPropertyFamilyName, PLSTR("Variable")}, {kXTFontPropertyTraits, PLSTR("")}}),
+       0,
+       {"Variable-Bold"}},
+      {PLDictionary::Make(
+           {{kXTFontPropertyFamilyName, PLSTR("Variable")}, {kXTFontPropertyEnabled, kPLBooleanFalse}}),
+       0,
+       {}},
+      {PLDictionary::Make({{kXTFontPropertyFormat, PLNumber::Make(6)}}), 0, {}},
+  };
+  for (const auto& [request, options, names] : cases) {
+    EXPECT_EQ(NamesIn(XTCopyFontsWithProperties(request, kXTScopeAll, options)), names)
+        << Text(request->describe());
+  }
+}
+
+TEST_F(FaceLedger, TellsWhereAnInstanceStandsOnItsAxes) {
+  XTSetFontFolders({TEST_FONTS});
+  const auto keys =
+      PLSet::Make({kXTFontPropertyVariationAxes, kXTFontPropertyVariations, kXTFontPropertyTraits});
+  const auto url = XTCopyFontWithName(PLSTR("Variable-LightSlanted"), kXTScopeAll, 0);
+  const auto properties = XTCopyPropertiesForFont(url, keys, kXTScopeAll);
+  ASSERT_TRUE(properties);
+  EXPECT_EQ(properties->count(), 2);
+  const auto* axes = properties->value<PLArray>(kXTFontPropertyVariationAxes);
+  ASSERT_EQ(axes->count(), 2);
+  EXPECT_EQ(PLDoubleOf(axes->at<PLDictionary>(0)->value(kXTVariationAxisMaximumValueKey)), 900);
+  const auto* values = properties->value<PLDictionary>(kXTFontPropertyVariations);
+  EXPECT_EQ(PLDoubleOf(values->value(PLNumber::Make(Tag("wght")))), 100);
+  EXPECT_EQ(PLDoubleOf(values->value(PLNumber::Make(Tag("slnt")))), -12);
+}
+
+TEST_F(FaceLedger, LeavesOutFontsThatAreSwitchedOff) {
+  const auto url = XTCopyFontWithName(PLSTR("DejaVuSans-Bold"), kXTScopeAll, 0);
+  const auto urls = PLArray::Make({url});
+  XTDisableFonts(urls);
+  EXPECT_EQ(Found("DejaVuSans-Bold"), "none");
+  EXPECT_TRUE(XTCopyFontWithName(PLSTR("DejaVuSans-Bold"), kXTScopeAll, kXTDisabledToo));
+  const auto request = PLDictionary::Make({{kXTFontPropertyEnabled, kPLBooleanFalse}});
+  EXPECT_THAT(NamesIn(XTCopyFontsWithProperties(request, kXTScopeAll, 0)), ElementsAre("DejaVuSans-Bold"));
+  XTEnableFonts(urls);
+  EXPECT_EQ(Found("DejaVuSans-Bold"), "DejaVuSans-Bold");
+}
+
+TEST_F(FaceLedger, DefaultFamiliesAreSettings) {
+  EXPECT_TRUE(XTCopyDefaultFamilyName(XTDefaultFamily::Monospaced));
+  PLPreferencesSetValue(PLSTR("DefaultMonospacedFamily"), PLSTR("DejaVu Sans Mono"));
+  EXPECT_EQ(Text(XTCopyDefaultFamilyName(XTDefaultFamily::Monospaced)), "DejaVu Sans Mono");
+}
+
+TEST_F(FaceLedger, AnswersThreadsWhileFontsComeAndGo) {
+  std::atomic<bool> isDone{false};
+  std::vector<std::thread> threads;
+  for (int i = 0; i < 8; ++i) {
+    threads.emplace_back([&, i] {
+      while (!isDone) {
+        EXPECT_EQ(Found("DejaVuSans-Bold"), "DejaVuSans-Bold");
+        EXPECT_TRUE(XTCopyFontForCharacter(U'漢', kXTScopeAll, 0));
+        const auto url = XTCopyFontWithName(PLSTR("Variable-Bold"), kXTScopeAll, 0);
+        if (url) XTCopyPropertiesForFont(url, PLSet::Make({kXTFontPropertyVariations}), kXTScopeAll);
+        if (i == 0) XTCopyAvailableFontURLs(kXTScopeAll, 0);
+      }
+    });
+  }
+  const auto urls = URLs({Fixture("Variable.ttf"), Fixture("Collection.ttc")});
+  for (int i = 0; i < 20; ++i) {
+    EXPECT_THAT(Register(urls), ElementsAre());
+    EXPECT_THAT(Unregister(urls), ElementsAre());
+  }
+  isDone = true;
+  for (std::thread& thread : threads) thread.join();
+}
+
+}  // namespace

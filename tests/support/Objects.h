@@ -1,0 +1,14 @@
+// Objects for tests, and the texts of objects.
+#pragma once
+
+#include <string>
+
+#include "platform/plinth/PLString.h"
+#include "platform/plinth/PLURL.h"
+
+inline std::string Text(PLTypeRef object) {
+  if (!object) return "none";
+  return TPLRef<PLString>::Adopt(PLCopyDescription(object))->utf8();
+}
+
+inline TPLRef<PLURL> URL(const std::string& text) { return PLURL::MakeWithString(PLString::MakeUTF8(text)); }

@@ -1,5 +1,6 @@
-// Functions of faces and descriptors that are declared but not written yet: each answers "none". They are
-// weak, so the real ones take their place as they come. When all have come, this file goes.
+// Functions of faces and descriptors that are declared but not written yet: each answers "none", or does
+// what tests of others need. They are weak, so the real ones take their place as they come. When all have
+// come, this file goes.
 #include "fontdiscovery/DescriptorSorting.h"
 #include "fontdiscovery/FontTraits.h"
 #include "fontdiscovery/TDescriptorSource.h"
@@ -132,7 +133,20 @@ UNWRITTEN TPLRef<QLFontDescriptor> TDescriptorSource::CreateDefaultDescriptor(UI
 class TASCIIDataCache {};
 struct TFont::ShapingGlyphs {};
 struct TFont::EngineData {};
-UNWRITTEN TFont::TFont(const QLFontDescriptor*, double, const DRAffineTransform*, const QLFontDescriptor*) {}
+UNWRITTEN TFont::TFont(const QLFontDescriptor* match, double size, const DRAffineTransform*,
+                       const QLFontDescriptor*)
+    : fDescriptor(match), fSize(size), fBaseFont(match->object.GetBaseFont()) {}
+UNWRITTEN TFont::Likeness TFont::Compare(const TFont& other, bool) const {
+  return fSize == other.fSize && fBaseFont->Equal(*other.fBaseFont) ? kSame : kDifferent;
+}
+UNWRITTEN long TFont::GetGlyphCount() const { return fBaseFont->GetGlyphCount(); }
+UNWRITTEN uint16_t TFont::GetGlyphWithName(const PLString* name) const {
+  return DRFontGetGlyphWithGlyphName(fBaseFont->CopyGraphicsFont(), name);
+}
+UNWRITTEN bool TFont::ShouldPropagateFeatureSetting(const TFontFeatureSettingList&, uint16_t,
+                                                    uint16_t) const {
+  return false;
+}
 UNWRITTEN TFont::~TFont() {}
 UNWRITTEN TFont::Likeness TFont::Compare(const TFont&, bool) const { return kDifferent; }
 UNWRITTEN bool TFont::ShouldPropagateFeatureSetting(const TFontFeatureSettingList&, uint16_t, uint16_t) const {
@@ -143,3 +157,16 @@ UNWRITTEN uint16_t TFont::GetGlyphWithName(const PLString*) const { return 0; }
 UNWRITTEN bool TFont::operator==(const TFont&) const { return false; }
 UNWRITTEN uint64_t TFont::Hash() const { return 0; }
 UNWRITTEN TPLRef<PLString> TFont::DebugDescription() const { return nullptr; }
+
+// FontTraits.h, FontNameTable.h
+UNWRITTEN double WeightOfClass(uint16_t) { return 0; }
+UNWRITTEN LocalizedName CopyLocalizedFontNameInternal(const DRFont*, const FRNameTable*, int, const PLArray*,
+                                                      const PLString*) {
+  return {};
+}
+UNWRITTEN uint32_t GetSymbolicTraitsFromTraits(const PLDictionary*) { return 0; }
+UNWRITTEN TPLRef<PLString> XTCopyDefaultFamilyName(XTDefaultFamily) { return nullptr; }
+UNWRITTEN TPLRef<QLFontDescriptor> TBaseFont::CreateVariantWithSymbolicTraits(uint32_t*, uint32_t,
+                                                                              const QLFontDescriptor*) const {
+  return nullptr;
+}

@@ -12,11 +12,15 @@
 
 struct TDescriptor::Draft {
   explicit Draft(const TDescriptor& source)
-      : attributes(source.GetAttributes(true)), options(source.Options() & ~kDescriptorResolved) {
-    const TBaseFont* font = source.BaseFontIfKnown();
+      : attributes(source.GetAttributes(true)),
+        sourceOptions(source.Options()),
+        options(sourceOptions & ~kDescriptorResolved) {
+    const TBaseFont* font = isSourceResolved() ? source.BaseFontIfKnown() : nullptr;
     if (font && font->IsRegistered()) Bind(PLShare(font));
   }
 
+  // As the source was when the copy began: another thread may be resolving it.
+  bool isSourceResolved() const { return sourceOptions & kDescriptorResolved; }
   bool isBound() const { return options & kDescriptorResolved; }
   void Bind(TPLRef<TBaseFont> font) {
     baseFont = std::move(font);
@@ -29,11 +33,12 @@ struct TDescriptor::Draft {
 
   void AddFeatureSettings(PLTypeRef settings);
   void AddTraits(const TDescriptor& source, PLTypeRef value);
-  void AddVariation(const TDescriptor& source, uint32_t sourceOptions, const PLDictionary* variation);
+  void AddVariation(const TDescriptor& source, const PLDictionary* variation);
   void MergeVariationWithBase(const TBaseFont* font, const PLDictionary* variation);
   TPLRef<TBaseFont> CreateInstance(const TBaseFont& font, const PLArray* axes, bool forOpticalSize) const;
 
   TPLMutableDictionary attributes;
+  const uint32_t sourceOptions;
   uint32_t options;
   TPLRef<TBaseFont> baseFont;
 };
@@ -81,8 +86,7 @@ TDescriptor::TDescriptor(const TDescriptor& source, const PLDictionary* attribut
     : TDescriptor(source, [&] {
         Draft draft(source);
         if (!attributes) return draft;
-        const uint32_t sourceOptions = source.Options();
-        if (sourceOptions & kDescriptorResolved) {
+        if (draft.isSourceResolved()) {
           if (SelectsNoFont(attributes)) draft.Bind(PLShare(source.BaseFontIfKnown()));
           draft.options |= kDescriptorCopiedWithAttributes;
         }
@@ -96,7 +100,7 @@ TDescriptor::TDescriptor(const TDescriptor& source, const PLDictionary* attribut
           }
         }
         if (const auto* variation = attributes->value<PLDictionary>(kQLFontVariationAttribute)) {
-          draft.AddVariation(source, sourceOptions, variation);
+          draft.AddVariation(source, variation);
         }
         if (PLTypeRef traits = attributes->value(kQLFontTraitsAttribute)) draft.AddTraits(source, traits);
         return draft;
@@ -136,11 +140,10 @@ void TDescriptor::Draft::AddTraits(const TDescriptor& source, PLTypeRef value) {
 
 // --- At other axis values
 
-void TDescriptor::Draft::AddVariation(const TDescriptor& source, uint32_t sourceOptions,
-                                      const PLDictionary* variation) {
+void TDescriptor::Draft::AddVariation(const TDescriptor& source, const PLDictionary* variation) {
   const TBaseFont* font = source.GetBaseFont();
   if (!font) return;
-  if (!(sourceOptions & kDescriptorResolved)) options |= source.Options() & ~kDescriptorResolved;
+  if (!isSourceResolved()) options |= source.Options() & ~kDescriptorResolved;
   if (const PLNumber* size = OpticalSizeIn(variation)) {
     if (!PLEqual(size, OpticalSizeIn(font->CopyVariation()))) options &= ~kDescriptorOpticalSizeChosen;
   }

@@ -52,8 +52,8 @@ TDescriptor::TDescriptor(const TDescriptor& source, const TBaseFont* baseFont, c
 TDescriptor::TDescriptor(const TDescriptor& source, uint32_t extraOptions)
     : fClientObject(source.fClientObject) {
   if (auto attributes = source.CopyAttributes()) fAttributes.publish(std::move(attributes));
-  fOptions = source.Options() | extraOptions;
-  if (const TBaseFont* font = source.BaseFontIfKnown()) fBaseFont.publish(PLShare(font));
+  fOptions = source.Options() | extraOptions;  // first, as another thread may be resolving the source
+  if (IsResolved()) fBaseFont.publish(PLShare(source.BaseFontIfKnown()));
 }
 
 // --- The face
@@ -61,7 +61,7 @@ TDescriptor::TDescriptor(const TDescriptor& source, uint32_t extraOptions)
 void TDescriptor::InitBaseFont(uint32_t options, double size) const {
   if (IsResolved()) return;
   uint32_t found = kDescriptorResolved;
-  if (auto font = FindBaseFont(options, size, found)) fBaseFont.publish(std::move(font));
+  fBaseFont.publish(FindBaseFont(options, size, found));  // "none" too, or threads would disagree
   fOptions.fetch_or(found, std::memory_order_release);
 }
 

@@ -41,7 +41,8 @@ class TDescriptor {
     InitBaseFont();
     return fBaseFont.get();
   }
-  const TBaseFont* BaseFontIfKnown() const { return fBaseFont.get(); }
+  // Null until the options that belong to it are known too.
+  const TBaseFont* BaseFontIfKnown() const { return IsResolved() ? fBaseFont.get() : nullptr; }
   bool IsResolved() const { return Options() & kDescriptorResolved; }
   uint32_t Options() const { return fOptions.load(std::memory_order_acquire); }
 

@@ -5,6 +5,7 @@ Needs Debian's python3-fonttools. The same script always gives the same bytes.
 """
 import os
 
+from fontTools.cffLib import FDArrayIndex, FDSelect, FontDict
 from fontTools.designspaceLib import AxisDescriptor, DesignSpaceDocument, InstanceDescriptor, SourceDescriptor
 from fontTools.fontBuilder import FontBuilder
 from fontTools.pens.t2CharStringPen import T2CharStringPen
@@ -175,6 +176,52 @@ def variable():
     return font
 
 
+def optical():
+    """Weight and a hidden optical size, and a range of sizes for the whole face."""
+    space = DesignSpaceDocument()
+    weight = AxisDescriptor(name="Weight", tag="wght", minimum=100, default=400, maximum=900,
+                            labelNames={"en": "Weight", "de": "Stärke"})
+    size = AxisDescriptor(name="Optical Size", tag="opsz", minimum=8, default=12, maximum=24, hidden=True)
+    space.axes = [weight, size]
+
+    def master(location, wider):
+        draws = {**LATIN, "A": lambda pen: box(pen, 20, 0, 580 + wider, 700)}
+        font = start(names("Optical"), LATIN_CMAP, {**LATIN_ADVANCES, "A": 600 + wider}, draws).font
+        os2 = font["OS/2"]
+        os2.version, os2.usLowerOpticalPointSize, os2.usUpperOpticalPointSize = 5, 8, 24
+        space.addSource(SourceDescriptor(font=font, location=location, familyName="Optical"))
+
+    master({"Weight": 400, "Optical Size": 12}, 0)
+    master({"Weight": 900, "Optical Size": 12}, 300)
+    master({"Weight": 400, "Optical Size": 24}, -200)
+    for style, wght in (("Regular", 400), ("Bold", 700)):
+        space.addInstance(InstanceDescriptor(
+            styleName=style, familyName="Optical", postScriptFontName="Optical-" + style,
+            location={"Weight": wght, "Optical Size": 12}))
+    font = build_variable(space)[0]
+    font.recalcTimestamp = False
+    return font
+
+
+def identified():
+    """Glyphs that are known by their CIDs in the Japanese character collection."""
+    cids = {"cid00001": "space", "cid00034": "A", "cid00035": "B"}
+    draws = {".notdef": LATIN[".notdef"], **{cid: LATIN[name] for cid, name in cids.items()}}
+    advances = {".notdef": 500, **{cid: LATIN_ADVANCES[name] for cid, name in cids.items()}}
+    cmap = {0x20: "cid00001", 0x41: "cid00034", 0x42: "cid00035"}
+    font = start(names("Identified"), cmap, advances, draws, cff=True).font
+    top = font["CFF "].cff.topDictIndex[0]
+    top.ROS, top.CIDCount = ("Adobe", "Japan1", 0), 36
+    part = FontDict()
+    part.Private = top.Private
+    top.FDArray, top.FDSelect = FDArrayIndex(), FDSelect(format=3)
+    top.FDArray.append(part)
+    top.FDSelect.gidArray = [0] * len(draws)
+    top.CharStrings.fdArray, top.CharStrings.fdSelect = top.FDArray, top.FDSelect
+    del top.Private
+    return font
+
+
 def unnamed(font):
     """The same without PostScript names for its instances, and without widths of their own."""
     for instance in font["fvar"].instances:
@@ -193,6 +240,8 @@ def main():
     save(formats(), "Formats.ttf")
     save(variable(), "Variable.ttf")
     save(unnamed(variable()), "Unnamed.ttf")
+    save(optical(), "Optical.ttf")
+    save(identified(), "Identified.otf")
     collection = TTCollection()
     collection.fonts = [plain(), plain("Bold")]
     save(collection, "Collection.ttc")

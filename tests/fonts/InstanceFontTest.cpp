@@ -1,0 +1,178 @@
+#include <gmock/gmock.h>
+#include <quillet/QLFont.h>
+
+#include "fontdiscovery/FontAttributes.h"
+#include "fontdiscovery/TDescriptorSource.h"
+#include "fonts/face/TInstanceFont.h"
+#include "fonts/sized/TFont.h"
+#include "platform/faceledger/FaceLedger.h"
+#include "support/Objects.h"
+
+namespace {
+
+TPLRef<TBaseFont> Face(const std::string& fileAndFragment) {
+  return PLMake<TBaseFont>(URL("file://" TEST_FONTS "/" + fileAndFragment), nullptr,
+                           TBaseFont::is_unregistered_t());
+}
+
+std::vector<double> Coordinates(const TBaseFont& face) {
+  return face.GetInitializedGraphicsFont()->parserFont->coordinates;
+}
+
+TPLRef<PLDictionary> Variation(std::initializer_list<std::pair<uint32_t, double>> values) {
+  auto variation = PLMake<PLMutableDictionary>();
+  for (const auto& [tag, value] : values) variation->set(PLNumber::Make(tag), PLNumber::Make(value));
+  return variation;
+}
+
+double WeightOf(const TBaseFont& face) {
+  const auto weight = face.CopyWeightAxisValue();
+  return weight ? weight->real() : -1;
+}
+
+// The registry and the font file must say the same, and static fonts nothing.
+TEST(FaceVariations, AreThoseOfTheFile) {
+  XTSetFontFolders({TEST_FONTS});
+  for (const bool registered : {true, false}) {
+    const auto face = [&](const char* file, const std::string& name) {
+      const auto url = URL("file://" TEST_FONTS "/" + std::string(file) + "#postscript-name=" + name);
+      return registered ? PLMake<TBaseFont>(url, nullptr, nullptr)
+                        : PLMake<TBaseFont>(url, nullptr, TBaseFont::is_unregistered_t());
+    };
+    const auto regular = face("Optical.ttf", "Optical-Regular"), bold = face("Optical.ttf", "Optical-Bold");
+    const auto axes = regular->CopyVariationAxes();
+    ASSERT_TRUE(axes);
+    EXPECT_EQ(axes->count(), 2);
+    const auto* size = axes->at<PLDictionary>(1);
+    EXPECT_EQ(PLIntegerOf(size->value(kQLFontVariationAxisIdentifierKey)), Tag("opsz"));
+    EXPECT_EQ(Text(size->value(kQLFontVariationAxisNameKey)), "Optical Size");
+    EXPECT_TRUE(PLIsTrue(size->value(kQLFontVariationAxisHiddenKey)));
+    EXPECT_TRUE(PLEqual(regular->CopyOpticalSizeAxis(), size));
+    EXPECT_TRUE(PLEqual(regular->CopyVariation(), Variation({})));
+    EXPECT_TRUE(PLEqual(bold->CopyVariation(), Variation({{Tag("wght"), 700}})));
+    EXPECT_EQ(WeightOf(*regular), 400);
+    EXPECT_EQ(WeightOf(*bold), 700);
+    EXPECT_TRUE(bold->IsBaseVariation(Variation({{Tag("wght"), 900}})));
+    EXPECT_FALSE(bold->IsBaseVariation(Variation({{Tag("wght"), 901}})));
+    EXPECT_FALSE(bold->IsBaseVariation(Variation({{Tag("wdth"), 100}})));
+
+    const auto plain = face("Plain.ttf", "Plain-Regular");
+    EXPECT_EQ(plain->CopyVariationAxes(), nullptr);
+    EXPECT_EQ(plain->CopyVariation(), nullptr);
+    EXPECT_EQ(plain->CopyOpticalSizeAxis(), nullptr);
+    EXPECT_EQ(WeightOf(*plain), -1);
+    EXPECT_TRUE(plain->IsBaseVariation(Variation({})));
+    EXPECT_FALSE(plain->IsBaseVariation(Variation({{Tag("wght"), 400}})));
+  }
+}
+
+TEST(FaceVariations, NameAxesInTheUsersLanguage) {
+  setenv("LANGUAGE", "de", 1);
+  const auto axes = Face("Optical.ttf")->CopyVariationAxesExternal();
+  EXPECT_EQ(Text(axes->at<PLDictionary>(0)->value(kQLFontVariationAxisNameKey)), "Stärke");
+  EXPECT_EQ(Text(axes->at<PLDictionary>(1)->value(kQLFontVariationAxisNameKey)), "Optical Size");
+}
+
+TEST(FaceVariations, TellTheSizesOfAFace) {
+  double lower = 0, upper = 0;
+  EXPECT_TRUE(Face("Optical.ttf")->GetOpticalPointSizes(&lower, &upper));
+  EXPECT_EQ(lower, 8);
+  EXPECT_EQ(upper, 24);
+  EXPECT_FALSE(Face("Plain.ttf")->GetOpticalPointSizes(&lower, &upper)) << "its table is of version 4";
+}
+
+TEST(InstanceFonts, AreFoundAgainByTheirURL) {
+  const auto face = Face("Variable.ttf");
+  struct Case {
+    double weight;
+    const char *postScriptName, *style, *fullName;
+  };
+  const Case cases[] = {
+      {600, "Variable-Bold", "Bold", "Variable Bold"},
+      {350.5, "Variable-Regular_wght015E8000", "Regular", "Variable Regular"},
+  };
+  for (const Case& c : cases) {
+    const auto values = VariationsForGraphicsFontByAddingVariation(face->GetInitializedGraphicsFont(),
+                                                                   Variation({{Tag("wght"), c.weight}}));
+    const auto instance = PLMake<TInstanceFont>(face->GetInitializedGraphicsFont(), values);
+    EXPECT_THAT(Coordinates(*instance), testing::ElementsAre(c.weight, 0));
+    EXPECT_TRUE(PLEqual(instance->CopyVariation(), Variation({{Tag("wght"), c.weight}})));
+    EXPECT_EQ(WeightOf(*instance), c.weight);
+    EXPECT_EQ(Text(instance->GetPostScriptName()), c.postScriptName);
+    EXPECT_EQ(Text(instance->CopyName(kQLFontStyleNameKey)), c.style);
+    EXPECT_EQ(Text(instance->CopyName(kQLFontFullNameKey)), c.fullName);
+    EXPECT_FALSE(instance->HasDerivedOpticalSize());
+
+    const auto descriptor = TDescriptorSource().CopyDescriptorForFontURL(instance->CopyFontURL());
+    ASSERT_TRUE(descriptor && descriptor->object.GetBaseFont());
+    const TBaseFont& again = *descriptor->object.GetBaseFont();
+    EXPECT_THAT(Coordinates(again), testing::ElementsAre(c.weight, 0)) << Text(instance->CopyFontURL());
+    EXPECT_TRUE(PLEqual(again.CopyVariation(), instance->CopyVariation()));
+    EXPECT_TRUE(PLMake<TInstanceFont>(*instance)->Equal(*instance));
+  }
+}
+
+// For each size there is an instance, but it goes by the name and the URL of the face.
+TEST(InstanceFonts, ForAnOpticalSizePassForTheirFace) {
+  const TInstanceFont::is_validated_t validated;
+  const auto bold = Face("Optical.ttf#postscript-name=Optical-Bold");
+  const auto small =
+      PLMake<TInstanceFont>(*bold, validated, Variation({{Tag("wght"), 700}, {Tag("opsz"), 9}}));
+  EXPECT_TRUE(small->HasDerivedOpticalSize());
+  EXPECT_THAT(Coordinates(*small), testing::ElementsAre(700, 9));
+  EXPECT_EQ(Text(small->GetPostScriptName()), "Optical-Bold");
+  EXPECT_TRUE(PLEqual(small->CopyFontURL(), bold->CopyFontURL()));
+  EXPECT_EQ(small->CopyAttribute(kIDCodableVariation, nullptr), nullptr);
+  const auto attributes = small->CreateDescriptorAttributes();
+  EXPECT_FALSE(attributes->contains(kQLFontVariationAttribute));
+
+  const auto large =
+      PLMake<TInstanceFont>(*small, validated, Variation({{Tag("wght"), 700}, {Tag("opsz"), 20}}));
+  EXPECT_THAT(Coordinates(*large), testing::ElementsAre(700, 20));
+  EXPECT_EQ(large->GetGraphicsFontForNames(), small->GetGraphicsFontForNames());
+
+  // Regular weight is left out of a variation, so the bold face must not show through.
+  const auto regular = PLMake<TInstanceFont>(*small, validated, Variation({{Tag("opsz"), 20}}));
+  EXPECT_THAT(Coordinates(*regular), testing::ElementsAre(400, 20));
+  EXPECT_EQ(Text(regular->GetPostScriptName()), "Optical-Regular");
+}
+
+TEST(InstanceFonts, CanHaveAWeightOfTheirOwn) {
+  const auto face = Face("Variable.ttf");
+  const auto instance = PLMake<TInstanceFont>(*face, Variation({{Tag("wght"), 700}}));
+  const auto traits = PLDictionary::Make({{kQLFontSymbolicTrait, PLNumber::Make(2).get()}});
+  EXPECT_EQ(instance->ModifyTraitsDictionary(traits), nullptr);
+  instance->SetWeight(0.25);
+  for (const auto& copy :
+       {PLMake<TInstanceFont>(*instance), PLMake<TInstanceFont>(*instance, Variation({}))}) {
+    const auto modified = copy->ModifyTraitsDictionary(traits);
+    ASSERT_TRUE(modified);
+    EXPECT_EQ(PLDoubleOf(modified->value(kQLFontWeightTrait)), 0.25);
+    EXPECT_EQ(modified->count(), 2);
+  }
+}
+
+TEST(InstanceFonts, AnswerForTheirSizedFonts) {
+  const auto face = Face("Variable.ttf");
+  const auto instance = PLMake<TInstanceFont>(*face, Variation({{Tag("wght"), 600}}));
+  const auto font = [](const TBaseFont* of) {
+    const auto descriptor = TPLBase_NEW<QLFontDescriptor>(of);
+    return TPLBase_NEW<QLFont>(descriptor.get(), 12, nullptr, nullptr);
+  };
+  size_t count;
+  const auto varied = font(instance);
+  const int16_t* values = varied->object.GetVariationValues(&count);
+  ASSERT_EQ(count, 2u);
+  EXPECT_NEAR(values[0], 0.8 * 0x4000, 2) << "600 of 400 to 900, as the font bends its axis";
+  EXPECT_EQ(values[1], 0);
+  EXPECT_TRUE(PLEqual(PLAdopt(QLFontCopyVariation(varied)), instance->CopyVariation()));
+  EXPECT_EQ(PLAdopt(QLFontCopyVariationAxes(varied))->count(), 2);
+  EXPECT_FALSE(QLFontHasDerivedOpticalSize(varied));
+
+  const auto plain = font(Face("Plain.ttf"));
+  EXPECT_EQ(plain->object.GetVariationValues(&count), nullptr);
+  EXPECT_EQ(count, 0u);
+  EXPECT_EQ(QLFontCopyVariationAxesInternal(plain), nullptr);
+}
+
+}  // namespace

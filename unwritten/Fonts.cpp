@@ -5,6 +5,7 @@
 #include "fontdiscovery/FontTraits.h"
 #include "fontdiscovery/TDescriptorSource.h"
 #include "fonts/face/FontNameTable.h"
+#include "fonts/sized/TASCIIDataCache.h"
 #include "fonts/sized/TFont.h"
 
 #define UNWRITTEN [[gnu::weak]]
@@ -49,39 +50,7 @@ UNWRITTEN bool TBaseFont::HasDesignLanguages(const PLArray*) const { return fals
 UNWRITTEN TPLRef<PLArray> TBaseFont::CopyDesignLanguages() const { return nullptr; }
 UNWRITTEN bool TBaseFont::SupportsConnectedLanguage() const { return false; }
 UNWRITTEN TPLRef<PLURL> TBaseFont::CopyLanguagePropertiesCacheKey() const { return nullptr; }
-
-// BaseFontCharacters.cpp
-UNWRITTEN TPLRef<PLCharacterSet> TBaseFont::CopyCharacterSet() const { return nullptr; }
-UNWRITTEN long TBaseFont::GetGlyphsForCharacters(const char16_t*, uint16_t*, long) const { return 0; }
-UNWRITTEN void TBaseFont::GetGlyphsForCharacterRange(PLRange, uint16_t*) const {}
-UNWRITTEN TPLRef<PLString> TBaseFont::CopyStringForGlyph(uint16_t) const { return nullptr; }
-UNWRITTEN int TBaseFont::GetUnicodeEncoding() const { return 0; }
-UNWRITTEN int TBaseFont::GetStringEncoding() const { return 0; }
-UNWRITTEN TPLRef<PLNumber> TBaseFont::CopyStringEncoding() const { return nullptr; }
-UNWRITTEN TPLRef<PLNumber> TBaseFont::CopyHaldenwareEncodings() const { return nullptr; }
-UNWRITTEN long TBaseFont::CharactersCovered(const char16_t*, long, bool*) const { return 0; }
-UNWRITTEN PLRange TBaseFont::CharacterRangeCovered(const char16_t*, long) const { return {}; }
-
-// BaseFontMetrics.cpp
-UNWRITTEN StrikeMetrics TBaseFont::CalculateFontMetrics(bool, double) const { return {}; }
-UNWRITTEN DRRect TBaseFont::ModifyRawBoundingBox(DRRect box) const { return box; }
-UNWRITTEN bool TBaseFont::GetUnscaledAdvances(const uint16_t*, double*, AdvanceStride, long) const {
-  return false;
-}
-UNWRITTEN int TBaseFont::GetUnscaledTrackAmount(const PLDictionary*, double, bool, uint32_t) const {
-  return 0;
-}
-UNWRITTEN double TBaseFont::GetUnderlinePosition(const DRAffineTransform&) const { return 0; }
-UNWRITTEN double TBaseFont::GetUnderlineThickness(const DRAffineTransform&) const { return 0; }
-UNWRITTEN double TBaseFont::GetCapHeight(const DRAffineTransform&) const { return 0; }
-UNWRITTEN double TBaseFont::GetXHeight(const DRAffineTransform&) const { return 0; }
-UNWRITTEN double TBaseFont::GetSlantAngle(const DRAffineTransform&) const { return 0; }
-UNWRITTEN double TBaseFont::GetMaxAdvance(const DRAffineTransform&, bool) const { return 0; }
-UNWRITTEN bool TBaseFont::HasScriptSpecificMetrics() const { return false; }
-UNWRITTEN bool TBaseFont::GetLanguageAwareOutsets(double, double&, double&, double&, double&,
-                                                  const PLString*) const {
-  return false;
-}
+UNWRITTEN TPLRef<PLDictionary> TBaseFont::CopyLanguageProperties() const { return nullptr; }
 
 // BaseFontShaping.cpp
 UNWRITTEN TPLRef<PLArray> TBaseFont::CopyFeatures(bool) const { return nullptr; }
@@ -124,49 +93,42 @@ UNWRITTEN TPLRef<QLFontDescriptor> TDescriptorSource::CreateVariantWithTraitsMat
   return nullptr;
 }
 UNWRITTEN int CompareDescriptorsByTraitsAndPrecedence(PLTypeRef, PLTypeRef, void*) { return 0; }
+UNWRITTEN TPLRef<PLCharacterSet> TDescriptorSource::CopyPredefinedCharacterSet(const PLString*, bool) {
+  return nullptr;
+}
 UNWRITTEN TPLRef<QLFontDescriptor> TDescriptorSource::CopyTailguard() const { return nullptr; }
 UNWRITTEN TPLRef<QLFontDescriptor> TDescriptorSource::CreateDefaultDescriptor(UIFontFlag) const {
   return nullptr;
 }
 
 // fonts/sized/
-class TASCIIDataCache {};
 struct TFont::ShapingGlyphs {};
 struct TFont::EngineData {};
-UNWRITTEN TFont::TFont(const QLFontDescriptor* match, double size, const DRAffineTransform*,
-                       const QLFontDescriptor*)
-    : fDescriptor(match), fSize(size), fBaseFont(match->object.GetBaseFont()) {}
+UNWRITTEN TFont::TFont(const QLFontDescriptor* match, double size, const DRAffineTransform* matrix,
+                       const QLFontDescriptor* requested)
+    : fDescriptor(match), fSize(size), fBaseFont(match->object.GetBaseFont()) {
+  if (matrix) fMatrix = *matrix;
+  if (!requested) return;
+  fExtras = PLShare(requested->object.GetAttributes(false));
+  fHasFixedAdvance = fExtras->contains(kQLFontFixedAdvanceAttribute);
+  if (PLIntegerOf(fExtras->value(kQLFontOrientationAttribute)) == 2) fFlags |= kFontVertical;
+}
+UNWRITTEN TFont::~TFont() {}
 UNWRITTEN TFont::Likeness TFont::Compare(const TFont& other, bool) const {
   return fSize == other.fSize && fBaseFont->Equal(*other.fBaseFont) ? kSame : kDifferent;
-}
-UNWRITTEN long TFont::GetGlyphCount() const { return fBaseFont->GetGlyphCount(); }
-UNWRITTEN uint16_t TFont::GetGlyphWithName(const PLString* name) const {
-  return DRFontGetGlyphWithGlyphName(fBaseFont->CopyGraphicsFont(), name);
 }
 UNWRITTEN bool TFont::ShouldPropagateFeatureSetting(const TFontFeatureSettingList&, uint16_t,
                                                     uint16_t) const {
   return false;
 }
-UNWRITTEN TFont::~TFont() {}
-UNWRITTEN TFont::Likeness TFont::Compare(const TFont&, bool) const { return kDifferent; }
-UNWRITTEN bool TFont::ShouldPropagateFeatureSetting(const TFontFeatureSettingList&, uint16_t, uint16_t) const {
-  return false;
-}
-UNWRITTEN long TFont::GetGlyphCount() const { return 0; }
-UNWRITTEN uint16_t TFont::GetGlyphWithName(const PLString*) const { return 0; }
 UNWRITTEN bool TFont::operator==(const TFont&) const { return false; }
 UNWRITTEN uint64_t TFont::Hash() const { return 0; }
 UNWRITTEN TPLRef<PLString> TFont::DebugDescription() const { return nullptr; }
+UNWRITTEN void TFont::InitShapingGlyphs() const {}
+UNWRITTEN void TFont::IterateShapingGlyphs(const uint16_t*, long count, bool,
+                                           const std::function<void(long index)>& visit) const {
+  for (long i = 0; i < count; ++i) visit(i);
+}
 
 // FontTraits.h, FontNameTable.h
-UNWRITTEN double WeightOfClass(uint16_t) { return 0; }
-UNWRITTEN LocalizedName CopyLocalizedFontNameInternal(const DRFont*, const FRNameTable*, int, const PLArray*,
-                                                      const PLString*) {
-  return {};
-}
-UNWRITTEN uint32_t GetSymbolicTraitsFromTraits(const PLDictionary*) { return 0; }
 UNWRITTEN TPLRef<PLString> XTCopyDefaultFamilyName(XTDefaultFamily) { return nullptr; }
-UNWRITTEN TPLRef<QLFontDescriptor> TBaseFont::CreateVariantWithSymbolicTraits(uint32_t*, uint32_t,
-                                                                              const QLFontDescriptor*) const {
-  return nullptr;
-}

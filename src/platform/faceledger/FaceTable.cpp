@@ -191,6 +191,12 @@ std::string FaceTable::genericFamily(const char* name) const {
   return FamilyFor(name, fInstalled.configuration.get(), fInstalled.faces->records());
 }
 
+const std::string& FaceTable::defaultFamily(XTDefaultFamily family) const {
+  constexpr const char* kNames[] = {"sans-serif", "serif", "monospace"};
+  return fDefaultFamilies[int(family)].get(
+      [&] { return std::make_unique<std::string>(genericFamily(kNames[int(family)])); });
+}
+
 const KnownFace* FaceTable::covering(char32_t character, const FaceFilter& filter) const {
   const KnownFace* const emoji = (filter.options & kXTForText) ? nullptr : emojiAlias(kDREmojiFontName);
   if (emoji && filter.admits(*emoji) && u_hasBinaryProperty(UChar32(character), UCHAR_EMOJI_PRESENTATION) &&

@@ -57,6 +57,7 @@ class FaceTable {
   const KnownFace* covering(char32_t character, const FaceFilter& filter) const;
   // The family that stands for "sans-serif", "serif", "monospace" or "emoji"; "" without any font.
   std::string genericFamily(const char* name) const;
+  const std::string& defaultFamily(XTDefaultFamily family) const;  // asked for often, so found once
 
  private:
   void sort(std::vector<KnownFace>& faces) const;
@@ -72,6 +73,7 @@ class FaceTable {
   LazyValue<NameIndex> fPlainNames, fAllNames;
   LazyValue<std::vector<KnownFace>> fFaces;
   LazyValue<std::vector<std::string_view>> fFamilies;
+  LazyValue<std::string> fDefaultFamilies[3];
   LazyValue<CharacterSearch> fCharacters;
   LazyValue<EmojiAliases> fEmoji;
 };

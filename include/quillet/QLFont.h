@@ -170,4 +170,47 @@ extern PL_EXPORT const PLStringRef kQLFontPostScriptCIDNameKey;
 extern PL_EXPORT const PLStringRef kQLFontMarketingNameKey;
 extern PL_EXPORT const PLStringRef kQLFontSyntheticNameKey;
 extern PL_EXPORT const PLStringRef kQLFontSyntheticFamilyNameKey;
+
+PL_EXPORT PLStringRef QLFontCopyPostScriptName(QLFontRef font);
+PL_EXPORT PLStringRef QLFontCopyFamilyName(QLFontRef font);
+PL_EXPORT PLStringRef QLFontCopyFullName(QLFontRef font);
+PL_EXPORT PLStringRef QLFontCopyDisplayName(QLFontRef font);  // the full name in the user's language
+PL_EXPORT PLStringRef QLFontCopyName(QLFontRef font, PLStringRef key);  // null when the font has no such name
+
+// In the first of the languages that the font or the library has the name in, else in English. The language
+// of the name is the caller's to release; null when it is not known.
+PL_EXPORT PLStringRef QLFontCopyLocalizedName(QLFontRef font, PLStringRef key, PLStringRef* language);
+PL_EXPORT PLStringRef QLFontCopyLocalizedNameWithLanguages(QLFontRef font, PLStringRef key,
+                                                           PLArrayRef languages, PLStringRef* language);
+// By its number in the font's 'name' table.
+PL_EXPORT PLStringRef QLFontCopyLocalizedNameByIDWithLanguages(QLFontRef font, uint32_t nameID,
+                                                               PLArrayRef languages, PLStringRef* language);
+// The name of a feature, by the negative number that feature lists give it.
+PL_EXPORT PLStringRef QLFontCopyOTName(QLFontRef font, int32_t code, uint32_t* entryIndex);
+
+// --- Languages
+
+PL_EXPORT PLArrayRef QLFontCopySupportedLanguages(QLFontRef font);
+PL_EXPORT bool QLFontSupportsConnectedLanguage(QLFontRef font);  // one whose letters join, such as Arabic
+
+// --- Style
+
+// Bits: 0x1 italic, 0x2 bold, 0x20 expanded, 0x40 condensed, 0x400 monospaced, 0x800 vertical, 0x2000
+// coloured glyphs; the class of the design in the upper four.
+PL_EXPORT uint32_t QLFontGetSymbolicTraits(QLFontRef font);
+PL_EXPORT uint32_t QLFontGetPhysicalSymbolicTraits(QLFontRef font);
+PL_EXPORT PLDictionaryRef QLFontCopyTraits(QLFontRef font);
+PL_EXPORT double QLFontGetWeight(QLFontRef font);  // as kQLFontWeightBold
+PL_EXPORT double QLFontGetWidth(QLFontRef font);   // as kQLFontWidthCondensed
+
+// The bold, italic, ... font of the same family: the bits of the mask become as in the traits. A size of 0 is
+// that of the font. Null when there is none.
+PL_EXPORT QLFontRef QLFontCreateCopyWithSymbolicTraits(QLFontRef font, double size,
+                                                       const DRAffineTransform* matrix, uint32_t traits,
+                                                       uint32_t mask);
+// The font of another family that looks most like this one.
+PL_EXPORT QLFontRef QLFontCreateCopyWithFamily(QLFontRef font, double size, const DRAffineTransform* matrix,
+                                               PLStringRef family);
+// As style sheets choose fonts: by a font's or family's name, and then bold or italic as the bits say.
+PL_EXPORT QLFontRef _QLFontCreateWithNameAndSymbolicTraits(PLStringRef name, uint32_t traits, double size);
 }

@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <optional>
 
+#include "fonts/face/TTraitsValues.h"
 #include "platform/plinth/PLArray.h"
 #include "platform/plinth/PLDictionary.h"
 #include "platform/plinth/PLNumber.h"
@@ -44,6 +45,7 @@ StyleValues StyleValuesOfTraits(const PLDictionary* traits);
 StyleValues StyleValuesOfName(const PLString* styleName);
 
 uint32_t GetSymbolicTraitsFromTraits(const PLDictionary* traits);
+TTraitsValues CreateTraitsValuesFromTraitsDictionary(const PLDictionary* traits);  // 0 for what is missing
 
 // The traits with the bits of the mask as in the value. Without traits the value counts as it is.
 TPLRef<PLDictionary> CreateTraitsWithSymbolicTraits(const PLDictionary* traits, uint32_t value,

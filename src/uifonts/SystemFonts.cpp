@@ -7,6 +7,7 @@
 #include "platform/plinth/PLLog.h"
 
 PL_STRING_CONSTANT(kQLFontUIFontDesignDefault, "KXQLFontUIFontDesignDefault");
+PL_STRING_CONSTANT(kQLFontUIFontDesignMonospaced, "KXQLFontUIFontDesignMonospaced");
 PL_STRING_CONSTANT(kSystemUISynthetic, ".KestrelSystemUIFont");
 
 // Not built yet: the types beyond these two, and a font of the interface's own.

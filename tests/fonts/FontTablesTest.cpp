@@ -4,18 +4,12 @@
 
 #include "fontdiscovery/FontAttributes.h"
 #include "fonts/face/FontResources.h"
-#include "fonts/face/TBaseFont.h"
 #include "fonts/face/TableFlags.h"
-#include "support/SfntFile.h"
+#include "support/Faces.h"
 
 namespace {
 
 using Tables = std::map<uint32_t, std::string>;
-
-TPLRef<TBaseFont> FaceWithTables(const Tables& tables, const std::string& fixture = "Plain.ttf") {
-  const auto fonts = DRFontCreateFontsFromData(PLMake<PLData>(FontWithTables(fixture, tables)));
-  return fonts.empty() ? nullptr : PLMake<TBaseFont>(fonts[0], TBaseFont::is_unregistered_t());
-}
 
 TPLRef<PLData> Data(std::string_view text) { return PLData::Copy(std::as_bytes(std::span(text))); }
 std::string Text(const PLData* data) {

@@ -175,4 +175,37 @@ TEST(InstanceFonts, AnswerForTheirSizedFonts) {
   EXPECT_EQ(QLFontCopyVariationAxesInternal(plain), nullptr);
 }
 
+// Bold and leaning instances: Regular (400, 0), Bold (600, 0), Light Slanted (100, -12).
+TEST(ClosestInstance, IsFoundByWhatCountsMost) {
+  XTSetFontFolders({TEST_FONTS});
+  const auto face = Face("Variable.ttf");
+  const DRFont* font = face->GetInitializedGraphicsFont();
+  const AxisRequest kBold{Tag("wght"), 640}, kThin{Tag("wght"), 100}, kLight{Tag("wght"), 300},
+      kLeaning{Tag("slnt"), -12}, kAnyWeight{Tag("wght"), {}};
+  struct Case {
+    std::vector<AxisRequest> requests;
+    TPLRef<PLDictionary> variation;
+    const char* why;
+  };
+  const Case cases[] = {
+      {{kBold}, Variation({{Tag("wght"), 600}, {Tag("slnt"), 0}}), "the nearest weight"},
+      {{kLight},
+       Variation({{Tag("wght"), 400}, {Tag("slnt"), 0}}),
+       "the thin one leans, which nobody asked for"},
+      {{kThin, kLeaning}, Variation({{Tag("wght"), 100}, {Tag("slnt"), -12}}), "both"},
+      {{kAnyWeight}, Variation({{Tag("wght"), 400}, {Tag("slnt"), 0}}), "the standard one"},
+      {{}, nullptr, "nothing asked for"},
+      {{kBold, kLeaning, kThin}, nullptr, "more than the font has axes"},
+  };
+  for (const Case& c : cases) {
+    const auto closest = CreateClosestInstanceVariation(font, c.requests);
+    EXPECT_TRUE(PLEqual(closest, c.variation)) << c.why << ": " << Text(closest);
+  }
+  EXPECT_EQ(CreateClosestInstanceVariation(Face("Plain.ttf")->GetInitializedGraphicsFont(), {{kBold}}),
+            nullptr);
+
+  const auto bold = PLMake<TInstanceFont>(*face, Variation({{Tag("wght"), 640}}));
+  EXPECT_EQ(Text(bold->GetPresetFallbacksKey()), "Variable-Bold");
+}
+
 }  // namespace

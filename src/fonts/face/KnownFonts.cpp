@@ -38,6 +38,16 @@ bool IsMicrosoftKoreanPostScriptName(const PLString* postScriptName) {
   return BeginsWithAny(postScriptName, {u"Batang", u"Dotum", u"Gulim", u"Gungsuh"});
 }
 
+bool IsInterfacePostScriptName(const PLString* postScriptName) {
+  return BeginsWithAny(postScriptName, {u".ZRKX"});
+}
+
+bool IsConnectedPostScriptName(const PLString* postScriptName) {
+  if (!postScriptName) return false;
+  const std::u16string_view family = postScriptName->view().substr(0, postScriptName->view().find(u'-'));
+  return family == u"NotoSansAdlam" || family == u"NotoSansHanifiRohingya" || family == u"NotoSansMongolian";
+}
+
 bool IsAntialiasedPostScriptName(const PLString* postScriptName) {
   return BeginsWithAny(postScriptName, {u"Quarry"});
 }

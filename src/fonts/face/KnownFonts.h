@@ -9,6 +9,9 @@
 void SetFontFlagsForKestrelColorEmoji(const PLString* postScriptName, uint32_t& flags);
 bool IsTesseraPostScriptName(const PLString* postScriptName);
 bool IsMicrosoftKoreanPostScriptName(const PLString* postScriptName);
+bool IsInterfacePostScriptName(const PLString* postScriptName);
+// Fonts for scripts that join their letters, which their tables don't always tell.
+bool IsConnectedPostScriptName(const PLString* postScriptName);
 bool IsAntialiasedPostScriptName(const PLString* postScriptName);  // at every size, whatever the context says
 
 // Whether a font file belongs to the library itself: it lies in one of the folders that the preferences

@@ -16,3 +16,6 @@ LocalizedName CopyDefaultLocalizedName(const PLString* name, const PLString* tab
 // A family, style or full name, by its number in the 'name' table. The name itself, in no known language,
 // when it is not translated.
 LocalizedName CopyLocalizedFontNameFromResources(const PLString* name, int code, const PLArray* languages);
+
+// Whether the first of two languages suits the wanted ones better than the second.
+bool IsNearerLanguage(const PLString* language, const PLString* other, const PLArray& wanted);

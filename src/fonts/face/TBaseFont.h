@@ -127,14 +127,18 @@ class TBaseFont : public PLTyped<TBaseFont> {
   virtual TPLRef<PLDictionary> CreateTraitsValuesPerFontInfo(bool* fromMetadata) const;
   virtual TPLRef<PLDictionary> ModifyTraitsDictionary(const PLDictionary*) const { return nullptr; }
   virtual TPLRef<PLString> GetDesignUITrait() const { return nullptr; }
+  virtual TPLRef<PLNumber> CopyCSSWeight() const;  // 1 to 1000
+  virtual TPLRef<PLNumber> CopyCSSWidth() const;   // in percent
   double TraitsDistance(const TTraitsValues& values) const;
-  TPLRef<QLFontDescriptor> CreateVariantWithTraitsMatchingDescriptors(const TTraitsValues& values,
-                                                                      const PLArray* descriptors) const;
+  // The nearest to the values; null when the first one has no face.
+  static TPLRef<QLFontDescriptor> CreateVariantWithTraitsMatchingDescriptors(const TTraitsValues& values,
+                                                                             const PLArray* descriptors);
+
+  // --- Variants of the face (BaseFontVariants.cpp)
+  // Of the descriptor's traits only the bits of the mask change. The traits become those looked for.
   TPLRef<QLFontDescriptor> CreateVariantWithSymbolicTraits(uint32_t* traits, uint32_t mask,
                                                            const QLFontDescriptor* descriptor) const;
   virtual TPLRef<QLFontDescriptor> CreateVariantMatchingFamily(const PLString* family) const;
-  virtual TPLRef<PLNumber> CopyCSSWeight() const;
-  virtual TPLRef<PLNumber> CopyCSSWidth() const;
 
   // --- Registry properties and flags (BaseFontProperties.cpp)
   virtual uint32_t GetScope() const;
@@ -359,6 +363,10 @@ class TBaseFont : public PLTyped<TBaseFont> {
   mutable std::atomic<uint32_t> fKnownFlags;
 
  private:
+  TPLRef<PLArray> CopyLanguagesFromMetadata(const PLString* property, const PLString* metadataKey) const;
+  TPLRef<PLArray> CopySupportedLanguagesFromMetadata() const;
+  TPLRef<PLArray> CopyDesignLanguagesFromMetadata() const;
+  void KeepCheckedLanguages(const PLArray& supported, const PLString* missing) const;
   TPLRef<DRFont> CopyStandInFont() const;
   const PLData* LoadCommonTable(size_t index) const;
   uint32_t KeepAnnexTable(size_t index, const PLData* data) const;  // the flag that tells it is kept, or 0

@@ -108,6 +108,10 @@ TPLRef<PLString> PLBundleCopyIdentifier(const PLBundle* bundle) {
   return PLShare(information ? information->value<PLString>(PLSTR("PLBundleIdentifier")) : nullptr);
 }
 
+TPLRef<PLArray> PLBundleCopyLocalizations(const PLBundle* bundle) {
+  return bundle ? LocalizationsOf(*bundle) : PLArray::Make({});
+}
+
 TPLRef<PLString> PLBundleCopyLocalizedString(const PLBundle* bundle, const PLString* key,
                                              const PLString* otherwise, const PLString* table) {
   if (!bundle || !key) return PLShare(otherwise);

@@ -30,6 +30,7 @@ const PLBundle* PLBundleGetWithIdentifier(const PLString* identifier);
 
 TPLRef<PLDictionary> PLBundleCopyInformation(const PLBundle* bundle);  // may be null
 TPLRef<PLString> PLBundleCopyIdentifier(const PLBundle* bundle);       // null when it has none
+TPLRef<PLArray> PLBundleCopyLocalizations(const PLBundle* bundle);     // the languages that it has texts in
 
 // The text for the user's languages; without one the given default, which may be null. A null table is
 // "Localizable".

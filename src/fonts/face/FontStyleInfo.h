@@ -1,0 +1,24 @@
+// What a font file tells of its style, from the surest source to the last.
+#pragma once
+
+#include "fontdiscovery/FontTraits.h"
+#include "fonts/face/OS2.h"
+#include "platform/tracery/DRFont.h"
+
+struct FontStyleInfo {
+  StyleValues values;
+  std::optional<uint32_t> designClass;
+  std::optional<bool> isItalic, isMonospaced;
+  bool isColored = false;
+
+  // Each adds what is not known yet.
+  bool addMetadata(const PLDictionary& metadata);  // false when it tells nothing of the style
+  void addOS2(const OS2& table);
+  void addOutlines(const DRFont* font);
+
+  TPLRef<PLDictionary> createTraits() const;
+};
+
+// The weight class of an 'OS/2' table, 1 to 1000; some fonts give it in hundreds. None without the table.
+std::optional<uint16_t> WeightClassOf(const OS2& table);
+std::optional<uint16_t> WidthClassOf(const OS2& table);

@@ -1,0 +1,103 @@
+#include <gtest/gtest.h>
+#include <quillet/QLFont.h>
+
+#include <cmath>
+
+#include "fontdiscovery/FontTraits.h"
+#include "fontdiscovery/TDescriptor.h"
+#include "fonts/face/FontStyleInfo.h"
+#include "support/Faces.h"
+
+namespace {
+
+TEST(FaceStyles, ComeFromTheTableOfMetrics) {
+  const struct {
+    std::string table;
+    float weight, width;
+    uint32_t symbolic;
+    int cssWeight;
+    double cssWidth;
+    const char* why;
+  } cases[] = {
+      {OS2Table(400, 5, 8), 0, 0, 0x80000000, 400, 100, "a plain sans serif"},
+      {OS2Table(7, 9, 0), 0.4f, 0.4f, kTraitBold | kTraitExpanded, 700, 200, "the weight in hundreds"},
+      {OS2Table(0, 3, 0), -0.897f, -0.2f, kTraitCondensed, 1, 75, "no weight"},
+      {OS2Table(2000, 200, 0), 1, 0, kTraitBold, 1000, 100, "numbers that don't exist"},
+      {OS2Table(700, 1, 0).substr(0, 70), 0, 0, 0, 400, 100, "a table that is too short"},
+  };
+  for (const auto& [table, weight, width, symbolic, cssWeight, cssWidth, why] : cases) {
+    const auto face = FaceWithTables({{Tag("OS/2"), table}});
+    ASSERT_TRUE(face) << why;
+    const TTraitsValues* traits = face->CreateTraitsValues();
+    EXPECT_FLOAT_EQ(float(traits->weight), weight) << why;
+    EXPECT_FLOAT_EQ(float(traits->width), width) << why;
+    EXPECT_EQ(traits->symbolic, symbolic) << why;
+    EXPECT_EQ(face->CopyCSSWeight()->integer(), cssWeight) << why;
+    EXPECT_EQ(face->CopyCSSWidth()->real(), cssWidth) << why;
+  }
+}
+
+TEST(FaceStyles, ComeFromTheMetadataOfTheParser) {
+  const auto metadata = PLDictionary::Make({{PLSTR("MTD_Typeface_Weight_VisualDescriptor"), PLSTR("semi")},
+                                            {PLSTR("MTD_Typeface_Width_VisualDescriptor"), PLSTR("econd")},
+                                            {PLSTR("MTD_Typeface_Style_Orvane_Class"), PLSTR("scripts")},
+                                            {PLSTR("MTD_Typeface_Style_ItalicAngle"), PLSTR("9")},
+                                            {PLSTR("MTD_Typeface_Metrics_IsMonoDesign"), kPLBooleanTrue}});
+  FontStyleInfo info;
+  EXPECT_TRUE(info.addMetadata(*metadata));
+  info.addOS2(OS2(PLMake<PLData>(std::vector<std::byte>(96))));  // knows less
+  const auto traits = info.createTraits();
+  EXPECT_FLOAT_EQ(float(*StyleValuesOfTraits(traits).weight), 0.3f);
+  EXPECT_FLOAT_EQ(float(*StyleValuesOfTraits(traits).width), -0.3f);
+  EXPECT_DOUBLE_EQ(*StyleValuesOfTraits(traits).slant, 0.05);
+  EXPECT_EQ(GetSymbolicTraitsFromTraits(traits),
+            kTraitBold | kTraitCondensed | kTraitItalic | kTraitMonospaced | 10u << kTraitClassShift);
+  EXPECT_FALSE(FontStyleInfo().addMetadata(*PLDictionary::Make({})));
+}
+
+TPLRef<TBaseFont> FixtureFace(const char* fileAndName) {
+  const auto url =
+      PLURL::MakeWithString(PLString::MakeUTF8(std::string("file://" TEST_FONTS "/") + fileAndName));
+  return PLMake<TBaseFont>(url, nullptr, TBaseFont::is_unregistered_t());
+}
+
+TEST(FaceStyles, FollowTheAxes) {
+  const struct {
+    const char* name;
+    uint32_t symbolic;
+    float weight, slant;
+    int cssWeight;
+  } cases[] = {
+      {"Variable.ttf#postscript-name=Variable-Regular", 0, 0, 0, 400},
+      {"Variable.ttf#postscript-name=Variable-Bold", kTraitBold, 0.3f, 0, 600},
+      {"Variable.ttf#postscript-name=Variable-LightSlanted", kTraitItalic, -0.6f, 12 / 180.0f, 100},
+  };
+  for (const auto& [name, symbolic, weight, slant, cssWeight] : cases) {
+    const auto face = FixtureFace(name);
+    const auto traits = face->CopyTraits(false);
+    EXPECT_EQ(GetSymbolicTraitsFromTraits(traits), symbolic) << name;
+    EXPECT_FLOAT_EQ(float(*StyleValuesOfTraits(traits).weight), weight) << name;
+    EXPECT_FLOAT_EQ(float(*StyleValuesOfTraits(traits).slant), slant) << name;
+    EXPECT_EQ(face->CopyCSSWeight()->integer(), cssWeight) << name;
+    EXPECT_EQ(GetSymbolicTraitsFromTraits(face->CopyTraits(true)), symbolic | kTraitVertical);
+  }
+}
+
+TEST(FaceStyles, HaveDistances) {
+  std::vector<TPLRef<QLFontDescriptor>> family;
+  for (uint16_t weightClass : {300, 500, 700}) {
+    const auto face = FaceWithTables({{Tag("OS/2"), OS2Table(weightClass, 5, 0)}});
+    family.push_back(TPLBase_NEW<QLFontDescriptor>(face.get()));
+  }
+  const auto nearest = [&](double weight, const PLArray* descriptors) {
+    const auto found = TBaseFont::CreateVariantWithTraitsMatchingDescriptors({.weight = weight}, descriptors);
+    return found ? found->object.GetBaseFont()->CopyCSSWeight()->integer() : 0;
+  };
+  EXPECT_EQ(nearest(0.1, PLArray::Make(family)), 500);
+  EXPECT_EQ(nearest(1, PLArray::Make(family)), 700);
+  EXPECT_EQ(nearest(1, PLArray::Make({family[0].get()})), 300) << "there is no other";
+  EXPECT_EQ(nearest(NAN, PLArray::Make(family)), 300) << "no distance at all";
+  EXPECT_EQ(nearest(0, nullptr), 0);
+}
+
+}  // namespace

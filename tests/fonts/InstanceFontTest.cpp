@@ -2,10 +2,12 @@
 #include <quillet/QLFont.h>
 
 #include "fontdiscovery/FontAttributes.h"
+#include "fontdiscovery/FontTraits.h"
 #include "fontdiscovery/TDescriptorSource.h"
 #include "fonts/face/TInstanceFont.h"
 #include "fonts/sized/TFont.h"
 #include "platform/faceledger/FaceLedger.h"
+#include "platform/plinth/PLLocale.h"
 #include "support/Objects.h"
 
 namespace {
@@ -67,7 +69,7 @@ TEST(FaceVariations, AreThoseOfTheFile) {
 }
 
 TEST(FaceVariations, NameAxesInTheUsersLanguage) {
-  setenv("LANGUAGE", "de", 1);
+  PLLocaleSetPreferredLanguages(PLArray::Make({PLSTR("de")}));
   const auto axes = Face("Optical.ttf")->CopyVariationAxesExternal();
   EXPECT_EQ(Text(axes->at<PLDictionary>(0)->value(kQLFontVariationAxisNameKey)), "Stärke");
   EXPECT_EQ(Text(axes->at<PLDictionary>(1)->value(kQLFontVariationAxisNameKey)), "Optical Size");
@@ -101,6 +103,7 @@ TEST(InstanceFonts, AreFoundAgainByTheirURL) {
     EXPECT_EQ(Text(instance->GetPostScriptName()), c.postScriptName);
     EXPECT_EQ(Text(instance->CopyName(kQLFontStyleNameKey)), c.style);
     EXPECT_EQ(Text(instance->CopyName(kQLFontFullNameKey)), c.fullName);
+    EXPECT_EQ(instance->GetSymbolicTraitsInternal() == kTraitBold, c.weight == 600);
     EXPECT_FALSE(instance->HasDerivedOpticalSize());
 
     const auto descriptor = TDescriptorSource().CopyDescriptorForFontURL(instance->CopyFontURL());

@@ -4,6 +4,7 @@
 #include "fontdiscovery/FontAttributes.h"
 #include "fontdiscovery/FontTraits.h"
 #include "fontdiscovery/TDescriptorSource.h"
+#include "fonts/face/TFontValidator.h"
 #include "fonts/face/TInstanceFont.h"
 #include "fonts/sized/TFont.h"
 #include "platform/faceledger/FaceLedger.h"
@@ -153,6 +154,18 @@ TEST(InstanceFonts, CanHaveAWeightOfTheirOwn) {
     EXPECT_EQ(PLDoubleOf(modified->value(kQLFontWeightTrait)), 0.25);
     EXPECT_EQ(modified->count(), 2);
   }
+}
+
+TEST(InstanceFonts, AreMarkedWhenTheFileOfTheirFaceLeavesTheRegistry) {
+  const auto url = URL("file://" TEST_FONTS "/Variable.ttf");
+  const auto face = PLMake<TBaseFont>(url, nullptr, nullptr);
+  const auto instance = PLMake<TInstanceFont>(*face, Variation({{Tag("wght"), 700}}));
+  PLMake<TInstanceFont>(*face, Variation({{Tag("wght"), 800}}));  // gone at once: nobody may remember it
+  TFontValidator::InvalidateFonts(PLArray::Make({url.get()}));
+  EXPECT_FALSE(face->IsValid());
+  EXPECT_TRUE(instance->IsValid()) << "it has the URL that names the face in the file";
+  TFontValidator::InvalidateFonts(PLArray::Make({instance->CopyFontURL().get()}));
+  EXPECT_FALSE(instance->IsValid());
 }
 
 TEST(InstanceFonts, AnswerForTheirSizedFonts) {

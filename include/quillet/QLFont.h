@@ -188,6 +188,18 @@ PL_EXPORT PLStringRef QLFontCopyLocalizedNameByIDWithLanguages(QLFontRef font, u
 // The name of a feature, by the negative number that feature lists give it.
 PL_EXPORT PLStringRef QLFontCopyOTName(QLFontRef font, int32_t code, uint32_t* entryIndex);
 
+// --- Features: ligatures, small capitals, old figures and so on
+
+// A feature is a dictionary with these keys. It has a type by number, or else a tag, and its selectors.
+extern PL_EXPORT const PLStringRef kQLFontFeatureTypeIdentifierKey;
+extern PL_EXPORT const PLStringRef kQLFontFeatureTypeExclusiveKey;  // true: one selector is on at a time
+extern PL_EXPORT const PLStringRef kQLFontFeatureTypeSelectorsKey;
+// A selector has a number, or else a tag and a value.
+extern PL_EXPORT const PLStringRef kQLFontFeatureSelectorIdentifierKey;
+extern PL_EXPORT const PLStringRef kQLFontFeatureSelectorDefaultKey;  // true: on without a setting
+extern PL_EXPORT const PLStringRef kQLFontOpenTypeFeatureTag;         // "smcp"
+extern PL_EXPORT const PLStringRef kQLFontOpenTypeFeatureValue;       // 0: off
+
 // --- Languages
 
 PL_EXPORT PLArrayRef QLFontCopySupportedLanguages(QLFontRef font);

@@ -73,6 +73,10 @@ extern PL_EXPORT const PLStringRef kQLFontSlantTrait;   // 0 is upright, 1/12 le
 extern PL_EXPORT const PLStringRef kQLFontUIFontDesignTrait;
 extern PL_EXPORT const PLStringRef kQLFontGradeTrait;
 
+// Values of kQLFontUIFontDesignTrait, for fonts of the user interface.
+extern PL_EXPORT const PLStringRef kQLFontUIFontDesignDefault;
+extern PL_EXPORT const PLStringRef kQLFontUIFontDesignMonospaced;
+
 extern PL_EXPORT const double kQLFontWeightUltraLight;
 extern PL_EXPORT const double kQLFontWeightThin;
 extern PL_EXPORT const double kQLFontWeightLight;
@@ -147,6 +151,10 @@ PL_EXPORT bool QLFontDescriptorIsValid(QLFontDescriptorRef descriptor);  // fals
 PL_EXPORT bool QLFontDescriptorIsVisible(QLFontDescriptorRef descriptor);
 PL_EXPORT bool QLFontDescriptorIsKestrelFont(QLFontDescriptorRef descriptor);
 PL_EXPORT bool QLFontDescriptorHasPostScriptNameAlias(QLFontDescriptorRef descriptor, PLStringRef alias);
+
+// Called when a program asks for a font by a name that begins with ".", to tell its developer that this is no
+// way to get a font of the user interface.
+PL_EXPORT void QLFontLogSystemFontNameRequest(PLStringRef name);
 
 // An object that callers attach; copies of the descriptor share it. Set it before other threads see the
 // descriptor.

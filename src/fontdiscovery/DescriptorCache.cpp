@@ -23,7 +23,10 @@ const TPurgeableCache& GetDescriptorCache() {
 TDescriptorSource::TDescriptorSource() {
   static std::atomic<uint32_t> knownLocaleChanges{GetLocaleChangedCount()};
   const uint32_t localeChanges = GetLocaleChangedCount();
-  if (knownLocaleChanges.exchange(localeChanges) != localeChanges) GetDescriptorCache()->removeAll();
+  if (knownLocaleChanges != localeChanges) {
+    knownLocaleChanges = localeChanges;
+    GetDescriptorCache()->removeAll();
+  }
   [[maybe_unused]] static const bool observing = [] {
     XTSetFrameworkFontChangedCallback(FontsChangedCallback);
     return true;

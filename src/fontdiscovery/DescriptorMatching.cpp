@@ -2,7 +2,7 @@
 // user interface, the name of a font, or other attributes that select fonts.
 #include "core/Containers.h"
 #include "fontdiscovery/DescriptorSorting.h"
-#include "fontdiscovery/FontAttributes.h"
+#include "fontdiscovery/FontTraits.h"
 #include "fontdiscovery/MatchingRequest.h"
 #include "uifonts/SystemFonts.h"
 
@@ -127,11 +127,10 @@ TPLRef<QLFontDescriptor> FindByTextStyle(const Request& request, uint32_t option
   if (!name) return nullptr;
 
   SystemFontWishes wishes = request.wishes;
-  constexpr uint32_t kItalic = 0x1;
   if (const auto traits = request.symbolic ? uint32_t(request.symbolic->integer()) : 0) {
     name = TDescriptorSource::FindFontNameForNameAndTrait(name, 0, traits, traits);
     if (!name) return nullptr;
-    wishes.lacksItalic = traits & kItalic && name->view().find(u"Italic") == std::u16string_view::npos;
+    wishes.lacksItalic = traits & kTraitItalic && name->view().find(u"Italic") == std::u16string_view::npos;
   }
   wishes.variableSize = variableSize;
   wishes.sizeCategory = request.attributes.value<PLNumber>(kQLFontSizeCategoryAttribute);

@@ -91,8 +91,8 @@ bool TCachedRequest::isUsable() const { return fEnabled && fGeneration == TGener
 // Fonts are kept by URL, so that a cache keeps no font alive.
 bool TCachedRequest::CopyURLs(TPLRef<const PLObject>& urls) const {
   if (!fEnabled) return false;
-  return HasMissedRequest(fKey, fOptions, fCompare) ||
-         TRequestCache().CopyResultForRequest(fKey, fOptions, urls, fCompare);
+  return TRequestCache().CopyResultForRequest(fKey, fOptions, urls, fCompare) ||  // without a lock
+         HasMissedRequest(fKey, fOptions, fCompare);
 }
 
 bool TCachedRequest::CopyDescriptors(TPLRef<PLArray>& descriptors) const {

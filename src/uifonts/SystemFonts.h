@@ -4,14 +4,6 @@
 
 #include "fontdiscovery/TDescriptor.h"
 
-extern "C" {
-extern PL_EXPORT const PLStringRef kQLFontUIFontDesignDefault;
-extern PL_EXPORT const PLStringRef kQLFontUIFontDesignMonospaced;
-
-// Tells the developer that a name beginning with "." is no way to get a font of the user interface.
-PL_EXPORT void QLFontLogSystemFontNameRequest(PLStringRef name);
-}
-
 // The name of the interface's own font. Names that begin with it are always looked for among system fonts.
 extern const PLStringRef kSystemUISynthetic;
 

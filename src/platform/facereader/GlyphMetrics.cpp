@@ -37,13 +37,13 @@ AdvanceTable::AdvanceTable(TableView header, TableView metrics, TableView variat
     : fAdvances(metrics.arrayThatFits<Metric>(0, header.u16(kAdvanceCountAt))) {
   const size_t bearingsAt = fAdvances.size() * sizeof(Metric);
   fMoreBearings = metrics.arrayThatFits<BEI16>(bearingsAt, 0xFFFF);
-  const auto* header2 = variations.record<AdvanceVariations>();
+  const auto* changes = variations.record<AdvanceVariations>();
   const bool moved =
       std::any_of(normalized.begin(), normalized.end(), [](int32_t value) { return value != 0; });
-  if (!header2 || !moved) return;
+  if (!changes || !moved) return;
   fVaries = true;
-  fVariations = ItemVariationStore(At(variations, header2->storeOffset), normalized);
-  fAdvanceIndices = DeltaSetIndexMap(At(variations, header2->advancesOffset));
+  fVariations = ItemVariationStore(At(variations, changes->storeOffset), normalized);
+  fAdvanceIndices = DeltaSetIndexMap(At(variations, changes->advancesOffset));
 }
 
 double AdvanceTable::varied(double advance, unsigned glyph) const {

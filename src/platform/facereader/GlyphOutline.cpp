@@ -44,7 +44,7 @@ class Bounds final : public GlyphOutlineSink {
 
   void quad(DRPoint control, DRPoint to) override {
     const DRPoint from = fLast, c = mapped(control), end = mapped(to);
-    const auto include1 = [&](double a, double b, double d) {  // where the slope of one coordinate is 0
+    const auto includeExtreme = [&](double a, double b, double d) {  // where one coordinate turns back
       const double t = (a - b) / (a - 2 * b + d);
       if (t > 0 && t < 1) {
         const double s = 1 - t;
@@ -52,8 +52,8 @@ class Bounds final : public GlyphOutlineSink {
                  s * s * from.y + 2 * s * t * c.y + t * t * end.y});
       }
     };
-    include1(from.x, c.x, end.x);
-    include1(from.y, c.y, end.y);
+    includeExtreme(from.x, c.x, end.x);
+    includeExtreme(from.y, c.y, end.y);
     include(fLast = end);
   }
 
@@ -67,10 +67,10 @@ class Bounds final : public GlyphOutlineSink {
     };
     const auto includeExtremes = [&](double p0, double p1, double p2, double p3) {
       const double a = p3 - 3 * p2 + 3 * p1 - p0, b = 2 * (p2 - 2 * p1 + p0), c = p1 - p0;
-      if (a == 0) return includeAt(-c / b);
-      const double root = std::sqrt(b * b - 4 * a * c);
-      includeAt((-b + root) / (2 * a));
-      includeAt((-b - root) / (2 * a));
+      const double q =
+          -0.5 * (b + std::copysign(std::sqrt(b * b - 4 * a * c), b));  // exact for flat curves too
+      includeAt(q / a);
+      includeAt(c / q);
     };
     includeExtremes(from.x, c1.x, c2.x, end.x);
     includeExtremes(from.y, c1.y, c2.y, end.y);

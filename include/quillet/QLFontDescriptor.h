@@ -116,7 +116,7 @@ PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateCopyWithFeature(QLFontDescri
 // The other axes stay as they are. An axis is named by its tag as a number.
 PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateCopyWithVariation(QLFontDescriptorRef descriptor,
                                                                       PLNumberRef axis, double value);
-// The font of the same family that is bold, italic, ... or null when there is none.
+// The font of the same family that is bold, italic, ... or another one of it when none is.
 PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateCopyWithSymbolicTraits(QLFontDescriptorRef descriptor,
                                                                            uint32_t traits, uint32_t mask);
 PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateCopyWithFamily(QLFontDescriptorRef descriptor,

@@ -73,7 +73,7 @@ extern PL_EXPORT const PLStringRef kQLFontSlantTrait;   // 0 is upright, 1/12 le
 extern PL_EXPORT const PLStringRef kQLFontUIFontDesignTrait;
 extern PL_EXPORT const PLStringRef kQLFontGradeTrait;
 
-// Values of kQLFontUIFontDesignTrait, for fonts of the user interface.
+// Values of kQLFontUIFontDesignTrait: the interface's usual font, and others of its kind.
 extern PL_EXPORT const PLStringRef kQLFontUIFontDesignDefault;
 extern PL_EXPORT const PLStringRef kQLFontUIFontDesignMonospaced;
 
@@ -107,6 +107,8 @@ PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateWithNameAndSize(PLStringRef 
 PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateWithAttributes(PLDictionaryRef attributes);
 PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateWithAttributesAndOptions(PLDictionaryRef attributes,
                                                                              uint32_t options);
+// The font of last resort, which shows a box for each character.
+PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateTailguard();
 
 // Copies have the new attributes in place of the old ones; feature settings are added to the old ones.
 PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateCopyWithAttributes(QLFontDescriptorRef descriptor,
@@ -151,6 +153,23 @@ PL_EXPORT bool QLFontDescriptorIsValid(QLFontDescriptorRef descriptor);  // fals
 PL_EXPORT bool QLFontDescriptorIsVisible(QLFontDescriptorRef descriptor);
 PL_EXPORT bool QLFontDescriptorIsKestrelFont(QLFontDescriptorRef descriptor);
 PL_EXPORT bool QLFontDescriptorHasPostScriptNameAlias(QLFontDescriptorRef descriptor, PLStringRef alias);
+
+// --- Many descriptors at once, which is much quicker than one by one
+
+// How the values of an attribute, or dictionaries of several, are given.
+enum QLFontDescriptorsOptions : uint32_t {
+  kQLFontDescriptorsUnique = 0x1,     // each value once
+  kQLFontDescriptorsLocalized = 0x2,  // names in the user's language, sorted by family and style
+};
+
+// With no option each font has its place, at which the null object stands for a missing value.
+PL_EXPORT PLArrayRef QLFontDescriptorsCopyAttribute(PLArrayRef descriptors, PLStringRef attribute,
+                                                    uint32_t options);
+PL_EXPORT PLArrayRef QLFontDescriptorsCopyAttributes(PLArrayRef descriptors, PLSetRef attributes,
+                                                     uint32_t options);
+// The family, style or display name of each font in the first of the languages that it has, or the user's.
+PL_EXPORT PLArrayRef QLFontDescriptorsCopyLocalizedAttribute(PLArrayRef descriptors, PLStringRef attribute,
+                                                             PLArrayRef languages);
 
 // Called when a program asks for a font by a name that begins with ".", to tell its developer that this is no
 // way to get a font of the user interface.

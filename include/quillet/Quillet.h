@@ -3,6 +3,7 @@
 
 #include <plinth/PLBase.h>
 #include <quillet/QLFont.h>
+#include <quillet/QLFontManager.h>
 #include <quillet/QLLanguage.h>
 #include <quillet/QLSettings.h>
 

@@ -1,10 +1,12 @@
-# What `cmake --install` gives: the library, its headers, a CMake package and a pkg-config file.
+# What `cmake --install` gives: the library, its headers and texts, a CMake package and a pkg-config file.
 include(CMakePackageConfigHelpers)
 
 set(PACKAGE_FOLDER ${CMAKE_INSTALL_LIBDIR}/cmake/quillet)
 
 install(TARGETS quillet EXPORT quillet)
 install(DIRECTORY include/ DESTINATION ${CMAKE_INSTALL_INCLUDEDIR})
+# The library's own texts in other languages lie where its bundle is looked for.
+install(DIRECTORY resources/ DESTINATION ${CMAKE_INSTALL_DATADIR}/quillet/kestrelhq.Quillet)
 
 # The exported targets need nothing else, so they are the whole package.
 install(EXPORT quillet NAMESPACE quillet:: FILE quillet-config.cmake DESTINATION ${PACKAGE_FOLDER})

@@ -48,58 +48,6 @@ UNWRITTEN TPLRef<PLArray> TBaseFont::CopyFeatures(bool) const { return nullptr; 
 UNWRITTEN TPLRef<PLData> TBaseFont::CopyOTFontFeatureTable() const { return nullptr; }
 UNWRITTEN TPLRef<PLString> CopyStaticOTFeatureName(int, uint32_t*) { return nullptr; }
 
-// fontdiscovery/
-UNWRITTEN TPLRef<PLArray> TDescriptorSource::CopyDescriptorsForRequest(const PLDictionary*, const PLSet*,
-                                                                       PLComparison, uint32_t) const {
-  return nullptr;
-}
-UNWRITTEN TPLRef<QLFontDescriptor> TDescriptorSource::CopyDescriptorForRequest(const PLDictionary*,
-                                                                               const PLSet*,
-                                                                               const PLDictionary*,
-                                                                               uint32_t) const {
-  return nullptr;
-}
-UNWRITTEN TPLRef<PLArray> TDescriptorSource::CopyAllDescriptorsInternal(uint32_t, PLComparison) const {
-  return nullptr;
-}
-UNWRITTEN TPLRef<PLArray> TDescriptorSource::CopyAllDescriptorsSorted(uint32_t) const { return nullptr; }
-UNWRITTEN TPLRef<QLFontDescriptor> TDescriptorSource::CopyFontDescriptorPerPostScriptName(
-    const PLString*, uint32_t, uint32_t, const SystemFontWishes&) const {
-  return nullptr;
-}
-UNWRITTEN TPLRef<QLFontDescriptor> TDescriptorSource::CopyFontDescriptorWithOptions(
-    TPLRef<QLFontDescriptor> descriptor, uint32_t, const PLNumber*) const {
-  return descriptor;
-}
-UNWRITTEN std::pair<const PLString*, const PLString*> TDescriptorSource::GetPostScriptNameAndAttribute(
-    const PLDictionary*) {
-  return {};
-}
-UNWRITTEN bool TDescriptorSource::ShouldSubstituteInvisibleFontName(const PLString*) { return false; }
-UNWRITTEN TPLRef<PLArray> TDescriptorSource::CopyMatchingDescriptorsForFamily(const PLString*, uint32_t,
-                                                                              PLComparison) const {
-  return nullptr;
-}
-UNWRITTEN TPLRef<QLFontDescriptor> TDescriptorSource::CreateVariantWithTraitsMatchingDescriptors(
-    const PLArray*, const PLDictionary*) const {
-  return nullptr;
-}
-UNWRITTEN TPLRef<QLFontDescriptor> TDescriptorSource::CopyFontDescriptorFromVariationPostScriptName(
-    const PLString*, uint32_t, uint32_t) const {
-  return nullptr;
-}
-UNWRITTEN TPLRef<PLString> TDescriptorSource::SubstituteFontNameForInvisibleFontName(const PLString* name) {
-  return PLShare(name);
-}
-UNWRITTEN int CompareDescriptorsByTraitsAndPrecedence(PLTypeRef, PLTypeRef, void*) { return 0; }
-UNWRITTEN int CompareDescriptorsByTraitsAndPrecedenceForSingleFamily(PLTypeRef, PLTypeRef, void*) {
-  return 0;
-}
-UNWRITTEN TPLRef<QLFontDescriptor> TDescriptorSource::CopyTailguard() const { return nullptr; }
-UNWRITTEN TPLRef<QLFontDescriptor> TDescriptorSource::CreateDefaultDescriptor(UIFontFlag) const {
-  return nullptr;
-}
-
 // fonts/sized/
 class TASCIIDataCache {};
 struct TFont::ShapingGlyphs {};
@@ -107,6 +55,10 @@ struct TFont::EngineData {};
 UNWRITTEN TFont::TFont(const QLFontDescriptor* match, double size, const DRAffineTransform*,
                        const QLFontDescriptor*)
     : fDescriptor(match), fSize(size), fBaseFont(match->object.GetBaseFont()) {}
+UNWRITTEN TFont::TFont(by_name_t, const PLString* name, double size, const DRAffineTransform*, uint64_t)
+    : fDescriptor(TDescriptorSource().CopyFontDescriptorPerPostScriptName(name, 2)),
+      fSize(size),
+      fBaseFont(fDescriptor ? fDescriptor->object.GetBaseFont() : nullptr) {}
 UNWRITTEN TFont::Likeness TFont::Compare(const TFont& other, bool) const {
   return fSize == other.fSize && fBaseFont->Equal(*other.fBaseFont) ? kSame : kDifferent;
 }

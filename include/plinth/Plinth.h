@@ -6,6 +6,7 @@
 #include <plinth/PLCharacterSet.h>
 #include <plinth/PLContainers.h>
 #include <plinth/PLData.h>
+#include <plinth/PLError.h>
 #include <plinth/PLNumber.h>
 #include <plinth/PLString.h>
 #include <plinth/PLURL.h>

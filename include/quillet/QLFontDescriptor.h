@@ -107,6 +107,8 @@ PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateWithNameAndSize(PLStringRef 
 PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateWithAttributes(PLDictionaryRef attributes);
 PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateWithAttributesAndOptions(PLDictionaryRef attributes,
                                                                              uint32_t options);
+// The font of last resort, which shows a box for each character.
+PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateTailguard();
 
 // Copies have the new attributes in place of the old ones; feature settings are added to the old ones.
 PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateCopyWithAttributes(QLFontDescriptorRef descriptor,
@@ -116,7 +118,7 @@ PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateCopyWithFeature(QLFontDescri
 // The other axes stay as they are. An axis is named by its tag as a number.
 PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateCopyWithVariation(QLFontDescriptorRef descriptor,
                                                                       PLNumberRef axis, double value);
-// The font of the same family that is bold, italic, ... or null when there is none.
+// The font of the same family that is bold, italic, ... or the family's first where there is none.
 PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateCopyWithSymbolicTraits(QLFontDescriptorRef descriptor,
                                                                            uint32_t traits, uint32_t mask);
 PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateCopyWithFamily(QLFontDescriptorRef descriptor,
@@ -151,6 +153,23 @@ PL_EXPORT bool QLFontDescriptorIsValid(QLFontDescriptorRef descriptor);  // fals
 PL_EXPORT bool QLFontDescriptorIsVisible(QLFontDescriptorRef descriptor);
 PL_EXPORT bool QLFontDescriptorIsKestrelFont(QLFontDescriptorRef descriptor);
 PL_EXPORT bool QLFontDescriptorHasPostScriptNameAlias(QLFontDescriptorRef descriptor, PLStringRef alias);
+
+// --- Many descriptors at once, which is much quicker than one by one
+
+// How the values of an attribute, or dictionaries of several, are given.
+enum QLFontDescriptorsOptions : uint32_t {
+  kQLFontDescriptorsUnique = 0x1,     // each value once
+  kQLFontDescriptorsLocalized = 0x2,  // names in the user's language, sorted by family and style
+};
+
+// With no option each font has its place, at which the null object stands for a missing value.
+PL_EXPORT PLArrayRef QLFontDescriptorsCopyAttribute(PLArrayRef descriptors, PLStringRef attribute,
+                                                    uint32_t options);
+PL_EXPORT PLArrayRef QLFontDescriptorsCopyAttributes(PLArrayRef descriptors, PLSetRef attributes,
+                                                     uint32_t options);
+// The family, style or display name of each font in the first of the languages that it has, or the user's.
+PL_EXPORT PLArrayRef QLFontDescriptorsCopyLocalizedAttribute(PLArrayRef descriptors, PLStringRef attribute,
+                                                             PLArrayRef languages);
 
 // Called when a program asks for a font by a name that begins with ".", to tell its developer that this is no
 // way to get a font of the user interface.

@@ -4,6 +4,7 @@
 #include <plinth/Plinth.h>
 #include <quillet/QLFont.h>
 #include <quillet/QLFontDescriptor.h>
+#include <quillet/QLFontManager.h>
 #include <quillet/QLGlyphInfo.h>
 #include <quillet/QLLanguage.h>
 #include <quillet/QLSettings.h>

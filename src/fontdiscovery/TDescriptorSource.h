@@ -131,10 +131,12 @@ class TDescriptorSource {
   // --- Downloadable fonts (fontdiscovery/, with the asset catalogue)
   static TPLRef<PLArray> CopyDownloadableDescriptorsForRequest(const PLDictionary* request, uint32_t options);
 
-  static std::mutex sSplicedFontsLock;  // guards the user's spliced fonts and the cache of the system's
+  static std::mutex sSplicedFontsLock;  // guards the fonts of the interface that were asked for
   static std::mutex sFontFallbacksLock;
 
  private:
   static void FontsChangedCallback(const PLArray* removed, const PLArray* added);
-  void EnsureUserSplicedFontStash() const;  // under sSplicedFontsLock
+  TPLRef<PLArray> CopyDescriptorsForWildcards(const PLDictionary& request, const PLSet* mandatory,
+                                              PLComparison compare, uint32_t options) const;
+  TPLRef<PLArray> CopyUserSplicedFonts() const;
 };

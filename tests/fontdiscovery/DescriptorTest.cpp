@@ -193,7 +193,8 @@ TEST_F(Descriptors, FindTheVariantWithOtherTraits) {
   };
   EXPECT_EQ(NameOf(with(plain, kTraitBold, kTraitBold)), "Plain-Bold");
   EXPECT_EQ(NameOf(with(with(plain, kTraitBold, kTraitBold), 0, kTraitBold)), "Plain-Regular");
-  EXPECT_EQ(with(Named("Upright-Regular"), kTraitItalic, kTraitItalic), nullptr);
+  EXPECT_EQ(NameOf(with(Named("Upright-Regular"), kTraitItalic, kTraitItalic)), "Upright-Regular")
+      << "the family has no other";
 
   const auto vertical = with(plain, kTraitVertical, kTraitVertical);
   EXPECT_EQ(NameOf(vertical), "Plain-Regular");

@@ -6,6 +6,7 @@
 
 PL_STRING_CONSTANT(kPLErrorDomainPOSIX, "PLErrorDomainPOSIX");
 PL_STRING_CONSTANT(kPLErrorDomainGeneral, "PLErrorDomainGeneral");
+PL_STRING_CONSTANT(kPLErrorDescriptionKey, "PLErrorDescription");
 PL_STRING_CONSTANT(kPLErrorLocalizedDescriptionKey, "PLErrorLocalizedDescription");
 PL_STRING_CONSTANT(kPLErrorLocalizedFailureReasonKey, "PLErrorLocalizedFailureReason");
 PL_STRING_CONSTANT(kPLErrorUnderlyingErrorKey, "PLErrorUnderlyingError");
@@ -21,8 +22,10 @@ bool PLError::equal(const PLObject& other) const {
 }
 
 TPLRef<PLString> PLError::describe() const {
-  if (const auto* description = fUserInfo->value<PLString>(kPLErrorLocalizedDescriptionKey)) {
-    return PLFormat("%@ (%@ %ld)", description, fDomain.get(), fCode);
+  for (const PLString* key : {kPLErrorLocalizedDescriptionKey, kPLErrorDescriptionKey}) {
+    if (const auto* description = fUserInfo->value<PLString>(key)) {
+      return PLFormat("%@ (%@ %ld)", description, fDomain.get(), fCode);
+    }
   }
   if (PLEqual(fDomain, kPLErrorDomainPOSIX)) {
     return PLFormat("%s (%@ %ld)", std::generic_category().message(int(fCode)).c_str(), fDomain.get(), fCode);

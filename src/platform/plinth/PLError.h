@@ -1,6 +1,8 @@
 // What went wrong: a domain, a code in it, and texts.
 #pragma once
 
+#include <plinth/PLError.h>
+
 #include "platform/plinth/PLDictionary.h"
 #include "platform/plinth/PLString.h"
 
@@ -21,9 +23,3 @@ struct PLError final : PLTyped<PLError> {
   PLIndex fCode;
   TPLRef<PLDictionary> fUserInfo;
 };
-
-extern const PLStringRef kPLErrorDomainPOSIX;
-extern const PLStringRef kPLErrorDomainGeneral;  // codes: 260 no such file, 514 invalid name
-extern const PLStringRef kPLErrorLocalizedDescriptionKey;
-extern const PLStringRef kPLErrorLocalizedFailureReasonKey;
-extern const PLStringRef kPLErrorUnderlyingErrorKey;

@@ -1,0 +1,25 @@
+// Which of the fonts at hand meet a request: for fonts that the registry does not search itself.
+#pragma once
+
+#include "fontdiscovery/TDescriptorSource.h"
+
+// Patterns for names, under kQLFontWildcardNameMatchAttribute: one such dictionary, or an array of them.
+extern const PLStringRef kWildcardNameKey;  // which name: kQLFontFamilyNameKey, say
+extern const PLStringRef kWildcardStringKey;
+extern const PLStringRef kWildcardTypeKey;
+enum class WildcardType : int64_t { Prefix = 0, Suffix = 1, Contains = 2 };
+
+// Those that have all that is asked for, in the order of the function. Fonts that the options set back are
+// left out. Null when none stays.
+TPLRef<PLArray> CopyDescriptorsForRequestFromArray(const PLArray* candidates, const PLDictionary* request,
+                                                   PLComparison compare, uint32_t options);
+// The first of them. A font that is only set back is better than none.
+TPLRef<QLFontDescriptor> CopyDescriptorForRequestFromArray(const PLArray* candidates,
+                                                           const PLDictionary* request, PLComparison compare,
+                                                           uint32_t options);
+// Sorted when the request names a font or asks for one of the interface; any other request gets null.
+TPLRef<PLArray> CopySortedDescriptorsForRequest(const PLArray* descriptors, const PLDictionary* request,
+                                                PLComparison compare);
+
+// Lets the registry search by what only faces themselves can tell: traits, characters and languages.
+void TeachRegistryToMatchFonts();

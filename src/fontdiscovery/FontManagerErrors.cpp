@@ -1,0 +1,165 @@
+#include "fontdiscovery/FontManagerErrors.h"
+
+#include <cerrno>
+
+#include "core/Containers.h"
+#include "core/locale/LocalizedStrings.h"
+#include "platform/plinth/PLFormat.h"
+#include "platform/plinth/PLLog.h"
+
+PL_STRING_CONSTANT(kQLFontManagerErrorDomain, "kestrelhq.Quillet.QLFontManagerErrorDomain");
+PL_STRING_CONSTANT(kQLFontManagerErrorFontURLsKey, "QLFontManagerErrorFontURLs");
+PL_STRING_CONSTANT(kQLFontManagerErrorFontDescriptorsKey, "QLFontManagerErrorFontDescriptors");
+PL_STRING_CONSTANT(kQLFontManagerErrorFontAssetNameKey, "QLFontManagerErrorFontAssetNameKey");
+
+namespace {
+
+enum Code : PLIndex { kInMemoryFontFailed = -1, kNoFontFile = 303, kNoAssets = 500 };
+
+const PLString* TextOf(PLIndex code) {
+  switch (code) {
+    case 101:
+      return PLSTR("The file does not exist at the specified URL.");
+    case 102:
+      return PLSTR("The file cannot be accessed due to insufficient permissions.");
+    case 103:
+      return PLSTR("The file is not a recognized or supported font file format.");
+    case 104:
+      return PLSTR("The file contains invalid font data that could cause system problems.");
+    case 105:
+      return PLSTR("The file has already been registered in the specified scope.");
+    case 106:
+      return PLSTR("The operation failed due to a system limitation.");
+    case 201:
+      return PLSTR("The file is not registered in the specified scope.");
+    case 202:
+      return PLSTR("The file is actively in use and cannot be unregistered.");
+    case 203:
+      return PLSTR("The file is required by the system and cannot be unregistered.");
+    case 301:
+      return PLSTR("The file could not be processed due to an unexpected FontProvider error.");
+    case 302:
+      return PLSTR(
+          "The file could not be processed because the provider does not have a necessary entitlement.");
+    case 303:
+      return PLSTR("The font descriptor does not have information to specify a font file.");
+    case 304:
+      return PLSTR("The operation was cancelled by the user.");
+    case 305:
+      return PLSTR("The file could not be registered because of a duplicated font name.");
+    case 306:
+      return PLSTR(
+          "The file is not in an allowed location. It must be either in the application's bundle or an "
+          "on-demand resource.");
+    default:
+      return nullptr;
+  }
+}
+
+TPLRef<PLString> Localized(const PLString* text) {
+  const auto translated = QLCopyLocalizedString(text, PLSTR("QLFontManagerErrors"));
+  return translated ? translated : PLShare(text);
+}
+
+bool IsOurs(const PLError& error) { return PLEqual(error.domain(), kQLFontManagerErrorDomain); }
+
+TPLRef<PLError> WithEntries(const PLError& error, std::initializer_list<PLDictionary::Pair> entries) {
+  const TPLMutableDictionary info(error.userInfo());
+  for (const auto& [key, value] : entries) info->set(key, value);
+  return PLMake<PLError>(error.domain(), error.code(), info);
+}
+
+const PLArray* URLsOf(const PLError& error) {
+  return error.userInfo()->value<PLArray>(kQLFontManagerErrorFontURLsKey);
+}
+
+TPLRef<PLError> AddURL(const PLError& error, const PLURL* url) {
+  const TPLMutableArray urls(URLsOf(error));
+  urls->append(url);
+  return WithEntries(error, {{kQLFontManagerErrorFontURLsKey, urls}});
+}
+
+// For people: why it failed, with the number of files for languages that need it.
+TPLRef<PLError> Describe(const PLError& error, FontAction action) {
+  if (!IsOurs(error)) return PLShare(&error);
+  const auto reason =
+      Localized(action == FontAction::Register ? PLSTR("Font registration was unsuccessful.")
+                                               : PLSTR("Font unregistration was unsuccessful."));
+  auto described = WithEntries(error, {{kPLErrorLocalizedFailureReasonKey, reason}});
+  const PLString* text = TextOf(error.code());
+  if (!text) return described;
+  const auto description = CreateLocalizedStringWithFormat(Localized(text), URLsOf(error)->count());
+  return WithEntries(*described, {{kPLErrorLocalizedDescriptionKey, description}});
+}
+
+const char* VerbOf(FontAction action) { return action == FontAction::Register ? "register" : "unregister"; }
+
+TPLRef<PLError> CannotRegister(PLStringRef key, PLTypeRef object, const PLString* description) {
+  return PLMake<PLError>(kQLFontManagerErrorDomain, kInMemoryFontFailed,
+                         PLDictionary::Make({{kPLErrorDescriptionKey, description}, {key, object}}));
+}
+
+}  // namespace
+
+TPLRef<PLError> InvalidArgument() { return PLMake<PLError>(kPLErrorDomainPOSIX, EINVAL, nullptr); }
+
+TPLRef<PLArray> GroupedErrors(const std::vector<XTFailure>& failures, FontAction action) {
+  const auto canShare = [](const PLError& error) {
+    return IsOurs(error) && !error.userInfo()->contains(kPLErrorUnderlyingErrorKey);
+  };
+  std::vector<TPLRef<PLError>> groups;
+  for (const auto& [url, error] : failures) {
+    const auto group = std::find_if(groups.begin(), groups.end(), [&](const auto& other) {
+      return canShare(*error) && canShare(*other) && other->code() == error->code();
+    });
+    if (group == groups.end()) {
+      groups.push_back(AddURL(*error, url));
+    } else {
+      *group = AddURL(**group, url);
+    }
+  }
+  for (auto& group : groups) group = Describe(*group, action);
+  return PLArray::Make(groups);
+}
+
+TPLRef<PLArray> ErrorsAboutDescriptors(const PLArray& errors, const PLDictionary& descriptorsByURL) {
+  auto rewritten = PLMake<PLMutableArray>();
+  for (PLTypeRef value : errors) {
+    const auto* error = PLCast<PLError>(value);
+    const PLArray* urls = error ? URLsOf(*error) : nullptr;
+    if (!urls) {
+      PLLog(PLLogLevel::Error, "%s: did not find kQLFontManagerErrorFontURLsKey in error object",
+            "TransformErrorsWithURLKeyIntoKey");
+      return nullptr;
+    }
+    auto descriptors = PLMake<PLMutableArray>();
+    for (PLTypeRef url : *urls) {
+      if (PLTypeRef descriptor = descriptorsByURL.value(url)) descriptors->append(descriptor);
+    }
+    const TPLMutableDictionary info(error->userInfo());
+    info->remove(kQLFontManagerErrorFontURLsKey);
+    info->set(kQLFontManagerErrorFontDescriptorsKey, descriptors);
+    rewritten->append(PLMake<PLError>(error->domain(), error->code(), info).get());
+  }
+  return rewritten;
+}
+
+TPLRef<PLError> DescriptorsWithoutFile(const PLArray* descriptors) {
+  return PLMake<PLError>(kQLFontManagerErrorDomain, kNoFontFile,
+                         PLDictionary::Make({{kQLFontManagerErrorFontDescriptorsKey, descriptors}}));
+}
+
+TPLRef<PLError> CannotRegister(const DRFont* font, FontAction action) {
+  return CannotRegister(PLSTR("QLFailedDRFont"), font,
+                        PLFormat("Could not %s the DRFont '%@'", VerbOf(action), font));
+}
+
+TPLRef<PLError> CannotRegister(const PLData* data, FontAction action) {
+  return CannotRegister(PLSTR("QLFailedFontData"), data,
+                        PLFormat("Could not %s the font dataRef '%@'", VerbOf(action), data));
+}
+
+TPLRef<PLError> NoSuchAssets(const PLArray* names) {
+  return PLMake<PLError>(kQLFontManagerErrorDomain, kNoAssets,
+                         PLDictionary::Make({{kQLFontManagerErrorFontAssetNameKey, names}}));
+}

@@ -1,0 +1,157 @@
+// Fonts by name, and the names of all fonts.
+#include <quillet/QLFontManager.h>
+
+#include "core/Containers.h"
+#include "core/locale/Languages.h"
+#include "fontdiscovery/DescriptorFilter.h"
+#include "fontdiscovery/MatchingRequest.h"
+#include "fontdiscovery/RequestCaching.h"
+#include "platform/faceledger/FaceLedger.h"
+#include "platform/plinth/PLText.h"
+#include "platform/system/Program.h"
+#include "uifonts/SystemFonts.h"
+
+// --- By name
+
+namespace {
+
+// From this release on hidden fonts are found by other ways than their names.
+constexpr uint32_t kHiddenNamesRelease = 0x07E30901;
+
+const PLString* TailguardName() { return PLSTR("Tailguard"); }
+
+// Whether the fonts of the interface and of the user are looked through too.
+bool SearchesSplicedFonts(const PLString* name, uint32_t options, uint32_t lookup) {
+  if (options & kMatchNoSplicedFonts) return false;
+  if (lookup & kNameLookupSkipCommonNames) return true;
+  if (name && name->view().starts_with(kSystemUISynthetic->view())) return true;
+  for (const PLString* common : XTGetCommonFontNames()) {
+    if (PLEqual(name, common)) return false;
+  }
+  return true;
+}
+
+// Answers depend on the look-up too. No matching option has these bits.
+uint32_t CacheOptions(uint32_t options, uint32_t lookup, const SystemFontWishes& wishes) {
+  return options | lookup << 26 | (wishes.language ? uint32_t(kMatchUncached) : 0u);
+}
+
+}  // namespace
+
+TPLRef<QLFontDescriptor> TDescriptorSource::CopyFontDescriptorPerPostScriptName(
+    const PLString* name, uint32_t options, uint32_t lookup, const SystemFontWishes& wishes) const {
+  TPLRef<PLString> known = PLShare(name);
+  if (!(lookup & kNameLookupKeepHiddenNames) && !(options & kMatchSystemUIRequest)) {
+    known = SubstituteFontNameForInvisibleFontName(name);
+  }
+  if (!known) return nullptr;
+  const TCachedRequest cached(known, CacheOptions(options, lookup, wishes));
+  if (TPLRef<QLFontDescriptor> answer; cached.CopyDescriptor(answer)) return answer;
+
+  if (!PLEqual(known, TailguardName()) &&
+      PLStringCompare(known, TailguardName(), kPLCompareCaseInsensitive) == 0) {
+    return CopyTailguard();
+  }
+  const bool searchesSplicedFonts = SearchesSplicedFonts(known, options, lookup);
+  if (searchesSplicedFonts) {
+    if (auto found = CopySplicedDescriptorForName(known, wishes)) {
+      return CopyFontDescriptorWithOptions(std::move(found), options, nullptr);
+    }
+  }
+  TPLRef<QLFontDescriptor> found;
+  if (const auto url = CopyXTypeFontWithName(known, options, lookup)) {
+    found = CopyDescriptorForFontURL(url, PLString::MakeUTF8(url->path()));
+  }
+  if (!found && searchesSplicedFonts) {
+    const auto request = PLDictionary::Make({{kQLFontPostScriptNameAttribute, known.get()}});
+    found = CopyDescriptorForRequestFromArray(CopyUserSplicedFonts(), request, nullptr,
+                                              kMatchPlainNames | kMatchNames | kMatchEnabledOnly);
+  }
+  if (!found) found = CopyFontDescriptorFromVariationPostScriptName(known, options, lookup);
+  found = CopyFontDescriptorWithOptions(std::move(found), options, nullptr);
+  cached.Add(found);
+  return found;
+}
+
+TPLRef<QLFontDescriptor> TDescriptorSource::CopySystemFontDescriptorByName(const PLString* name,
+                                                                           UIFontFlag ui,
+                                                                           uint32_t lookup) const {
+  constexpr uint32_t kSystemLookup =
+      kNameLookupPostScriptNameOnly | kNameLookupPreferSystemFonts | kNameLookupSkipCommonNames;
+  const uint32_t options =
+      kMatchEnabledOnly | kMatchNames | (ui == UIFontFlag::UserInterface ? uint32_t(kMatchSystemUI) : 0u);
+  auto found = CopyFontDescriptorPerPostScriptName(name, options | kMatchSystemFirst, lookup | kSystemLookup);
+  return found ? found : CopyFontDescriptorPerPostScriptName(name, options);
+}
+
+TPLRef<QLFontDescriptor> TDescriptorSource::CopyFontDescriptorWithOptions(TPLRef<QLFontDescriptor> descriptor,
+                                                                          uint32_t options,
+                                                                          const PLNumber* size) const {
+  const TBaseFont* font =
+      descriptor && options & kMatchSystemUIRequest ? descriptor->object.GetBaseFont() : nullptr;
+  if (!font) return descriptor;
+  if (size) {
+    const TPLMutableDictionary attributes(descriptor->object.CopyAttributes());
+    attributes->set(kQLFontSizeAttribute, size);
+    return TPLBase_NEW<QLFontDescriptor>(descriptor->object, font, attributes.get());
+  }
+  const uint32_t kept = options & kMatchKept;
+  return kept & ~descriptor->object.Options() ? TPLBase_NEW<QLFontDescriptor>(font, kept) : descriptor;
+}
+
+std::pair<const PLString*, const PLString*> TDescriptorSource::GetPostScriptNameAndAttribute(
+    const PLDictionary* request) {
+  if (const auto* name = request->value<PLString>(kQLFontPostScriptNameAttribute)) {
+    return {name, kQLFontPostScriptNameAttribute};
+  }
+  return {request->value<PLString>(kQLFontNameAttribute), kQLFontNameAttribute};
+}
+
+// --- Hidden names
+
+bool TDescriptorSource::ShouldSubstituteInvisibleFontName(const PLString* name) {
+  return name && name->view().starts_with(u'.') && !name->view().starts_with(kSystemUISynthetic->view()) &&
+         ProgramLinkedOnOrAfter(kHiddenNamesRelease);
+}
+
+TPLRef<PLString> TDescriptorSource::SubstituteFontNameForInvisibleFontName(const PLString* name) {
+  if (!ShouldSubstituteInvisibleFontName(name)) return PLShare(name);
+  QLFontLogSystemFontNameRequest(name);
+  return CopyDefaultFontName(XTDefaultFamily::Serif);
+}
+
+// --- The names of all fonts
+
+TPLRef<PLArray> TDescriptorSource::CopyAvailableFamilyNames(const PLString* language) const {
+  const uint32_t options = ProgramLinkedOnOrAfter(kHiddenNamesRelease) ? uint32_t(kXTNoHiddenFonts) : 0u;
+  const auto names = language ? XTCopyFamilyNamesForLanguage(
+                                    LanguageIdentifierByNormalizing(
+                                        language, LanguageIdentifierNormalizationUsage::LocalizedNames),
+                                    kXTScopeAll, options)
+                              : XTCopyAvailableFamilyNames(kXTScopeAll, options);
+  const auto ofInterface = QLFontManagerSystemVisibleFontsEnabled()
+                               ? GetUIFontFamilyNameForDesign(kQLFontUIFontDesignDefault)
+                               : nullptr;
+  if (!ofInterface) return names;
+  const TPLMutableArray all(names);
+  PLIndex place = 0;
+  while (place < all->count() && CompareFamilyNames(all->at(place), ofInterface, nullptr) < 0) ++place;
+  all->insert(place, ofInterface.get());
+  return all;
+}
+
+TPLRef<PLArray> TDescriptorSource::CopyAvailablePostScriptNames() const {
+  const auto names = XTCopyAvailableFontNames(kXTScopeAll, kXTNoHiddenFonts);
+  if (!QLFontManagerSystemVisibleFontsEnabled()) return names;
+  TPLMutableArray all(names);
+  all.AppendArray(FontNamesForFamily(GetUIFontFamilyNameForDesign(kQLFontUIFontDesignDefault)));
+  return all;
+}
+
+int TDescriptorSource::CompareFamilyNames(PLTypeRef a, PLTypeRef b, void*) {
+  if (a == b) return 0;
+  const auto *left = PLCast<PLString>(a), *right = PLCast<PLString>(b);
+  if (!left || !right) return left ? 1 : right ? -1 : 0;
+  return PLStringCompare(left, right,
+                         kPLCompareCaseInsensitive | kPLCompareLocalized | kPLCompareNumerically);
+}

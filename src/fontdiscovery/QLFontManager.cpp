@@ -1,0 +1,133 @@
+// Lists of fonts for callers, and the switches that decide what they show.
+#include <quillet/QLFontManager.h>
+
+#include <mutex>
+
+#include "core/Collections.h"
+#include "core/Generations.h"
+#include "core/TRequestCache.h"
+#include "fontdiscovery/DescriptorSorting.h"
+#include "fontdiscovery/FontAttributes.h"
+#include "fontdiscovery/MatchingRequest.h"
+#include "platform/faceledger/FaceLedger.h"
+#include "platform/plinth/PLLog.h"
+#include "platform/system/Program.h"
+
+namespace {
+
+constinit std::atomic<bool> gVisibleSystemFontsEnabled{false};
+
+void ShowSystemFonts(bool visible) {
+  gVisibleSystemFontsEnabled = visible;
+  TRequestCache().RemoveAll();
+  AdvanceLocaleChangedCount();
+  TGenerationSeed::Advance();
+}
+
+PLArrayRef ArrayOrEmpty(TPLRef<PLArray> array) { return (array ? array : PLArray::Make({})).detach(); }
+
+}  // namespace
+
+// --- Switches
+
+void QLFontManagerEnableFontDescriptors(PLArrayRef descriptors, bool enable) {
+  constexpr uint32_t kOptions = kMatchEnabledOnly | kMatchNames | kMatchDisabledToo;
+  auto urls = PLMake<PLMutableSet>();
+  for (PLIndex i = 0; descriptors && i < descriptors->count(); ++i) {
+    const auto matches = PLAdopt(QLFontDescriptorCreateMatchingFontDescriptorsWithOptions(
+        descriptors->at<QLFontDescriptor>(i), nullptr, kOptions));
+    for (PLIndex m = 0; matches && m < matches->count(); ++m) {
+      const TBaseFont* font = matches->at<QLFontDescriptor>(m)->object.GetBaseFont();
+      if (const auto url = font ? font->CopyFontURL() : nullptr) urls->add(url);
+    }
+  }
+  if (urls->count()) {
+    (enable ? XTEnableFonts : XTDisableFonts)(CreateSortedArrayWithSet(urls, nullptr, nullptr));
+  }
+  TGenerationSeed::Advance();
+}
+
+void QLFontManagerEnableAllUserFonts(bool enable) {
+  TDescriptorSource().PurgeFromCaches(nullptr);
+  XTEnableUserFaceLedger(enable);
+}
+
+bool QLFontManagerSystemVisibleFontsEnabled() { return gVisibleSystemFontsEnabled; }
+void QLFontManagerEnableSystemVisibleFonts() { ShowSystemFonts(true); }
+void _QLFontManagerDisableSystemVisibleFonts() { ShowSystemFonts(false); }
+void QLFontManagerInstalledFontsChanged() { TGenerationSeed::Advance(); }
+
+void QLFontManagerSetAutoActivationSetting(PLStringRef bundleIdentifier, uint32_t setting) {
+  XTSetAutoActivationSetting(bundleIdentifier, setting);
+}
+uint32_t QLFontManagerGetAutoActivationSetting(PLStringRef bundleIdentifier) {
+  return XTGetAutoActivationSetting(bundleIdentifier);
+}
+
+// Fonts are not fetched for programs here, and there are no old type services that could check fonts.
+PLTypeRef QLFontManagerCreateFontRequestRunLoopSource(
+    PLIndex, const std::function<PLArrayRef(PLDictionaryRef, int32_t)>&) {
+  return nullptr;
+}
+bool QLFontManagerValidateFonts() { return false; }
+
+// --- Lists
+
+PLArrayRef QLFontManagerCopyAvailableFontFamilyNames() {
+  return ArrayOrEmpty(TDescriptorSource().CopyAvailableFamilyNames(nullptr));
+}
+PLArrayRef QLFontManagerCopyAvailableFontFamilyNamesForLanguage(PLStringRef language) {
+  return ArrayOrEmpty(TDescriptorSource().CopyAvailableFamilyNames(language));
+}
+PLArrayRef QLFontManagerCopyAvailablePostScriptNames() {
+  return ArrayOrEmpty(TDescriptorSource().CopyAvailablePostScriptNames());
+}
+
+PLArrayRef QLFontManagerCopyAvailableFontURLs() {
+  const uint32_t options = ProgramLinkedOnOrAfter(0x07E80400) ? uint32_t(kXTNoHiddenFonts) : 0u;
+  return ArrayOrEmpty(XTCopyAvailableFontURLs(kXTScopeAll, options));
+}
+
+PLArrayRef QLFontManagerCopyRegisteredFontDescriptors(uint32_t, bool) {
+  PLLog(PLLogLevel::Error, "%s not implemented for platform or scope",
+        "QLFontManagerCopyRegisteredFontDescriptors");
+  return PLArray::Make({}).detach();
+}
+
+void QLFontManagerRequestFonts(PLArrayRef descriptors, const std::function<void(PLArrayRef)>& completion) {
+  if (descriptors) {
+    PLLog(PLLogLevel::Error, "%s not implemented for platform or scope", "QLFontManagerRequestFonts");
+  }
+  if (completion) completion(descriptors ? PLArrayImmutableCopy(descriptors) : nullptr);
+}
+
+// The set belongs to nobody, so each that was given out stays; there is a new one only when it differs.
+PLCharacterSetRef _QLFontManagerGetCharacterCoverage() {
+  const auto keys = PLSet::Make({kQLFontCharacterSetAttribute, kQLFontNameAttribute});
+  const auto properties =
+      XTCopyPropertiesForFonts(XTCopyAvailableFontURLs(kXTScopeAll, 0), keys, kXTScopeAll);
+  PLMutableCharacterSet covered;
+  for (const auto& [url, value, hash] : properties->entries()) {
+    const auto* font = PLCast<PLDictionary>(value);
+    const auto* characters = font->value<PLCharacterSet>(kQLFontCharacterSetAttribute);
+    if (characters && !PLEqual(font->value(kQLFontNameAttribute), PLSTR("Tailguard")))
+      covered.add(*characters);
+  }
+  static std::mutex lock;
+  static const PLCharacterSet* last = nullptr;
+  const std::lock_guard guard(lock);
+  if (!last || !last->equal(covered)) last = PLCharacterSetImmutableCopy(&covered).detach();
+  return last;
+}
+
+// --- Orders
+
+int QLFontManagerCompareFontFamilyNames(PLTypeRef a, PLTypeRef b, void* context) {
+  return TDescriptorSource::CompareFamilyNames(a, b, context);
+}
+int QLFontManagerCompareFontDescriptors(PLTypeRef a, PLTypeRef b, void*) {
+  return CompareLocalizedDescriptorsByTraitsAndPrecedence(a, b, {.localized = true});
+}
+int QLFontManagerCompareFontDescriptors2(PLTypeRef a, PLTypeRef b, void*) {
+  return CompareLocalizedDescriptorsByTraitsAndPrecedence(a, b, {.localized = true, .regularFirst = false});
+}

@@ -31,15 +31,18 @@ Format FormatByFileStart(const PLURL* url) {
   return signature == "%!PS" || signature.starts_with("\x80\x01") ? kPostScript : kUnrecognized;
 }
 
+// The parser's codes for what it has opened.
+enum ParserFormat : int { kTrueTypeFile = 2, kBitmapFile = 5, kOpenTypeFile = 14, kPostScriptFile = 16 };
+
 Format FormatOf(const DRFont* font, const TBaseFont& face) {
   switch (FRFontGetFormat(DRFontGetParserFont(font))) {
-    case 2:
+    case kTrueTypeFile:
       return FormatByTables(DRFontCopyTableTags(font), kTrueType);
-    case 14:
+    case kOpenTypeFile:
       return FormatByTables(DRFontCopyTableTags(font), kOpenTypePostScript);
-    case 5:
+    case kBitmapFile:
       return kBitmap;
-    case 16:
+    case kPostScriptFile:
       return kPostScript;
     default:
       return FormatByFileStart(face.CopyFileURL());

@@ -12,108 +12,46 @@
 #include "shaping/otl/MergeTable.h"
 
 uint32_t TableFlagForIdentifier(uint32_t tag) {
-  switch (tag) {
-    case Tag("kern"):
-      return kNoKern;
-    case Tag("MERG"):
-      return kNoMERG;
-    case Tag("morx"):
-      return kNoMorx;
-    case Tag("trak"):
-      return kNoTrak;
-    case Tag("feat"):
-      return kNoFeat;
-    case Tag("COLR"):
-      return kNoCOLR;
-    case Tag("GSUB"):
-      return kNoGSUB;
-    case Tag("GPOS"):
-      return kNoGPOS;
-    case Tag("GDEF"):
-      return kNoGDEF;
-    case Tag("just"):
-      return kNoJust;
-    case Tag("SVG "):
-      return kNoSVG;
-    case Tag("prop"):
-      return kNoProp;
-    case Tag("lcar"):
-      return kNoLcar;
-    case Tag("sbix"):
-      return kNoSbix;
-    case Tag("kerx"):
-      return kNoKerx;
-    case Tag("bsln"):
-      return kNoBsln;
-    case Tag("BASE"):
-      return kNoBASE;
-    case Tag("ankr"):
-      return kNoAnkr;
-    case Tag("opbd"):
-      return kNoOpbd;
-    case Tag("head"):
-      return kNoHead;
-    case Tag("OS/2"):
-      return kNoOS2;
-    case Tag("STAT"):
-      return kNoSTAT;
-    case Tag("ltag"):
-      return kNoLtag;
-    default:
-      return 0;
-  }
+  // In the order of their flags.
+  static constexpr uint32_t kTags[] = {
+      Tag("kern"), Tag("MERG"), Tag("morx"), Tag("trak"), Tag("feat"), Tag("COLR"), Tag("GSUB"), Tag("GPOS"),
+      Tag("GDEF"), Tag("just"), Tag("SVG "), Tag("prop"), Tag("lcar"), Tag("sbix"), Tag("kerx"), Tag("bsln"),
+      Tag("BASE"), Tag("ankr"), Tag("opbd"), Tag("head"), Tag("OS/2"), Tag("STAT"), Tag("ltag")};
+  static_assert(kNoTableMask == (1u << std::size(kTags)) - 1);
+  const auto found = std::find(std::begin(kTags), std::end(kTags), tag);
+  return found != std::end(kTags) ? 1u << (found - kTags) : 0;
 }
 
 namespace {
 
 // A table that stays with the face once it is read.
 struct CommonTable {
-  uint32_t tag;
+  uint32_t tag;       // asks for the font's own table
+  uint32_t annexTag;  // asks for the prebuilt or converted one, and for the font's own when there is none
   uint32_t missing;
-  uint32_t annex;  // set when the table kept is not the font's own
+  uint32_t isAnnex;  // set when the table kept is not the font's own
 };
-enum : size_t { kGDEF, kGPOS, kGSUB, kKern, kKerx, kLtag, kMorx, kNotCommon };
 constexpr CommonTable kCommonTable[] = {
-    {Tag("GDEF"), kNoGDEF, 0},
-    {Tag("GPOS"), kNoGPOS, 0},
-    {Tag("GSUB"), kNoGSUB, 0},
-    {Tag("kern"), kNoKern, 0},
-    {Tag("kerx"), kNoKerx, kKerxIsAnnex},
-    {Tag("ltag"), kNoLtag, kLtagIsAnnex},
-    {Tag("morx"), kNoMorx, kMorxIsAnnex},
+    {Tag("GDEF"), Tag("GDEF"), kNoGDEF, 0},
+    {Tag("GPOS"), Tag("GPOS"), kNoGPOS, 0},
+    {Tag("GSUB"), Tag("GSUB"), kNoGSUB, 0},
+    {Tag("kern"), Tag("kern"), kNoKern, 0},
+    {Tag("kerx"), Tag("aker"), kNoKerx, kKerxIsAnnex},
+    {Tag("ltag"), Tag("alta"), kNoLtag, kLtagIsAnnex},
+    {Tag("morx"), Tag("amor"), kNoMorx, kMorxIsAnnex},
 };
-
+enum : size_t { kKerx = 4, kLtag, kMorx };
 constexpr uint32_t kCommonTableFlags = kNoGDEF | kNoGPOS | kNoGSUB | kNoKern | kNoKerx | kNoLtag | kNoMorx;
 
-struct CommonTableRequest {
-  size_t table = kNotCommon;
-  bool annex = false;  // the annex table will do, and comes first
-};
-constexpr CommonTableRequest RequestFor(uint32_t tag) {
-  switch (tag) {
-    case Tag("GDEF"):
-      return {kGDEF};
-    case Tag("GPOS"):
-      return {kGPOS};
-    case Tag("GSUB"):
-      return {kGSUB};
-    case Tag("kern"):
-      return {kKern};
-    case Tag("kerx"):
-      return {kKerx};
-    case Tag("ltag"):
-      return {kLtag};
-    case Tag("morx"):
-      return {kMorx};
-    case Tag("aker"):
-      return {kKerx, true};
-    case Tag("alta"):
-      return {kLtag, true};
-    case Tag("amor"):
-      return {kMorx, true};
-    default:
-      return {};
+// Asked for each run of text, so it is worth comparing with constants instead of reading them.
+size_t IndexOfCommonTable(uint32_t tag) {
+  size_t index = 0;
+#pragma GCC unroll 7
+  for (const CommonTable& table : kCommonTable) {
+    if (tag == table.tag || tag == table.annexTag) break;
+    ++index;
   }
+  return index;
 }
 
 // The flags of the tables that are not among the tags.
@@ -148,22 +86,22 @@ uint32_t TBaseFont::InvalidateTable(uint32_t tag) const {
 }
 
 const PLData* TBaseFont::GetCommonTable(uint32_t tag, uint32_t* realTag) const {
-  const CommonTableRequest request = RequestFor(tag);
-  if (request.table == kNotCommon) return nullptr;
-  const CommonTable& table = kCommonTable[request.table];
+  const size_t index = IndexOfCommonTable(tag);
+  if (index == std::size(kCommonTable)) return nullptr;
+  const CommonTable& table = kCommonTable[index];
 
   uint32_t flags = fTableFlags.load(std::memory_order_acquire);
-  if (request.annex) {
+  const bool annexWillDo = tag != table.tag;
+  if (annexWillDo) {
     if (!(flags & kAnnexTablesDone)) [[unlikely]] {
       InitAnnexTables();
       flags = fTableFlags.load(std::memory_order_acquire);
     }
     if (realTag) *realTag = table.tag;
   }
-  const bool isAnnex = flags & table.annex;
-  if (isAnnex ? !request.annex : flags & table.missing) return nullptr;
-  const PLData* data = fCommonTables[request.table].get();
-  return data ? data : LoadCommonTable(request.table);
+  if (flags & table.isAnnex ? !annexWillDo : flags & table.missing) return nullptr;
+  const PLData* data = fCommonTables[index].get();
+  return data ? data : LoadCommonTable(index);
 }
 
 const PLData* TBaseFont::LoadCommonTable(size_t index) const {
@@ -174,7 +112,7 @@ const PLData* TBaseFont::LoadCommonTable(size_t index) const {
 }
 
 uint32_t TBaseFont::KeepAnnexTable(size_t index, const PLData* data) const {
-  return fCommonTables[index].publish(PLShare(data)) == data ? kCommonTable[index].annex : 0;
+  return fCommonTables[index].publish(PLShare(data)) == data ? kCommonTable[index].isAnnex : 0;
 }
 
 void TBaseFont::SetConvertedTables(const PLData* morx, const PLData* ltag) const {

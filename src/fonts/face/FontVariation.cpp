@@ -8,7 +8,7 @@
 #include "core/Algorithms.h"
 #include "fontdiscovery/FontTraits.h"
 #include "platform/faceledger/FontProperties.h"
-#include "platform/facereader/FRNameTable.h"
+#include "platform/faceledger/VariationAxes.h"
 
 PL_STRING_CONSTANT(kQLFontVariationAxisIdentifierKey, "KXQLVariationAxisIdentifier");
 PL_STRING_CONSTANT(kQLFontVariationAxisMinimumValueKey, "KXQLVariationAxisMinimumValue");
@@ -82,21 +82,7 @@ std::vector<FRAxisValue> CreateGraphicsVariationFromDict(const PLDictionary* var
 // --- Axes
 
 TPLRef<PLArray> CopyVariationAxes(const DRFont* font) {
-  const FRFont* parserFont = DRFontGetParserFont(font);
-  if (!parserFont || parserFont->axes.empty()) return nullptr;
-  const auto names = FRNameTable::OfFace(parserFont);
-  auto axes = PLMake<PLMutableArray>();
-  for (const FRAxis& axis : parserFont->axes) {
-    auto description = PLMake<PLMutableDictionary>();
-    description->set(kQLFontVariationAxisIdentifierKey, PLNumber::Make(axis.tag));
-    description->set(kQLFontVariationAxisMinimumValueKey, PLNumber::Make(axis.minimum));
-    description->set(kQLFontVariationAxisMaximumValueKey, PLNumber::Make(axis.maximum));
-    description->set(kQLFontVariationAxisDefaultValueKey, PLNumber::Make(axis.standard));
-    if (const auto name = names.name(axis.nameID)) description->set(kQLFontVariationAxisNameKey, name);
-    if (axis.hidden) description->set(kQLFontVariationAxisHiddenKey, kPLBooleanTrue);
-    axes->append(description);
-  }
-  return PLArrayImmutableCopy(axes);
+  return DescribeVariationAxes(DRFontGetParserFont(font));
 }
 
 const PLDictionary* FindAxis(const PLArray* axes, const PLNumber* tag) {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/faceledger/FontProperties.h"
+#include "platform/faceledger/VariationAxes.h"
 #include "platform/facereader/FRNameTable.h"
 #include "platform/plinth/PLNumber.h"
 #include "platform/tracery/DRFont.h"
@@ -128,21 +128,7 @@ TPLRef<const FRFont> Face::parserFont() const {
 }
 
 TPLRef<PLArray> Face::variationAxes() const {
-  const auto font = fIsVariable ? parserFont() : nullptr;
-  if (!font) return nullptr;
-  const FRNameTable names(font);
-  auto axes = PLMake<PLMutableArray>();
-  for (const FRAxis& axis : font->axes) {
-    auto description = PLMake<PLMutableDictionary>();
-    description->set(kXTVariationAxisIdentifierKey, PLNumber::Make(axis.tag));
-    description->set(kXTVariationAxisMinimumValueKey, PLNumber::Make(axis.minimum));
-    description->set(kXTVariationAxisMaximumValueKey, PLNumber::Make(axis.maximum));
-    description->set(kXTVariationAxisDefaultValueKey, PLNumber::Make(axis.standard));
-    if (const auto name = names.name(axis.nameID)) description->set(kXTVariationAxisNameKey, name);
-    if (axis.hidden) description->set(kXTVariationAxisHiddenKey, kPLBooleanTrue);
-    axes->append(description);
-  }
-  return axes;
+  return fIsVariable ? DescribeVariationAxes(parserFont()) : nullptr;
 }
 
 TPLRef<PLDictionary> Face::variations() const {

@@ -32,6 +32,8 @@ struct FontSettings {
 // How family names are sorted, for PLStringCompare.
 constexpr uint32_t kFamilyNameOrder = kPLCompareCaseInsensitive | kPLCompareLocalized | kPLCompareNumerically;
 
+enum class GenericFamily { SansSerif, Serif, Monospaced, Emoji };
+
 class FaceTable {
  public:
   FaceTable(InstalledFonts installed, std::vector<RegisteredFonts> registered, FontSettings settings);
@@ -55,8 +57,8 @@ class FaceTable {
 
   // The face that shows a character best, by fontconfig's rules and the user's languages.
   const KnownFace* covering(char32_t character, const FaceFilter& filter) const;
-  // The family that stands for "sans-serif", "serif", "monospace" or "emoji"; "" without any font.
-  std::string genericFamily(const char* name) const;
+  const std::string& genericFamily(
+      GenericFamily family) const;  // the one that stands for it; "" without fonts
 
  private:
   void sort(std::vector<KnownFace>& faces) const;
@@ -74,4 +76,5 @@ class FaceTable {
   LazyValue<std::vector<std::string_view>> fFamilies;
   LazyValue<CharacterSearch> fCharacters;
   LazyValue<EmojiAliases> fEmoji;
+  LazyValue<std::string> fGenericFamilies[4];
 };

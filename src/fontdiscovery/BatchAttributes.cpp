@@ -141,7 +141,8 @@ class Query {
 TPLRef<PLArray> SortedByDescriptors(const PLArray& values, const PLArray& descriptors) {
   auto pairs = PLMake<PLMutableArray>();
   for (PLIndex i = 0; i < values.count(); ++i) {
-    pairs->append(PLArray::Make({descriptors.at(i), values.at(i)}).get());
+    const auto pair = PLArray::Make({descriptors.at(i), values.at(i)});
+    pairs->append(PLTypeRef(pair));
   }
   const auto part = [](PLTypeRef pair, PLIndex index) { return PLCast<PLArray>(pair)->at(index); };
   pairs->sort([&](PLTypeRef a, PLTypeRef b) {

@@ -149,6 +149,14 @@ void QLFontManagerRegisterFontsWithAssetNames(PLArrayRef names, PLTypeRef, uint3
   if (handler) handler(PLArray::Make({NoSuchAssets(names).get()}), true);
 }
 
+// The nearest scope counts.
+uint32_t QLFontManagerGetScopeForURL(PLURLRef url) {
+  const uint32_t scopes = url ? XTGetScopeForFont(url) : 0;
+  if (scopes & kXTScopeProcess) return kQLFontManagerScopeProcess;
+  if (scopes & kXTScopeSession) return kQLFontManagerScopeSession;
+  return scopes & kXTScopeUser ? kQLFontManagerScopePersistent : kQLFontManagerScopeNone;
+}
+
 // --- Fonts in memory
 
 namespace {

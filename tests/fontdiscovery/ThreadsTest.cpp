@@ -6,7 +6,7 @@
 #include <thread>
 #include <vector>
 
-#include "fontdiscovery/TDescriptorSource.h"
+#include "fontdiscovery/DescriptorSorting.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "support/Objects.h"
 
@@ -38,6 +38,45 @@ TEST(DescriptorThreads, AgreeOnTheFontOfADescriptor) {
         end.arrive_and_wait();
         EXPECT_EQ(found[size_t(t)], found[0]);
         end.arrive_and_wait();
+      }
+    });
+  }
+  for (auto& thread : threads) thread.join();
+}
+
+// Everything that finds fonts, at once, while the fonts change under it.
+TEST(DescriptorThreads, FindFontsWhileTheyComeAndGo) {
+  constexpr int kThreads = 8, kRounds = 40;
+  XTSetFontFolders({TEST_FONTS});
+  const auto url = URL("file:///usr/share/fonts/truetype/dejavu/DejaVuSans.ttf");
+  const auto fonts = PLArray::Make({url.get()});
+  const auto family = PLDictionary::Make({{kQLFontFamilyNameAttribute, PLSTR("Plain")}});
+  const auto traits = PLDictionary::Make({{kQLFontSymbolicTrait, PLNumber::Make(2).get()}});
+  const auto bold = PLDictionary::Make({{kQLFontTraitsAttribute, traits.get()}});
+
+  std::vector<std::thread> threads;
+  for (int t = 0; t < kThreads; ++t) {
+    threads.emplace_back([&, t] {
+      const TDescriptorSource source;
+      for (int round = 0; round < kRounds; ++round) {
+        if (t == 0) (round % 2 ? XTUnregisterFonts : XTRegisterFonts)(fonts, kXTScopeProcess, nullptr);
+        if (t == 1)
+          (round % 2 ? XTEnableFonts
+                     : XTDisableFonts)(PLArray::Make({URL("file://" TEST_FONTS "/Optical.ttf").get()}));
+        for (const PLString* name :
+             {PLSTR("DejaVuSans"), PLSTR("Variable-Bold"), PLSTR("Variable-Regular_wght02800000")}) {
+          const auto found = source.CopyFontDescriptorPerPostScriptName(name, 0);
+          EXPECT_TRUE(!found || found->object.GetBaseFont()->CopyGraphicsFont());
+        }
+        EXPECT_GE(
+            source.CopyDescriptorsForRequest(family, nullptr, CompareDescriptorsByTraitsAndPrecedence, 0)
+                ->count(),
+            2);
+        EXPECT_TRUE(source.CopyDescriptorsForRequest(bold, nullptr, nullptr, 0));
+        const auto all = source.CopyAllDescriptorsSorted(2);
+        EXPECT_GT(all->count(), 5);
+        EXPECT_GT(PLAdopt(QLFontDescriptorsCopyAttribute(all, kQLFontNameAttribute, 2))->count(), 5);
+        EXPECT_TRUE(source.CreateDefaultDescriptor(UIFontFlag::Document)->object.GetBaseFont());
       }
     });
   }

@@ -101,6 +101,8 @@ def plain(style="Regular"):
     pen.addComponent("x", (0.5, 0, 0, 0.5, 100, 700))
     font["glyf"]["smile"] = pen.glyph()
     font["hmtx"]["smile"] = (LATIN_ADVANCES["smile"], left_of(font["glyf"]["A"]))
+    if style == "Bold":
+        font["OS/2"].usWeightClass = 700
     font["name"].setName("プレーン", 1, 3, 1, 0x411)
     font["name"].setName("簡明", 1, 3, 1, 0x404)
     font["name"].setName("Schlicht", 1, 1, 0, 2)

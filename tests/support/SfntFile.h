@@ -6,14 +6,12 @@
 #include "platform/facereader/TableView.h"
 #include "platform/system/Files.h"
 
-// The fixture's tables with these added or put in place of its own; an empty text takes a table away.
-inline std::vector<std::byte> FontWithTables(const std::string& fixture,
+// The font's tables with these added or put in place of its own; an empty text takes a table away.
+inline std::vector<std::byte> FontWithTables(const std::vector<std::byte>& original,
                                              const std::map<uint32_t, std::string>& changes) {
   struct Entry {
     BE32 tag, checksum, offset, length;
   };
-  std::error_code error;
-  const std::vector<std::byte> original = ReadFile(TEST_FONTS "/" + fixture, error);
   const TableView file{std::span<const std::byte>(original)};
   std::map<uint32_t, std::string> tables;
   for (const Entry& entry : file.array<Entry>(12, file.u16(4))) {
@@ -40,4 +38,10 @@ inline std::vector<std::byte> FontWithTables(const std::string& fixture,
     font.resize((font.size() + 3) / 4 * 4);
   }
   return font;
+}
+
+inline std::vector<std::byte> FontWithTables(const std::string& fixture,
+                                             const std::map<uint32_t, std::string>& changes) {
+  std::error_code error;
+  return FontWithTables(ReadFile(TEST_FONTS "/" + fixture, error), changes);
 }

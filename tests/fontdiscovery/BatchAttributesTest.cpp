@@ -1,0 +1,58 @@
+#include <gtest/gtest.h>
+#include <quillet/QLFontManager.h>
+
+#include "fontdiscovery/TDescriptorSource.h"
+#include "fonts/face/TBaseFont.h"
+#include "platform/faceledger/FaceLedger.h"
+#include "platform/plinth/PLLocale.h"
+#include "platform/system/Files.h"
+#include "support/Objects.h"
+
+namespace {
+
+std::string Joined(PLArrayRef owned) {
+  std::string text;
+  const auto values = PLAdopt(owned);
+  for (PLTypeRef value : *values) text += (text.empty() ? "" : ", ") + Text(value);
+  return text;
+}
+
+TEST(BatchAttributes, AnswerForManyFontsAtOnce) {
+  XTSetFontFolders({TEST_FONTS});
+  PLLocaleSetPreferredLanguages(PLArray::Make({PLSTR("ja")}));
+  const auto named = [](const PLString* name) {
+    return PLAdopt(QLFontDescriptorCreateWithNameAndSize(name, 0));
+  };
+  std::error_code error;
+  const auto data = PLMake<PLData>(ReadFile(TEST_FONTS "/Upright.otf", error));
+  const auto fonts = PLArray::Make(
+      {named(PLSTR("Plain-Bold")).get(), named(PLSTR("Nowhere")).get(), named(PLSTR("Upright-Regular")).get(),
+       PLAdopt(QLFontManagerCreateFontDescriptorFromData(data)).get(), named(PLSTR("Plain-Regular")).get()});
+
+  const auto ask = [&](const PLString* attribute, uint32_t options) {
+    return Joined(QLFontDescriptorsCopyAttribute(fonts, attribute, options));
+  };
+  const auto null = Text(kPLNull);
+  EXPECT_EQ(ask(kQLFontFamilyNameAttribute, 0), "Plain, Upright, " + null + ", Plain")
+      << "the registry does not know fonts that nobody registered, and no font at all has no place";
+  EXPECT_EQ(ask(kQLFontFamilyNameAttribute, kQLFontDescriptorsUnique), "Plain, Upright");
+  EXPECT_EQ(ask(kQLFontPostScriptNameAttribute, 0),
+            "Plain-Bold, Upright-Regular, " + null + ", Plain-Regular");
+  EXPECT_EQ(ask(kQLFontNameAttribute, kQLFontDescriptorsLocalized),
+            "Upright-Regular, Plain-Regular, Plain-Bold")
+      << "sorted by the names in the user's language";
+
+  const auto names = PLSet::Make({kQLFontNameAttribute});
+  const auto each = PLAdopt(QLFontDescriptorsCopyAttributes(fonts, names, kQLFontDescriptorsLocalized));
+  ASSERT_EQ(each->count(), 3);
+  const auto* localized = each->at<PLDictionary>(1)->value<PLDictionary>(PLSTR("QLFontLocalizedNames"));
+  EXPECT_EQ(Text(localized->value(kQLFontFamilyNameKey)), "プレーン");
+
+  const auto german = PLArray::Make({PLSTR("de")});
+  EXPECT_EQ(Joined(QLFontDescriptorsCopyLocalizedAttribute(fonts, kQLFontFamilyNameAttribute, german)),
+            "Schlicht, Upright, " + null + ", Schlicht");
+  EXPECT_EQ(Joined(QLFontDescriptorsCopyAttribute(nullptr, kQLFontNameAttribute, 0)), "");
+  PLLocaleSetPreferredLanguages(nullptr);
+}
+
+}  // namespace

@@ -12,11 +12,10 @@ void Use(const T& value) {
   asm volatile("" : : "g"(&value) : "memory");
 }
 
-// Runs the work twice and counts the second time, so that what is made on first use stays out.
-// One run does `units` units of work: look-ups, characters, lines.
+// Counts the work of a single run, with all that is made on first use. One run does so many units of work,
+// and `what` names one of them: "a look-up among 6 entries".
 template <class Work>
-void Measure(const char* what, long units, Work work) {
-  work();
+void MeasureFirst(const char* what, long units, Work work) {
   CALLGRIND_ZERO_STATS;
   CALLGRIND_TOGGLE_COLLECT;
   work();
@@ -24,4 +23,11 @@ void Measure(const char* what, long units, Work work) {
   char label[200];
   std::snprintf(label, sizeof label, "%ld %s", units, what);
   CALLGRIND_DUMP_STATS_AT(label);
+}
+
+// Counts a second run, when all that is made on first use is there.
+template <class Work>
+void Measure(const char* what, long units, Work work) {
+  work();
+  MeasureFirst(what, units, work);
 }

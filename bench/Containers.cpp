@@ -35,17 +35,17 @@ void MeasureLookUps(const char* same, const char* equal, int count) {
 
 int main() {
   const std::u16string_view text = u"The quick brown fox jumps over the lazy dog.";
-  Measure("strings of 44 units made and released", kRounds, [&] {
+  Measure("a string of 44 units, made and released", kRounds, [&] {
     for (int round = 0; round < kRounds; ++round) Use(PLString::Make(text));
   });
-  Measure("hashes of 44 units", kRounds, [&] {
+  Measure("the hash of 44 units", kRounds, [&] {
     for (int round = 0; round < kRounds; ++round) Use(PLHashUnits(text));
   });
-  MeasureLookUps("look-ups among 6 entries, same key", "look-ups among 6 entries, equal key", 6);
-  MeasureLookUps("look-ups among 500 entries, same key", "look-ups among 500 entries, equal key", 500);
+  MeasureLookUps("a look-up among 6 entries, same key", "a look-up among 6 entries, equal key", 6);
+  MeasureLookUps("a look-up among 500 entries, same key", "a look-up among 500 entries, equal key", 500);
 
   const auto keys = MakeKeys(6);
-  Measure("dictionaries of 6 entries made and released", kRounds, [&] {
+  Measure("a dictionary of 6 entries, made and released", kRounds, [&] {
     for (int round = 0; round < kRounds; ++round) {
       PLMutableDictionary dictionary;
       for (const auto& key : keys) dictionary.set(key, kPLBooleanTrue);

@@ -1,5 +1,5 @@
 // Marks words of a text with an attribute, as programs do for the library, and reads the stretches back.
-#include <plinth/Plinth.h>
+#include <quillet/Quillet.h>
 
 #include <cstdio>
 

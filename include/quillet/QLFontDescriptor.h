@@ -73,7 +73,7 @@ extern PL_EXPORT const PLStringRef kQLFontSlantTrait;   // 0 is upright, 1/12 le
 extern PL_EXPORT const PLStringRef kQLFontUIFontDesignTrait;
 extern PL_EXPORT const PLStringRef kQLFontGradeTrait;
 
-// Values of kQLFontUIFontDesignTrait: the interface's usual font, and others of its kind.
+// Values of kQLFontUIFontDesignTrait, for fonts of the user interface.
 extern PL_EXPORT const PLStringRef kQLFontUIFontDesignDefault;
 extern PL_EXPORT const PLStringRef kQLFontUIFontDesignMonospaced;
 
@@ -118,7 +118,7 @@ PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateCopyWithFeature(QLFontDescri
 // The other axes stay as they are. An axis is named by its tag as a number.
 PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateCopyWithVariation(QLFontDescriptorRef descriptor,
                                                                       PLNumberRef axis, double value);
-// The font of the same family that is bold, italic, ... or another one of it when none is.
+// The font of the same family that is bold, italic, ... or the family's first where there is none.
 PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateCopyWithSymbolicTraits(QLFontDescriptorRef descriptor,
                                                                            uint32_t traits, uint32_t mask);
 PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateCopyWithFamily(QLFontDescriptorRef descriptor,

@@ -1,11 +1,14 @@
 // Everything that Quillet offers.
 #pragma once
 
-#include <plinth/PLBase.h>
+#include <plinth/Plinth.h>
 #include <quillet/QLFont.h>
+#include <quillet/QLFontDescriptor.h>
 #include <quillet/QLFontManager.h>
+#include <quillet/QLGlyphInfo.h>
 #include <quillet/QLLanguage.h>
 #include <quillet/QLSettings.h>
+#include <tracery/DRContext.h>
 
 extern "C" {
 PL_EXPORT uint32_t QLGetQuilletVersion();  // 0x000D0000: the main version in the upper 16 bits

@@ -57,34 +57,14 @@ void QLFontManagerEnableSystemVisibleFonts() { ShowSystemFonts(true); }
 void _QLFontManagerDisableSystemVisibleFonts() { ShowSystemFonts(false); }
 void QLFontManagerInstalledFontsChanged() { TGenerationSeed::Advance(); }
 
-// Nothing fetches fonts for programs here, so the setting is only kept.
-namespace {
-
-struct AutoActivationSettings {
-  std::mutex lock;
-  PLMutableDictionary byBundle;
-};
-
-AutoActivationSettings& GetAutoActivationSettings() {
-  static auto& settings = *new AutoActivationSettings;
-  return settings;
-}
-
-}  // namespace
-
 void QLFontManagerSetAutoActivationSetting(PLStringRef bundleIdentifier, uint32_t setting) {
-  if (!bundleIdentifier) return;
-  AutoActivationSettings& settings = GetAutoActivationSettings();
-  const std::lock_guard lock(settings.lock);
-  settings.byBundle.set(PLStringImmutableCopy(bundleIdentifier).get(), PLNumber::Make(setting).get());
+  XTSetAutoActivationSetting(bundleIdentifier, setting);
 }
-
 uint32_t QLFontManagerGetAutoActivationSetting(PLStringRef bundleIdentifier) {
-  AutoActivationSettings& settings = GetAutoActivationSettings();
-  const std::lock_guard lock(settings.lock);
-  return uint32_t(PLIntegerOf(settings.byBundle.value(bundleIdentifier)).value_or(0));
+  return XTGetAutoActivationSetting(bundleIdentifier);
 }
 
+// Fonts are not fetched for programs here, and there are no old type services that could check fonts.
 PLTypeRef QLFontManagerCreateFontRequestRunLoopSource(
     PLIndex, const std::function<PLArrayRef(PLDictionaryRef, int32_t)>&) {
   return nullptr;

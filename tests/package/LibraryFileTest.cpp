@@ -2,8 +2,11 @@
 #include <elf.h>
 #include <gmock/gmock.h>
 
+#include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <regex>
+#include <set>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -12,12 +15,14 @@ using testing::IsEmpty;
 
 namespace {
 
+std::string ReadFile(const std::filesystem::path& path) {
+  std::ifstream file(path);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
+
 class LibraryFile {
  public:
-  explicit LibraryFile(const char* path) {
-    std::ifstream file(path, std::ios::binary);
-    fBytes.assign(std::istreambuf_iterator<char>(file), {});
-  }
+  explicit LibraryFile(const char* path) : fBytes(ReadFile(path)) {}
 
   std::string_view Text(const Elf64_Shdr& section) const {
     return {At<char>(section.sh_offset), section.sh_size};
@@ -57,7 +62,7 @@ class LibraryFile {
     return {At<Elf64_Shdr>(Header().e_shoff), Header().e_shnum};
   }
 
-  std::vector<char> fBytes;
+  const std::string fBytes;
 };
 
 const LibraryFile& Library() {
@@ -87,16 +92,35 @@ TEST(LibraryFile, LeavesNothingToRunAtExit) {
   EXPECT_EQ(Library().SizeOf(".fini_array"), sizeof(void*)) << "Only the compiler's own entry belongs there.";
 }
 
+namespace {
+
+bool IsExported(const Elf64_Sym& symbol, std::string_view) {
+  return symbol.st_shndx != SHN_UNDEF && ELF64_ST_BIND(symbol.st_info) != STB_LOCAL;
+}
+
+}  // namespace
+
 TEST(LibraryFile, ExportsOnlyPublicNames) {
-  const auto isExported = [](const Elf64_Sym& symbol, std::string_view) {
-    return symbol.st_shndx != SHN_UNDEF && ELF64_ST_BIND(symbol.st_info) != STB_LOCAL;
-  };
-  const auto isForeign = [&](const Elf64_Sym& symbol, std::string_view name) {
-    if (!isExported(symbol, name)) return false;
-    name.remove_prefix(name.starts_with('k') || name.starts_with('_') ? 1 : 0);
-    return !name.starts_with("PL") && !name.starts_with("DR") && !name.starts_with("QL") &&
-           !name.starts_with("KX");
-  };
-  EXPECT_THAT(Library().Names(SHT_DYNSYM, isExported), testing::Contains("PLRetain"));
-  EXPECT_THAT(Library().Names(SHT_DYNSYM, isForeign), IsEmpty());
+  const std::regex isPublic("(k|_)?(PL|DR|QL|KX).*");
+  const auto foreign = Library().Names(SHT_DYNSYM, [&](const Elf64_Sym& symbol, std::string_view name) {
+    return IsExported(symbol, name) && !std::regex_match(name.begin(), name.end(), isPublic);
+  });
+  EXPECT_THAT(foreign, IsEmpty());
+}
+
+TEST(LibraryFile, ExportsAllThatItsHeadersDeclare) {
+  const auto exported = Library().Names(SHT_DYNSYM, IsExported);
+  std::set<std::string> missing;
+  size_t count = 0;
+  const std::regex declaration("PL_EXPORT [^;(]*?(_?k?(PL|DR|QL|KX)\\w+)\\s*[(;]");
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(HEADERS)) {
+    const std::string header = entry.is_regular_file() ? ReadFile(entry.path()) : "";
+    for (std::sregex_iterator match(header.begin(), header.end(), declaration), end; match != end;
+         ++match, ++count) {
+      missing.insert((*match)[1]);
+    }
+  }
+  for (const std::string_view name : exported) missing.erase(std::string(name));
+  EXPECT_GT(count, 50u);
+  EXPECT_THAT(missing, IsEmpty());
 }

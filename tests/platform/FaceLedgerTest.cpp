@@ -4,9 +4,12 @@
 #include <atomic>
 #include <filesystem>
 #include <fstream>
+#include <random>
 #include <thread>
 
 #include "platform/faceledger/FaceLedger.h"
+#include "platform/faceledger/FontFileReader.h"
+#include "platform/faceledger/FontList.h"
 #include "platform/faceledger/FontProperties.h"
 #include "platform/faceledger/Registry.h"
 #include "platform/plinth/PLCharacterSet.h"
@@ -116,6 +119,28 @@ TEST_F(FaceLedger, ListsFamiliesSortedAndOnce) {
   }
 }
 
+TEST_F(FaceLedger, NamesFamiliesInTheLanguagesAskedFor) {
+  XTSetFontFolders({TEST_FONTS});
+  const auto url = XTCopyFontWithName(PLSTR("Plain-Regular"), kXTScopeAll, 0);
+  const struct {
+    const char *wanted, *name, *language;
+  } cases[] = {
+      {"ja", "プレーン", "ja"},    {"zh-Hant", "簡明", "zh-Hant"}, {"zh-HK", "簡明", "zh-Hant"},
+      {"de-CH", "Schlicht", "de"}, {"zh-Hans", "Plain", "en"},     {"fr", "Plain", "en"},
+  };
+  for (const auto& [wanted, name, language] : cases) {
+    const auto names = XTCopyLocalizedNameForFonts(kXTFontPropertyFamilyName, PLArray::Make({url}),
+                                                   PLArray::Make({String(wanted)}), kXTScopeAll);
+    EXPECT_EQ(Text(names->value<PLString>(url)), name) << wanted;
+    const auto* languages = names->value<PLDictionary>(kXTFontPropertyForFontsLanguageMap);
+    EXPECT_EQ(Text(languages->value<PLString>(url)), language) << wanted;
+  }
+  const auto families = XTCopyFamilyNamesForLanguage(PLSTR("de"), kXTScopeAll, 0);
+  EXPECT_TRUE(families->contains(PLSTR("Schlicht")));
+  EXPECT_TRUE(families->contains(PLSTR("Variable")));
+  EXPECT_FALSE(families->contains(PLSTR("Plain")));
+}
+
 TEST_F(FaceLedger, FindsAFontForACharacter) {
   const struct {
     char32_t character;
@@ -135,6 +160,10 @@ TEST_F(FaceLedger, KnowsTheColorEmojiFontByItsAliases) {
   for (const char* name : {"KestrelColorEmoji", ".KestrelColorEmojiUI"}) {
     const auto url = XTCopyFontWithName(String(name), kXTScopeAll, kXTPostScriptNameOnly);
     ASSERT_TRUE(url) << name;
+    const auto fonts = DRFontCreateFontsWithURL(url);
+    ASSERT_EQ(fonts.size(), 1u);
+    EXPECT_EQ(Text(fonts[0]->url), Text(url));
+    EXPECT_EQ(Text(DRFontCreateWithPathAndName(url->path(), String(name))->postScriptName), name);
     const auto properties =
         XTCopyPropertiesForFont(url, PLSet::Make({kXTFontPropertyFlags, kXTFontPropertyName}), kXTScopeAll);
     EXPECT_EQ(Text(properties->value<PLString>(kXTFontPropertyName)), name);
@@ -197,6 +226,26 @@ TEST_F(FaceLedger, RefusesWhatIsNoSoundFontFile) {
   EXPECT_EQ(Found("Plain-Regular"), "none");
 }
 
+TEST_F(FaceLedger, TakesDamagedFilesWholeOrNotAtAll) {
+  const Folder folder;
+  std::ifstream file(Fixture("Collection.ttc"), std::ios::binary);
+  const std::string sound{std::istreambuf_iterator<char>(file), {}};
+  std::mt19937 random(1);
+  int refused = 0;
+  for (int i = 0; i < 200; ++i) {
+    std::string damaged = sound;
+    for (int j = 0; j < 10; ++j) damaged[random() % std::min<size_t>(damaged.size(), 2000)] = char(random());
+    const auto urls = URLs({folder.write("damaged.ttc", damaged)});
+    const bool isTaken = XTRegisterFonts(urls, kXTScopeProcess, nullptr);
+    const auto request = PLDictionary::Make({{kXTFontPropertyURL, urls->at(0)}});
+    EXPECT_EQ(NamesIn(XTCopyFontsWithProperties(request, kXTScopeAll, 0)).size(), isTaken ? 2u : 0u) << i;
+    XTUnregisterFonts(urls, kXTScopeProcess, nullptr);
+    refused += !isTaken;
+  }
+  EXPECT_GT(refused, 0);
+  EXPECT_LT(refused, 200);
+}
+
 TEST_F(FaceLedger, TellsWhyFontsCannotBeRegisteredOrTakenBack) {
   const Folder folder;
   const auto plain = URLs({Fixture("Plain.ttf")});
@@ -218,7 +267,9 @@ TEST_F(FaceLedger, TellsWhyFontsCannotBeRegisteredOrTakenBack) {
   EXPECT_EQ(Found("Plain-Regular"), "none");
 
   const auto installed = XTCopyFontWithName(PLSTR("DejaVuSans"), kXTScopeAll, 0);
+  EXPECT_THAT(Register(PLArray::Make({installed}), kXTScopeUser), ElementsAre(105));
   EXPECT_THAT(Unregister(PLArray::Make({installed}), kXTScopeUser), ElementsAre(203));
+  EXPECT_THAT(Unregister(PLArray::Make({installed})), ElementsAre(201));
 }
 
 TEST_F(FaceLedger, RegistersSingleFacesOfAFile) {
@@ -255,6 +306,30 @@ TEST_F(FaceLedger, KeepsRegistrationsOfTheUserForOtherProcesses) {
   EXPECT_THAT(Unregister(URLs({font}), kXTScopeUser), ElementsAre()) << "also when the file has gone";
   folder.copy("Plain.ttf", "font.ttf");
   EXPECT_FALSE(find(Registry(), "Plain-Regular"));
+}
+
+TEST_F(FaceLedger, ReadsDamagedListsOfFonts) {
+  const Folder folder;
+  const FontListFile file(folder.path(), "fonts.plist");
+  FontList list;
+  const std::string font = Fixture("Variable.ttf");
+  ASSERT_TRUE(file.update(list, [&](FontList& changed) {
+    changed.files[font] = {ReadFontFile(font).faces, {""}, FileVersion(font)};
+    return true;
+  }));
+  ASSERT_TRUE(file.read({}).files.at(font).source);
+
+  std::ifstream stream(folder.path() + "/fonts.plist");
+  const std::string sound{std::istreambuf_iterator<char>(stream), {}};
+  std::mt19937 random(1);
+  for (int i = 0; i < 300; ++i) {
+    std::string damaged = sound;
+    for (int j = 0; j < 5; ++j) damaged[random() % damaged.size()] = char(' ' + random() % 95);
+    folder.write("fonts.plist", damaged);
+    for (const auto& [path, registered] : file.read({}).files) {
+      EXPECT_TRUE(!registered.source || !registered.source->faces().empty());
+    }
+  }
 }
 
 TEST_F(FaceLedger, RegistersFontsInMemoryAndReportsThem) {

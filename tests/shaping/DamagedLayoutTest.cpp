@@ -14,7 +14,7 @@ namespace {
 using Bytes = std::vector<std::byte>;
 
 Bytes ReadTable(const char* file, uint32_t tag) {
-  std::ifstream stream(file, std::ios::binary);
+  std::ifstream stream(file);
   const std::string content((std::istreambuf_iterator<char>(stream)), {});
   const TableView font(std::as_bytes(std::span(content)));
   for (size_t record = 12; record < 12 + 16 * size_t(font.u16(4)); record += 16) {

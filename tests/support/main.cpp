@@ -4,6 +4,11 @@
 #include <cstdlib>
 #include <filesystem>
 
+// Fontconfig keeps offsets where others have pointers, and the leak checker does not follow them.
+extern "C" __attribute__((visibility("default"))) const char* __lsan_default_suppressions() {
+  return "leak:libfontconfig";
+}
+
 int main(int argc, char** argv) {
   char folder[] = "/tmp/quillet-test-XXXXXX";
   if (!mkdtemp(folder)) return 1;

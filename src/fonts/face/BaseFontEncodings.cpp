@@ -1,6 +1,6 @@
 // The encodings of a face's character map, and the old one that it was made for.
 #include <algorithm>
-#include <array>
+#include <bit>
 
 #include "fontdiscovery/FontAttributes.h"
 #include "fonts/face/OS2.h"
@@ -68,81 +68,60 @@ namespace {
 constexpr int kNoScript = 0x100;
 
 enum ScriptCode : int {
-  kRoman,
-  kJapanese,
-  kTraditionalChinese,
-  kKorean,
-  kArabic,
-  kHebrew,
-  kGreek,
-  kCyrillic,
-  kDevanagari = 9,
-  kGurmukhi,
-  kGujarati,
-  kOriya,
-  kBengali,
-  kTamil,
-  kTelugu,
-  kKannada,
-  kMalayalam,
-  kSinhalese,
-  kBurmese,
-  kKhmer,
-  kThai,
-  kLaotian,
-  kGeorgian,
-  kArmenian,
-  kSimplifiedChinese,
-  kTibetan,
-  kMongolian,
-  kGeez,
-  kSlavic,
-  kVietnamese,
+  kRoman = 0,
+  kJapanese = 1,
+  kTraditionalChinese = 2,
+  kKorean = 3,
+  kArabic = 4,
+  kHebrew = 5,
+  kThai = 21,
+  kSimplifiedChinese = 25,
+  kTibetan = 26,
+  kMongolian = 27,
 };
 
-// As the font parser's metadata spell them.
-constexpr std::pair<std::u16string_view, ScriptCode> kScriptNames[] = {
-    {u"Latin", kRoman},
-    {u"Japanese", kJapanese},
-    {u"Chinese-Traditional", kTraditionalChinese},
-    {u"Korean", kKorean},
-    {u"Arabic", kArabic},
-    {u"Hebrew", kHebrew},
-    {u"Greek", kGreek},
-    {u"Cyrillic", kCyrillic},
-    {u"Devanagari", kDevanagari},
-    {u"Gurmikhi", kGurmukhi},
-    {u"Gujarati", kGujarati},
-    {u"Oriya", kOriya},
-    {u"Bengali", kBengali},
-    {u"Tamil", kTamil},
-    {u"Telugu", kTelugu},
-    {u"Kannada", kKannada},
-    {u"Malayalam", kMalayalam},
-    {u"Sinhalese", kSinhalese},
-    {u"Burmese", kBurmese},
-    {u"Khmer", kKhmer},
-    {u"Thai", kThai},
-    {u"Laotian", kLaotian},
-    {u"Georgian", kGeorgian},
-    {u"Armenian", kArmenian},
-    {u"Chinese-Simplified", kSimplifiedChinese},
-    {u"Tibetan", kTibetan},
-    {u"Mongolian", kMongolian},
-    {u"Geez", kGeez},
-    {u"Slavic", kSlavic},
-    {u"Vietnamese", kVietnamese},
-    {u"Sindhi", kArabic},
+// By script code, as the font parser's metadata spell them.
+constexpr std::u16string_view kScriptNames[] = {
+    u"Latin",
+    u"Japanese",
+    u"Chinese-Traditional",
+    u"Korean",
+    u"Arabic",
+    u"Hebrew",
+    u"Greek",
+    u"Cyrillic",
+    u"",
+    u"Devanagari",
+    u"Gurmikhi",
+    u"Gujarati",
+    u"Oriya",
+    u"Bengali",
+    u"Tamil",
+    u"Telugu",
+    u"Kannada",
+    u"Malayalam",
+    u"Sinhalese",
+    u"Burmese",
+    u"Khmer",
+    u"Thai",
+    u"Laotian",
+    u"Georgian",
+    u"Armenian",
+    u"Chinese-Simplified",
+    u"Tibetan",
+    u"Mongolian",
+    u"Geez",
+    u"Slavic",
+    u"Vietnamese",
 };
 
 int ScriptInMetadata(const PLDictionary* metadata) {
   const auto* name =
       metadata ? metadata->value<PLString>(PLSTR("MTD_Typeface_Repertoire_PrimaryScript")) : nullptr;
-  if (!name) return kNoScript;
-  for (const auto& [known, script] : kScriptNames) {
-    if (name->view() == known) return script;
-  }
-  return kNoScript;
+  if (!name || name->view().empty()) return kNoScript;
+  if (name->view() == u"Sindhi") return kArabic;
+  const auto found = std::find(std::begin(kScriptNames), std::end(kScriptNames), name->view());
+  return found != std::end(kScriptNames) ? int(found - kScriptNames) : kNoScript;
 }
 
 struct ScriptBit {

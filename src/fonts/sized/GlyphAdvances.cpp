@@ -1,4 +1,6 @@
 // How far glyphs of a font advance the pen, in points.
+#include "fonts/sized/GlyphAdvances.h"
+
 #include <quillet/QLFont.h>
 
 #include <algorithm>
@@ -7,7 +9,6 @@
 #include "fontdiscovery/FontAttributes.h"
 #include "fonts/face/TBMPDataCache.h"
 #include "fonts/sized/TASCIIDataCache.h"
-#include "fonts/sized/TFont.h"
 #include "platform/plinth/PLUnicode.h"
 
 namespace {
@@ -42,23 +43,37 @@ bool GetUnscaledHeights(const DRFont* font, const uint16_t* glyphs, double* adva
   return true;
 }
 
-// Advances that the graphics library fits to pixels.
-bool GetDeviceAdvances(const DRFont* font, const DRAffineTransform& matrix, uint32_t style,
-                       const uint16_t* glyphs, double* advances, AdvanceStride stride, long count) {
+// In font units without a matrix. With one that maps ems to points, fitted to pixels as the style asks.
+bool GetGlyphAdvancesForStyle(const DRFont* font, const DRAffineTransform* matrix, uint32_t style,
+                              const uint16_t* glyphs, long count, double* advances, AdvanceStride stride) {
   if (stride == AdvanceStride::Sizes)
-    return DRFontGetGlyphAdvancesForStyle(font, &matrix, style, glyphs, count,
+    return DRFontGetGlyphAdvancesForStyle(font, matrix, style, glyphs, count,
                                           reinterpret_cast<DRSize*>(advances));
+  if (!matrix) {
+    FRFontGetGlyphIdealAdvanceWidths(DRFontGetParserFont(font), glyphs, advances, count);
+    return font;
+  }
   auto sizes = TInlineVector<DRSize, 30>(size_t(count));
-  if (!DRFontGetGlyphAdvancesForStyle(font, &matrix, style, glyphs, count, sizes.data())) return false;
+  if (!DRFontGetGlyphAdvancesForStyle(font, matrix, style, glyphs, count, sizes.data())) return false;
   std::transform(sizes.begin(), sizes.end(), advances, [](const DRSize& size) { return size.width; });
   return true;
 }
 
+void ApplyFixedAdvances(const PLDictionary& extras, bool toWholePoints, long count, double* advances,
+                        AdvanceStride stride) {
+  const double asked = PLDoubleOf(extras.value(kQLFontFixedAdvanceAttribute)).value_or(0);
+  const double advance = toWholePoints ? std::round(asked) : asked;
+  ChangeAdvances(advances, stride, count, [=](double) { return advance; });
+}
+
 }  // namespace
 
-std::optional<double> TFont::FixedAdvance() const {
-  if (!fHasFixedAdvance) return {};
-  return PLDoubleOf(fExtras->value(kQLFontFixedAdvanceAttribute));
+bool GetUnscaledAdvances(const TFont& font, const uint16_t* glyphs, double* advances, AdvanceStride stride,
+                         long count, QLFontOrientation orientation) {
+  const TBaseFont& face = *font.GetBaseFont();
+  return font.IsVertical(orientation)
+             ? GetUnscaledHeights(face.GetInitializedGraphicsFont(), glyphs, advances, stride, count)
+             : face.GetUnscaledAdvances(glyphs, advances, stride, count);
 }
 
 // False when the face can't tell; what stands in the advances then means nothing.
@@ -66,22 +81,21 @@ bool TFont::ComputeAdvances(const uint16_t* glyphs, double* advances, AdvanceStr
                             QLFontOrientation orientation, uint32_t style) const {
   const DRFont* font = fBaseFont->GetInitializedGraphicsFont();
   const bool vertical = IsVertical(orientation);
-  if (vertical) {
-    if (!GetUnscaledHeights(font, glyphs, advances, stride, count)) return false;
-  } else if (!(style & kIdealAdvances)) {
+  if (!vertical && !(style & kIdealAdvances)) {
     const double size = GetEffectiveSize();
-    const DRAffineTransform matrix = GetEffectiveMatrix();
-    return GetDeviceAdvances(font, {matrix.a * size, 0, matrix.c * size, size, matrix.tx, matrix.ty}, style,
-                             glyphs, advances, stride, count);
-  } else if (!fBaseFont->GetUnscaledAdvances(glyphs, advances, stride, count)) {
-    return false;
+    const DRAffineTransform m = GetEffectiveMatrix();
+    const DRAffineTransform alongLine{m.a * size, 0, m.c * size, size, m.tx, m.ty};
+    return GetGlyphAdvancesForStyle(font, &alongLine, style, glyphs, count, advances, stride);
   }
+  const bool known = vertical
+                         ? GetUnscaledHeights(font, glyphs, advances, stride, count)
+                         : GetGlyphAdvancesForStyle(font, nullptr, style, glyphs, count, advances, stride);
+  if (!known) return false;
 
   const bool isEmoji = fBaseFont->IsKestrelColorEmoji();
   const bool toWholePoints = !(style & kFractionalAdvances);
-  if (const auto fixed = FixedAdvance()) {
-    const double advance = isEmoji || toWholePoints ? std::round(*fixed) : *fixed;
-    ChangeAdvances(advances, stride, count, [=](double) { return advance; });
+  if (fHasFixedAdvance) {
+    ApplyFixedAdvances(*fExtras, isEmoji || toWholePoints, count, advances, stride);
     return true;
   }
   const double track = GetUnscaledTrackAmount(), scale = GetScaledMatrix().a;

@@ -157,7 +157,6 @@ class TFont {
  private:
   friend class FontMaker;  // the steps that the constructors share
 
-  std::optional<double> FixedAdvance() const;
   bool ComputeAdvances(const uint16_t* glyphs, double* advances, AdvanceStride stride, long count,
                        QLFontOrientation orientation, uint32_t style) const;
 

@@ -1,27 +1,24 @@
-// Which font shows a character: fontconfig's rules put the fonts into an order, their character sets
-// decide.
-
-#include <unicode/uchar.h>
+#include "platform/faceledger/CharacterSearch.h"
 
 #include <unordered_map>
 
-#include "platform/faceledger/FaceTable.h"
 #include "platform/faceledger/FontLanguages.h"
 #include "platform/plinth/PLLocale.h"
 
 namespace {
 
-const FcChar8* Text(const std::string& text) { return reinterpret_cast<const FcChar8*>(text.c_str()); }
+const FcChar8* Text(const char* text) { return reinterpret_cast<const FcChar8*>(text); }
 
 using Pattern = std::unique_ptr<FcPattern, decltype(&FcPatternDestroy)>;
 
 // A request for text in the family and the user's languages, completed by the system's rules.
-Pattern RequestFor(FcConfig* configuration, const std::string& family) {
+Pattern RequestFor(FcConfig* configuration, const char* family) {
   Pattern request(FcPatternCreate(), FcPatternDestroy);
   FcPatternAddString(request.get(), FC_FAMILY, Text(family));
   const auto languages = PLLocaleCopyPreferredLanguages();
   for (PLTypeRef language : *languages) {
-    FcPatternAddString(request.get(), FC_LANG, Text(FontconfigLanguage(PLCast<PLString>(language)->utf8())));
+    const std::string name = FontconfigLanguage(PLCast<PLString>(language)->utf8());
+    FcPatternAddString(request.get(), FC_LANG, Text(name.c_str()));
   }
   FcConfigSubstitute(configuration, request.get(), FcMatchPattern);
   FcDefaultSubstitute(request.get());
@@ -30,44 +27,54 @@ Pattern RequestFor(FcConfig* configuration, const std::string& family) {
 
 }  // namespace
 
-std::string FaceTable::genericFamily(const char* name) const {
-  FcResult result;
-  const Pattern request = RequestFor(configuration(), name);
-  const Pattern font(FcFontMatch(configuration(), request.get(), &result), FcPatternDestroy);
-  return font ? std::string(Face(font.get(), false).name(Face::NameKind::Family)) : std::string();
-}
-
-std::unique_ptr<std::vector<const KnownFace*>> FaceTable::makeSearchOrder() const {
+CharacterSearch::CharacterSearch(FcConfig* configuration, const std::vector<KnownFace>& faces) {
   std::vector<FcPattern*> records;
-  std::unordered_map<const FcPattern*, const KnownFace*> faces;
-  for (const KnownFace& known : fPlain) {
-    if (known.face->isLastResort()) continue;
-    if (faces.emplace(known.face->record(), &known).second) records.push_back(known.face->record());
+  std::unordered_map<const FcPattern*, const KnownFace*> faceOf;
+  for (const KnownFace& known : faces) {
+    FcPattern* const record = known.face->record();
+    if (!known.face->isLastResort() && faceOf.emplace(record, &known).second) records.push_back(record);
   }
   FcFontSet set{int(records.size()), int(records.size()), records.data()};
   FcFontSet* sets[] = {&set};
   FcResult result;
-  const Pattern request = RequestFor(configuration(), "sans-serif");
-  const std::unique_ptr<FcFontSet, decltype(&FcFontSetDestroy)> sorted(
-      FcFontSetSort(configuration(), sets, 1, request.get(), FcFalse, nullptr, &result), FcFontSetDestroy);
-
-  auto order = std::make_unique<std::vector<const KnownFace*>>();
-  for (int i = 0; sorted && i < sorted->nfont; ++i) order->push_back(faces.at(sorted->fonts[i]));
-  return order;
+  const Pattern request = RequestFor(configuration, "sans-serif");
+  FcFontSet* const sorted = FcFontSetSort(configuration, sets, 1, request.get(), FcFalse, nullptr, &result);
+  if (!sorted) return;
+  for (int i = 0; i < sorted->nfont; ++i) fOrder.push_back(faceOf.at(sorted->fonts[i]));
+  FcFontSetDestroy(sorted);
 }
 
-const KnownFace* FaceTable::covering(char32_t character, const FaceFilter& filter) const {
-  const bool forText = filter.options & kXTForText;
-  if (!forText && u_hasBinaryProperty(UChar32(character), UCHAR_EMOJI_PRESENTATION)) {
-    const KnownFace* emoji = emojiAlias(EmojiAliases::kForText);
-    if (emoji && filter.admits(*emoji) && emoji->face->covers(character)) return emoji;
+size_t CharacterSearch::positionOf(char32_t character, const FaceFilter& filter) const {
+  const bool isForText = filter.options & kXTForText;
+  size_t position = 0;
+  for (; position < fOrder.size(); ++position) {
+    const KnownFace& known = *fOrder[position];
+    if (known.face->covers(character) && filter.admits(known) && !(isForText && known.face->isColored()))
+      break;
   }
-  for (const KnownFace* known : fSearchOrder.get([&] { return makeSearchOrder(); })) {
-    if (!known->face->covers(character) || !filter.admits(*known)) continue;
-    if (!known->face->isColored()) return known;
-    if (forText) continue;
-    const KnownFace* emoji = emojiAlias(EmojiAliases::kForText);
-    return emoji && emoji->face->record() == known->face->record() ? emoji : known;
+  return position;
+}
+
+const KnownFace* CharacterSearch::find(char32_t character, const FaceFilter& filter) const {
+  if (character > 0x10FFFF) return nullptr;
+  const uint32_t distinctions = (filter.scopes & kXTScopeAll) << 3 | bool(filter.options & kXTForText) << 2 |
+                                bool(filter.options & kXTDisabledToo) << 1 |
+                                bool(filter.options & kXTNoHiddenFonts);
+  const uint64_t question = 1u << 27 | uint32_t(character) << 6 | distinctions;  // never 0
+  auto& answer = fAnswers[character % fAnswers.size()];
+  const uint64_t remembered = answer.load(std::memory_order_relaxed);
+  size_t position = uint32_t(remembered);
+  if (remembered >> 32 != question) {
+    position = positionOf(character, filter);
+    answer.store(question << 32 | position, std::memory_order_relaxed);
   }
-  return nullptr;
+  return position < fOrder.size() ? fOrder[position] : nullptr;
+}
+
+std::string FamilyFor(const char* generic, FcConfig* configuration, const FcFontSet* records) {
+  FcFontSet* sets[] = {const_cast<FcFontSet*>(records)};
+  FcResult result;
+  const Pattern request = RequestFor(configuration, generic);
+  const Pattern font(FcFontSetMatch(configuration, sets, 1, request.get(), &result), FcPatternDestroy);
+  return font ? std::string(Face(font.get(), false).name(Face::NameKind::Family)) : std::string();
 }

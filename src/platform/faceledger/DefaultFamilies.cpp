@@ -6,20 +6,21 @@
 namespace {
 
 struct DefaultFamily {
-  std::u16string_view preference;
-  const char* generic;
+  const PLString preference;
+  GenericFamily generic;
 };
-constexpr DefaultFamily kDefaultFamilies[] = {{u"DefaultSansSerifFamily", "sans-serif"},
-                                              {u"DefaultSerifFamily", "serif"},
-                                              {u"DefaultMonospacedFamily", "monospace"}};
+constinit const DefaultFamily kDefaultFamilies[] = {
+    {PLString(u"DefaultSansSerifFamily"), GenericFamily::SansSerif},
+    {PLString(u"DefaultSerifFamily"), GenericFamily::Serif},
+    {PLString(u"DefaultMonospacedFamily"), GenericFamily::Monospaced}};
 
 }  // namespace
 
 TPLRef<PLString> XTCopyDefaultFamilyName(XTDefaultFamily family) {
   const auto& [preference, generic] = kDefaultFamilies[int(family)];
-  const auto chosen = PLPreferencesCopyValue(PLString::Make(preference));
+  const auto chosen = PLPreferencesCopyValue(&preference);
   if (const auto* name = PLCast<PLString>(chosen.get())) return PLShare(name);
   const auto table = Registry::Shared().table();
-  const std::string name = table->genericFamily(generic);
+  const std::string& name = table->genericFamily(generic);
   return name.empty() ? nullptr : PLString::MakeUTF8(name);
 }

@@ -11,11 +11,11 @@ const KnownFace* FindFont(const FaceTable& table) {
   std::vector<const KnownFace*> fonts;
   for (const KnownFace& known : table.plainFaces()) {
     if (!known.isEnabled || !known.face->isColored() || !known.face->covers(kGrinningFace)) continue;
-    if (known.face->postScriptName() == EmojiAliases::kForText) return &known;
+    if (known.face->postScriptName() == kDREmojiFontName) return &known;
     fonts.push_back(&known);
   }
   if (fonts.size() > 1) {
-    const std::string preferred = table.genericFamily("emoji");
+    const std::string& preferred = table.genericFamily(GenericFamily::Emoji);
     for (const KnownFace* font : fonts) {
       if (font->face->hasName(Face::NameKind::Family, preferred)) return font;
     }
@@ -28,8 +28,8 @@ const KnownFace* FindFont(const FaceTable& table) {
 EmojiAliases::EmojiAliases(const FaceTable& table) {
   const KnownFace* font = FindFont(table);
   if (!font) return;
-  fTextFace = std::make_unique<Face>(*font->face, std::string(kForText));
-  fInterfaceFace = std::make_unique<Face>(*font->face, std::string(kForInterfaces));
+  fTextFace = std::make_unique<Face>(*font->face, std::string(kDREmojiFontName));
+  fInterfaceFace = std::make_unique<Face>(*font->face, std::string(kDRInterfaceEmojiFontName));
   fText = fInterface = *font;
   fText.face = fTextFace.get();
   fInterface.face = fInterfaceFace.get();
@@ -38,5 +38,5 @@ EmojiAliases::EmojiAliases(const FaceTable& table) {
 
 const KnownFace* EmojiAliases::find(std::string_view name) const {
   if (!fTextFace) return nullptr;
-  return name == kForText ? &fText : name == kForInterfaces ? &fInterface : nullptr;
+  return name == kDREmojiFontName ? &fText : name == kDRInterfaceEmojiFontName ? &fInterface : nullptr;
 }

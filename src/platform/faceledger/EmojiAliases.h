@@ -9,10 +9,6 @@ class FaceTable;
 
 class EmojiAliases {
  public:
-  static constexpr std::string_view kForText = "KestrelColorEmoji";
-  static constexpr std::string_view kForInterfaces = ".KestrelColorEmojiUI";
-  static bool Has(std::string_view name) { return name == kForText || name == kForInterfaces; }
-
   explicit EmojiAliases(const FaceTable& table);
 
   // Null for other names, and when no colour emoji font is installed.

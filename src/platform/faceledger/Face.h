@@ -19,7 +19,7 @@
 // variable face must be read from it. The record outlives the face.
 class Face {
  public:
-  explicit Face(FcPattern* record, bool isVariable);
+  Face(FcPattern* record, bool isVariable);
   Face(const Face& base, std::vector<double> coordinates, std::string postScriptName, std::string style);
   Face(const Face& base, std::string alias);
 
@@ -28,7 +28,6 @@ class Face {
   std::string_view postScriptName() const { return fPostScriptName; }
   FcPattern* record() const { return fRecord; }
   bool isVariable() const { return fIsVariable; }
-  bool isAlias() const { return fIsAlias; }
   bool isHidden() const;
   bool isColored() const;
   bool isLastResort() const { return fPostScriptName == "Tailguard"; }

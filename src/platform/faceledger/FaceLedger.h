@@ -43,7 +43,8 @@ enum class XTErrorCode : PLIndex {
 };
 extern const PLStringRef kXTErrorDomain;
 
-// Folders that are searched in place of the system's; empty restores those. For tests and embedders.
+// Folders that are searched in place of the system's; empty restores those. For tests: each of their
+// fonts is opened.
 void XTSetFontFolders(std::vector<std::string> folders);
 
 TPLRef<PLURL> XTCopyFontWithName(const PLString* name, uint32_t scopes, uint32_t options);
@@ -63,12 +64,10 @@ TPLRef<PLArray> XTCopyAvailableFamilyNames(uint32_t scopes, uint32_t options);
 TPLRef<PLArray> XTCopyFamilyNamesForLanguage(const PLString* language, uint32_t scopes, uint32_t options);
 TPLRef<PLArray> XTCopyAvailableFontNames(uint32_t scopes, uint32_t options);
 
-TPLRef<PLDictionary> XTCopyPropertyForFonts(const PLArray* urls, const PLString* key,
-                                            uint32_t scopes);  // URL to value
-TPLRef<PLDictionary> XTCopyPropertiesForFonts(const PLArray* urls, const PLSet* keys,
-                                              uint32_t scopes);  // URL to dictionary
-TPLRef<PLDictionary> XTCopyPropertiesForFont(const PLURL* url, const PLSet* keys,
-                                             uint32_t scopes);  // null when nothing is known
+// URL to value, and URL to dictionary. Fonts of which nothing is known are left out.
+TPLRef<PLDictionary> XTCopyPropertyForFonts(const PLArray* urls, const PLString* key, uint32_t scopes);
+TPLRef<PLDictionary> XTCopyPropertiesForFonts(const PLArray* urls, const PLSet* keys, uint32_t scopes);
+TPLRef<PLDictionary> XTCopyPropertiesForFont(const PLURL* url, const PLSet* keys, uint32_t scopes);
 // URL to name, and under kXTFontPropertyForFontsLanguageMap URL to the language of that name.
 TPLRef<PLDictionary> XTCopyLocalizedNameForFonts(const PLString* key, const PLArray* urls,
                                                  const PLArray* languages, uint32_t scopes);
@@ -78,7 +77,8 @@ struct XTFailure {
   TPLRef<PLURL> url;
   TPLRef<PLError> error;
 };
-// True when every font was taken or given back; otherwise the failures tell which were not, and why.
+// A URL without a face's name stands for the whole file. True when every font was taken or given back;
+// otherwise the failures tell which were not, and why.
 bool XTRegisterFonts(const PLArray* urls, uint32_t scope, std::vector<XTFailure>* failures);
 bool XTUnregisterFonts(const PLArray* urls, uint32_t scope, std::vector<XTFailure>* failures);
 bool XTRegisterDataFont(const PLData* data);
@@ -88,6 +88,9 @@ void XTEnableFonts(const PLArray* urls);
 void XTDisableFonts(const PLArray* urls);
 void XTEnableUserFaceLedger(bool enabled);
 uint32_t XTGetScopeForFont(const PLURL* url);
+// Whether fonts may be switched on when that program asks for them: kept, though nothing here does so.
+void XTSetAutoActivationSetting(const PLString* bundleIdentifier, uint32_t setting);
+uint32_t XTGetAutoActivationSetting(const PLString* bundleIdentifier);
 
 uint32_t XTFontGetFontToken(const PLURL* url);  // a number that stays the font's own; 0: none
 TPLRef<PLURL> XTCopyFontURLWithFontToken(uint32_t token);

@@ -1,5 +1,7 @@
 #include "platform/faceledger/FaceTable.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <map>
 #include <tuple>
@@ -132,12 +134,11 @@ const NameIndex& FaceTable::plainNames() const {
 }
 
 const NameIndex& FaceTable::allNames() const {
-  return fHasVariableFaces ? fAllNames.get([&] { return std::make_unique<NameIndex>(faces()); })
-                           : plainNames();
+  return fAllNames.get([&] { return std::make_unique<NameIndex>(faces()); });
 }
 
 const KnownFace* FaceTable::emojiAlias(std::string_view name) const {
-  if (!EmojiAliases::Has(name)) return nullptr;
+  if (!DRFontIsEmojiAlias(name)) return nullptr;
   return fEmoji.get([&] { return std::make_unique<EmojiAliases>(*this); }).find(name);
 }
 
@@ -147,12 +148,23 @@ const KnownFace* FaceTable::named(std::string_view name, const FaceFilter& filte
   return fHasVariableFaces ? allNames().find(name, filter) : nullptr;
 }
 
-const KnownFace* FaceTable::at(const FontLocation& location) const {
-  if (location.postScriptName.empty()) return nullptr;
-  if (const KnownFace* known = plainNames().find(location.postScriptName, location.file)) return known;
-  const KnownFace* emoji = emojiAlias(location.postScriptName);
-  if (emoji && emoji->face->file() == location.file) return emoji;
-  return fHasVariableFaces ? allNames().find(location.postScriptName, location.file) : nullptr;
+std::optional<KnownFace> FaceTable::at(const FontLocation& location) const {
+  const auto& [file, name, isInMemory] = location;
+  if (name.empty()) return std::nullopt;
+  if (const KnownFace* known = plainNames().find(name, file)) return *known;
+  const KnownFace* emoji = emojiAlias(name);
+  if (emoji && emoji->face->file() == file) return *emoji;
+  for (KnownFace known : fPlain) {
+    if (!known.hasInstances || known.face->file() != file) continue;
+    for (const auto& instance : known.face->instances()) {
+      if (instance->postScriptName() != name) continue;
+      known.face = instance.get();
+      known.hasInstances = false;
+      known.isEnabled = fSettings.enable(known);
+      return known;
+    }
+  }
+  return std::nullopt;
 }
 
 std::vector<KnownFace> FaceTable::ofFile(std::string_view file) const {
@@ -163,9 +175,34 @@ std::vector<KnownFace> FaceTable::ofFile(std::string_view file) const {
   return faces.empty() ? faces : withInstances(faces);
 }
 
+bool FaceTable::isInstalled(std::string_view file) const {
+  const auto& faces = fInstalled.faces->faces();
+  return std::any_of(faces.begin(), faces.end(), [&](const auto& face) { return face->file() == file; });
+}
+
 const FaceSource* FaceTable::madeFrom(const PLData* data) const {
   for (const RegisteredFonts& fonts : fRegistered) {
     if (data && PLEqual(fonts.source->data(), data)) return fonts.source.get();
   }
   return nullptr;
+}
+
+const std::string& FaceTable::genericFamily(GenericFamily family) const {
+  constexpr const char* kNames[] = {"sans-serif", "serif", "monospace", "emoji"};
+  return fGenericFamilies[int(family)].get([&] {
+    return std::make_unique<const std::string>(
+        FamilyFor(kNames[int(family)], fInstalled.configuration.get(), fInstalled.faces->records()));
+  });
+}
+
+const KnownFace* FaceTable::covering(char32_t character, const FaceFilter& filter) const {
+  const KnownFace* const emoji = (filter.options & kXTForText) ? nullptr : emojiAlias(kDREmojiFontName);
+  if (emoji && filter.admits(*emoji) && u_hasBinaryProperty(UChar32(character), UCHAR_EMOJI_PRESENTATION) &&
+      emoji->face->covers(character)) {
+    return emoji;
+  }
+  const auto& search = fCharacters.get(
+      [&] { return std::make_unique<CharacterSearch>(fInstalled.configuration.get(), fPlain); });
+  const KnownFace* const known = search.find(character, filter);
+  return emoji && known && known->face->record() == emoji->face->record() ? emoji : known;
 }

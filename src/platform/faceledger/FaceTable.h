@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/faceledger/CharacterSearch.h"
 #include "platform/faceledger/EmojiAliases.h"
 #include "platform/faceledger/FontLocation.h"
 #include "platform/faceledger/InstalledFonts.h"
@@ -31,12 +32,12 @@ struct FontSettings {
 // How family names are sorted, for PLStringCompare.
 constexpr uint32_t kFamilyNameOrder = kPLCompareCaseInsensitive | kPLCompareLocalized | kPLCompareNumerically;
 
+enum class GenericFamily { SansSerif, Serif, Monospaced, Emoji };
+
 class FaceTable {
  public:
   FaceTable(InstalledFonts installed, std::vector<RegisteredFonts> registered, FontSettings settings);
   FaceTable(const FaceTable&) = delete;
-
-  FcConfig* configuration() const { return fInstalled.configuration.get(); }
 
   // Registered faces first, then the installed ones in fontconfig's order; of the named instances of
   // variable faces only those that were registered by themselves.
@@ -48,21 +49,21 @@ class FaceTable {
   const std::vector<std::string_view>& families() const;  // sorted, each once
 
   const KnownFace* named(std::string_view name, const FaceFilter& filter) const;
-  const KnownFace* at(const FontLocation& location) const;  // null when the location names no face
+  std::optional<KnownFace> at(const FontLocation& location) const;  // none when it names no known face
+  const KnownFace* emojiAlias(std::string_view name) const;         // null for names that are none
   std::vector<KnownFace> ofFile(std::string_view file) const;
+  bool isInstalled(std::string_view file) const;         // in a font folder, registered or not
   const FaceSource* madeFrom(const PLData* data) const;  // null when the data is not registered
 
   // The face that shows a character best, by fontconfig's rules and the user's languages.
   const KnownFace* covering(char32_t character, const FaceFilter& filter) const;
-  // The family that stands for "sans-serif", "serif", "monospace" or "emoji"; "" without any font.
-  std::string genericFamily(const char* name) const;
+  const std::string& genericFamily(
+      GenericFamily family) const;  // the one that stands for it; "" without fonts
 
  private:
   void sort(std::vector<KnownFace>& faces) const;
   const NameIndex& plainNames() const;
   const NameIndex& allNames() const;
-  const KnownFace* emojiAlias(std::string_view name) const;
-  std::unique_ptr<std::vector<const KnownFace*>> makeSearchOrder() const;
 
   InstalledFonts fInstalled;
   std::vector<RegisteredFonts> fRegistered;
@@ -73,6 +74,7 @@ class FaceTable {
   LazyValue<NameIndex> fPlainNames, fAllNames;
   LazyValue<std::vector<KnownFace>> fFaces;
   LazyValue<std::vector<std::string_view>> fFamilies;
-  LazyValue<std::vector<const KnownFace*>> fSearchOrder;
+  LazyValue<CharacterSearch> fCharacters;
   LazyValue<EmojiAliases> fEmoji;
+  LazyValue<std::string> fGenericFamilies[4];
 };

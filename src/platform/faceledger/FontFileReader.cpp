@@ -49,6 +49,19 @@ XTErrorCode ErrorFor(const std::error_code& failure) {
   return isMissing ? XTErrorCode::FileMissing : XTErrorCode::NotAFont;
 }
 
+std::shared_ptr<const FaceSource> ReadInMemoryFonts(std::vector<TPLRef<DRFont>> fonts, const PLData* data) {
+  const auto records = MakeRecords();
+  for (const auto& font : fonts) {
+    const std::string location = FontLocationOf(DRFontCopyInMemoryURL(font)).file;
+    if (location.empty() || !font->parserFont) return nullptr;
+    FcPattern* const record = RecordOf(*font->parserFont, location, font->postScriptName);
+    if (!record) return nullptr;
+    FcFontSetAdd(records.get(), record);
+  }
+  auto source = std::make_shared<const FaceSource>(records, std::move(fonts), data);
+  return source->faces().empty() ? nullptr : source;
+}
+
 }  // namespace
 
 FontFileContents ReadFontFile(const std::string& path) {
@@ -69,27 +82,11 @@ FontFileContents ReadFontFile(const std::string& path) {
   return isWhole ? FontFileContents{faces} : FontFileContents{nullptr, XTErrorCode::DamagedFont};
 }
 
-namespace {
-
-std::shared_ptr<const FaceSource> ReadInMemoryFonts(std::vector<TPLRef<DRFont>> fonts, const PLData* data) {
-  const auto records = MakeRecords();
-  for (const auto& font : fonts) {
-    const std::string location = FontLocationOf(DRFontCopyInMemoryURL(font)).file;
-    if (location.empty() || !font->parserFont) return nullptr;
-    FcPattern* const record = RecordOf(*font->parserFont, location, font->postScriptName);
-    if (!record) return nullptr;
-    FcFontSetAdd(records.get(), record);
-  }
-  auto source = std::make_shared<const FaceSource>(records, std::move(fonts), data);
-  return source->faces().empty() ? nullptr : source;
-}
-
-}  // namespace
-
 std::shared_ptr<const FaceSource> ReadFontData(const PLData* data) {
   std::vector<TPLRef<DRFont>> fonts;
-  for (const auto& font : FRFontCreateMemorySafeFontsFromData(data))
+  for (const auto& font : FRFontCreateMemorySafeFontsFromData(data)) {
     fonts.push_back(DRFontCreateWithParserFont(font));
+  }
   return ReadInMemoryFonts(std::move(fonts), data);
 }
 

@@ -87,6 +87,7 @@ std::string FileVersion(const std::string& path) {
 
 FontList FontListFile::read(const FontList& before) const {
   FontList list;
+  if (fFolder.empty()) return list;
   const auto stored = PLPropertyListReadFile(fFolder + '/' + fName);
   const auto* contents = PLCast<PLDictionary>(stored);
   if (!contents) return list;

@@ -1,6 +1,6 @@
 // Lists of all fonts, by URL and by name.
 
-#include <algorithm>
+#include <map>
 #include <unordered_set>
 
 #include "platform/faceledger/FontLanguages.h"
@@ -47,14 +47,16 @@ TPLRef<PLArray> XTCopyFamilyNamesForLanguage(const PLString* language, uint32_t 
   const auto table = Registry::Shared().table();
   const FaceFilter filter{scopes, options};
   const std::vector<std::string> languages{language->utf8()};
-  std::unordered_set<std::string_view> seen;
-  auto names = PLMake<PLMutableArray>();
+  std::map<std::string_view, std::string_view> localNames;  // some of a family's faces may lack theirs
   for (const KnownFace& known : table->plainFaces()) {
     if (!filter.admits(known)) continue;
+    const std::string_view family = known.face->name(Face::NameKind::Family);
     const auto local = NameInLanguages(*known.face, Face::NameKind::Family, languages);
-    const std::string_view name = local ? local->text : known.face->name(Face::NameKind::Family);
-    if (!name.empty() && seen.insert(name).second) names->append(PLString::MakeUTF8(name));
+    const auto [entry, isNew] = localNames.try_emplace(family, family);
+    if (local) entry->second = local->text;
   }
+  auto names = PLMake<PLMutableArray>();
+  for (const auto& [family, name] : localNames) names->append(PLString::MakeUTF8(name));
   names->sort([](PLTypeRef a, PLTypeRef b) {
     return PLStringCompare(PLCast<PLString>(a), PLCast<PLString>(b), kFamilyNameOrder);
   });

@@ -1,13 +1,16 @@
 // Which fonts are switched on, and who registered them.
 
 #include "platform/faceledger/Registry.h"
+#include "platform/plinth/PLFormat.h"
+#include "platform/plinth/PLNumber.h"
+#include "platform/plinth/PLPreferences.h"
 
 namespace {
 
 std::vector<KnownFace> FacesAt(const FaceTable& table, const PLURL* url) {
   const FontLocation location = FontLocationOf(url);
   if (location.postScriptName.empty()) return table.ofFile(location.file);
-  const KnownFace* known = table.at(location);
+  const auto known = table.at(location);
   return known ? std::vector{*known} : std::vector<KnownFace>();
 }
 
@@ -16,6 +19,7 @@ void Switch(const PLArray* urls, bool isEnabled) {
   std::vector<KnownFace> faces;
   std::vector<std::string> files;
   for (PLIndex i = 0; urls && i < urls->count(); ++i) {
+    if (FontLocationOf(urls->at<PLURL>(i)).isInMemory) continue;  // the user's list outlives such fonts
     for (const KnownFace& known : FacesAt(*table, urls->at<PLURL>(i))) {
       faces.push_back(known);
       files.emplace_back(known.face->file());
@@ -38,6 +42,10 @@ void Switch(const PLArray* urls, bool isEnabled) {
   });
 }
 
+TPLRef<PLString> AutoActivationKey(const PLString* bundleIdentifier) {
+  return PLFormat("FontAutoActivation.%@", bundleIdentifier);
+}
+
 }  // namespace
 
 void XTEnableFonts(const PLArray* urls) { Switch(urls, true); }
@@ -48,4 +56,12 @@ uint32_t XTGetScopeForFont(const PLURL* url) {
   uint32_t scopes = 0;
   for (const KnownFace& known : FacesAt(*table, url)) scopes |= known.scopes;
   return scopes;
+}
+
+void XTSetAutoActivationSetting(const PLString* bundleIdentifier, uint32_t setting) {
+  PLPreferencesSetValue(AutoActivationKey(bundleIdentifier), PLNumber::Make(setting));
+}
+
+uint32_t XTGetAutoActivationSetting(const PLString* bundleIdentifier) {
+  return uint32_t(PLIntegerOf(PLPreferencesCopyValue(AutoActivationKey(bundleIdentifier))).value_or(0));
 }

@@ -33,6 +33,7 @@ class Request {
 
   std::vector<KnownFace> find(const FaceTable& table) const {
     if (fAsksForSplicedFonts) return {};
+    if (const KnownFace* emoji = fName ? table.emojiAlias(*fName) : nullptr) return matching({*emoji});
     std::vector<KnownFace> plain;
     for (const KnownFace& known : table.plainFaces()) {
       if (couldMatch(known)) plain.push_back(known);

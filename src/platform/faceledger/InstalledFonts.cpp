@@ -1,28 +1,41 @@
 #include "platform/faceledger/InstalledFonts.h"
 
+#include <algorithm>
+#include <filesystem>
+
 namespace {
 
-const FcChar8* Text(const std::string& text) { return reinterpret_cast<const FcChar8*>(text.c_str()); }
+// Opens every file, so that the records are never older than the fonts.
+std::shared_ptr<FcFontSet> ReadFolders(const std::vector<std::string>& folders) {
+  std::vector<std::string> paths;
+  for (const std::string& folder : folders) {
+    std::error_code error;
+    for (std::filesystem::recursive_directory_iterator file(folder, error), end; file != end;
+         file.increment(error)) {
+      paths.push_back(file->path().native());
+    }
+  }
+  std::sort(paths.begin(), paths.end());
+  auto records = MakeRecords();
+  for (const std::string& path : paths) {
+    int faceCount;
+    FcFreeTypeQueryAll(reinterpret_cast<const FcChar8*>(path.c_str()), unsigned(-1), nullptr, &faceCount,
+                       records.get());
+  }
+  return records;
+}
 
 }  // namespace
 
 InstalledFonts LoadInstalledFonts(const std::vector<std::string>& folders) {
-  InstalledFonts fonts;
-  FcConfig* const configuration = FcInitLoadConfig();
-  if (!configuration) {
-    fonts.faces = std::make_shared<FaceSource>(MakeRecords());
-    return fonts;
-  }
-  fonts.configuration.reset(configuration, FcConfigDestroy);
-
-  if (folders.empty()) {
+  InstalledFonts fonts{{FcInitLoadConfig(), FcConfigDestroy}, nullptr};
+  std::shared_ptr<FcFontSet> records;
+  if (!folders.empty()) {
+    records = ReadFolders(folders);
+  } else if (FcConfig* const configuration = fonts.configuration.get()) {
     FcConfigBuildFonts(configuration);
-  } else {
-    for (const std::string& folder : folders) FcConfigAppFontAddDir(configuration, Text(folder));
+    records = {fonts.configuration, FcConfigGetFonts(configuration, FcSetSystem)};
   }
-  FcFontSet* const records =
-      FcConfigGetFonts(configuration, folders.empty() ? FcSetSystem : FcSetApplication);
-  fonts.faces = std::make_shared<FaceSource>(
-      records ? std::shared_ptr<FcFontSet>(fonts.configuration, records) : MakeRecords());
+  fonts.faces = std::make_shared<const FaceSource>(records ? records : MakeRecords());
   return fonts;
 }

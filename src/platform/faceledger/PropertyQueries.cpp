@@ -11,10 +11,8 @@ namespace {
 
 std::optional<KnownFace> FaceAt(const FaceTable& table, const PLURL* url, uint32_t scopes) {
   const FontLocation location = FontLocationOf(url);
-  std::optional<KnownFace> face;
-  if (const KnownFace* known = table.at(location)) {
-    face = *known;
-  } else if (location.postScriptName.empty()) {
+  std::optional<KnownFace> face = table.at(location);
+  if (location.postScriptName.empty()) {
     const auto faces = table.ofFile(location.file);
     if (!faces.empty()) face = faces.front();
   }

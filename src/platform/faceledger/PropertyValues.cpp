@@ -2,10 +2,10 @@
 
 #include <iterator>
 
-#include "platform/faceledger/EmojiAliases.h"
 #include "platform/faceledger/FontProperties.h"
 #include "platform/plinth/PLCharacterSet.h"
 #include "platform/plinth/PLNumber.h"
+#include "platform/tracery/DRFont.h"
 
 namespace {
 
@@ -30,7 +30,7 @@ Value ScopeOf(const KnownFace& known) {
 Value FlagsOf(const KnownFace& known) {
   uint32_t flags = 0;
   if (!known.isEnabled) flags |= kXTFontDisabled;
-  if (EmojiAliases::Has(known.face->postScriptName())) flags |= kXTFontFromMaker;
+  if (DRFontIsEmojiAlias(known.face->postScriptName())) flags |= kXTFontFromMaker;
   if (known.face->isHidden()) flags |= kXTFontHidden;
   if (known.face->isLastResort()) flags |= kXTFontLastResort;
   return PLNumber::Make(int32_t(flags));

@@ -11,19 +11,22 @@ namespace {
 
 // What became of one URL of a call.
 struct Request {
-  explicit Request(const PLURL* url) : url(PLShare(url)), location(FontLocationOf(url)) {}
+  Request(const PLURL* url, uint32_t scope)
+      : url(PLShare(url)),
+        location(FontLocationOf(url)),
+        isInstalled(scope == kXTScopeUser && Registry::Shared().table()->isInstalled(location.file)) {}
 
   TPLRef<PLURL> url;
   FontLocation location;
+  bool isInstalled;  // for the user, who finds it in a font folder
   std::shared_ptr<const FaceSource> source;
-  bool isInstalled = false;  // found in a font folder, so that nobody can unregister it
   XTErrorCode error = XTErrorCode::None;
 };
 
-std::vector<Request> RequestsFor(const PLArray* urls) {
+std::vector<Request> RequestsFor(const PLArray* urls, uint32_t scope) {
   std::vector<Request> requests;
   for (PLIndex i = 0; urls && i < urls->count(); ++i) {
-    if (const auto* url = urls->at<PLURL>(i)) requests.emplace_back(url);
+    if (const auto* url = urls->at<PLURL>(i)) requests.emplace_back(url, scope);
   }
   return requests;
 }
@@ -57,6 +60,7 @@ std::set<std::string> NamesIn(const FaceSource& source) {
 XTErrorCode Register(FontList& list, const Request& request) {
   const auto& [path, name, isInMemory] = request.location;
   const auto known = list.files.find(path);
+  if (request.isInstalled) return XTErrorCode::AlreadyRegistered;
   if (known != list.files.end() && (known->second.names.contains("") || known->second.names.contains(name)))
     return XTErrorCode::AlreadyRegistered;
   if (!name.empty() && !NamesIn(*request.source).contains(name)) return XTErrorCode::NotAFont;
@@ -116,7 +120,7 @@ bool IsScope(uint32_t scope) {
 
 bool XTRegisterFonts(const PLArray* urls, uint32_t scope, std::vector<XTFailure>* failures) {
   if (!IsScope(scope)) return false;
-  auto requests = RequestsFor(urls);
+  auto requests = RequestsFor(urls, scope);
   for (Request& request : requests) {
     Read(request);
     if (request.location.isInMemory && scope != kXTScopeProcess) request.error = XTErrorCode::SystemLimit;
@@ -126,10 +130,6 @@ bool XTRegisterFonts(const PLArray* urls, uint32_t scope, std::vector<XTFailure>
 
 bool XTUnregisterFonts(const PLArray* urls, uint32_t scope, std::vector<XTFailure>* failures) {
   if (!IsScope(scope)) return false;
-  auto requests = RequestsFor(urls);
-  if (scope == kXTScopeUser) {
-    const auto table = Registry::Shared().table();
-    for (Request& request : requests) request.isInstalled = !table->ofFile(request.location.file).empty();
-  }
+  auto requests = RequestsFor(urls, scope);
   return Change(requests, scope, Unregister, failures);
 }

@@ -29,7 +29,11 @@ TPLRef<PLString> PLString::Borrow(std::u16string_view units) {
 
 std::string PLString::utf8() const { return PLEncodeUTF8(view()); }
 
-bool PLString::equal(const PLObject& other) const { return view() == static_cast<const PLString&>(other).view(); }
+bool PLString::equal(const PLObject& other) const {
+  const auto& string = static_cast<const PLString&>(other);
+  if (fLength != string.fLength) return false;
+  return fLength == 0 || std::memcmp(fUnits, string.fUnits, size_t(fLength) * sizeof(char16_t)) == 0;
+}
 
 uint64_t PLString::hash() const {
   uint64_t hash = fHash.load(std::memory_order_relaxed);

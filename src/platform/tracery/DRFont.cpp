@@ -23,6 +23,12 @@ DRFont::DRFont(TPLRef<const FRFont> font)
       url(DRFontMakeURLOfParserFont(parserFont)),
       token(NextToken()) {}
 
+DRFont::DRFont(TPLRef<const FRFont> font, const PLString* alias)
+    : parserFont(std::move(font)),
+      postScriptName(PLShare(alias)),
+      url(DRFontMakeURL(FRFontGetPath(parserFont), alias, {})),
+      token(NextToken()) {}
+
 std::vector<TPLRef<DRFont>> DRFontCreateFontsFromData(const PLData* data) {
   std::vector<TPLRef<DRFont>> fonts;
   for (const auto& font : FRFontCreateFontsWithData(data)) fonts.push_back(PLMake<DRFont>(font));

@@ -14,6 +14,7 @@ struct DRFont final : PLTyped<DRFont> {
   static constexpr PLType kType{"DRFont"};
 
   explicit DRFont(TPLRef<const FRFont> parserFont);
+  DRFont(TPLRef<const FRFont> parserFont, const PLString* alias);  // goes by that name instead of its own
   ~DRFont();
 
   const TPLRef<const FRFont> parserFont;  // null only in tests of what is done without one
@@ -27,6 +28,14 @@ struct DRFont final : PLTyped<DRFont> {
  private:
   LazyValue<std::vector<uint16_t>> fGlyphsByCID;
 };
+
+// What the library calls the colour emoji font, whatever its file says. A file with a coloured face can
+// be opened by these names.
+constexpr std::string_view kDREmojiFontName = "KestrelColorEmoji";
+constexpr std::string_view kDRInterfaceEmojiFontName = ".KestrelColorEmojiUI";
+inline bool DRFontIsEmojiAlias(std::string_view name) {
+  return name == kDREmojiFontName || name == kDRInterfaceEmojiFontName;
+}
 
 // --- Opening
 // Without a fragment one font a face, in file order; with one, exactly the face and instance it names.

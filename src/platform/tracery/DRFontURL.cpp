@@ -85,6 +85,16 @@ TPLRef<FRFont> AtAxisValues(const TPLRef<FRFont>& font, const Fragment& fragment
   return values.empty() ? font : FRFontCreateWithVariation(font, values);
 }
 
+TPLRef<DRFont> FindEmojiFont(const std::vector<TPLRef<FRFont>>& faces, std::string_view alias) {
+  if (!DRFontIsEmojiAlias(alias)) return nullptr;
+  for (const auto& face : faces) {
+    for (uint32_t colors : {Tag("CBDT"), Tag("sbix"), Tag("COLR"), Tag("SVG ")}) {
+      if (face->table(colors)) return PLMake<DRFont>(face, PLString::MakeUTF8(alias));
+    }
+  }
+  return nullptr;
+}
+
 std::vector<TPLRef<DRFont>> FontsOf(const std::vector<TPLRef<FRFont>>& faces, const PLString* fragmentText) {
   std::vector<TPLRef<DRFont>> fonts;
   if (!fragmentText) {
@@ -95,7 +105,11 @@ std::vector<TPLRef<DRFont>> FontsOf(const std::vector<TPLRef<FRFont>>& faces, co
   const Fragment fragment = ReadFragment(fragmentText);
   const auto named =
       fragment.postScriptName.empty() ? faces.front() : FindFont(faces, fragment.postScriptName);
-  if (const auto font = AtAxisValues(named, fragment)) fonts.push_back(PLMake<DRFont>(font));
+  if (const auto font = AtAxisValues(named, fragment)) {
+    fonts.push_back(PLMake<DRFont>(font));
+  } else if (auto emoji = FindEmojiFont(faces, fragment.postScriptName)) {
+    fonts.push_back(std::move(emoji));
+  }
   return fonts;
 }
 
@@ -159,8 +173,9 @@ std::vector<TPLRef<DRFont>> DRFontCreateFontsWithURL(const PLURL* url) {
 
 TPLRef<DRFont> DRFontCreateWithPathAndName(const std::string& path, const PLString* postScriptName) {
   if (path.empty() || !postScriptName) return nullptr;
-  const auto font = FindFont(FRFontCreateFontsWithPath(path), ItemText(postScriptName));
-  return font ? PLMake<DRFont>(font) : nullptr;
+  const auto faces = FRFontCreateFontsWithPath(path);
+  const auto font = FindFont(faces, ItemText(postScriptName));
+  return font ? PLMake<DRFont>(font) : FindEmojiFont(faces, postScriptName->utf8());
 }
 
 TPLRef<PLURL> DRFontCopyInMemoryURL(const DRFont* font) {

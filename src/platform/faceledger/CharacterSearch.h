@@ -1,0 +1,28 @@
+// Which font shows a character: fontconfig's rules put the fonts into an order, their character sets
+// decide.
+#pragma once
+
+#include <array>
+#include <atomic>
+#include <vector>
+
+#include "platform/faceledger/KnownFace.h"
+
+class CharacterSearch {
+ public:
+  // By the system's rules for plain text in the user's languages. The faces stay where they are.
+  CharacterSearch(FcConfig* configuration, const std::vector<KnownFace>& faces);
+
+  const KnownFace* find(char32_t character, const FaceFilter& filter) const;  // null when none has it
+
+ private:
+  size_t positionOf(char32_t character, const FaceFilter& filter) const;
+
+  std::vector<const KnownFace*> fOrder;
+  // Text asks for the same few characters again and again: each place holds the last answer for the
+  // characters that share it.
+  mutable std::array<std::atomic<uint64_t>, 512> fAnswers{};
+};
+
+// The family that the system's rules choose for a generic one, such as "sans-serif"; "" without fonts.
+std::string FamilyFor(const char* generic, FcConfig* configuration, const FcFontSet* records);

@@ -8,6 +8,13 @@
 using QLFontRef = const struct __QLFont*;
 using DRFontRef = const struct DRFont*;
 
+// Along which direction text runs.
+enum QLFontOrientation : uint32_t {
+  kQLFontOrientationDefault = 0,  // as the font was made
+  kQLFontOrientationHorizontal = 1,
+  kQLFontOrientationVertical = 2,
+};
+
 extern "C" {
 // --- The face behind a font
 
@@ -49,8 +56,91 @@ PL_EXPORT PLArrayRef QLFontCopyVariationAxesInternal(QLFontRef font);
 PL_EXPORT PLDictionaryRef QLFontCopyVariation(QLFontRef font);
 PL_EXPORT bool QLFontHasDerivedOpticalSize(QLFontRef font);  // chosen by the library to suit the size
 
+// --- Measures of lines, in points
+
+PL_EXPORT double QLFontGetAscent(QLFontRef font);
+PL_EXPORT double QLFontGetDescent(QLFontRef font);        // positive
+PL_EXPORT double QLFontGetLeading(QLFontRef font);        // the gap between lines
+PL_EXPORT double QLFontGetDefaultAscent(QLFontRef font);  // with room for accents that the ascent lacks
+PL_EXPORT double QLFontGetCapHeight(QLFontRef font);
+PL_EXPORT double QLFontGetXHeight(QLFontRef font);
+PL_EXPORT uint32_t QLFontGetUnitsPerEm(QLFontRef font);
+PL_EXPORT DRRect QLFontGetBoundingBox(QLFontRef font);  // around any glyph
+PL_EXPORT double QLFontGetMaximumAdvance(QLFontRef font);
+PL_EXPORT double QLFontGetSlantAngle(QLFontRef font);  // in degrees, negative when it leans to the right
+PL_EXPORT double QLFontGetUnderlinePosition(QLFontRef font);  // of the stroke's centre, negative below text
+PL_EXPORT double QLFontGetUnderlineThickness(QLFontRef font);
+PL_EXPORT double QLFontGetTrackingFloor(QLFontRef font);  // how tight text may be set at most
+PL_EXPORT bool QLFontIsVertical(QLFontRef font);
+PL_EXPORT bool QLFontShouldAntiAlias(QLFontRef font);
+
+// What a font says of its lines besides, for programs that lay out as others do. Outputs may be null; they
+// stay as they are when the font has no such values.
+PL_EXPORT bool QLFontGetTypographicMetrics(QLFontRef font, double* ascender, double* descender,
+                                           double* lineGap, bool* useTypoMetrics);
+PL_EXPORT bool QLFontGetClippingMetrics(QLFontRef font, double* ascent, double* descent);
+// The measures of the face in font units, by name.
+PL_EXPORT PLDictionaryRef QLFontStrikeMetricsCreateDictionaryRepresentation(QLFontRef font);
+
+// --- From characters to glyphs
+
+// One glyph a UTF-16 unit: that of a surrogate pair stands at its first unit, with 0 at the second. Unmapped
+// characters have glyph 0. True when there are none.
+PL_EXPORT bool QLFontGetGlyphsForCharacters(QLFontRef font, const char16_t* characters, uint16_t* glyphs,
+                                            PLIndex count);
+PL_EXPORT bool QLFontGetGlyphsForLongCharacters(QLFontRef font, const char32_t* characters, uint16_t* glyphs,
+                                                PLIndex count);
+PL_EXPORT bool QLFontGetGlyphsForCharacterRange(QLFontRef font, uint16_t* glyphs, PLRange characters);
+PL_EXPORT bool QLFontGetVerticalGlyphsForCharacters(QLFontRef font, const char16_t* characters,
+                                                    uint16_t* glyphs, PLIndex count);
+PL_EXPORT PLStringRef QLFontCopyStringForGlyph(QLFontRef font, uint16_t glyph);  // "" when there is none
+PL_EXPORT PLCharacterSetRef QLFontCopyCharacterSet(QLFontRef font);
+PL_EXPORT PLCharacterSetRef QLFontCopyLogicalCharacterSet(QLFontRef font);
+PL_EXPORT uint32_t QLFontGetStringEncoding(QLFontRef font);  // an old script code; 0x100 for none
+PL_EXPORT PLCharacterSetRef _QLFontCopyPredefinedCharacterSet(PLStringRef name);
+// Formatting characters that stay in laid-out text as glyphs. The set is not the caller's to release.
+PL_EXPORT PLCharacterSetRef _QLGetVisibleFormatterCharacterSet();
+
+// --- Measures of glyphs, in points
+// Styles have bits: 0x1 for ideal measures, not fitted to pixels, and 0x4 for fractions of points. Where the
+// caller gives no array, only the sum or the union of all is returned.
+
+PL_EXPORT double QLFontGetAdvancesForGlyphs(QLFontRef font, QLFontOrientation orientation,
+                                            const uint16_t* glyphs, DRSize* advances, PLIndex count);
+PL_EXPORT double QLFontGetTransformedAdvancesForGlyphsAndStyle(QLFontRef font, QLFontOrientation orientation,
+                                                               uint32_t style,
+                                                               const DRAffineTransform* matrix,
+                                                               const uint16_t* glyphs, DRSize* advances,
+                                                               PLIndex count);
+PL_EXPORT void QLFontGetUnsummedAdvancesForGlyphsAndStyle(QLFontRef font, QLFontOrientation orientation,
+                                                          uint32_t style, const uint16_t* glyphs,
+                                                          DRSize* advances, PLIndex count);
+PL_EXPORT bool QLFontGetGlyphsAndAdvancesForCharacterRange(QLFontRef font, uint16_t* glyphs, DRSize* advances,
+                                                           PLRange characters);
+// 192 glyphs and advances, of U+0020 to U+007F and U+00A0 to U+00FF. They live as long as the font.
+PL_EXPORT bool QLFontGetLatin1GlyphsAndAdvanceWidths(QLFontRef font, const uint16_t** glyphs,
+                                                     const double** advances);
+// From where the pen stands in vertical text to the glyph's origin.
+PL_EXPORT void QLFontGetVerticalTranslationsForGlyphs(QLFontRef font, const uint16_t* glyphs,
+                                                      DRSize* translations, PLIndex count);
+
+PL_EXPORT DRRect QLFontGetBoundingRectsForGlyphs(QLFontRef font, QLFontOrientation orientation,
+                                                 const uint16_t* glyphs, DRRect* rects, PLIndex count);
+PL_EXPORT DRRect QLFontGetTransformedBoundingRectsForGlyphsAndStyle(
+    QLFontRef font, QLFontOrientation orientation, uint32_t style, const DRAffineTransform* matrix,
+    const uint16_t* glyphs, DRRect* rects, PLIndex count);
+// The part of each glyph that should stand inside the margins; the rest may hang over.
+PL_EXPORT DRRect QLFontGetOpticalBoundsForGlyphs(QLFontRef font, const uint16_t* glyphs, DRRect* rects,
+                                                 PLIndex count, uint64_t options);
+// Between the letters of a ligature. Writes as many as there is room for and returns how many there are.
+PL_EXPORT PLIndex QLFontGetLigatureCaretPositions(QLFontRef font, uint16_t glyph, double* positions,
+                                                  PLIndex maximum);
+
 // --- Glyphs
 
+PL_EXPORT PLIndex QLFontGetGlyphCount(QLFontRef font);
+PL_EXPORT uint16_t QLFontGetGlyphWithName(QLFontRef font, PLStringRef name);  // 0 when there is none
+PL_EXPORT PLStringRef QLFontCopyNameForGlyph(QLFontRef font, uint16_t glyph);
 // The glyphs that can stand for the glyph, each with the list of features that lead to it.
 PL_EXPORT PLDictionaryRef QLFontCopyVariantsOfGlyph(QLFontRef font, uint16_t glyph);
 

@@ -1,6 +1,7 @@
 // Small types that faces, sized fonts and descriptors share.
 #pragma once
 
+#include <quillet/QLFont.h>
 #include <quillet/QLSettings.h>
 
 #include <cstdint>
@@ -11,8 +12,6 @@ enum class UIFontFlag : uint32_t { Document = 0, UserInterface = 1 };
 // Whether a fallback font must cover the first character only, or all of them.
 enum class QLFontFallbackMode : uint32_t { FirstCharacter = 0, AllCharacters = 1 };
 
-enum class QLFontOrientation : uint32_t { Default = 0, Horizontal = 1, Vertical = 2 };
-
 // The doubles between two advances: packed widths, or the widths of sizes.
 enum class AdvanceStride : long { Widths = 1, Sizes = 2 };
 
@@ -21,5 +20,3 @@ enum class ShapingType : uint32_t { None = 0, Morph = 1, OpenType = 2, Converted
 // Public handles by the names that their wrappers have inside the library.
 using QLFont = struct __QLFont;
 using QLFontDescriptor = struct __QLFontDescriptor;
-using QLFontRef = const struct __QLFont*;
-using QLFontDescriptorRef = const struct __QLFontDescriptor*;

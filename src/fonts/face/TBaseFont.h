@@ -24,7 +24,8 @@
 #include "platform/plinth/PLURL.h"
 #include "platform/tracery/DRFont.h"
 
-class TBMPDataCache;  // a counted object
+// Counted objects of the layers above, which a face keeps without knowing them.
+class TBMPDataCache;
 class TcmapTable;
 namespace OTL {
 class Lookup;
@@ -215,31 +216,47 @@ class TBaseFont : public PLTyped<TBaseFont> {
   virtual bool HasCursiveAttachment() const;
 
   // --- Characters and glyphs (BaseFontCharacters.cpp)
-  virtual TPLRef<PLCharacterSet> CopyRepertoireRange() const { return nullptr; }
-  virtual TPLRef<PLCharacterSet> CopyCharacterSet() const;
-  virtual TPLRef<PLCharacterSet> CopyLogicalCharacterSet() const { return CopyCharacterSet(); }
-  const PLCharacterSet* GetCharacterSetInternal() const;
-  virtual long GetGlyphsForCharacters(const char16_t* characters, uint16_t* glyphs,
-                                      long count) const;  // how many mapped
+  // One glyph a UTF-16 unit: that of a surrogate pair stands at its first one. Returns how many units need no
+  // other font.
+  virtual long GetGlyphsForCharacters(const char16_t* characters, uint16_t* glyphs, long count) const;
+  long GetGlyphsForCharactersWithCMap(const TcmapTable& cmap, const char16_t* characters, uint16_t* glyphs,
+                                      long count) const;
   virtual void GetGlyphsForCharacterRange(PLRange codePoints, uint16_t* glyphs) const;
   virtual TPLRef<PLString> CopyStringForGlyph(uint16_t glyph) const;
-  virtual int GetUnicodeEncoding() const;
-  virtual int GetStringEncoding() const;
-  virtual TPLRef<PLNumber> CopyStringEncoding() const;
-  virtual TPLRef<PLNumber> CopyHaldenwareEncodings() const;
-  virtual long CharactersCovered(const char16_t* characters, long count, bool* firstCovered) const;
-  virtual PLRange CharacterRangeCovered(const char16_t* characters, long count) const;
-  const std::unordered_map<char32_t, uint16_t>* GetSynthesizedGlyphs() const;
+  // The glyphs of characters that the face shows as others, such as the no-break space.
+  using SynthesizedGlyphs = std::unordered_map<char32_t, uint16_t>;
+  const SynthesizedGlyphs& GetSynthesizedGlyphs() const;
   struct SpaceAndJoinerGlyphs {
     uint16_t space = 0;
     uint16_t joiners[3] = {};  // those of U+200C, U+200D and U+034F that the face has
     uint8_t joinerCount = 0;
   };
   const SpaceAndJoinerGlyphs& GetCachedSpaceAndJoinerGlyphs(const TcmapTable* cmap = nullptr) const;
+  TBMPDataCache& AcquireBMPDataCache() const;  // any thread may use it
+
+  // --- Which characters the face has (BaseFontCoverage.cpp)
+  virtual TPLRef<PLCharacterSet> CopyRepertoireRange() const { return nullptr; }
+  virtual TPLRef<PLCharacterSet> CopyCharacterSet() const;
+  virtual TPLRef<PLCharacterSet> CopyLogicalCharacterSet() const { return CopyCharacterSet(); }
+  const PLCharacterSet* GetCharacterSetInternal() const;
+  // The length of all covered characters, whatever stands between them.
+  virtual long CharactersCovered(const char16_t* characters, long count, bool* firstCovered) const;
+  virtual PLRange CharacterRangeCovered(const char16_t* characters, long count) const;  // the first stretch
+  bool CharacterSetCoversCharacters(const PLCharacterSet* set, const char16_t* characters,
+                                    long count) const;  // any of them
+  // Whether a selector, a joiner or a skin tone counts as covered, after so many units that are.
+  bool IsStandaloneEmojiModifier(long covered, char32_t character, QLEmojiPolicy policy) const;
+
+  // --- Encodings by which old text names characters (BaseFontEncodings.cpp)
+  virtual int GetUnicodeEncoding() const;  // 1 + the index of the best 'cmap' record for Unicode, 0 for none
+  // The script code of the old encoding that the face was made for, or 0x100.
+  virtual int GetStringEncoding() const;
+  virtual TPLRef<PLNumber> CopyStringEncoding() const;
+  virtual TPLRef<PLNumber> CopyHaldenwareEncodings() const;  // a bit for each script code
 
   // --- Metrics, in font units (BaseFontMetrics.cpp)
   virtual const DRAffineTransform* GetFontMatrix() const { return nullptr; }
-  const StrikeMetrics& InitFontMetrics(double size) const;  // computed once
+  const StrikeMetrics& InitFontMetrics(double size) const;  // those of horizontal text, computed once
   virtual StrikeMetrics CalculateFontMetrics(bool vertical, double size) const;
   StrikeMetrics GetStrikeMetrics(double size, const DRAffineTransform* matrix,
                                  bool vertical) const;  // in points
@@ -257,7 +274,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
   virtual double GetMaxAdvance(const DRAffineTransform& matrix, bool vertical) const;
   virtual bool HasScriptSpecificMetrics() const;
   virtual bool HasExuberatedLineHeight() const { return false; }
-  bool GetOS2UnicodeRanges(uint32_t ranges[4], TPLRef<PLData>* table = nullptr) const;
+  bool GetOS2UnicodeRanges(uint32_t ranges[4]) const;  // false, with no range set, when nobody knows
   virtual bool GetLanguageAwareOutsets(double size, double& top, double& bottom, double& left, double& right,
                                        const PLString* language) const;
 
@@ -295,7 +312,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
   // --- What table readers and engines keep with the face
   TPLRef<const PLObject> RetainedObject(TableAssocation association, uintptr_t key) const;
   void SetObject(TableAssocation association, uintptr_t key, const PLObject* value) const;
-  TBMPDataCache* AcquireBMPDataCache() const;  // locked: the caller unlocks it; null when it can't be made
   const uint16_t* KerningDataAtIndex(size_t index) const;
   void AddKerningDataAtIndex(std::unique_ptr<uint16_t[]> data, size_t index) const;  // the first one stays
   const uint16_t* PairClassesAtIndex(size_t index) const;
@@ -366,11 +382,11 @@ class TBaseFont : public PLTyped<TBaseFont> {
   TPublished<TPLRef<PLCharacterSet>> fCharacterSet;
   mutable std::atomic<long> fGlyphCount{-1};
   TPublished<TPLRef<TBMPDataCache>> fBMPDataCache;
-  TPublished<std::unique_ptr<std::unordered_map<char32_t, uint16_t>>> fSynthesizedGlyphs;
+  TPublished<std::unique_ptr<SynthesizedGlyphs>> fSynthesizedGlyphs;
   TPublished<std::unique_ptr<SpaceAndJoinerGlyphs>> fSpaceAndJoinerGlyphs;
   TPublished<std::unique_ptr<TTraitsValues>> fTraitsValues;
   TPublished<std::unique_ptr<StrikeMetrics>> fFontMetrics;
-  mutable std::atomic<int32_t> fUnicodeEncoding{0};  // 1 + the index of the 'cmap' record, 0 not computed
+  mutable std::atomic<int32_t> fUnicodeEncoding{0};  // 0 not computed
   mutable std::atomic<int32_t> fFormat{0};
   mutable std::atomic<uint32_t> fPlatformFont{0};
 

@@ -92,9 +92,11 @@ class TFont {
   std::pair<double, double> GetStrikethroughPositionAndThickness() const;
   int GetUnscaledTrackAmount() const;
   std::optional<double> GetTrackingFloor() const;
-  double GetOpticalSizeRatio() const;
+  DRPoint GetColorBitmapFontTranslate() const;  // how far colour emoji stand from where text has its glyphs
 
   // --- Advances (GlyphAdvances.cpp)
+  // Styles have bits: 0x1 for ideal advances, not fitted to pixels, 0x4 for fractions of points. Without a
+  // style both hold.
   void GetUnsummedAdvancesForGlyphs(const uint16_t* glyphs, double* advances, AdvanceStride stride,
                                     long count, QLFontOrientation orientation,
                                     std::optional<uint32_t> style = {}) const;
@@ -105,11 +107,15 @@ class TFont {
   bool GetUnscaledVerticalTranslationsForGlyphs(const uint16_t* glyphs, DRSize* translations,
                                                 long count) const;
   const TASCIIDataCache& InitASCIIDataCache() const;
+  bool IsVertical(QLFontOrientation orientation) const {
+    return orientation == kQLFontOrientationVertical ||
+           (orientation == kQLFontOrientationDefault && IsVertical());
+  }
   long GetGlyphCount() const;
   uint16_t GetGlyphWithName(const PLString* name) const;
   TPLRef<PLString> CopyNameForGlyph(uint16_t glyph) const;
 
-  // --- Bounds and outlines (GlyphBounds.cpp)
+  // --- Bounds and outlines (GlyphBounds.cpp, OpticalBounds.cpp, LigatureCarets.cpp)
   DRRect GetBoundingBoxesForGlyphs(const uint16_t* glyphs, DRRect* boxes, long count,
                                    QLFontOrientation orientation) const;
   DRRect GetBoundingBoxesForGlyphs(const DRAffineTransform* matrix, uint32_t style, const uint16_t* glyphs,
@@ -117,8 +123,8 @@ class TFont {
   DRRect GetOpticalBoundsForGlyphs(const uint16_t* glyphs, DRRect* boxes, long count, uint64_t options) const;
   long GetLigatureCaretPositionsForGlyph(uint16_t glyph, double* positions, long maximum) const;
   std::vector<DRPoint> GetControlPoints(uint16_t glyph, long count) const;
-  void GetControlPointPositions(uint16_t glyph, const uint16_t* indices, DRPoint* positions,
-                                long count) const;
+  void GetControlPointPositions(uint16_t glyph, const uint16_t* indices, double* positions,
+                                long count) const;  // along the line
   TPLRef<PLDictionary> CopyVariantsOfGlyph(uint16_t glyph) const;
 
   // --- Variations (FontVariations.cpp)
@@ -150,6 +156,10 @@ class TFont {
  private:
   friend class FontMaker;  // the steps that the constructors share (TFont.cpp)
 
+  std::optional<double> FixedAdvance() const;
+  bool ComputeAdvances(const uint16_t* glyphs, double* advances, AdvanceStride stride, long count,
+                       QLFontOrientation orientation, uint32_t style) const;
+
   uint32_t fFlags = 0;
   TPLRef<QLFontDescriptor> fDescriptor;
   double fSize = 0;
@@ -161,9 +171,6 @@ class TFont {
   TPLRef<TBaseFont> fBaseFont;
 
   TPublished<std::unique_ptr<StrikeMetrics>> fStrikeMetrics;
-  mutable std::atomic<double> fScaleFactor{0};
-  mutable std::atomic<double> fWindowsDescent{0};
-  mutable std::atomic<double> fEffectiveSize{0};
   mutable std::atomic<int32_t> fUnscaledTrackAmount{INT32_MIN};
   mutable std::atomic<uint64_t> fShapesPreferredLanguage{
       0};  // the locale-change count, shifted left, and the answer
@@ -192,3 +199,8 @@ struct TPLTraits<TFont> {
 struct __QLFont final : TPLBase<TFont> {
   using TPLBase::TPLBase;
 };
+
+// The font behind a handle, when it has a face to ask; else public functions answer as for no font.
+inline const TFont* FontWithFace(QLFontRef font) {
+  return font && font->object.GetBaseFont() ? &font->object : nullptr;
+}

@@ -6,10 +6,6 @@ namespace {
 
 constexpr uint16_t kDeletedGlyph = 0xFFFF;
 
-constexpr bool IsVariationSelector(char32_t c) {
-  return (c >= 0xFE00 && c <= 0xFE0F) || (c >= 0xE0100 && c <= 0xE01EF);
-}
-
 }  // namespace
 
 PLIndex FRFontGetGlyphsForCharacters(const FRFont* font, const char16_t* characters, uint16_t* glyphs,
@@ -23,10 +19,10 @@ PLIndex FRFontGetGlyphsForCharacters(const FRFont* font, const char16_t* charact
     const size_t start = i;
     const char32_t character = PLNextCodePoint(text, i);
     if (i - start == 2) glyphs[start + 1] = 0;
-    if (!IsVariationSelector(character)) {
+    if (!PLIsVariationSelector(character)) {
       glyphs[start] = map.glyph(character);
       mapped -= glyphs[start] == 0;
-    } else if (start == 0 || IsVariationSelector(previous)) {
+    } else if (start == 0 || PLIsVariationSelector(previous)) {
       glyphs[start] = map.glyph(character);
     } else if (const auto variant = map.variant(previous, character)) {
       mapped += (glyphs[before] == 0) - (*variant == 0);

@@ -5,10 +5,17 @@
 #include <string>
 #include <string_view>
 
+constexpr long kPLCharacterCount = 0x110000;  // of all code points
+
 constexpr bool PLIsHighSurrogate(char32_t unit) { return (unit & 0xFFFFFC00) == 0xD800; }
 constexpr bool PLIsLowSurrogate(char32_t unit) { return (unit & 0xFFFFFC00) == 0xDC00; }
 constexpr char32_t PLCombineSurrogates(char16_t high, char16_t low) {
   return 0x10000 + ((char32_t(high) - 0xD800) << 10) + (char32_t(low) - 0xDC00);
+}
+
+// Asks for one of several forms of the character before it.
+constexpr bool PLIsVariationSelector(char32_t c) {
+  return (c >= 0xFE00 && c <= 0xFE0F) || (c >= 0xE0100 && c <= 0xE01EF);
 }
 
 // Writes one or two units and returns how many.
@@ -32,4 +39,4 @@ constexpr char32_t PLNextCodePoint(std::u16string_view units, size_t& index) {
 }
 
 bool PLDecodeUTF8(std::string_view text, std::u16string& units);  // false when the text is not valid
-std::string PLEncodeUTF8(std::u16string_view units);               // lone surrogates become U+FFFD
+std::string PLEncodeUTF8(std::u16string_view units);              // lone surrogates become U+FFFD

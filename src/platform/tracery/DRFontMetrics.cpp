@@ -99,7 +99,7 @@ FaceMetrics MetricsOf(const DRFont* font) {
                                             : MetricsFromTables(*parserFont);
 }
 
-// As 'OS/2' has it, else the top of a letter that shows it.
+// As 'OS/2' has it, else the top of a letter that shows it; 0 without that letter.
 int LetterHeight(const DRFont* font, size_t offset, uint32_t variation, char32_t letter) {
   const FRFont* parserFont = DRFontGetParserFont(font);
   if (!parserFont) return 0;
@@ -108,7 +108,8 @@ int LetterHeight(const DRFont* font, size_t offset, uint32_t variation, char32_t
   if (version >= 2 && version != 0xFFFF && table.i16(offset) != 0) {
     return table.i16(offset) + int(parserFont->metrics().delta(variation));
   }
-  const DRRect box = FRFontGetGlyphIdealBounds(parserFont, parserFont->face.characters().glyph(letter));
+  const uint16_t glyph = parserFont->face.characters().glyph(letter);
+  const DRRect box = glyph ? FRFontGetGlyphIdealBounds(parserFont, glyph) : DRRect();
   return int(std::lround(box.origin.y + box.size.height));
 }
 

@@ -1,0 +1,95 @@
+// Which characters a face has, as a set and for a text.
+#include "fontdiscovery/FontAttributes.h"
+#include "fonts/face/SynthesizedCharacters.h"
+#include "fonts/face/TBaseFont.h"
+#include "platform/plinth/PLUnicode.h"
+
+TPLRef<PLCharacterSet> TBaseFont::CopyCharacterSet() const {
+  return PLShare(fCharacterSet.get([this]() -> TPLRef<PLCharacterSet> {
+    if (const auto properties = CopyLanguageProperties()) {
+      // The registry's answer serves without opening the font.
+      if (const auto* known = properties->value<PLCharacterSet>(kQLFontCharacterSetAttribute))
+        return PLShare(known);
+    }
+    const auto own = DRFontCopyCharacterSet(CopyGraphicsFont());
+    const auto characters = PLMake<PLMutableCharacterSet>(own);
+    AddSynthesizedCharactersToCharacterSet(*characters);
+    return PLCharacterSetImmutableCopy(characters);
+  }));
+}
+
+const PLCharacterSet* TBaseFont::GetCharacterSetInternal() const {
+  const PLCharacterSet* characters = fCharacterSet.get();
+  return characters ? characters : CopyCharacterSet().get();  // which the face keeps
+}
+
+namespace {
+
+constexpr char32_t kZeroWidthJoiner = 0x200D;
+constexpr char32_t kTextSelector = 0xFE0E, kEmojiSelector = 0xFE0F;
+
+constexpr bool IsSkinTone(char32_t character) { return character >= 0x1F3FB && character <= 0x1F3FF; }
+
+// Characters that show only together with an emoji.
+constexpr bool IsEmojiModifier(char32_t character) {
+  return character == kZeroWidthJoiner || IsSkinTone(character);
+}
+
+}  // namespace
+
+bool TBaseFont::IsStandaloneEmojiModifier(long covered, char32_t character, QLEmojiPolicy policy) const {
+  if (covered <= 0 && !IsEmojiModifier(character)) return false;
+  return (policy == kQLEmojiPolicyEmoji) == IsKestrelColorEmoji();
+}
+
+bool TBaseFont::CharacterSetCoversCharacters(const PLCharacterSet* set, const char16_t* characters,
+                                             long count) const {
+  if (!set || !characters || count <= 0) return false;
+  const std::u16string_view text(characters, size_t(count));
+  for (size_t i = 0; i < text.size();) {
+    const char32_t character = PLNextCodePoint(text, i);
+    if (character == kTextSelector || character == kEmojiSelector) continue;
+    if (IsEmojiModifier(character) ? IsStandaloneEmojiModifier(0, character, kQLEmojiPolicyEmoji)
+                                   : set->contains(character))
+      return true;
+  }
+  return false;
+}
+
+long TBaseFont::CharactersCovered(const char16_t* characters, long count, bool* firstCovered) const {
+  if (firstCovered) *firstCovered = false;
+  const PLCharacterSet* set = count > 0 ? GetCharacterSetInternal() : nullptr;
+  if (!set || !characters) return 0;
+  const std::u16string_view text(characters, size_t(count));
+  long covered = 0;
+  const auto isCovered = [&](char32_t character) {
+    if (character == kTextSelector) return IsStandaloneEmojiModifier(covered, character, kQLEmojiPolicyText);
+    if (character == kEmojiSelector || IsEmojiModifier(character))
+      return IsStandaloneEmojiModifier(covered, character, kQLEmojiPolicyEmoji);
+    return set->contains(character);
+  };
+  for (size_t i = 0; i < text.size();) {
+    const size_t start = i;
+    const char32_t character = PLNextCodePoint(text, i);
+    if (isCovered(character)) covered += long(i - start);
+    if (start == 0 && firstCovered) *firstCovered = covered > 0;
+  }
+  return covered;
+}
+
+PLRange TBaseFont::CharacterRangeCovered(const char16_t* characters, long count) const {
+  const PLCharacterSet* set = count > 0 ? GetCharacterSetInternal() : nullptr;
+  if (!set || !characters) return {};
+  const std::u16string_view text(characters, size_t(count));
+  PLRange range;
+  for (size_t i = 0; i < text.size();) {
+    const size_t start = i;
+    if (set->contains(PLNextCodePoint(text, i))) {
+      if (range.length == 0) range.location = PLIndex(start);
+      range.length += PLIndex(i - start);
+    } else if (range.length > 0) {
+      break;
+    }
+  }
+  return range;
+}

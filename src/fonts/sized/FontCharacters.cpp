@@ -1,0 +1,79 @@
+// From characters to glyphs, which are those of the face whatever the size.
+#include "fonts/sized/FontCharacters.h"
+
+#include <quillet/QLFont.h>
+
+#include <algorithm>
+
+#include "fontdiscovery/TDescriptorSource.h"
+#include "platform/plinth/PLUnicode.h"
+
+long GetGlyphsForLongCharacters(const TFont& font, const char32_t* characters, uint16_t* glyphs, long count) {
+  if (count <= 0) return 0;
+  const TBaseFont& face = *font.GetBaseFont();
+  TInlineVector<char16_t, 30> text(2 * size_t(count));
+  size_t length = 0;
+  for (long i = 0; i < count; ++i) length += PLEncodeUTF16(characters[i], text.data() + length);
+  if (length == size_t(count)) return face.GetGlyphsForCharacters(text.data(), glyphs, count);
+
+  TInlineVector<uint16_t, 30> glyphsOfUnits(length);
+  face.GetGlyphsForCharacters(text.data(), glyphsOfUnits.data(), long(length));
+  long mapped = 0;
+  const uint16_t* unit = glyphsOfUnits.data();
+  for (long i = 0; i < count; ++i) {
+    glyphs[i] = *unit;
+    mapped += glyphs[i] != 0;
+    unit += characters[i] < 0x10000 ? 1 : 2;
+  }
+  return mapped;
+}
+
+bool QLFontGetGlyphsForCharacters(QLFontRef font, const char16_t* characters, uint16_t* glyphs,
+                                  PLIndex count) {
+  if (!font || !characters || !glyphs || count < 0) return false;
+  if (const TFont* own = FontWithFace(font))
+    return own->GetBaseFont()->GetGlyphsForCharacters(characters, glyphs, count) == count;
+  std::fill_n(glyphs, count, uint16_t(0));
+  return false;
+}
+
+bool QLFontGetGlyphsForLongCharacters(QLFontRef font, const char32_t* characters, uint16_t* glyphs,
+                                      PLIndex count) {
+  const TFont* own = FontWithFace(font);
+  return own && characters && glyphs && GetGlyphsForLongCharacters(*own, characters, glyphs, count) == count;
+}
+
+bool QLFontGetGlyphsForCharacterRange(QLFontRef font, uint16_t* glyphs, PLRange characters) {
+  const TFont* own = FontWithFace(font);
+  if (!own || !glyphs || !characters.isWithin(kPLCharacterCount)) return false;
+  own->GetBaseFont()->GetGlyphsForCharacterRange(characters, glyphs);
+  return true;
+}
+
+// Not built yet: the forms that glyphs have in vertical text, which shaping finds.
+bool QLFontGetVerticalGlyphsForCharacters(QLFontRef, const char16_t*, uint16_t*, PLIndex) { return false; }
+
+PLStringRef QLFontCopyStringForGlyph(QLFontRef font, uint16_t glyph) {
+  const TFont* own = FontWithFace(font);
+  auto text = own ? own->GetBaseFont()->CopyStringForGlyph(glyph) : nullptr;
+  return text ? text.detach() : PLString::Make(u"").detach();
+}
+
+PLCharacterSetRef QLFontCopyCharacterSet(QLFontRef font) {
+  const TFont* own = FontWithFace(font);
+  return own ? own->GetBaseFont()->CopyCharacterSet().detach() : nullptr;
+}
+
+PLCharacterSetRef QLFontCopyLogicalCharacterSet(QLFontRef font) {
+  const TFont* own = FontWithFace(font);
+  return own ? own->GetBaseFont()->CopyLogicalCharacterSet().detach() : nullptr;
+}
+
+uint32_t QLFontGetStringEncoding(QLFontRef font) {
+  const TFont* own = FontWithFace(font);
+  return own ? uint32_t(own->GetBaseFont()->GetStringEncoding()) : 0x100;
+}
+
+PLCharacterSetRef _QLFontCopyPredefinedCharacterSet(PLStringRef name) {
+  return TDescriptorSource::CopyPredefinedCharacterSet(name, true).detach();
+}

@@ -1,0 +1,7 @@
+// Characters in UTF-32, for those that hold single characters and no text.
+#pragma once
+
+#include "fonts/sized/TFont.h"
+
+// One glyph a character; returns how many are mapped.
+long GetGlyphsForLongCharacters(const TFont& font, const char32_t* characters, uint16_t* glyphs, long count);

@@ -1,0 +1,229 @@
+// How far glyphs of a font advance the pen, in points.
+#include <quillet/QLFont.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "fontdiscovery/FontAttributes.h"
+#include "fonts/face/TBMPDataCache.h"
+#include "fonts/sized/TASCIIDataCache.h"
+#include "fonts/sized/TFont.h"
+#include "platform/plinth/PLUnicode.h"
+
+namespace {
+
+constexpr uint32_t kIdealAdvances = 0x1, kFractionalAdvances = 0x4;
+constexpr uint32_t kDefaultStyle = kIdealAdvances | kFractionalAdvances;
+
+// Changes the advances of those glyphs that have one: marks stay without.
+template <class Change>
+void ChangeAdvances(double* advances, AdvanceStride stride, long count, const Change& change) {
+  const long step = long(stride);
+  for (double* const end = advances + count * step; advances != end; advances += step) {
+    if (*advances != 0) *advances = change(*advances);
+  }
+}
+
+double SumOf(const double* advances, AdvanceStride stride, long count) {
+  double sum = 0;
+  for (long i = 0; i < count; ++i) sum += advances[i * long(stride)];
+  return sum;
+}
+
+// Heights of glyphs as vertical text has them, in font units.
+bool GetUnscaledHeights(const DRFont* font, const uint16_t* glyphs, double* advances, AdvanceStride stride,
+                        long count) {
+  auto heights = TInlineVector<int32_t, 30>(size_t(count));
+  if (!DRFontGetGlyphVerticalAdvances(font, glyphs, count, heights.data())) return false;
+  for (long i = 0; i < count; ++i) {
+    advances[i * long(stride)] = heights[size_t(i)];
+    if (stride == AdvanceStride::Sizes) advances[i * long(stride) + 1] = 0;
+  }
+  return true;
+}
+
+// Advances that the graphics library fits to pixels.
+bool GetDeviceAdvances(const DRFont* font, const DRAffineTransform& matrix, uint32_t style,
+                       const uint16_t* glyphs, double* advances, AdvanceStride stride, long count) {
+  if (stride == AdvanceStride::Sizes)
+    return DRFontGetGlyphAdvancesForStyle(font, &matrix, style, glyphs, count,
+                                          reinterpret_cast<DRSize*>(advances));
+  auto sizes = TInlineVector<DRSize, 30>(size_t(count));
+  if (!DRFontGetGlyphAdvancesForStyle(font, &matrix, style, glyphs, count, sizes.data())) return false;
+  std::transform(sizes.begin(), sizes.end(), advances, [](const DRSize& size) { return size.width; });
+  return true;
+}
+
+}  // namespace
+
+std::optional<double> TFont::FixedAdvance() const {
+  if (!fHasFixedAdvance) return {};
+  return PLDoubleOf(fExtras->value(kQLFontFixedAdvanceAttribute));
+}
+
+// False when the face can't tell; what stands in the advances then means nothing.
+bool TFont::ComputeAdvances(const uint16_t* glyphs, double* advances, AdvanceStride stride, long count,
+                            QLFontOrientation orientation, uint32_t style) const {
+  const DRFont* font = fBaseFont->GetInitializedGraphicsFont();
+  const bool vertical = IsVertical(orientation);
+  if (vertical) {
+    if (!GetUnscaledHeights(font, glyphs, advances, stride, count)) return false;
+  } else if (!(style & kIdealAdvances)) {
+    const double size = GetEffectiveSize();
+    const DRAffineTransform matrix = GetEffectiveMatrix();
+    return GetDeviceAdvances(font, {matrix.a * size, 0, matrix.c * size, size, matrix.tx, matrix.ty}, style,
+                             glyphs, advances, stride, count);
+  } else if (!fBaseFont->GetUnscaledAdvances(glyphs, advances, stride, count)) {
+    return false;
+  }
+
+  const bool isEmoji = fBaseFont->IsKestrelColorEmoji();
+  const bool toWholePoints = !(style & kFractionalAdvances);
+  if (const auto fixed = FixedAdvance()) {
+    const double advance = isEmoji || toWholePoints ? std::round(*fixed) : *fixed;
+    ChangeAdvances(advances, stride, count, [=](double) { return advance; });
+    return true;
+  }
+  const double track = GetUnscaledTrackAmount(), scale = GetScaledMatrix().a;
+  if (isEmoji || (toWholePoints && !vertical)) {
+    ChangeAdvances(advances, stride, count, [=](double a) { return std::round((a + track) * scale); });
+  } else if (track != 0 || scale != 1) {
+    ChangeAdvances(advances, stride, count, [=](double a) { return (a + track) * scale; });
+  }
+  return true;
+}
+
+void TFont::GetUnsummedAdvancesForGlyphs(const uint16_t* glyphs, double* advances, AdvanceStride stride,
+                                         long count, QLFontOrientation orientation,
+                                         std::optional<uint32_t> style) const {
+  ComputeAdvances(glyphs, advances, stride, count, orientation, style.value_or(kDefaultStyle));
+}
+
+double TFont::GetAdvancesForGlyphs(const uint16_t* glyphs, double* advances, AdvanceStride stride, long count,
+                                   QLFontOrientation orientation, std::optional<uint32_t> style,
+                                   const DRAffineTransform* matrix) const {
+  if (!ComputeAdvances(glyphs, advances, stride, count, orientation, style.value_or(kDefaultStyle))) return 0;
+  if (matrix) ChangeAdvances(advances, stride, count, [&](double a) { return a * matrix->a; });
+  return SumOf(advances, stride, count);
+}
+
+const TASCIIDataCache& TFont::InitASCIIDataCache() const {
+  return *fASCIIDataCache.get([this] { return std::make_unique<TASCIIDataCache>(*this); });
+}
+
+// --- From the origin of vertical text to that of the outline
+
+bool TFont::GetVerticalTranslationsForGlyphs(const uint16_t* glyphs, DRSize* translations, long count) const {
+  if (!DRFontGetGlyphVerticalOffsets(fBaseFont->GetInitializedGraphicsFont(), glyphs, count, translations))
+    return false;
+  const DRAffineTransform matrix = GetScaledMatrix();
+  for (long i = 0; i < count; ++i) translations[i] = DRSizeApplyAffineTransform(translations[i], matrix);
+  return true;
+}
+
+// Scaled, in fact, but not through the matrix.
+bool TFont::GetUnscaledVerticalTranslationsForGlyphs(const uint16_t* glyphs, DRSize* translations,
+                                                     long count) const {
+  if (!DRFontGetGlyphVerticalOffsets(fBaseFont->GetInitializedGraphicsFont(), glyphs, count, translations))
+    return false;
+  const double scale = GetScaleFactor();
+  for (long i = 0; i < count; ++i)
+    translations[i] = {translations[i].width * scale, translations[i].height * scale};
+  return true;
+}
+
+// --- Glyphs by number and name
+
+long TFont::GetGlyphCount() const { return fBaseFont->GetGlyphCount(); }
+
+uint16_t TFont::GetGlyphWithName(const PLString* name) const {
+  return DRFontGetGlyphWithGlyphName(fBaseFont->CopyGraphicsFont(), name);
+}
+
+TPLRef<PLString> TFont::CopyNameForGlyph(uint16_t glyph) const {
+  return DRFontCopyGlyphNameForGlyph(fBaseFont->CopyGraphicsFont(), glyph);
+}
+
+// --- Public functions
+
+double QLFontGetAdvancesForGlyphs(QLFontRef font, QLFontOrientation orientation, const uint16_t* glyphs,
+                                  DRSize* advances, PLIndex count) {
+  return QLFontGetTransformedAdvancesForGlyphsAndStyle(font, orientation, kDefaultStyle, nullptr, glyphs,
+                                                       advances, count);
+}
+
+double QLFontGetTransformedAdvancesForGlyphsAndStyle(QLFontRef font, QLFontOrientation orientation,
+                                                     uint32_t style, const DRAffineTransform* matrix,
+                                                     const uint16_t* glyphs, DRSize* advances,
+                                                     PLIndex count) {
+  const TFont* own = FontWithFace(font);
+  if (!own || !glyphs || count <= 0) return 0;
+  if (advances)
+    return own->GetAdvancesForGlyphs(glyphs, &advances->width, AdvanceStride::Sizes, count, orientation,
+                                     style, matrix);
+  auto widths = TInlineVector<double, 30>(size_t(count));
+  return own->GetAdvancesForGlyphs(glyphs, widths.data(), AdvanceStride::Widths, count, orientation, style,
+                                   matrix);
+}
+
+void QLFontGetUnsummedAdvancesForGlyphsAndStyle(QLFontRef font, QLFontOrientation orientation, uint32_t style,
+                                                const uint16_t* glyphs, DRSize* advances, PLIndex count) {
+  const TFont* own = FontWithFace(font);
+  if (!own || !glyphs || !advances || count <= 0) return;
+  own->GetUnsummedAdvancesForGlyphs(glyphs, &advances->width, AdvanceStride::Sizes, count, orientation,
+                                    style);
+}
+
+bool QLFontGetLatin1GlyphsAndAdvanceWidths(QLFontRef font, const uint16_t** glyphs, const double** advances) {
+  const TFont* own = FontWithFace(font);
+  if (!own || !glyphs || !advances) return false;
+  const TASCIIDataCache& cache = own->InitASCIIDataCache();
+  *glyphs = cache.Glyphs().data();
+  *advances = cache.Advances().data();
+  return true;
+}
+
+bool QLFontGetGlyphsAndAdvancesForCharacterRange(QLFontRef font, uint16_t* glyphs, DRSize* advances,
+                                                 PLRange characters) {
+  const TFont* own = FontWithFace(font);
+  if (!own || !glyphs || !advances || !characters.isWithin(kPLCharacterCount)) return false;
+  const TBaseFont& face = *own->GetBaseFont();
+  // The cache of the face has plain widths.
+  const bool isSpecial = own->IsVertical() || own->HasFixedAdvance() || face.IsKestrelColorEmoji();
+  if (isSpecial || characters.end() <= 0x100) {
+    face.GetGlyphsForCharacterRange(characters, glyphs);
+    own->GetUnsummedAdvancesForGlyphs(glyphs, &advances->width, AdvanceStride::Sizes, characters.length,
+                                      kQLFontOrientationDefault);
+    return true;
+  }
+  const double track = own->GetUnscaledTrackAmount(), scale = own->GetScaledMatrix().a;
+  TBMPDataCache::Iterator cache(face.AcquireBMPDataCache());
+  for (PLIndex i = 0; i < characters.length; ++i) {
+    const CachedCharacter character = cache.GetDataForCharacter(char32_t(characters.location + i));
+    glyphs[i] = character.glyph;
+    advances[i] = {character.advance != 0 ? (character.advance + track) * scale : 0, 0};
+  }
+  return true;
+}
+
+void QLFontGetVerticalTranslationsForGlyphs(QLFontRef font, const uint16_t* glyphs, DRSize* translations,
+                                            PLIndex count) {
+  const TFont* own = FontWithFace(font);
+  if (own && glyphs && translations && count > 0)
+    own->GetVerticalTranslationsForGlyphs(glyphs, translations, count);
+}
+
+PLIndex QLFontGetGlyphCount(QLFontRef font) {
+  const TFont* own = FontWithFace(font);
+  return own ? own->GetGlyphCount() : 0;
+}
+
+uint16_t QLFontGetGlyphWithName(QLFontRef font, PLStringRef name) {
+  const TFont* own = FontWithFace(font);
+  return own && name ? own->GetGlyphWithName(name) : 0;
+}
+
+PLStringRef QLFontCopyNameForGlyph(QLFontRef font, uint16_t glyph) {
+  const TFont* own = FontWithFace(font);
+  return own ? own->CopyNameForGlyph(glyph).detach() : nullptr;
+}

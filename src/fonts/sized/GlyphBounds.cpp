@@ -1,0 +1,140 @@
+// The boxes around a font's glyphs, in points.
+#include <quillet/QLFont.h>
+
+#include "fonts/sized/GlyphBoxes.h"
+#include "fonts/sized/TFont.h"
+
+// Not built yet: glyphs that are SVG documents. Their boxes are those of the pictures, not of the outlines.
+
+namespace {
+
+constexpr uint32_t kIdealBounds = 0x1;
+constexpr DRAffineTransform kRotateLeftTransform{0, 1, -1, 0, 0, 0};
+
+DRAffineTransform WithoutTranslation(const DRAffineTransform& t) { return {t.a, t.b, t.c, t.d, 0, 0}; }
+
+}  // namespace
+
+DRRect UnionOfBoxes(const DRRect* boxes, long count) {
+  DRRect all;
+  for (long i = 0; i < count; ++i) {
+    if (DRRectIsEmpty(all)) {
+      all = boxes[i];
+    } else if (!DRRectIsEmpty(boxes[i])) {
+      all = DRRectUnion(all, boxes[i]);
+    }
+  }
+  return all;
+}
+
+DRRect TFont::GetBoundingBoxesForGlyphs(const uint16_t* glyphs, DRRect* boxes, long count,
+                                        QLFontOrientation orientation) const {
+  if (count <= 0 || !DRFontGetGlyphBBoxes(fBaseFont->CopyGraphicsFont(), glyphs, count, boxes))
+    return DRRectNull;
+  DRAffineTransform matrix = GetScaledMatrix();
+  if (IsVertical(orientation)) {
+    auto translations = TInlineVector<DRSize, 30>(size_t(count));
+    if (!GetUnscaledVerticalTranslationsForGlyphs(glyphs, translations.data(), count)) return DRRectNull;
+    const double scale = GetScaleFactor();
+    const DRAffineTransform rotated =
+        DRAffineTransformConcat({scale, 0, 0, scale, 0, 0}, kRotateLeftTransform);
+    for (long i = 0; i < count; ++i) {
+      const DRSize& translation = translations[size_t(i)];
+      boxes[i] =
+          DRRectOffset(DRRectApplyAffineTransform(boxes[i], rotated), -translation.height, translation.width);
+    }
+    matrix = GetEffectiveMatrix();
+  }
+  const DRPoint shift = GetColorBitmapFontTranslate();
+  for (long i = 0; i < count; ++i)
+    boxes[i] = DRRectOffset(DRRectApplyAffineTransform(boxes[i], matrix), shift.x, shift.y);
+  return UnionOfBoxes(boxes, count);
+}
+
+DRRect TFont::GetBoundingBoxesForGlyphs(const DRAffineTransform* matrix, uint32_t style,
+                                        const uint16_t* glyphs, DRRect* boxes, long count,
+                                        QLFontOrientation orientation) const {
+  const FRFont* font = DRFontGetParserFont(fBaseFont->GetInitializedGraphicsFont());
+  if (!font) return DRRectNull;
+  const bool isIdeal = style & kIdealBounds, vertical = IsVertical(orientation);
+  const double size = GetEffectiveSize();
+  DRAffineTransform transform =
+      isIdeal ? GetScaledMatrix() : DRAffineTransformConcat({size, 0, 0, size, 0, 0}, GetEffectiveMatrix());
+  if (matrix) transform = DRAffineTransformConcat(transform, WithoutTranslation(*matrix));
+  if (vertical) transform = DRAffineTransformConcat(kRotateLeftTransform, transform);
+
+  const auto boundsOf = [&](uint16_t glyph) {
+    if (isIdeal) {
+      return DRRectApplyAffineTransform(
+          vertical ? FRFontGetGlyphIdealVerticalBounds(font, glyph) : FRFontGetGlyphIdealBounds(font, glyph),
+          transform);
+    }
+    return vertical ? FRFontGetGlyphDeviceVerticalBounds(font, transform, glyph)
+                    : FRFontGetGlyphDeviceBounds(font, transform, glyph);
+  };
+  const DRPoint shift = GetColorBitmapFontTranslate();
+  for (long i = 0; i < count; ++i) boxes[i] = DRRectOffset(boundsOf(glyphs[i]), shift.x, shift.y);
+  return UnionOfBoxes(boxes, count);
+}
+
+// --- Outlines
+
+std::vector<DRPoint> TFont::GetControlPoints(uint16_t glyph, long count) const {
+  const FRFont* font = DRFontGetParserFont(fBaseFont->GetInitializedGraphicsFont());
+  const long all = FRFontGetControlPoints(font, glyph, nullptr, 0);
+  std::vector<DRPoint> points(size_t(count > 0 && count < all ? count : all));
+  FRFontGetControlPoints(font, glyph, points.data(), long(points.size()));
+  const DRAffineTransform matrix = GetScaledMatrix();
+  for (DRPoint& point : points) point = DRPointApplyAffineTransform(point, matrix);
+  return points;
+}
+
+void TFont::GetControlPointPositions(uint16_t glyph, const uint16_t* indices, double* positions,
+                                     long count) const {
+  const std::vector<DRPoint> points = GetControlPoints(glyph, 0);
+  if (points.empty()) return;
+  for (long i = 0; i < count; ++i) positions[i] = indices[i] < points.size() ? points[indices[i]].x : 0;
+}
+
+// --- Public functions
+
+namespace {
+
+// Calls the function with the caller's boxes, or with others when there are none.
+template <class Measure>
+DRRect MeasureInto(DRRect* boxes, long count, const Measure& measure) {
+  if (boxes || count <= 0) return measure(boxes);
+  auto scratch = TInlineVector<DRRect, 30>(size_t(count));
+  return measure(scratch.data());
+}
+
+}  // namespace
+
+DRRect QLFontGetBoundingRectsForGlyphs(QLFontRef font, QLFontOrientation orientation, const uint16_t* glyphs,
+                                       DRRect* rects, PLIndex count) {
+  const TFont* own = FontWithFace(font);
+  if (!own || !glyphs) return DRRectNull;
+  return MeasureInto(rects, count, [&](DRRect* boxes) {
+    return own->GetBoundingBoxesForGlyphs(glyphs, boxes, count, orientation);
+  });
+}
+
+DRRect QLFontGetTransformedBoundingRectsForGlyphsAndStyle(QLFontRef font, QLFontOrientation orientation,
+                                                          uint32_t style, const DRAffineTransform* matrix,
+                                                          const uint16_t* glyphs, DRRect* rects,
+                                                          PLIndex count) {
+  const TFont* own = FontWithFace(font);
+  if (!own || !glyphs) return DRRectNull;
+  return MeasureInto(rects, count, [&](DRRect* boxes) {
+    return own->GetBoundingBoxesForGlyphs(matrix, style, glyphs, boxes, count, orientation);
+  });
+}
+
+DRRect QLFontGetOpticalBoundsForGlyphs(QLFontRef font, const uint16_t* glyphs, DRRect* rects, PLIndex count,
+                                       uint64_t options) {
+  const TFont* own = FontWithFace(font);
+  if (!own || !glyphs || count <= 0) return DRRectNull;
+  return MeasureInto(rects, count, [&](DRRect* boxes) {
+    return own->GetOpticalBoundsForGlyphs(glyphs, boxes, count, options);
+  });
+}

@@ -1,0 +1,7 @@
+// Boxes of glyphs, put together.
+#pragma once
+
+#include <tracery/DRGeometry.h>
+
+// The box around all of them. Glyphs that show nothing add nothing.
+DRRect UnionOfBoxes(const DRRect* boxes, long count);

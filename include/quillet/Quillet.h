@@ -5,6 +5,7 @@
 #include <quillet/QLFont.h>
 #include <quillet/QLFontDescriptor.h>
 #include <quillet/QLFontManager.h>
+#include <quillet/QLGlyphInfo.h>
 #include <quillet/QLLanguage.h>
 #include <quillet/QLSettings.h>
 #include <tracery/DRContext.h>

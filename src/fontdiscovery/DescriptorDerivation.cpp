@@ -197,14 +197,13 @@ void TDescriptor::Draft::MergeVariationWithBase(const TBaseFont* font, const PLD
 
 TPLRef<TBaseFont> TDescriptor::Draft::CreateInstance(const TBaseFont& font, const PLArray* axes,
                                                      bool forOpticalSize) const {
-  const auto* variation = attributes->value<PLDictionary>(kQLFontVariationAttribute);
+  const auto valid = CreateValidVariation(axes, attributes->value(kQLFontVariationAttribute));
   if (!forOpticalSize) {
     const auto graphicsFont = font.CopyGraphicsFont();
     const auto values =
-        VariationsForGraphicsFontByAddingVariation(graphicsFont, AddDefaultsToVariation(axes, variation));
+        VariationsForGraphicsFontByAddingVariation(graphicsFont, AddDefaultsToVariation(axes, valid));
     return PLMake<TInstanceFont>(graphicsFont.get(), values, TBaseFont::is_unregistered_t());
   }
-  const auto valid = CreateValidVariation(axes, variation);
   if (const TBaseFont* component = GetTenuousComponentFont(&font)) {
     return CreateTenuousComponentFont(*component, valid);
   }

@@ -187,22 +187,26 @@ TEST_F(Descriptors, VaryTheirFont) {
 }
 
 TEST_F(Descriptors, FindTheVariantWithOtherTraits) {
-  const auto plain = Named("Plain-Regular");
+  const auto regular = Named("Variable-Regular");
   const auto with = [&](const Descriptor& source, uint32_t traits, uint32_t mask) {
     return PLAdopt(QLFontDescriptorCreateCopyWithSymbolicTraits(source, traits, mask));
   };
-  EXPECT_EQ(NameOf(with(plain, kTraitBold, kTraitBold)), "Plain-Bold");
-  EXPECT_EQ(NameOf(with(with(plain, kTraitBold, kTraitBold), 0, kTraitBold)), "Plain-Regular");
+  const auto bold = with(regular, kTraitBold, kTraitBold);
+  EXPECT_EQ(NameOf(bold), "Variable-Bold");
+  EXPECT_EQ(NameOf(with(bold, 0, kTraitBold)), "Variable-Regular");
   EXPECT_EQ(NameOf(with(Named("Upright-Regular"), kTraitItalic, kTraitItalic)), "Upright-Regular")
-      << "the family has no other";
+      << "none is italic";
 
-  const auto vertical = with(plain, kTraitVertical, kTraitVertical);
-  EXPECT_EQ(NameOf(vertical), "Plain-Regular");
-  EXPECT_EQ(GetSymbolicTraitsFromTraits(PLCast<PLDictionary>(Attribute(vertical, kQLFontTraitsAttribute))),
-            kTraitVertical);
-  const auto boldVertical = with(plain, kTraitBold | kTraitVertical, kTraitBold | kTraitVertical);
-  EXPECT_EQ(NameOf(boldVertical), "Plain-Bold");
-  EXPECT_TRUE(QLFontDescriptorGetSymbolicTraits(boldVertical) & kTraitBold);
+  // Text that runs downwards is set in the same font.
+  const auto traitsOf = [](const Descriptor& descriptor) {
+    return GetSymbolicTraitsFromTraits(PLCast<PLDictionary>(Attribute(descriptor, kQLFontTraitsAttribute)));
+  };
+  const auto vertical = with(regular, kTraitVertical, kTraitVertical);
+  EXPECT_EQ(NameOf(vertical), "Variable-Regular");
+  EXPECT_EQ(traitsOf(vertical), kTraitVertical);
+  const auto boldVertical = with(regular, kTraitBold | kTraitVertical, kTraitBold | kTraitVertical);
+  EXPECT_EQ(NameOf(boldVertical), "Variable-Bold");
+  EXPECT_EQ(traitsOf(boldVertical), kTraitBold | kTraitVertical);
 }
 
 }  // namespace

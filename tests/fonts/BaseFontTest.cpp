@@ -3,7 +3,6 @@
 #include <thread>
 
 #include "fontdiscovery/FontAttributes.h"
-#include "fontdiscovery/TDescriptor.h"
 #include "fonts/face/TBaseFont.h"
 #include "fonts/face/TDRFontCache.h"
 #include "fonts/face/TFontValidator.h"
@@ -50,19 +49,14 @@ TEST(BaseFont, LivesWithoutAFile) {
   EXPECT_EQ(again->GetInitializedGraphicsFont(), graphicsFont);
 }
 
-TEST(BaseFont, CountsAsTheFontOfLastResortOnceItBorrowsIt) {
-  constexpr unsigned char kTailguard[] = {
-#include "fontdiscovery/Tailguard.inc"
-  };
-  const auto graphicsFont =
-      DRFontCreateFontsFromData(PLData::Copy(std::as_bytes(std::span(kTailguard)))).at(0);
-  const auto tailguard = PLMake<TBaseFont>(graphicsFont, TBaseFont::is_unregistered_t());
-  const auto descriptor = TPLBase_NEW<QLFontDescriptor>(tailguard.get());
+TEST(BaseFont, CountsAsTheFontOfLastResortOnceItStandsIn) {
   const auto face = UnregisteredFace("Missing.ttf#postscript-name=Missing");
   EXPECT_FALSE(face->IsTailguard());
-  EXPECT_EQ(face->CopyNativeFontForDescriptor(descriptor), graphicsFont);
+  const DRFont* font = face->GetInitializedGraphicsFont();
+  ASSERT_TRUE(font);
+  EXPECT_EQ(Text(font->postScriptName), "Tailguard");
   EXPECT_TRUE(face->IsTailguard());
-  EXPECT_EQ(face->CopyNativeFontForDescriptor(nullptr), nullptr);
+  EXPECT_EQ(Text(face->GetPostScriptName()), "Missing");
 }
 
 TEST(BaseFont, TellsWhatTheRegistryKnows) {

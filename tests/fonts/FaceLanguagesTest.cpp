@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <set>
+#include <thread>
 
 #include "fontdiscovery/FontAttributes.h"
 #include "platform/faceledger/FaceLedger.h"
@@ -46,6 +47,24 @@ TEST(FaceLanguages, AreThoseWhoseLettersTheFaceHas) {
       << "one is there twice";
   EXPECT_FALSE(face->SupportsLanguages(Languages({"ja"})));
   EXPECT_TRUE(face->SupportsLanguages(Languages({"el"})));
+}
+
+TEST(FaceLanguages, AreTheSameForEveryThread) {
+  std::atomic<int> wrong{0};
+  for (int round = 0; round < 20; ++round) {
+    const auto face = DejaVuSans();
+    std::vector<std::thread> threads;
+    for (const char* language : {"fr", "de", "el", "ru"}) {
+      threads.emplace_back([&, language] {
+        wrong += !face->SupportsLanguages(Languages({language}));
+        wrong += face->SupportsLanguages(Languages({language, "ja"}));
+        wrong += !face->SupportsLanguages(Languages({language}));
+      });
+    }
+    threads.emplace_back([&] { wrong += face->CopyLocales()->count() < 10; });
+    for (std::thread& thread : threads) thread.join();
+  }
+  EXPECT_EQ(wrong, 0);
 }
 
 TEST(FaceLanguages, OfTheUserComeFirst) {

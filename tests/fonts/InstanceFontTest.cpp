@@ -2,10 +2,13 @@
 #include <quillet/QLFont.h>
 
 #include "fontdiscovery/FontAttributes.h"
+#include "fontdiscovery/FontTraits.h"
 #include "fontdiscovery/TDescriptorSource.h"
+#include "fonts/face/TFontValidator.h"
 #include "fonts/face/TInstanceFont.h"
 #include "fonts/sized/TFont.h"
 #include "platform/faceledger/FaceLedger.h"
+#include "platform/plinth/PLLocale.h"
 #include "support/Objects.h"
 
 namespace {
@@ -67,7 +70,7 @@ TEST(FaceVariations, AreThoseOfTheFile) {
 }
 
 TEST(FaceVariations, NameAxesInTheUsersLanguage) {
-  setenv("LANGUAGE", "de", 1);
+  PLLocaleSetPreferredLanguages(PLArray::Make({PLSTR("de")}));
   const auto axes = Face("Optical.ttf")->CopyVariationAxesExternal();
   EXPECT_EQ(Text(axes->at<PLDictionary>(0)->value(kQLFontVariationAxisNameKey)), "Stärke");
   EXPECT_EQ(Text(axes->at<PLDictionary>(1)->value(kQLFontVariationAxisNameKey)), "Optical Size");
@@ -101,6 +104,7 @@ TEST(InstanceFonts, AreFoundAgainByTheirURL) {
     EXPECT_EQ(Text(instance->GetPostScriptName()), c.postScriptName);
     EXPECT_EQ(Text(instance->CopyName(kQLFontStyleNameKey)), c.style);
     EXPECT_EQ(Text(instance->CopyName(kQLFontFullNameKey)), c.fullName);
+    EXPECT_EQ(instance->GetSymbolicTraitsInternal() == kTraitBold, c.weight == 600);
     EXPECT_FALSE(instance->HasDerivedOpticalSize());
 
     const auto descriptor = TDescriptorSource().CopyDescriptorForFontURL(instance->CopyFontURL());
@@ -150,6 +154,18 @@ TEST(InstanceFonts, CanHaveAWeightOfTheirOwn) {
     EXPECT_EQ(PLDoubleOf(modified->value(kQLFontWeightTrait)), 0.25);
     EXPECT_EQ(modified->count(), 2);
   }
+}
+
+TEST(InstanceFonts, AreMarkedWhenTheFileOfTheirFaceLeavesTheRegistry) {
+  const auto url = URL("file://" TEST_FONTS "/Variable.ttf");
+  const auto face = PLMake<TBaseFont>(url, nullptr, nullptr);
+  const auto instance = PLMake<TInstanceFont>(*face, Variation({{Tag("wght"), 700}}));
+  PLMake<TInstanceFont>(*face, Variation({{Tag("wght"), 800}}));  // gone at once: nobody may remember it
+  TFontValidator::InvalidateFonts(PLArray::Make({url.get()}));
+  EXPECT_FALSE(face->IsValid());
+  EXPECT_TRUE(instance->IsValid()) << "it has the URL that names the face in the file";
+  TFontValidator::InvalidateFonts(PLArray::Make({instance->CopyFontURL().get()}));
+  EXPECT_FALSE(instance->IsValid());
 }
 
 TEST(InstanceFonts, AnswerForTheirSizedFonts) {

@@ -113,8 +113,9 @@ TPLRef<PLArray> TBaseFont::CopyDesignLanguagesFromMetadata() const {
 // --- Supported languages
 
 TPLRef<PLArray> TBaseFont::CopyLocales() const {
+  const bool isComplete = Flags(kFontHasLocales);  // asked first: the list may become complete at any time
   const auto [known, checked] = CopyCheckedLanguages(*this);
-  if (Flags(kFontHasLocales)) return OrEmpty(known);
+  if (isComplete) return OrEmpty(known);
   auto languages = CopySupportedLanguagesFromMetadata();
   if (!languages) {
     if (const auto characters = CopyLogicalCharacterSet()) {
@@ -149,9 +150,10 @@ void TBaseFont::KeepCheckedLanguages(const PLArray& supported, const PLString* m
 }
 
 bool TBaseFont::SupportsLanguages(const PLArray* languages) const {
+  const bool isComplete = Flags(kFontHasLocales);
   const auto [known, checked] = CopyCheckedLanguages(*this);
   if (ArrayContainsAllValues(known, languages)) return true;
-  if (Flags(kFontHasLocales)) return false;
+  if (isComplete) return false;
   if (const auto all = CopySupportedLanguagesFromMetadata()) return ArrayContainsAllValues(all, languages);
 
   const auto isKnown = [&supported = known](PLTypeRef language) {

@@ -116,9 +116,6 @@ bool IsSameLanguage(PLTypeRef a, const PLString* b) {
 int FontNameCodeForKey(const PLString* key) {
   if (!key) return kNoNameCode;
   for (const NameKey& known : kNameKeys) {
-    if (key == known.key) return known.code;
-  }
-  for (const NameKey& known : kNameKeys) {
     if (PLEqual(key, known.key)) return known.code;
   }
   const int64_t code = PLIntegerOfText(key).value_or(0);

@@ -39,8 +39,8 @@ TInstanceFont::TInstanceFont(const TInstanceFont& other)
   SetVariation(other.fVariation);
 }
 
-// The font that an instance of the base varies: an instance for an optical size keeps it, so that no instance
-// is made of another.
+// The font to vary. When the base is itself an instance for an optical size, that is the font which it keeps
+// beside its own, moved to the other axis values: names and URLs never tell the size.
 TPLRef<DRFont> TInstanceFont::CopyGraphicsFontOfBase(const TBaseFont& base, const PLDictionary* variation) {
   const DRFont* unvaried =
       base.GetType() == Tag("TIFD") ? static_cast<const TInstanceFont&>(base).fUnvariedFont.get() : nullptr;

@@ -15,7 +15,7 @@ const KnownFace* FindFont(const FaceTable& table) {
     fonts.push_back(&known);
   }
   if (fonts.size() > 1) {
-    const std::string preferred = table.genericFamily("emoji");
+    const std::string& preferred = table.genericFamily(GenericFamily::Emoji);
     for (const KnownFace* font : fonts) {
       if (font->face->hasName(Face::NameKind::Family, preferred)) return font;
     }

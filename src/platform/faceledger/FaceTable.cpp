@@ -187,14 +187,12 @@ const FaceSource* FaceTable::madeFrom(const PLData* data) const {
   return nullptr;
 }
 
-std::string FaceTable::genericFamily(const char* name) const {
-  return FamilyFor(name, fInstalled.configuration.get(), fInstalled.faces->records());
-}
-
-const std::string& FaceTable::defaultFamily(XTDefaultFamily family) const {
-  constexpr const char* kNames[] = {"sans-serif", "serif", "monospace"};
-  return fDefaultFamilies[int(family)].get(
-      [&] { return std::make_unique<std::string>(genericFamily(kNames[int(family)])); });
+const std::string& FaceTable::genericFamily(GenericFamily family) const {
+  constexpr const char* kNames[] = {"sans-serif", "serif", "monospace", "emoji"};
+  return fGenericFamilies[int(family)].get([&] {
+    return std::make_unique<const std::string>(
+        FamilyFor(kNames[int(family)], fInstalled.configuration.get(), fInstalled.faces->records()));
+  });
 }
 
 const KnownFace* FaceTable::covering(char32_t character, const FaceFilter& filter) const {

@@ -32,6 +32,8 @@ struct FontSettings {
 // How family names are sorted, for PLStringCompare.
 constexpr uint32_t kFamilyNameOrder = kPLCompareCaseInsensitive | kPLCompareLocalized | kPLCompareNumerically;
 
+enum class GenericFamily { SansSerif, Serif, Monospaced, Emoji };
+
 class FaceTable {
  public:
   FaceTable(InstalledFonts installed, std::vector<RegisteredFonts> registered, FontSettings settings);
@@ -55,9 +57,8 @@ class FaceTable {
 
   // The face that shows a character best, by fontconfig's rules and the user's languages.
   const KnownFace* covering(char32_t character, const FaceFilter& filter) const;
-  // The family that stands for "sans-serif", "serif", "monospace" or "emoji"; "" without any font.
-  std::string genericFamily(const char* name) const;
-  const std::string& defaultFamily(XTDefaultFamily family) const;  // asked for often, so found once
+  const std::string& genericFamily(
+      GenericFamily family) const;  // the one that stands for it; "" without fonts
 
  private:
   void sort(std::vector<KnownFace>& faces) const;
@@ -73,7 +74,7 @@ class FaceTable {
   LazyValue<NameIndex> fPlainNames, fAllNames;
   LazyValue<std::vector<KnownFace>> fFaces;
   LazyValue<std::vector<std::string_view>> fFamilies;
-  LazyValue<std::string> fDefaultFamilies[3];
   LazyValue<CharacterSearch> fCharacters;
   LazyValue<EmojiAliases> fEmoji;
+  LazyValue<std::string> fGenericFamilies[4];
 };

@@ -148,7 +148,6 @@ TEST_F(FontSearch, FindsInstancesByFaceAndPlace) {
       24);
   const auto master = PLMake<PLData>(FontWithTables(bytes, {{Tag("MMVR"), scales}}));
   ASSERT_TRUE(XTRegisterDataFont(master));
-  const std::string zeros(24, '\0');
 
   const PLNumber slant(PLNumber::Kind::Int64, int64_t(Tag("slnt")));
   struct Case {
@@ -185,6 +184,7 @@ TEST_F(FontSearch, FindsInstancesByFaceAndPlace) {
     EXPECT_NEAR(valueOf(kWeightAxis, 400), c.weight, 0.001) << c.name;
     EXPECT_NEAR(valueOf(slant, 0), c.slant, 0.001) << c.name;
   }
+  XTUnregisterDataFont(master);
 }
 
 TEST_F(FontSearch, KeepsHiddenFontsFromProgramsThatAskByName) {

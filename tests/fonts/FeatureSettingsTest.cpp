@@ -125,6 +125,7 @@ TEST(FeatureMap, TurnsTypesAndSelectorsIntoTags) {
   };
   EXPECT_EQ(tagOf(6, 1), "pnum=1");
   EXPECT_EQ(tagOf(4, 0), "vert=1") << "the first of two";
+  EXPECT_EQ(tagOf(22, 8), "kern=0");
   EXPECT_EQ(tagOf(6, 4), "none") << "what the type has by itself";
   EXPECT_EQ(tagOf(1, 3), "none");
   EXPECT_EQ(tagOf(17, 0), "none") << "a choice that differs by font";

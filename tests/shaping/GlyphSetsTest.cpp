@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "shaping/otl/GDEF.h"
+#include "shaping/otl/MergeTable.h"
 #include "support/TableWriter.h"
 
 using namespace OTL;
@@ -153,4 +154,24 @@ TEST(GDEF, IsInvalidWhenItsHeaderIsCut) {
     header.pop_back();
     EXPECT_FALSE(GDEF(TableView(header))) << minorVersion;
   }
+}
+
+TEST(MergeTable, TellsHowNeighboursOfTwoClassesArePainted) {
+  // A glyph of class 0 merges with a following one of class 1.
+  const auto makeTable = [](int classCount) {
+    const auto classes = TableWriter().u16({2, 1, 20, 29, 1});
+    return TableWriter()
+        .u16({0, classCount})
+        .offset16(TableWriter().u16({0x0003, 0x0000}))
+        .u16({1, 10})
+        .offset16(classes);
+  };
+  const MergeTable table(PLMake<PLData>(makeTable(2).bytes()));
+  EXPECT_EQ(table.MergeClassForGlyph(25), 1);
+  EXPECT_EQ(table.MergeClassForGlyph(30), 0);
+  EXPECT_EQ(table.MergeEntry(0, 1), 3);
+  EXPECT_EQ(table.MergeEntry(1, 0), 0);
+  EXPECT_EQ(table.MergeEntry(2, 0), 0);
+  EXPECT_FALSE(MergeTable(PLMake<PLData>(makeTable(20).bytes()))) << "more classes than the table holds";
+  EXPECT_FALSE(MergeTable(nullptr));
 }

@@ -15,11 +15,6 @@ UNWRITTEN TPLRef<PLArray> TBaseFont::CopyFeatures(bool) const { return nullptr; 
 UNWRITTEN TPLRef<PLData> TBaseFont::CopyOTFontFeatureTable() const { return nullptr; }
 UNWRITTEN TPLRef<PLString> CopyStaticOTFeatureName(int, uint32_t*) { return nullptr; }
 
-// fontdiscovery/
-UNWRITTEN TPLRef<PLCharacterSet> TDescriptorSource::CopyPredefinedCharacterSet(const PLString*, bool) {
-  return nullptr;
-}
-
 // fonts/sized/
 struct TFont::ShapingGlyphs {};
 struct TFont::EngineData {};
@@ -32,10 +27,6 @@ UNWRITTEN TFont::TFont(const QLFontDescriptor* match, double size, const DRAffin
   fHasFixedAdvance = fExtras->contains(kQLFontFixedAdvanceAttribute);
   if (PLIntegerOf(fExtras->value(kQLFontOrientationAttribute)) == 2) fFlags |= kFontVertical;
 }
-UNWRITTEN TFont::TFont(by_name_t, const PLString* name, double size, const DRAffineTransform*, uint64_t)
-    : fDescriptor(TDescriptorSource().CopyFontDescriptorPerPostScriptName(name, 2)),
-      fSize(size),
-      fBaseFont(fDescriptor ? fDescriptor->object.GetBaseFont() : nullptr) {}
 UNWRITTEN TFont::Likeness TFont::Compare(const TFont& other, bool) const {
   return fSize == other.fSize && fBaseFont->Equal(*other.fBaseFont) ? kSame : kDifferent;
 }

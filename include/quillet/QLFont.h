@@ -15,7 +15,56 @@ enum QLFontOrientation : uint32_t {
   kQLFontOrientationVertical = 2,
 };
 
+enum : uint64_t {
+  kQLFontOptionNoDownloads = 0x2,
+  kQLFontOptionPreferSystemFonts = 0x4,
+  kQLFontOptionSystemUI = 0x400,  // for a user interface
+  // Null when no font is found, where otherwise the default font takes its place.
+  kQLFontOptionNoSubstitute = 0x20000000,
+};
+
 extern "C" {
+// --- Making fonts
+// A size of 0 or less stands for that of the descriptor, and without one for that of QLFontSwapDefaultSize.
+// Of the matrix, which may be null, only the first four numbers count.
+
+// Null only without a descriptor. One that no font matches gives the default font.
+PL_EXPORT QLFontRef QLFontCreateWithFontDescriptor(QLFontDescriptorRef descriptor, double size,
+                                                   const DRAffineTransform* matrix);
+PL_EXPORT QLFontRef QLFontCreateWithFontDescriptorAndOptions(QLFontDescriptorRef descriptor, double size,
+                                                             const DRAffineTransform* matrix,
+                                                             uint64_t options);
+// By PostScript name: "DejaVuSans-Bold". The default font when there is no such font.
+PL_EXPORT QLFontRef QLFontCreateWithName(PLStringRef name, double size, const DRAffineTransform* matrix);
+PL_EXPORT QLFontRef QLFontCreateWithNameAndOptions(PLStringRef name, double size,
+                                                   const DRAffineTransform* matrix, uint64_t options);
+// The attributes say how the font is used. They may be null.
+PL_EXPORT QLFontRef QLFontCreateWithGraphicsFont(DRFontRef graphicsFont, double size,
+                                                 const DRAffineTransform* matrix,
+                                                 QLFontDescriptorRef attributes);
+PL_EXPORT QLFontRef QLFontCreateWithFontToken(uint32_t token, double size, const DRAffineTransform* matrix,
+                                              QLFontDescriptorRef attributes);  // null for unknown tokens
+// The same font with other attributes. A size of 0 is that of the font.
+PL_EXPORT QLFontRef QLFontCreateCopyWithAttributes(QLFontRef font, double size,
+                                                   const DRAffineTransform* matrix,
+                                                   QLFontDescriptorRef attributes);
+
+// --- What a font is
+
+PL_EXPORT PLTypeID QLFontGetTypeID();
+PL_EXPORT QLFontRef _QLFontEnsureFontRef(PLTypeRef object);  // null for what is no font
+PL_EXPORT double QLFontGetSize(QLFontRef font);
+PL_EXPORT DRAffineTransform QLFontGetMatrix(QLFontRef font);
+PL_EXPORT QLFontDescriptorRef QLFontCopyFontDescriptor(QLFontRef font);  // makes the same font again
+PL_EXPORT PLTypeRef QLFontCopyAttribute(QLFontRef font, PLStringRef attribute);
+PL_EXPORT uint32_t QLFontGetDescriptorOptions(QLFontRef font);
+PL_EXPORT uint32_t QLFontGetFontToken(QLFontRef font);  // a number for the installed font; 0 for others
+// Any object that a program wants to keep with the font. It is not the caller's to release.
+PL_EXPORT PLTypeRef QLFontGetClientObject(QLFontRef font);
+PL_EXPORT void QLFontSetClientObject(QLFontRef font, PLTypeRef object);
+// Forgets what the library keeps of the font's file, and for null of all fonts.
+PL_EXPORT void QLFontRemoveFromCaches(QLFontRef font);
+
 // --- The face behind a font
 
 // Opened when it is first needed. The attributes are set to null: the graphics font says it all.
@@ -188,9 +237,25 @@ PL_EXPORT PLStringRef QLFontCopyLocalizedNameByIDWithLanguages(QLFontRef font, u
 // The name of a feature, by the negative number that feature lists give it.
 PL_EXPORT PLStringRef QLFontCopyOTName(QLFontRef font, int32_t code, uint32_t* entryIndex);
 
+// --- Features: ligatures, small capitals, old figures and so on
+
+// A feature is a dictionary with these keys. It has a type by number, or else a tag, and its selectors.
+extern PL_EXPORT const PLStringRef kQLFontFeatureTypeIdentifierKey;
+extern PL_EXPORT const PLStringRef kQLFontFeatureTypeExclusiveKey;  // true: one selector is on at a time
+extern PL_EXPORT const PLStringRef kQLFontFeatureTypeSelectorsKey;
+// A selector has a number, or else a tag and a value.
+extern PL_EXPORT const PLStringRef kQLFontFeatureSelectorIdentifierKey;
+extern PL_EXPORT const PLStringRef kQLFontFeatureSelectorDefaultKey;  // true: on without a setting
+extern PL_EXPORT const PLStringRef kQLFontOpenTypeFeatureTag;         // "smcp"
+extern PL_EXPORT const PLStringRef kQLFontOpenTypeFeatureValue;       // 0: off
+
 // --- Languages
 
 PL_EXPORT PLArrayRef QLFontCopySupportedLanguages(QLFontRef font);
+// Those that the font draws in a way of their own.
+PL_EXPORT PLSetRef QLFontCopyShapingLanguages(QLFontRef font);
+// Finds out beforehand which glyphs shaping can change; else the first text in the font waits for it.
+PL_EXPORT void QLFontInitializeShapingGlyphs(QLFontRef font);
 PL_EXPORT bool QLFontSupportsConnectedLanguage(QLFontRef font);  // one whose letters join, such as Arabic
 
 // --- Style

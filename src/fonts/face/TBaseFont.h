@@ -280,8 +280,8 @@ class TBaseFont : public PLTyped<TBaseFont> {
 
   // --- Shaping (BaseFontShaping.cpp)
   ShapingType GetShapingType() const;
-  virtual TPLRef<PLArray> CopyFeatures(bool localized) const;
-  TPLRef<PLArray> CopyFeaturesInternal(const TBaseFont& source, bool localized) const;
+  virtual TPLRef<PLArray> CopyFeatures(bool withCustomFeatures) const;  // null for none
+  TPLRef<PLArray> CopyFeaturesInternal(const TBaseFont& source, bool withCustomFeatures) const;
   virtual TPLRef<PLData> CopyOTFontFeatureTable() const;
   bool HasOTFontFeatureTable() const;
   // The parsed lookup of a 'GSUB' or 'GPOS' table, kept with the face. The caller holds fLookupLock.

@@ -1,9 +1,11 @@
-// The feature settings of a font, and where in them a type and selector stand.
+// A list of feature settings that is searched by type and selector.
 #pragma once
 
-#include <unordered_map>
+#include <span>
 
+#include "core/TInlineVector.h"
 #include "platform/plinth/PLArray.h"
+#include "platform/plinth/PLDictionary.h"
 
 class TFontFeatureSettingList {
  public:
@@ -12,10 +14,29 @@ class TFontFeatureSettingList {
 
   void Emplace(TPLRef<PLArray> settings);
   const PLArray* GetSettings() const { return fSettings; }  // null when there are none
+
+  // Places in the list.
   static constexpr size_t kNone = SIZE_MAX;
-  size_t IndexOfVXTSetting(uint16_t type, uint16_t selector) const;  // kNone when it isn't there
+  size_t IndexOfVXTSetting(uint16_t type, uint16_t selector) const;
+  TInlineVector<size_t, 4> IndexesOfVXTSetting(uint16_t type, uint16_t selector) const;
+  size_t IndexOfOpenTypeSetting(const PLString* tag) const;  // null finds the first setting without a tag
+
+  const PLDictionary* GetVXTSettingOfType(uint16_t type) const;  // the first
+  // Whether a setting turns the feature on or off; of an exclusive type, whether one without a tag does.
+  bool ContainsVXTSetting(uint16_t type, uint16_t selector, bool isExclusive) const;
 
  private:
+  struct Entry {
+    uint16_t type;
+    uint16_t selector;
+    size_t index;
+  };
+  using Entries = TInlineVector<Entry, 4>;
+  std::span<const Entry> EntriesOfType(uint16_t type) const;
+  const PLDictionary* SettingAt(const Entry& entry) const {
+    return fSettings->at<PLDictionary>(PLIndex(entry.index));
+  }
+
   TPLRef<PLArray> fSettings;
-  std::unordered_map<uint32_t, size_t> fIndexes;  // type << 16 | selector
+  Entries fEntries;  // by type; those of a type as they stand in the list
 };

@@ -65,7 +65,6 @@ class TFont {
   Likeness CompareExtras(const TFont& other) const;
   TPLRef<PLString> DebugDescription() const;
   static uint64_t GetSystemUIFontOptions();
-  static double SwapPerThreadSize(double size);
   TPLRef<QLFontDescriptor> DefaultDescriptor(UIFontFlag* ui) const;
 
   // --- The descriptor that makes the font again (FontDescriptorOfFont.cpp)
@@ -143,6 +142,8 @@ class TFont {
   bool ShapesAnyPreferredLanguage() const;
   TPLRef<PLSet> ShapingLanguages() const;
   bool IsSystemUIFontAndForShaping(bool* forShaping = nullptr) const;
+  // Keeps those of the settings that change something, and writes them into the extras too.
+  void UpdateFeatureSettings(PLMutableDictionary& extras, const PLArray* settings);
   // Whether a font that stands in for this one gets the setting too.
   bool ShouldPropagateFeatureSetting(const TFontFeatureSettingList& settings, uint16_t type,
                                      uint16_t selector) const;
@@ -154,7 +155,7 @@ class TFont {
   void SetClientObject(const PLObject* object) const;
 
  private:
-  friend class FontMaker;  // the steps that the constructors share (TFont.cpp)
+  friend class FontMaker;  // the steps that the constructors share
 
   bool ComputeAdvances(const uint16_t* glyphs, double* advances, AdvanceStride stride, long count,
                        QLFontOrientation orientation, uint32_t style) const;

@@ -1,0 +1,18 @@
+// The same wish said the other way: settings made from tags, and tags from settings.
+#pragma once
+
+#include "fonts/face/TBaseFont.h"
+#include "fonts/features/QLFeatureSetting.h"
+
+struct TagInFont {
+  bool isInFont = false;  // only told with a face
+  bool isOnByDefault = false;
+};
+// The setting has a type and selector too when there are such. Null for what is no tag.
+TPLRef<QLFeatureSetting> CopyFeatureSettingForTag(const PLString* tag, uint32_t value,
+                                                  const TBaseFont* face = nullptr,
+                                                  TagInFont* found = nullptr);
+// A tag that is turned on. Null for selectors that turn something off, and for those without a tag.
+TPLRef<QLFeatureSetting> CopyOTFeatureSettingForTypeAndSelector(uint16_t type, uint16_t selector);
+// Whether the setting means nothing in another font.
+bool IsFontSpecificFeatureSetting(const PLDictionary* setting);

@@ -1,0 +1,67 @@
+#include "fonts/features/FeatureNames.h"
+
+#include <algorithm>
+
+#include "core/Strings.h"
+#include "core/locale/LocalizedStrings.h"
+#include "fonts/features/MasterFeatureMap.h"
+#include "platform/facereader/TableView.h"
+
+namespace {
+
+// A type's own name has the number -200 * (type + 1), and its selectors count down from there.
+constexpr int kNumbersOfAType = 200;
+
+struct FeatureName {
+  int code;
+  std::u16string_view text;
+
+  bool hasNumber() const { return text.ends_with(u"%d"); }
+};
+constexpr FeatureName kNames[] = {
+#include "fonts/features/FeatureNames.inc"
+};
+static_assert(std::size(kNames) == 91);
+
+const FeatureName* FindName(int code) {
+  const auto found = std::ranges::lower_bound(kNames, code, std::greater(), &FeatureName::code);
+  return found != std::end(kNames) && found->code == code ? found : nullptr;
+}
+
+TPLRef<PLString> Localized(std::u16string_view text) {
+  const auto key = PLString::Make(text);
+  const auto localized = QLCopyLocalizedString(key, PLSTR("OpenType"));
+  return localized ? localized : key;
+}
+
+}  // namespace
+
+TPLRef<PLString> CopyStaticOTFeatureName(int code, uint32_t* entryIndex) {
+  if (code >= 0 || code < -kNumbersOfAType * 0x10001) return nullptr;
+  const FeatureName* name = FindName(code);
+  const int type = -code / kNumbersOfAType - 1, selector = -code % kNumbersOfAType - 1;
+  // The name of a type's selector 1 may do for all that follow.
+  if (!name || name->hasNumber()) name = FindName(-kNumbersOfAType * (type + 1) - 2);
+  if (!name || (name->code != code && !name->hasNumber())) return nullptr;
+  if (entryIndex) *entryIndex = uint32_t(name - kNames);
+  const auto text = Localized(name->text);
+  if (!name->hasNumber()) return text;
+  return CreateLocalizedStringWithFormat(text, type == kStylisticSetType ? selector / 2 : selector);
+}
+
+TPLRef<PLString> CopyLocalizedOTFeatureName(const PLString* tag) {
+  static constexpr struct {
+    uint32_t tag;
+    std::u16string_view name;
+  } kOTFeatureNames[] = {
+      {Tag("dnom"), u"Denominators"}, {Tag("jalt"), u"Justification Alternates"},
+      {Tag("lfbd"), u"Left Bounds"},  {Tag("nalt"), u"Alternate Annotation Forms"},
+      {Tag("numr"), u"Numerators"},   {Tag("ornm"), u"Ornaments"},
+      {Tag("rtbd"), u"Right Bounds"}, {Tag("salt"), u"Stylistic Alternates"},
+  };
+  const uint32_t code = FourCharCodeFromString(tag);
+  for (const auto& feature : kOTFeatureNames) {
+    if (feature.tag == code) return Localized(feature.name);
+  }
+  return nullptr;
+}

@@ -1,0 +1,130 @@
+// Making fonts, and what a font says of itself.
+#include <quillet/QLFont.h>
+
+#include "fontdiscovery/FontAttributes.h"
+#include "fontdiscovery/FontURLs.h"
+#include "fontdiscovery/MatchingRequest.h"
+#include "fontdiscovery/TDescriptorSource.h"
+#include "fonts/sized/FontMaker.h"
+#include "platform/faceledger/FaceLedger.h"
+
+uint32_t DescriptorOptionsOf(uint64_t fontOptions) {
+  constexpr uint64_t kSystemUICopy = 0x20000;
+  uint32_t options = uint32_t(fontOptions) & (kMatchEnabledOnly | kMatchSystemFirst | kMatchDisabledToo);
+  if (fontOptions & kSystemUICopy) options |= kMatchSystemUICopy;
+  if (fontOptions & TFont::GetSystemUIFontOptions()) options |= kMatchSystemUI;
+  return options;
+}
+
+uint32_t MatchingOptionsOf(uint64_t fontOptions) {
+  return DescriptorOptionsOf(fontOptions) | (fontOptions & kQLFontOptionNoDownloads ? kMatchNoDownloads : 0u);
+}
+
+// --- Making fonts
+
+QLFontRef QLFontCreateWithFontDescriptor(QLFontDescriptorRef descriptor, double size,
+                                         const DRAffineTransform* matrix) {
+  if (!descriptor) return nullptr;
+  const auto match = descriptor->object.CreateMatchingDescriptor(nullptr, size, 0);
+  return TPLBase_NEW<QLFont>(match.get(), size, matrix, descriptor).detach();
+}
+
+QLFontRef QLFontCreateWithFontDescriptorAndOptions(QLFontDescriptorRef descriptor, double size,
+                                                   const DRAffineTransform* matrix, uint64_t options) {
+  if (!descriptor) return nullptr;
+  TPLRef<QLFontDescriptor> request(descriptor);
+  if (!request->object.IsSystemUIFont() && options & TFont::GetSystemUIFontOptions())
+    request = TDescriptorSource::CopyPossibleSystemUIFontDescriptor(request, UIFontFlag::UserInterface);
+  auto match = request->object.CreateMatchingDescriptor(nullptr, size, MatchingOptionsOf(options));
+  if (!match) {
+    if (options & kQLFontOptionNoSubstitute) return nullptr;
+    match = TDescriptorSource().CreateDefaultDescriptor(
+        request->object.IsSystemUIFont() ? UIFontFlag::UserInterface : UIFontFlag::Document);
+  }
+  return TPLBase_NEW<QLFont>(match.get(), size, matrix, request.get()).detach();
+}
+
+QLFontRef QLFontCreateWithName(PLStringRef name, double size, const DRAffineTransform* matrix) {
+  return QLFontCreateWithNameAndOptions(name, size, matrix, 0);
+}
+
+QLFontRef QLFontCreateWithNameAndOptions(PLStringRef name, double size, const DRAffineTransform* matrix,
+                                         uint64_t options) {
+  if (!(options & kQLFontOptionNoSubstitute))
+    return TPLBase_NEW<QLFont>(TFont::by_name_t(), name, size, matrix, options).detach();
+  const auto descriptor = TPLBase_NEW<QLFontDescriptor>(name, size, DescriptorOptionsOf(options));
+  return QLFontCreateWithFontDescriptorAndOptions(descriptor, size, matrix, options);
+}
+
+QLFontRef QLFontCreateWithGraphicsFont(DRFontRef graphicsFont, double size, const DRAffineTransform* matrix,
+                                       QLFontDescriptorRef attributes) {
+  return TPLBase_NEW<QLFont>(graphicsFont, size, matrix, attributes).detach();
+}
+
+QLFontRef QLFontCreateWithFontToken(uint32_t token, double size, const DRAffineTransform* matrix,
+                                    QLFontDescriptorRef attributes) {
+  const auto url = XTCopyFontURLWithFontToken(token);
+  if (!url) return nullptr;
+  const auto graphicsFont = CreateFontWithFontURL(url, nullptr, nullptr);
+  return QLFontCreateWithGraphicsFont(graphicsFont, size, matrix, attributes);
+}
+
+QLFontRef QLFontCreateCopyWithAttributes(QLFontRef font, double size, const DRAffineTransform* matrix,
+                                         QLFontDescriptorRef attributes) {
+  if (!font) return nullptr;
+  if (!attributes && !matrix && size == font->object.GetSize()) return PLShare(font).detach();
+  auto descriptor = font->object.CopyDescriptor(false);
+  const auto added = descriptor && attributes ? attributes->object.CopyAttributes() : nullptr;
+  if (added && added->count()) descriptor = TPLBase_NEW<QLFontDescriptor>(descriptor->object, added.get());
+  return QLFontCreateWithFontDescriptor(descriptor, size, matrix);
+}
+
+// --- What a font says of itself
+
+PLTypeID QLFontGetTypeID() { return QLFont::kType.identifier(); }
+
+QLFontRef _QLFontEnsureFontRef(PLTypeRef object) { return PLCast<QLFont>(object); }
+
+double QLFontGetSize(QLFontRef font) { return font ? font->object.GetSize() : 0; }
+
+DRAffineTransform QLFontGetMatrix(QLFontRef font) {
+  const DRAffineTransform* matrix = font ? font->object.GetMatrix() : nullptr;
+  return matrix ? *matrix : DRAffineTransformIdentity;
+}
+
+QLFontDescriptorRef QLFontCopyFontDescriptor(QLFontRef font) {
+  return font ? font->object.CopyDescriptor(false).detach() : nullptr;
+}
+
+PLTypeRef QLFontCopyAttribute(QLFontRef font, PLStringRef attribute) {
+  return font && attribute ? font->object.CopyAttribute(GetFontAttributeID(attribute), attribute).detach()
+                           : nullptr;
+}
+
+uint32_t QLFontGetDescriptorOptions(QLFontRef font) {
+  const QLFontDescriptor* descriptor = font ? font->object.GetDescriptor() : nullptr;
+  return descriptor ? descriptor->object.Options() : 0;
+}
+
+uint32_t QLFontGetFontToken(QLFontRef font) {
+  const TFont* own = FontWithFace(font);
+  const auto url = own ? own->GetBaseFont()->CopyFontURL() : nullptr;
+  return url ? XTFontGetFontToken(url) : 0;
+}
+
+PLTypeRef QLFontGetClientObject(QLFontRef font) { return font ? font->object.GetClientObject() : nullptr; }
+
+void QLFontSetClientObject(QLFontRef font, PLTypeRef object) {
+  if (font) font->object.SetClientObject(PLObjectOf(object));
+}
+
+void QLFontRemoveFromCaches(QLFontRef font) {
+  const TDescriptorSource source;
+  if (!font) return source.PurgeFromCaches(nullptr);
+  const TFont* own = FontWithFace(font);
+  const auto url = own ? own->GetBaseFont()->CopyFontURL() : nullptr;
+  if (!url) return;
+  source.PurgeFromCaches(url);
+  const PLDictionary* recipe = own->GetBaseFont()->GetSplicedDict();
+  if (PLTypeRef key = recipe ? recipe->value(PLSTR("cacheKey")) : nullptr) source.PurgeFromSplicedFonts(key);
+}

@@ -205,6 +205,15 @@ def optical():
     return font
 
 
+def sized(style, lower, upper):
+    """One of a family's fonts that look alike at their sizes."""
+    draws = {name: LATIN[name] for name in (".notdef", "A")}
+    font = start(names("Sized", style), {0x41: "A"}, LATIN_ADVANCES, draws).font
+    os2 = font["OS/2"]
+    os2.version, os2.usLowerOpticalPointSize, os2.usUpperOpticalPointSize = 5, lower, upper
+    return font
+
+
 def identified():
     """Glyphs that are known by their CIDs in the Japanese character collection."""
     cids = {"cid00001": "space", "cid00034": "A", "cid00035": "B"}
@@ -244,9 +253,11 @@ def main():
     save(unnamed(variable()), "Unnamed.ttf")
     save(optical(), "Optical.ttf")
     save(identified(), "Identified.otf")
-    collection = TTCollection()
-    collection.fonts = [plain(), plain("Bold")]
-    save(collection, "Collection.ttc")
+    for name, fonts in (("Collection.ttc", [plain(), plain("Bold")]),
+                        ("Sized.ttc", [sized("Text", 8, 20), sized("Display", 20, 72)])):
+        collection = TTCollection()
+        collection.fonts = fonts
+        save(collection, name)
 
 
 if __name__ == "__main__":

@@ -1,10 +1,11 @@
 #include <gtest/gtest.h>
 #include <quillet/QLFontDescriptor.h>
 
-#include <chrono>
+#include <array>
 #include <thread>
 
 #include "fontdiscovery/TDescriptorSource.h"
+#include "fonts/sized/EmojiPolicy.h"
 #include "platform/plinth/PLUnicode.h"
 #include "support/Fonts.h"
 
@@ -58,7 +59,7 @@ TEST(FallbackFonts, ShowEveryCharacterThatAnInstalledFontHas) {
   std::string missing;
   all.forEachRange([&](char32_t first, char32_t last) {
     for (char32_t character = first; character <= last; ++character) {
-      if (character >= 0xE000 && character <= 0xF7FF) continue;
+      if ((character >= 0xE000 && character <= 0xF7FF) || PLIsVariationSelector(character)) continue;
       char16_t units[2];
       const auto count = PLIndex(PLEncodeUTF16(character, units));
       const auto font = PLAdopt(QLFontCreateForCharacters(latin, units, count, nullptr));
@@ -66,6 +67,107 @@ TEST(FallbackFonts, ShowEveryCharacterThatAnInstalledFontHas) {
     }
   });
   EXPECT_EQ(missing, "");
+}
+
+TEST(FallbackFonts, TellHowMuchTheyCover) {
+  const auto latin = Named("NotoSans-Regular");
+  const struct {
+    std::u16string_view text;
+    const char* forFirst;
+    PLIndex covered;
+    const char* forAll;
+  } cases[] = {
+      {u"abc", "NotoSans-Regular", 3, "NotoSans-Regular"},
+      {u"漢字", "NotoSansCJKsc-Regular", 2, "NotoSansCJKsc-Regular"},
+      {u"漢हि", "NotoSansCJKsc-Regular", 1, "none"},
+      {u"👩🏽‍🚀", "KestrelColorEmoji", 7, "KestrelColorEmoji"},
+      {u"☎️", "KestrelColorEmoji", 2, "KestrelColorEmoji"},
+      {u"\uE000", "none", 0, "none"},
+      {u"\uFFFF", "none", 0, "none"},
+  };
+  for (const auto& [text, forFirst, length, forAll] : cases) {
+    PLIndex covered = -1;
+    const auto count = PLIndex(text.size());
+    EXPECT_EQ(NameOf(PLAdopt(QLFontCreateForCharacters(latin, text.data(), count, &covered))), forFirst);
+    EXPECT_EQ(covered, length) << PLEncodeUTF8(text);
+    EXPECT_EQ(NameOf(PLAdopt(QLFontCreateForCharacters(latin, text.data(), count, nullptr))), forAll)
+        << PLEncodeUTF8(text);
+  }
+}
+
+TEST(FallbackFonts, AreUsedAsTheFontThatTheyStandInFor) {
+  const auto vertical = PLNumber::Make(int32_t(kQLFontOrientationVertical)), none = PLNumber::Make(0);
+  const auto attributes = PLDictionary::Make({{kQLFontNameAttribute, PLSTR("NotoSans-Regular")},
+                                              {kQLFontOrientationAttribute, vertical.get()},
+                                              {kQLFontFallbackOptionAttribute, none.get()}});
+  const DRAffineTransform wide{2, 0, 0, 1, 0, 0};
+  const auto font =
+      PLAdopt(QLFontCreateWithFontDescriptor(TPLBase_NEW<QLFontDescriptor>(attributes.get()), 9, &wide));
+  EXPECT_FALSE(PLAdopt(QLFontCreateForCharacters(font, u"漢", 1, nullptr)));  // nothing may stand in
+  const auto standIn =
+      PLAdopt(QLFontCreateForCharactersWithLanguageAndOption(font, u"漢", 1, nullptr, 3, nullptr));
+  ASSERT_TRUE(standIn);
+  EXPECT_EQ(standIn->object.GetSize(), 9);
+  EXPECT_EQ(*standIn->object.GetMatrix(), wide);
+  EXPECT_TRUE(standIn->object.IsVertical());
+  EXPECT_EQ(standIn->object.GetFallbackOption(), 3u);
+}
+
+TEST(FallbackFonts, AreTheFontItselfWhereItSuffices) {
+  const auto latin = Named("NotoSans-Regular");
+  const auto text = PLString::MakeUTF8("e\u0301漢\uFFFF");
+  const auto find = [&](PLRange range) { return PLAdopt(QLFontCreateForString(latin, text, range)); };
+  EXPECT_EQ(find({0, 2}).get(), latin.get());
+  EXPECT_EQ(find({0, 3}).get(), latin.get());  // has the first cluster
+  EXPECT_TRUE(QLFontIsTailguard(find({3, 1})));
+  for (const PLRange range : {PLRange{-1, 1}, {0, -1}, {3, 2}, {1, INT64_MAX}, {INT64_MAX, 1}})
+    EXPECT_FALSE(find(range));
+  EXPECT_FALSE(PLAdopt(QLFontCreateForCharacters(latin, u"a", -1, nullptr)));
+  const auto emoji = PLAdopt(QLFontCreateEmojiFontForFont(latin));
+  EXPECT_TRUE(QLFontIsKestrelColorEmoji(emoji));
+  EXPECT_EQ(PLAdopt(QLFontCreateEmojiFontForFont(emoji)).get(), emoji.get());
+}
+
+TEST(FallbackFonts, AreTextOrEmojiAsLanguageAndTextSay) {
+  const std::pair<const PLString*, QLEmojiPolicy> languages[] = {
+      {nullptr, kQLEmojiPolicyDefault},
+      {PLSTR("en"), kQLEmojiPolicyDefault},
+      {PLSTR("en-Zsye"), kQLEmojiPolicyEmoji},
+      {PLSTR("de_zsym_DE"), kQLEmojiPolicyText},
+      {PLSTR("en@em=emoji"), kQLEmojiPolicyEmoji},
+      {PLSTR("zh-Hans-u-em-text"), kQLEmojiPolicyText},
+      {PLSTR("en@em=emojis"), kQLEmojiPolicyDefault},
+  };
+  for (const auto& [language, policy] : languages)
+    EXPECT_EQ(GetEmojiPolicyFromLocale(language), policy) << Text(language);
+  const std::pair<const char16_t*, QLEmojiPolicy> texts[] = {{u"a☎\uFE0F\uFE0E", kQLEmojiPolicyEmoji},
+                                                             {u"☎\uFE0E\uFE0F", kQLEmojiPolicyText},
+                                                             {u"👩\u200D🚀", kQLEmojiPolicyEmoji},
+                                                             {u"👩🏽", kQLEmojiPolicyEmoji},
+                                                             {u"😀", kQLEmojiPolicyDefault},
+                                                             {u"", kQLEmojiPolicyDefault}};
+  for (const auto& [text, policy] : texts) EXPECT_EQ(EmojiPolicyOfText(text), policy) << PLEncodeUTF8(text);
+}
+
+TEST(FallbackFonts, AreTheSameInAllThreads) {
+  constexpr int kThreads = 8;
+  const std::u16string_view pieces[] = {u"ا", u"漢", u"ह", u"😀", u"𐎀", u"ꦗ"};
+  const auto latin = Named("NotoSans-Bold");
+  std::array<std::vector<const TBaseFont*>, kThreads> found;
+  std::vector<std::thread> threads;
+  for (auto& faces : found) {
+    threads.emplace_back([&] {
+      for (int round = 0; round < 20; ++round) {
+        for (const std::u16string_view piece : pieces) {
+          const auto font =
+              PLAdopt(QLFontCreateForCharacters(latin, piece.data(), PLIndex(piece.size()), nullptr));
+          if (round == 0) faces.push_back(font->object.GetBaseFont());
+        }
+      }
+    });
+  }
+  for (auto& thread : threads) thread.join();
+  for (const auto& faces : found) EXPECT_EQ(faces, found[0]);
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include "core/Containers.h"
 #include "fontdiscovery/FontTraits.h"
 #include "fonts/face/KnownFonts.h"
+#include "fonts/face/OS2.h"
 #include "fonts/sized/TFallbacksArray.h"
 #include "fonts/sized/TFontFallbacks.h"
 
@@ -61,8 +62,15 @@ const PLString* FamilyOfDesign(const PLString* design) {
 
 // The kinds of design, numbered as in 'OS/2' tables.
 enum FamilyClass { kSansSerif = 8, kOrnamentals = 9, kScripts = 10 };
-constexpr bool IsSerif(uint32_t familyClass) {
+constexpr bool IsSerifClass(uint32_t familyClass) {
   return familyClass >= 1 && familyClass <= 7 && familyClass != 6;
+}
+
+// Most free fonts have no class, but tell the shape of their serifs in another way.
+bool HasSerifs(const OS2& table) {
+  constexpr uint8_t kLatinText = 2, kFirstSerif = 2, kLastSerif = 10;
+  const uint8_t serifs = table.u8(33);
+  return table.u8(32) == kLatinText && serifs >= kFirstSerif && serifs <= kLastSerif;
 }
 
 }  // namespace
@@ -76,7 +84,8 @@ const PLString* TBaseFont::GetCSSFamily(UIFontFlag ui) const {
   if (!traits) return standard;
   if (traits->symbolic & kTraitMonospaced) return isForInterface ? PLSTR("ui-monospace") : PLSTR("monospace");
   const uint32_t familyClass = traits->symbolic >> kTraitClassShift;
-  if (IsSerif(familyClass)) return isForInterface ? PLSTR("ui-serif") : PLSTR("serif");
+  if (IsSerifClass(familyClass) || (!familyClass && HasSerifs(OS2(CopyTable(Tag("OS/2"))))))
+    return isForInterface ? PLSTR("ui-serif") : PLSTR("serif");
   switch (familyClass) {
     case kSansSerif:
       return isForInterface && IsRoundedPostScriptName(fPostScriptName) ? PLSTR("ui-rounded") : standard;

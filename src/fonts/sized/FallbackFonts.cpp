@@ -119,10 +119,13 @@ TFont::TFont(const TFont& font, const char16_t* characters, long count, const PL
     const FallbackSearch search(*face, text, ui);
     const QLEmojiPolicy asked = EmojiPolicyOfText(text);
     const QLEmojiPolicy usual = asked ? asked : UsualEmojiPolicyOfText(text);
+    // A program's own fonts show emoji as they have them.
+    const bool hasOwnList = font.GetExtras() && font.GetExtras()->contains(kQLFontCascadeListAttribute);
     standIn = FindInLists(
         search, text, font.UserFallbacksForLanguage(language, nullptr), fallbackOption,
         [&](const PLArray& list, FontFallbackStage stage) {
-          const QLEmojiPolicy policy = stage == FontFallbackStage::DefaultFonts ? usual : asked;
+          const QLEmojiPolicy policy =
+              stage == FontFallbackStage::DefaultFonts || !hasOwnList ? usual : asked;
           auto found = search.FindFallbackDescriptorForCharacters(list, stage, mode, policy, *covered);
           return stage == FontFallbackStage::UserFonts
                      ? TDescriptorSource::CopyPossibleSystemUIFontDescriptor(std::move(found), ui)

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 #include <quillet/QLFontManager.h>
 
+#include <filesystem>
 #include <set>
 
 #include "core/Generations.h"
@@ -9,6 +10,7 @@
 #include "fontdiscovery/FontTraits.h"
 #include "fontdiscovery/MatchingRequest.h"
 #include "platform/faceledger/FaceLedger.h"
+#include "platform/system/Folders.h"
 #include "support/Objects.h"
 #include "support/SfntFile.h"
 
@@ -206,6 +208,18 @@ TEST_F(FontSearch, AlwaysHasAFont) {
   EXPECT_TRUE(defaultFont->object.GetBaseFont()->IsTailguard());
   EXPECT_EQ(source.CopyFontDescriptorPerPostScriptName(PLSTR("TAILGUARD"), 0), defaultFont);
   EXPECT_EQ(PLAdopt(QLFontDescriptorCreateTailguard()), defaultFont);
+}
+
+TEST_F(FontSearch, FindsTheFontOfLastResortWhereOnlyTheLibraryLooks) {
+  const std::string folder = UserDataFolder() + "/quillet/kestrelhq.Quillet";
+  std::filesystem::create_directories(folder);
+  std::filesystem::copy(TEST_FONTS "/../../resources/Tailguard.otf", folder);
+  const auto installed = source.CopyFontDescriptorPerPostScriptName(PLSTR("Tailguard"), kMatchUncached);
+  ASSERT_TRUE(installed);
+  EXPECT_TRUE(installed->object.GetBaseFont()->IsTailguard());
+  EXPECT_TRUE(installed->object.GetBaseFont()->CopyGraphicsFont());
+  const auto names = PLAdopt(QLFontManagerCopyAvailablePostScriptNames());
+  EXPECT_FALSE(names->contains(PLSTR("Tailguard")));
 }
 
 // --- With the fonts of the machine

@@ -49,6 +49,40 @@ PL_EXPORT QLFontRef QLFontCreateCopyWithAttributes(QLFontRef font, double size,
                                                    const DRAffineTransform* matrix,
                                                    QLFontDescriptorRef attributes);
 
+// --- Fonts that stand in where a font lacks characters
+// Each function returns the font itself when it has all characters, unless something else is said.
+
+// For the first character of the range at least; the font of last resort when no font has it.
+PL_EXPORT QLFontRef QLFontCreateForString(QLFontRef font, PLStringRef string, PLRange range);
+PL_EXPORT QLFontRef QLFontCreateForStringWithLanguage(QLFontRef font, PLStringRef string, PLRange range,
+                                                      PLStringRef language);
+// With `covered`, a font for the first character, and the length of all characters that it has. Without, a
+// font for all of them. Null when there is none.
+PL_EXPORT QLFontRef QLFontCreateForCharacters(QLFontRef font, const char16_t* characters, PLIndex count,
+                                              PLIndex* covered);
+PL_EXPORT QLFontRef QLFontCreateForCharactersWithLanguage(QLFontRef font, const char16_t* characters,
+                                                          PLIndex count, PLStringRef language,
+                                                          PLIndex* covered);
+// The option takes the place of the font's own, as under kQLFontFallbackOptionAttribute; -1 is that of the
+// font.
+PL_EXPORT QLFontRef QLFontCreateForCharactersWithLanguageAndOption(QLFontRef font, const char16_t* characters,
+                                                                   PLIndex count, PLStringRef language,
+                                                                   int32_t option, PLIndex* covered);
+// Always another font, for the first stretch of characters that one has.
+PL_EXPORT QLFontRef QLFontCreateForCharacterRange(QLFontRef font, const char16_t* characters, PLIndex count,
+                                                  PLRange* covered);
+PL_EXPORT QLFontRef QLFontCreateEmojiFontForFont(QLFontRef font);
+
+// The descriptors of the fonts that stand in, in the order in which they are asked. Without languages those
+// for the user's.
+PL_EXPORT PLArrayRef QLFontCopyDefaultCascadeList();  // of the font for text that names none
+PL_EXPORT PLArrayRef QLFontCopyDefaultCascadeListForLanguages(QLFontRef font, PLArrayRef languages);
+// Null for fonts that are not of the user interface.
+PL_EXPORT PLCharacterSetRef QLFontCopyCharacterSetOfDefaultCascadeListForSystemUIFonts(QLFontRef font);
+// By generic family, such as "serif": names, and dictionaries that have a name for each language.
+PL_EXPORT PLDictionaryRef _QLCopyDefaultFontFallbacksDictionary();
+PL_EXPORT void _QLClearFontFallbacksCache();
+
 // --- What a font is
 
 PL_EXPORT PLTypeID QLFontGetTypeID();

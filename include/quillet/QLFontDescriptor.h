@@ -76,6 +76,9 @@ extern PL_EXPORT const PLStringRef kQLFontGradeTrait;
 // Values of kQLFontUIFontDesignTrait, for fonts of the user interface.
 extern PL_EXPORT const PLStringRef kQLFontUIFontDesignDefault;
 extern PL_EXPORT const PLStringRef kQLFontUIFontDesignMonospaced;
+extern PL_EXPORT const PLStringRef kQLFontUIFontDesignSerif;
+extern PL_EXPORT const PLStringRef kQLFontUIFontDesignRounded;
+extern PL_EXPORT const PLStringRef kQLFontUIFontDesignCompactRounded;
 
 extern PL_EXPORT const double kQLFontWeightUltraLight;
 extern PL_EXPORT const double kQLFontWeightThin;
@@ -135,6 +138,13 @@ PL_EXPORT PLArrayRef QLFontDescriptorCreateMatchingFontDescriptors(QLFontDescrip
 PL_EXPORT PLArrayRef QLFontDescriptorCreateMatchingFontDescriptorsWithOptions(QLFontDescriptorRef descriptor,
                                                                               PLSetRef mandatoryAttributes,
                                                                               uint32_t options);
+
+// The fonts that stand in where the descriptor's font lacks characters, in the order in which they are asked.
+// Without languages those for the user's. An option of -1 is that of the descriptor.
+PL_EXPORT PLArrayRef QLFontDescriptorCopyDefaultCascadeListForLanguages(QLFontDescriptorRef descriptor,
+                                                                        PLArrayRef languages);
+PL_EXPORT PLArrayRef QLFontDescriptorCopyDefaultCascadeListForLanguagesWithOption(
+    QLFontDescriptorRef descriptor, PLArrayRef languages, int32_t option);
 
 // --- What descriptors hold and what their fonts are
 

@@ -8,6 +8,7 @@
 #include "fonts/face/TDRFontCache.h"
 #include "fonts/face/TFontValidator.h"
 #include "fonts/face/TInstanceFont.h"
+#include "fonts/sized/TFontFallbacks.h"
 #include "platform/faceledger/FaceLedger.h"
 
 namespace {
@@ -91,7 +92,8 @@ void TDescriptorSource::PurgeFromCaches(const PLURL* url) const {
     FRFontPurgeCaches(nullptr);
     TDRFontCache::RemoveAllValues();
     GetDescriptorCache()->removeAll();
-    // Not built yet: the fallback lists, and the fonts of the user interface.
+    TFontFallbacks::Clear();
+    // Not built yet: the fonts of the user interface.
   }
 }
 

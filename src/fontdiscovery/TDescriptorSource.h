@@ -102,9 +102,6 @@ class TDescriptorSource {
   TPLRef<QLFontDescriptor> CopyEmojiFontDescriptor(const PLArray* descriptors, UIFontFlag ui) const;
   TPLRef<QLFontDescriptor> CopyEmojiFontDescriptor(const PLArray* descriptors,
                                                    const QLFontDescriptor* descriptor) const;
-  TPLRef<PLArray> CreatePresetFallbacks(const PLString* key, TPLRef<PLCharacterSet>* composite,
-                                        const PLArray* languages) const;
-  static TPLRef<PLCharacterSet> CopyPredefinedCharacterSet(const PLString* name, bool force);
   static bool CanLanguageAffectCascadeList(const PLString* language);
 
   // --- System UI fonts (uifonts/SystemFonts.cpp, and SystemFonts.h)
@@ -127,12 +124,12 @@ class TDescriptorSource {
                                                                      UIFontFlag ui);
   static TPLRef<PLString> GetUIFontFamilyNameForDesign(const PLString* design);
   static TPLRef<PLArray> FontNamesForFamily(const PLString* family);
+  static TPLRef<PLCharacterSet> CopyPredefinedCharacterSet(const PLString* name, bool force);
 
   // --- Downloadable fonts (DownloadableFonts.cpp)
   static TPLRef<PLArray> CopyDownloadableDescriptorsForRequest(const PLDictionary* request, uint32_t options);
 
   static std::mutex sSplicedFontsLock;  // guards the fonts of the interface that were asked for
-  static std::mutex sFontFallbacksLock;
 
  private:
   static void FontsChangedCallback(const PLArray* removed, const PLArray* added);

@@ -8,6 +8,9 @@
 
 PL_STRING_CONSTANT(kQLFontUIFontDesignDefault, "KXQLFontUIFontDesignDefault");
 PL_STRING_CONSTANT(kQLFontUIFontDesignMonospaced, "KXQLFontUIFontDesignMonospaced");
+PL_STRING_CONSTANT(kQLFontUIFontDesignSerif, "KXQLFontUIFontDesignSerif");
+PL_STRING_CONSTANT(kQLFontUIFontDesignRounded, "KXQLFontUIFontDesignRounded");
+PL_STRING_CONSTANT(kQLFontUIFontDesignCompactRounded, "KXQLFontUIFontDesignCompactRounded");
 PL_STRING_CONSTANT(kSystemUISynthetic, ".KestrelSystemUIFont");
 
 // Not built yet: the types beyond these two, and a font of the interface's own.
@@ -69,6 +72,9 @@ TPLRef<PLString> TDescriptorSource::FindFontNameForNameAndTrait(const PLString*,
 }
 TPLRef<PLString> TDescriptorSource::GetUIFontFamilyNameForDesign(const PLString*) { return nullptr; }
 TPLRef<PLArray> TDescriptorSource::FontNamesForFamily(const PLString*) { return nullptr; }
+TPLRef<PLCharacterSet> TDescriptorSource::CopyPredefinedCharacterSet(const PLString*, bool) {
+  return nullptr;
+}
 bool SystemUIFontAttributesForSymbolicTraits(PLMutableDictionary&, uint32_t, uint32_t, const TDescriptor&) {
   return false;
 }

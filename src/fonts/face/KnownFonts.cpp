@@ -48,6 +48,10 @@ bool IsConnectedPostScriptName(const PLString* postScriptName) {
   return family == u"NotoSansAdlam" || family == u"NotoSansHanifiRohingya" || family == u"NotoSansMongolian";
 }
 
+bool IsRoundedPostScriptName(const PLString* postScriptName) {
+  return BeginsWithAny(postScriptName, {u".ZRKXRounded", u".ZRCompactRounded"});
+}
+
 bool IsAntialiasedPostScriptName(const PLString* postScriptName) {
   return BeginsWithAny(postScriptName, {u"Quarry"});
 }

@@ -12,6 +12,7 @@ bool IsMicrosoftKoreanPostScriptName(const PLString* postScriptName);
 bool IsInterfacePostScriptName(const PLString* postScriptName);
 // Fonts for scripts that join their letters, which their tables don't always tell.
 bool IsConnectedPostScriptName(const PLString* postScriptName);
+bool IsRoundedPostScriptName(const PLString* postScriptName);      // of the interface, with round stroke ends
 bool IsAntialiasedPostScriptName(const PLString* postScriptName);  // at every size, whatever the context says
 
 // Whether a font file belongs to the library itself: it lies in one of the folders that the preferences

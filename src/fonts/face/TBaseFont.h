@@ -294,9 +294,10 @@ class TBaseFont : public PLTyped<TBaseFont> {
   // --- Fallback fonts (BaseFontFallbacks.cpp)
   virtual TPLRef<PLArray> CopyCascadeList() const { return nullptr; }
   virtual TPLRef<QLFontDescriptor> CopyPhysicalFontDescriptor(double) const { return nullptr; }
+  // Lists of descriptors. Those that are created must not outlive the face.
   const PLArray* GetDefaultFallbacks(UIFontFlag ui, uint32_t fallbackOption) const;
   const PLCharacterSet* GetDefaultComposite(UIFontFlag ui, uint32_t fallbackOption) const;
-  TPLRef<PLArray> CreateFallbacks(UIFontFlag ui, const PLArray* languages) const;
+  TPLRef<PLArray> CreateFallbacks(UIFontFlag ui, uint32_t fallbackOption, const PLArray* languages) const;
   bool ShouldSkipCascadeList(UIFontFlag ui, uint32_t fallbackOption, const char16_t* characters,
                              long count) const;
   TPLRef<PLArray> CreateSystemDefaultFallbacks(const PLString* family, const PLArray* languages,

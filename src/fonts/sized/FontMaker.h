@@ -29,6 +29,10 @@ class FontMaker {
   // May exchange the face for the one that was drawn for the size.
   void Finish(const QLFontDescriptor* requested);
 
+  // All steps for a font that is to stand in for another, used as that one is (FallbackFonts.cpp). Without a
+  // match the font of last resort.
+  void MakeStandIn(const TFont& font, TPLRef<QLFontDescriptor> match, uint32_t options, bool takesFeatures);
+
  private:
   void SetSize(double size, const QLFontDescriptor* requested);
   void SetMatrix(const DRAffineTransform* matrix, const QLFontDescriptor* requested);

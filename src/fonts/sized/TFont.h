@@ -149,7 +149,12 @@ class TFont {
                                      uint16_t selector) const;
 
   // --- Fallback fonts (FallbackFonts.cpp)
-  static TPLRef<PLArray> UserFallbacksForLanguage(const PLString* language, QLEmojiPolicy* policy);
+  // Lists of descriptors. Those that are created must not outlive the font.
+  const PLArray* GetDefaultFallbacks() const;
+  TPLRef<PLArray> CreateDefaultCascadeList(const PLArray* languages) const;  // null: the user's
+  // What stands in before the defaults: for this font by its maker's wish, or for the language. The policy
+  // may be null.
+  TPLRef<PLArray> UserFallbacksForLanguage(const PLString* language, QLEmojiPolicy* policy) const;
 
   const PLObject* GetClientObject() const { return fClientObject.load(std::memory_order_acquire); }
   void SetClientObject(const PLObject* object) const;

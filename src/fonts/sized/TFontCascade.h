@@ -1,0 +1,55 @@
+// The fonts that stand in for a font while a text is turned into glyphs. The same font serves all characters
+// that a face has.
+#pragma once
+
+#include <optional>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "fonts/sized/TFont.h"
+
+// Serves one encoding at a time, without locks.
+class TFontCascade {
+ public:
+  TFontCascade(const QLFont* font, const PLString* language) : fFont(font), fLanguage(language) {}
+
+  // For the first character of the text that any font has. Null when no font has one. The font that lacks the
+  // characters may itself be one that stands in.
+  TPLRef<QLFont> CreateFallback(const TFont& font, std::u16string_view text, QLEmojiPolicy policy);
+  const QLFont* InitTailguard();  // of last resort; the cascade keeps it
+
+ private:
+  struct Lists {
+    TPLRef<PLArray> own, user;
+    const PLArray* defaults = nullptr;  // the face keeps them
+    QLEmojiPolicy languagePolicy = kQLEmojiPolicyDefault;
+  };
+  struct Character {
+    std::u16string_view units;
+    bool isPrivateUse;
+    QLEmojiPolicy policy;
+  };
+
+  void InitLists();
+  TPLRef<QLFont> FindFont(const TFont& font, const Character& character, bool mayEndWithEmoji);
+  TPLRef<QLFont> FindInList(const TFont& font, const PLArray* list, bool isUserList,
+                            const Character& character);
+  TPLRef<QLFont> UseIfCovered(const TFont& font, const QLFontDescriptor* descriptor, uint32_t options,
+                              std::u16string_view character);
+  const QLFont* InitEmojiFont();
+  const QLFont* GetFallbackFont(const TBaseFont* face, const QLFontDescriptor* descriptor, uint32_t options,
+                                double weight);
+  TPLRef<QLFont> CreateFallbackFromDescriptor(const QLFontDescriptor* descriptor, uint32_t options) const;
+
+  const TPLRef<QLFont> fFont;
+  const TPLRef<PLString> fLanguage;
+  std::optional<Lists> fLists;  // made when the first character is missing
+  TPLRef<QLFontDescriptor> fDescriptor;
+  DRAffineTransform fMatrix;
+  UIFontFlag fUI = UIFontFlag::Document;
+  std::optional<TPLRef<QLFont>> fEmojiFont;  // looked for once
+  TPLRef<QLFont> fSystemWideFont;            // the last one that no list named
+  TPLRef<QLFont> fTailguard;
+  std::vector<std::pair<TPLRef<TBaseFont>, TPLRef<QLFont>>> fFallbackFonts;
+};

@@ -1,0 +1,141 @@
+#include <gtest/gtest.h>
+#include <quillet/QLFont.h>
+
+#include <set>
+
+#include "fontdiscovery/FontAttributes.h"
+#include "fonts/sized/TFallbacksArray.h"
+#include "fonts/sized/TFontFallbacks.h"
+#include "support/Faces.h"
+#include "support/Objects.h"
+
+namespace {
+
+TPLRef<PLArray> Languages(const std::vector<const char*>& names) {
+  auto languages = PLMake<PLMutableArray>();
+  for (const char* name : names) languages->append(PLString::MakeASCII(name).get());
+  return languages;
+}
+
+// As they are listed, whether such fonts are installed or not.
+std::vector<std::string> NamesIn(const PLArray* list) {
+  std::vector<std::string> names;
+  for (PLIndex i = 0; list && i < list->count(); ++i)
+    names.push_back(
+        Text(list->at<QLFontDescriptor>(i)->object.CopyAttribute(kIDName, kQLFontNameAttribute).get()));
+  return names;
+}
+
+TEST(FallbackLists, BeginWithFontsForTheLanguages) {
+  const struct {
+    const PLString* family;
+    std::vector<const char*> languages;
+    std::vector<std::string> fonts;
+  } cases[] = {
+      {PLSTR("sans-serif"), {"ja"}, {"NotoSansCJKjp-Regular", "NotoSansCJKsc-Regular"}},
+      {PLSTR("serif"), {"zh-TW", "ko"}, {"NotoSerifCJKtc-Regular", "NotoSerifCJKkr-Regular"}},
+      {PLSTR("monospace"), {"fr", "zh-MO"}, {"NotoSansMonoCJKhk-Regular", "NotoSansMonoCJKsc-Regular"}},
+      {PLSTR("ui-serif"), {"ur-Aran", "fa"}, {"NotoNastaliqUrdu-Regular", "NotoNaskhArabic-Regular"}},
+      {PLSTR("ui-rounded"), {}, {"NotoSansCJKsc-Regular", "NotoSansCJKtc-Regular"}},
+  };
+  for (const auto& [family, languages, fonts] : cases) {
+    const auto names = NamesIn(TFontFallbacks::CopyFontFallbacksForLanguages(family, Languages(languages)));
+    const auto first = std::ranges::find(names, fonts[0]);
+    ASSERT_LT(first, names.end() - 1) << fonts[0];
+    EXPECT_LT(first - names.begin(), 4) << fonts[0];
+    EXPECT_EQ(first[1], fonts[1]);
+    EXPECT_EQ(std::set(names.begin(), names.end()).size(), names.size()) << "each font once";
+  }
+}
+
+TEST(FallbackLists, AreMadeOnceForTheLanguagesThatCount) {
+  const auto list = [](std::vector<const char*> languages) {
+    return TFontFallbacks::CopyFontFallbacksForLanguages(PLSTR("serif"), Languages(languages));
+  };
+  const auto plain = list({});
+  EXPECT_EQ(list({"fr", "ru"}).get(), plain.get());
+  EXPECT_EQ(list({"ja-JP"}).get(), list({"fr", "ja"}).get());
+  EXPECT_NE(list({"ja"}).get(), plain.get());
+  EXPECT_FALSE(TFontFallbacks::CopyFontFallbacksForLanguages(PLSTR("gothic"), nullptr));
+  _QLClearFontFallbacksCache();
+  EXPECT_NE(list({}).get(), plain.get());
+}
+
+TEST(FallbackLists, FollowTheKindOfDesign) {
+  const auto withSerifs = [](uint8_t panoseSerifs) {
+    std::string table = OS2Table(400);
+    table[32] = 2;
+    table[33] = char(panoseSerifs);
+    return table;
+  };
+  const struct {
+    std::string table;
+    const char *forDocuments, *forInterface;
+  } cases[] = {
+      {OS2Table(400, 5, 1), "serif", "ui-serif"},      {OS2Table(400, 5, 8), "sans-serif", "default"},
+      {OS2Table(400, 5, 9), "fantasy", "fantasy"},     {OS2Table(400, 5, 10), "cursive", "cursive"},
+      {OS2Table(400, 5, 12), "sans-serif", "default"}, {withSerifs(2), "serif", "ui-serif"},
+      {withSerifs(11), "sans-serif", "default"},
+  };
+  for (const auto& [table, forDocuments, forInterface] : cases) {
+    const auto face = FaceWithTables({{Tag("OS/2"), table}});
+    EXPECT_EQ(Text(face->GetCSSFamily(UIFontFlag::Document)), forDocuments);
+    EXPECT_EQ(Text(face->GetCSSFamily(UIFontFlag::UserInterface)), forInterface);
+  }
+}
+
+TEST(FallbackLists, OutliveTheFontThatTheyWereAskedOf) {
+  auto font = PLAdopt(QLFontCreateWithName(PLSTR("NotoSans-Bold"), 12, nullptr));
+  const auto list = PLAdopt(QLFontCopyDefaultCascadeListForLanguages(font, Languages({"ja"})));
+  font = nullptr;
+  QLFontRemoveFromCaches(nullptr);
+  std::set<std::string> names;
+  for (PLTypeRef descriptor : *list) {
+    const TBaseFont* face = PLCast<QLFontDescriptor>(descriptor)->object.GetBaseFont();
+    names.insert(face ? Text(face->GetPostScriptName()) : "none");
+  }
+  EXPECT_TRUE(names.contains("NotoSansCJKjp-Bold"));  // as bold as the font
+  EXPECT_TRUE(names.contains("KestrelColorEmoji"));
+  EXPECT_FALSE(names.contains("NotoSans-Regular"));
+}
+
+TEST(FallbackLists, DependOnTheFallbackOption) {
+  const auto withOption = [](int option) {
+    const auto number = PLNumber::Make(option);
+    return TPLBase_NEW<QLFontDescriptor>(PLDictionary::Make({{kQLFontNameAttribute, PLSTR("DejaVuSans")},
+                                                             {kQLFontFallbackOptionAttribute, number.get()}})
+                                             .get());
+  };
+  const auto copy = [](const QLFontDescriptor* descriptor, int option) {
+    return PLAdopt(QLFontDescriptorCopyDefaultCascadeListForLanguagesWithOption(descriptor, nullptr, option));
+  };
+  const auto plain = PLAdopt(QLFontDescriptorCreateWithNameAndSize(PLSTR("DejaVuSans"), 0));
+  EXPECT_TRUE(copy(plain, -1));
+  EXPECT_TRUE(copy(plain, 1));
+  EXPECT_FALSE(copy(plain, 2));
+  EXPECT_FALSE(copy(withOption(0), -1));
+  EXPECT_TRUE(copy(withOption(0), 3));
+  const auto ofDefaultFont = PLAdopt(QLFontCopyDefaultCascadeList());
+  EXPECT_GT(ofDefaultFont->count(), 10);
+}
+
+TEST(FallbackLists, KnowWhichFontHasAChineseCharacter) {
+  const auto first = PLAdopt(QLFontDescriptorCreateWithNameAndSize(PLSTR("First"), 0));
+  const auto second = PLAdopt(QLFontDescriptorCreateWithNameAndSize(PLSTR("Second"), 0));
+  CharRangeToDescriptorMap map;
+  const auto add = [&](std::vector<std::pair<char32_t, char32_t>> ranges, const QLFontDescriptor* font) {
+    PLMutableCharacterSet characters;
+    for (const auto& [from, to] : ranges) characters.addRange(from, to);
+    map.AddRangesForDescriptor(characters, font);
+  };
+  add({{0x20, 0x3001}, {0x4E10, 0x4E1F}, {0x4E30, 0x4E30}, {0x9FCC, 0x9FFF}}, first);
+  add({{0x3000, 0x3002}, {0x4E00, 0x4E3F}, {0x9FCC, 0x9FCC}}, second);
+  const std::pair<char32_t, const QLFontDescriptor*> cases[] = {
+      {0x2FFF, nullptr}, {0x3000, first},  {0x3001, first},   {0x3002, second}, {0x3003, nullptr},
+      {0x4E00, second},  {0x4E0F, second}, {0x4E10, first},   {0x4E1F, first},  {0x4E20, second},
+      {0x4E30, first},   {0x4E3F, second}, {0x4E40, nullptr}, {0x9FCC, first},  {0x9FCD, nullptr}};
+  for (const auto& [character, font] : cases)
+    EXPECT_EQ(map.GetDescriptorForChar(character), font) << std::hex << uint32_t(character);
+}
+
+}  // namespace

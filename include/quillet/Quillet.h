@@ -7,7 +7,11 @@
 #include <quillet/QLFontManager.h>
 #include <quillet/QLGlyphInfo.h>
 #include <quillet/QLLanguage.h>
+#include <quillet/QLParagraphStyle.h>
+#include <quillet/QLRunDelegate.h>
 #include <quillet/QLSettings.h>
+#include <quillet/QLStringAttributes.h>
+#include <quillet/QLTextTab.h>
 #include <tracery/DRContext.h>
 
 extern "C" {

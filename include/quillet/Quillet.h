@@ -6,6 +6,7 @@
 #include <quillet/QLFontDescriptor.h>
 #include <quillet/QLFontManager.h>
 #include <quillet/QLGlyphInfo.h>
+#include <quillet/QLGlyphStorage.h>
 #include <quillet/QLLanguage.h>
 #include <quillet/QLParagraphStyle.h>
 #include <quillet/QLRunDelegate.h>

@@ -1,7 +1,7 @@
 // Lines: text as glyphs in their places, ready to be measured and drawn.
 //
-// A line never changes, and any thread may read it. For a text of several lines, make a typesetter and cut the
-// lines from it: it lays the text out only once.
+// A line never changes, and any thread may read it. For a text of several lines, make a typesetter and cut
+// the lines from it: it lays the text out only once.
 #pragma once
 
 #include <quillet/QLRun.h>

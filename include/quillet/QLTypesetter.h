@@ -17,12 +17,13 @@
 
 using QLTypesetterRef = const struct __QLTypesetter*;
 
-// Called once for a typesetter, with the range of its text. Returns an embedding level for each unit, which are
-// copied, or null when all are 0. It may also set the direction of the paragraphs: 1 from right to left, else 0.
+// Called once for a typesetter, with the range of its text. Returns an embedding level for each unit, which
+// are copied, or null when all are 0. It may also set the direction of the paragraphs: 1 from right to left,
+// else 0.
 using QLBidiLevelsHandler = std::function<const uint8_t*(PLIndex start, PLIndex length, int8_t* direction)>;
 
-// Asked when a line begins or ends inside a run whose glyphs do not come apart there. Returns a run, or an array
-// of runs, for the characters of the run, which the library releases; null to leave the run as it is.
+// Asked when a line begins or ends inside a run whose glyphs do not come apart there. Returns a run, or an
+// array of runs, for the characters of the run, which the library releases; null to leave the run as it is.
 using QLRunReplacementCallback = PLTypeRef (*)(QLRunRef run, PLStringRef string, void* refCon);
 
 extern "C" {
@@ -47,10 +48,10 @@ PL_EXPORT QLTypesetterRef QLTypesetterCreateWithRunArrayAndOptions(PLArrayRef ru
                                                                    QLRunReplacementCallback callback,
                                                                    void* refCon, PLDictionaryRef options);
 
-extern PL_EXPORT const PLStringRef kQLTypesetterOptionVerticalLayout;  // true for lines that run down the page
+extern PL_EXPORT const PLStringRef kQLTypesetterOptionVerticalLayout;  // true: lines run down the page
 // There is a limit of 10,240 units when the environment has "QLDisallowUnboundedLayout". True lifts it.
 extern PL_EXPORT const PLStringRef kQLTypesetterOptionAllowUnboundedLayout;
-extern PL_EXPORT const PLStringRef kQLTypesetterOptionBidiLevelsProvider;  // of QLBidiLevelsProviderCreate
+extern PL_EXPORT const PLStringRef kQLTypesetterOptionBidiLevelsProvider;     // of QLBidiLevelsProviderCreate
 extern PL_EXPORT const PLStringRef kQLTypesetterOptionDisableBidiProcessing;  // true: all text left to right
 extern PL_EXPORT const PLStringRef kQLTypesetterOptionForcedEmbeddingLevel;   // a number, for all the text
 
@@ -60,5 +61,6 @@ PL_EXPORT PLTypeRef QLBidiLevelsProviderCreate(const QLBidiLevelsHandler& handle
 
 PL_EXPORT QLLineRef QLTypesetterCreateLine(QLTypesetterRef typesetter, PLRange range);
 // For a line that does not begin at the margin: tabs are measured from there.
-PL_EXPORT QLLineRef QLTypesetterCreateLineWithOffset(QLTypesetterRef typesetter, PLRange range, double offset);
+PL_EXPORT QLLineRef QLTypesetterCreateLineWithOffset(QLTypesetterRef typesetter, PLRange range,
+                                                     double offset);
 }

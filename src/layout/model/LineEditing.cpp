@@ -7,7 +7,6 @@
 TRun* TLine::Neighbour(const TRun& run, int direction) const {
   if (TRun* const linked = direction < 0 ? run.previous : run.next) return linked;
   const PLIndex character = direction < 0 ? run.stringRange.location - 1 : run.stringRange.end();
-  if (!fStringRange.contains(character)) return nullptr;
   const PLIndex index = FindRunWithCharIndex(character, direction);
   return Holds(index, character) ? &RunAt(index) : nullptr;
 }

@@ -36,7 +36,6 @@ void TLine::InsertRun(PLIndex index, QLRun* run) {
 
 QLRun* TLine::InsertPartialRun(PLIndex index, const QLRun* run, PLRange range) {
   const TPLRef<QLRun> part = run->CloneRange(range, TRun::SubrangingStyle::BetweenClusters);
-  part->run().line = this;
   InsertRun(index, part);
   return part;
 }
@@ -131,7 +130,6 @@ void TLine::ReplaceRun(PLIndex index, TLine&& runs) {
 
 void TLine::DetachRun(PLIndex index) {
   TPLRef<QLRun> own = fRuns[size_t(index)]->CloneEntire();
-  own->run().line = this;
   own->run().storageRange.DetachStorage();
   ReplaceRun(index, std::move(own));
 }
@@ -151,11 +149,9 @@ bool TLine::SplitRun(PLIndex index, PLIndex characters, TRun::SubrangingStyle st
   const TPLRef<QLRun> beginning = whole->CloneRange({start, characters}, style);
   TRun& first = beginning->run();
   if (first.GlyphCount() == 0) return false;
-  first.line = this;
 
   if (style == TRun::SubrangingStyle::AllGlyphs) {  // shared with other lines perhaps
     const TPLRef<QLRun> rest = whole->CloneRange({start + characters, length - characters}, style);
-    rest->run().line = this;
     ReplaceRun(index, rest);
   } else {
     whole->run().TruncateBeginToChar(start + characters);
@@ -163,6 +159,7 @@ bool TLine::SplitRun(PLIndex index, PLIndex characters, TRun::SubrangingStyle st
   TRun& rest = RunAt(index);
   first.stringRange.length =
       rest.stringRange.location - start;  // a cluster at the edge belongs to its first half
+  Hold(*beginning);
   LinkRunBefore(first, rest);
   fRuns.insert(fRuns.begin() + index, beginning);
   return true;

@@ -2,12 +2,11 @@
 // width.
 #pragma once
 
-#include <quillet/QLStringAttributes.h>
 #include <quillet/QLTypesetter.h>
 
 #include "core/Containers.h"
 #include "layout/typesetting/TTypesetter.h"
-#include "support/Fonts.h"
+#include "support/Lines.h"
 
 constexpr uint16_t kCellLetter = 2, kCellRightBracket = 3, kCellLeftBracket = 4, kCellMark = 5;
 

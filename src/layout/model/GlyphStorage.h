@@ -23,6 +23,7 @@ struct GlyphEntry {
   PLIndex stringIndex = 0;
   PLIndex attachmentCount = 0;  // characters after its own that the glyph stands for too
   DRPoint origin;               // offset from the pen
+  friend bool operator==(const GlyphEntry&, const GlyphEntry&) = default;
 };
 
 // Reading is direct: when _advances is there it holds the advances, otherwise _advanceWidths does and

@@ -44,7 +44,7 @@ PLIndex TRun::GetGlyphIndexForCharIndex(PLIndex character) const {
   if (found == character) return guess;
   if (!IsInTextOrder()) return FindUnorderedGlyph(character, 1, withDeleted);
   if (!withDeleted && found < character) {
-    const bool isAttached = found + storageRange.AttachmentCountAt(guess) >= character;
+    const bool isAttached = EndOfGlyph(guess) > character;
     return isAttached ? guess : FindGlyphIndex(character, 1);
   }
   PLIndex position = FindPosition(character);
@@ -83,7 +83,7 @@ std::optional<PLIndex> TRun::FindNearbyGlyph(PLIndex character) const {
   for (PLIndex p = std::max(position - kReach, 0L); p <= end; ++p) {
     const PLIndex glyph = PositionOfGlyph(p), first = CharacterAtPosition(p);
     if (first > character || (storageRange.PropsAt(glyph) & kGlyphInsertionGroup)) continue;
-    if (first == character || first + storageRange.AttachmentCountAt(glyph) >= character) return glyph;
+    if (first == character || EndOfGlyph(glyph) > character) return glyph;
   }
   return {};
 }
@@ -159,8 +159,8 @@ PLIndex TRun::FindNextGlyphIndex(PLIndex character, PLIndex* glyph) const {
     *glyph = *further;
     return character;
   }
-  const PLIndex attached = HasGlyph(*glyph) ? storageRange.AttachmentCountAt(*glyph) : 0;
-  PLIndex next = character + attached + 1;
+  PLIndex next = character + 1;
+  if (HasGlyph(*glyph)) next = std::max(next, EndOfGlyph(*glyph));
   for (; next < stringRange.end() && GlyphCount() > 0; ++next) {
     PLIndex found = GetGlyphIndexForCharIndex<true>(next);
     if (storageRange.PropsAt(found) & kGlyphInsertionGroup) found = FindGlyphIndex(next, 1);
@@ -223,7 +223,7 @@ PLRange TRun::NormalizeRange(PLRange range, PLIndex* length) const {
   *length = 0;
   if (range.length <= 0 || GlyphCount() == 0) return range;
   const PLIndex last = GetGlyphIndexForCharIndex<false>(std::min(range.end(), stringRange.end()) - 1);
-  const PLIndex end = storageRange.StringIndexAt(last) + storageRange.AttachmentCountAt(last) + 1;
+  const PLIndex end = EndOfGlyph(last);
   if (range.location != stringRange.location) {
     while (range.location < end &&
            storageRange.StringIndexAt(GetGlyphIndexForCharIndex<false>(range.location)) != range.location) {
@@ -238,9 +238,8 @@ PLRange TRun::NormalizeRange(PLRange range, PLIndex* length) const {
 PLIndex TRun::GetTrailingBaseChar() const {
   PLIndex glyph = PositionOfGlyph(GlyphCount()), character = stringRange.end();
   while ((character = GetPrevChar(character, &glyph)) >= stringRange.location && HasGlyph(glyph)) {
-    const uint32_t props = storageRange.PropsAt(glyph);
-    const bool isMark = (props & kGlyphCombiningMark) && !(props & kGlyphNotCombining);
-    if (!isMark && !(props & (kGlyphInserted | kGlyphInsertedAsKashida))) return character;
+    const bool isInserted = storageRange.PropsAt(glyph) & (kGlyphInserted | kGlyphInsertedAsKashida);
+    if (!IsMark(glyph) && !isInserted) return character;
   }
   return stringRange.location - 1;
 }
@@ -249,5 +248,5 @@ PLRange TRun::GetNextUnmappedCharRange(PLIndex from) const {
   const PLRange glyphs = storageRange.GetNextUnmappedGlyphRange(GetGlyphIndexForCharIndex<false>(from));
   if (glyphs.length == 0) return {};
   const PLIndex first = storageRange.StringIndexAt(glyphs.location), last = glyphs.end() - 1;
-  return {first, storageRange.StringIndexAt(last) + storageRange.AttachmentCountAt(last) + 1 - first};
+  return {first, EndOfGlyph(last) - first};
 }

@@ -7,20 +7,6 @@
 #include "core/TCharStream.h"
 #include "layout/model/TRun.h"
 
-namespace {
-
-// The last character that a glyph stands for, and one.
-PLIndex EndOfGlyph(const TStorageRange& glyphs, PLIndex glyph) {
-  return glyphs.StringIndexAt(glyph) + glyphs.AttachmentCountAt(glyph) + 1;
-}
-
-void ExtendTo(TStorageRange& glyphs, PLIndex glyph, PLIndex end) {
-  if (EndOfGlyph(glyphs, glyph) < end)
-    glyphs.SetAttachmentCount(glyph, end - glyphs.StringIndexAt(glyph) - 1);
-}
-
-}  // namespace
-
 PLIndex TRun::DeleteChars(PLIndex lineStart, PLIndex count, const PLIndex* characters) {
   const auto glyphOf = [&](PLIndex character) -> std::optional<PLIndex> {
     const PLIndex glyph = GetGlyphIndexForCharIndex<true>(character);
@@ -58,7 +44,7 @@ PLIndex TRun::DeleteGlyphs(PLIndex lineStart, PLIndex count, const PLIndex* glyp
     const PLIndex character = storageRange.StringIndexAt(glyph);
     const bool isFirst = character <= stringRange.location;
     const PLIndex heir = isFirst ? inTextOrder[0] : GetGlyphIndexForCharIndex<true>(character - 1);
-    ExtendTo(storageRange, heir, EndOfGlyph(storageRange, glyph));
+    ExtendGlyph(heir, EndOfGlyph(glyph));
   }
   const PLIndex left =
       StaysRepresented(inTextOrder[0], deleted) ? 0 : BequeathFirst(inTextOrder[0], lineStart);
@@ -69,6 +55,11 @@ PLIndex TRun::DeleteGlyphs(PLIndex lineStart, PLIndex count, const PLIndex* glyp
   }
   storageRange.DeleteGlyphs(count, glyphs);
   return left;
+}
+
+void TRun::ExtendGlyph(PLIndex glyph, PLIndex end) {
+  if (EndOfGlyph(glyph) < end)
+    storageRange.SetAttachmentCount(glyph, end - storageRange.StringIndexAt(glyph) - 1);
 }
 
 // Whether another glyph of the same character stays: some are inserted beside the character's own.
@@ -91,15 +82,15 @@ bool TRun::StaysRepresented(PLIndex glyph, std::span<const PLIndex> deleted) con
 
 // The characters of the first glyph to go. Answers how many the run before this one must take.
 PLIndex TRun::BequeathFirst(PLIndex glyph, PLIndex lineStart) {
-  const PLIndex character = storageRange.StringIndexAt(glyph), end = EndOfGlyph(storageRange, glyph);
+  const PLIndex character = storageRange.StringIndexAt(glyph), end = EndOfGlyph(glyph);
   if (character > lineStart) {
     if (character <= stringRange.location) return end - character;
-    ExtendTo(storageRange, GetGlyphIndexForCharIndex<true>(character - 1), end);
+    ExtendGlyph(GetGlyphIndexForCharIndex<true>(character - 1), end);
     return 0;
   }
   if (end >= stringRange.end()) return end - character;
   const PLIndex next = GetGlyphIndexForCharIndex<true>(end);
-  const PLIndex nextEnd = EndOfGlyph(storageRange, next);
+  const PLIndex nextEnd = EndOfGlyph(next);
   storageRange.SetStringIndex(next, character);
   storageRange.SetAttachmentCount(next, nextEnd - character - 1);
   return 0;

@@ -10,8 +10,6 @@
 #include "core/TInlineVector.h"
 #include "layout/model/TRun.h"
 
-class TKerningEngine;
-class TypesetterContext;
 struct DRColor;
 using QLLine = struct __QLLine;
 
@@ -68,7 +66,7 @@ class TLine {
   virtual ~TLine();
 
   void ClearLine();
-  void ResetLine(const TCharStream& stream);
+  void ResetLine(const TCharStream& stream);  // (typesetting/LineReset.cpp)
 
   // --- The run list
   PLIndex RunCount() const { return PLIndex(fRuns.size()); }
@@ -182,6 +180,9 @@ class TLine {
   bool Holds(PLIndex index, PLIndex character) const;
   PLIndex SearchRunWithCharIndex(PLIndex character, int direction) const;
   void SetLevel(PLIndex index, uint8_t level, TRun::SubrangingStyle style);
+  void CopyMeasures(const TLine& source);
+  void CopyUnorderedRuns(const TLine& source);
+  bool LinkRunsByText();
 };
 
 template <>

@@ -101,11 +101,13 @@ bool TRun::CanCutOff(PLRange range) const {
 }
 
 bool TRun::IsCutBetweenClusters(PLRange range, PLIndex firstGlyph, PLIndex lastGlyph) const {
-  if (GetNextChar(range.end() - 1, &lastGlyph) != range.end()) return false;
+  PLIndex next = lastGlyph;
+  if (GetNextChar(range.end() - 1, &next) != range.end() || (HasGlyph(next) && IsMark(next))) return false;
   if (range.location == stringRange.location) return true;
-  if (storageRange.StringIndexAt(firstGlyph) != range.location ||
-      ResolveCharIndex(range.location).first != range.location)
+  if (storageRange.StringIndexAt(firstGlyph) != range.location || IsMark(firstGlyph) ||
+      ResolveCharIndex(range.location).first != range.location) {
     return false;
+  }
   const int back = IsRightToLeft() ? 1 : -1;
   PLIndex before = firstGlyph + back;
   while (HasGlyph(before) && storageRange.StringIndexAt(before) >= range.location) before += back;

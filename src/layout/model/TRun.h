@@ -175,16 +175,23 @@ class TRun {
 
   bool HasGlyph(PLIndex glyph) const { return glyph >= 0 && glyph < GlyphCount(); }
   bool IsVisible(PLIndex glyph) const { return !storageRange.IsDeleted(glyph); }
+  bool IsMark(PLIndex glyph) const {
+    return (storageRange.PropsAt(glyph) & (kGlyphCombiningMark | kGlyphNotCombining)) == kGlyphCombiningMark;
+  }
   bool IsInTextOrder() const { return glyphOrder <= GlyphOrder::Repeats; }
   PLIndex PositionOfGlyph(PLIndex glyph) const;
   PLIndex CharacterAtPosition(PLIndex position) const {
     return storageRange.StringIndexAt(PositionOfGlyph(position));
+  }
+  PLIndex EndOfGlyph(PLIndex glyph) const {  // behind the last character that it stands for
+    return storageRange.StringIndexAt(glyph) + storageRange.AttachmentCountAt(glyph) + 1;
   }
   PLIndex FindPosition(PLIndex character) const;
   std::optional<PLIndex> FindNearbyGlyph(PLIndex character) const;
   PLIndex FindUnorderedGlyph(PLIndex character, int direction, bool withDeleted) const;
   std::optional<PLIndex> FindInGroup(PLIndex character, PLIndex glyph, int direction) const;
 
+  void ExtendGlyph(PLIndex glyph, PLIndex end);
   bool StaysRepresented(PLIndex glyph, std::span<const PLIndex> deleted) const;
   PLIndex BequeathFirst(PLIndex glyph, PLIndex lineStart);
 };

@@ -8,6 +8,7 @@
 #include "fontdiscovery/TDescriptorSource.h"
 #include "fonts/face/FontVariation.h"
 #include "fonts/face/TInstanceFont.h"
+#include "fonts/features/QLFeatureSetting.h"
 #include "uifonts/SystemFonts.h"
 
 struct TDescriptor::Draft {
@@ -223,20 +224,11 @@ TDescriptor::TDescriptor(const TDescriptor& source, const PLNumber* axis, double
 
 // --- With a feature
 
-namespace {
-
-TPLRef<PLDictionary> CreateFeatureSetting(const PLNumber* type, const PLNumber* selector) {
-  return PLDictionary::Make(
-      {{PLSTR("QLFeatureTypeIdentifier"), type}, {PLSTR("QLFeatureSelectorIdentifier"), selector}});
-}
-
-}  // namespace
-
 TDescriptor::TDescriptor(const TDescriptor& source, const PLNumber* featureType,
                          const PLNumber* featureSelector)
     : TDescriptor(source, [&] {
         Draft draft(source);
-        if (const auto setting = CreateFeatureSetting(featureType, featureSelector)) {
+        if (const auto setting = QLFeatureSetting::Make(featureType, featureSelector)) {
           draft.AddFeatureSettings(PLArray::Make({setting.get()}));
         }
         return draft;

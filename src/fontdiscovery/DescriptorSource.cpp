@@ -15,7 +15,7 @@
 
 namespace {
 
-PLArray* OrNull(const TPLRef<PLArray>& array) { return array && array->count() ? array.get() : nullptr; }
+bool IsEmpty(const PLArray* array) { return !array || !array->count(); }
 
 // What of a request says how its font is to be used. A size of 0 says nothing.
 TPLRef<PLDictionary> AttributesToCarry(const PLDictionary& request) {
@@ -36,10 +36,9 @@ TPLRef<PLArray> CarryAttributes(TPLRef<PLArray> descriptors, const PLDictionary&
   });
 }
 
-// One request on its way through the sources.
+// Where a request is looked up.
 struct Search {
   const TDescriptorSource& source;
-  const PLDictionary& request;
   const PLDictionary& reduced;  // what of the request selects fonts
   const PLComparison compare;
   const uint32_t options;
@@ -57,7 +56,7 @@ TPLRef<PLArray> Search::inRegistry() const {
   }
   TeachRegistryToMatchFonts();
   const auto urls = XTCopyFontsWithProperties(properties, kXTScopeAll, registryOptions);
-  if (!urls || !urls->count()) return nullptr;
+  if (IsEmpty(urls)) return nullptr;
   auto found = PLMake<PLMutableArray>();
   for (PLTypeRef url : *urls) {
     if (const auto descriptor = source.CopyDescriptorForFontURL(PLCast<PLURL>(url))) {
@@ -95,7 +94,7 @@ TPLRef<PLArray> TDescriptorSource::CopyDescriptorsForRequest(const PLDictionary*
     return CarryAttributes(std::move(known), *request, options);
   }
 
-  const Search search{*this, *request, *reduced, compare, options};
+  const Search search{*this, *reduced, compare, options};
   const bool isDownloadable = PLIntegerOfText(request->value(kQLFontDownloadableAttribute)).value_or(0) != 0;
   TPLRef<PLArray> found;
   if (!reduced->count() && !isDownloadable) {
@@ -111,11 +110,11 @@ TPLRef<PLArray> TDescriptorSource::CopyDescriptorsForRequest(const PLDictionary*
       return CarryAttributes(CopyDownloadableDescriptorsForRequest(reduced, options), *request, options);
     }
     found = search.inRegistry();
-    if (!OrNull(found) && !(options & kMatchNoSplicedFonts)) {
+    if (IsEmpty(found) && !(options & kMatchNoSplicedFonts)) {
       found = CopyDescriptorsForRequestFromArray(CopyUserSplicedFonts(), request, nullptr, options);
       found = CopySortedDescriptorsForRequest(found, request, compare);
     }
-    if (!OrNull(found)) found = search.byName();
+    if (IsEmpty(found)) found = search.byName();
   }
 
   if (found && !isDownloadable) {
@@ -152,7 +151,7 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CopyDescriptorForRequest(const PLDic
                                                                      uint32_t options) const {
   if (!keys) keys = GetMatchableNameAttributes();
   const auto found = CopyDescriptorsForRequest(request, keys, nullptr, options);
-  if (!OrNull(found)) return nullptr;
+  if (IsEmpty(found)) return nullptr;
   if (found->count() == 1) return PLShare(found->at<QLFontDescriptor>(0));
 
   const TPLMutableDictionary rest(request);

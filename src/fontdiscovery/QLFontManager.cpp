@@ -101,7 +101,8 @@ void QLFontManagerRequestFonts(PLArrayRef descriptors, const std::function<void(
   if (completion) completion(descriptors ? PLArrayImmutableCopy(descriptors) : nullptr);
 }
 
-// The set belongs to nobody, so each that was given out stays; there is a new one only when it differs.
+// Callers don't own the set, so all that were given out stay; fonts that come and go give the same ones
+// again.
 PLCharacterSetRef _QLFontManagerGetCharacterCoverage() {
   const auto keys = PLSet::Make({kQLFontCharacterSetAttribute, kQLFontNameAttribute});
   const auto properties =
@@ -114,10 +115,10 @@ PLCharacterSetRef _QLFontManagerGetCharacterCoverage() {
       covered.add(*characters);
   }
   static std::mutex lock;
-  static const PLCharacterSet* last = nullptr;
+  static auto& given = *new PLMutableArray;
   const std::lock_guard guard(lock);
-  if (!last || !last->equal(covered)) last = PLCharacterSetImmutableCopy(&covered).detach();
-  return last;
+  if (!given.contains(&covered)) given.append(PLCharacterSetImmutableCopy(&covered).get());
+  return given.at<PLCharacterSet>(given.indexOf(&covered));
 }
 
 // --- Orders

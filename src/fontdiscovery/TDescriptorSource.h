@@ -58,7 +58,7 @@ class TDescriptorSource {
   TPLRef<PLArray> CopyAllDescriptorsSorted(uint32_t options) const;
   void AddSystemVisibleFontDescriptors(PLMutableArray& descriptors, PLComparison compare) const;
 
-  // --- Names (FontNameLookup.cpp)
+  // --- Names (FontNameLookup.cpp, InstanceNames.cpp)
   TPLRef<QLFontDescriptor> CopyFontDescriptorPerPostScriptName(const PLString* name, uint32_t options,
                                                                uint32_t lookup = 0,
                                                                const SystemFontWishes& wishes = {}) const;
@@ -126,7 +126,7 @@ class TDescriptorSource {
   static TPLRef<PLArray> FontNamesForFamily(const PLString* family);
   static TPLRef<PLCharacterSet> CopyPredefinedCharacterSet(const PLString* name, bool force);
 
-  // --- Downloadable fonts (fontdiscovery/, with the asset catalogue)
+  // --- Downloadable fonts (DownloadableFonts.cpp)
   static TPLRef<PLArray> CopyDownloadableDescriptorsForRequest(const PLDictionary* request, uint32_t options);
 
   static std::mutex sSplicedFontsLock;  // guards the fonts of the interface that were asked for

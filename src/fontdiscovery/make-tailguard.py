@@ -1,12 +1,11 @@
 #!/usr/bin/python3
-"""Writes Tailguard.inc: the bytes of the font of last resort, one box for every character.
+"""Writes the font of last resort, one box for every character, and Tailguard.inc with its bytes.
 
-Needs Debian's python3-fonttools. Give it a path to write the font itself there too.
+Needs Debian's python3-fonttools.
 """
 import io
 import os
 import struct
-import sys
 
 from fontTools.fontBuilder import FontBuilder
 from fontTools.pens.t2CharStringPen import T2CharStringPen
@@ -60,10 +59,10 @@ def main():
     stream = io.BytesIO()
     make_font().save(stream)
     data = stream.getvalue()
-    if len(sys.argv) > 1:
-        with open(sys.argv[1], "wb") as file:
-            file.write(data)
-    with open(os.path.join(os.path.dirname(os.path.abspath(__file__)), "Tailguard.inc"), "w") as file:
+    folder = os.path.dirname(os.path.abspath(__file__))
+    with open(os.path.join(folder, "../../resources/Tailguard.otf"), "wb") as file:
+        file.write(data)
+    with open(os.path.join(folder, "Tailguard.inc"), "w") as file:
         file.write("// The font of last resort, made by make-tailguard.py.\n")
         for at in range(0, len(data), 20):
             file.write(" ".join(f"0x{byte:02x}," for byte in data[at:at + 20]) + "\n")

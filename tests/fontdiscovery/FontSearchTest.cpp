@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 #include <quillet/QLFontManager.h>
 
+#include <filesystem>
 #include <set>
 
 #include "core/Generations.h"
@@ -9,6 +10,7 @@
 #include "fontdiscovery/FontTraits.h"
 #include "fontdiscovery/MatchingRequest.h"
 #include "platform/faceledger/FaceLedger.h"
+#include "platform/system/Folders.h"
 #include "support/Objects.h"
 #include "support/SfntFile.h"
 
@@ -146,7 +148,6 @@ TEST_F(FontSearch, FindsInstancesByFaceAndPlace) {
       24);
   const auto master = PLMake<PLData>(FontWithTables(bytes, {{Tag("MMVR"), scales}}));
   ASSERT_TRUE(XTRegisterDataFont(master));
-  const std::string zeros(24, '\0');
 
   const PLNumber slant(PLNumber::Kind::Int64, int64_t(Tag("slnt")));
   struct Case {
@@ -183,6 +184,7 @@ TEST_F(FontSearch, FindsInstancesByFaceAndPlace) {
     EXPECT_NEAR(valueOf(kWeightAxis, 400), c.weight, 0.001) << c.name;
     EXPECT_NEAR(valueOf(slant, 0), c.slant, 0.001) << c.name;
   }
+  XTUnregisterDataFont(master);
 }
 
 TEST_F(FontSearch, KeepsHiddenFontsFromProgramsThatAskByName) {
@@ -206,6 +208,18 @@ TEST_F(FontSearch, AlwaysHasAFont) {
   EXPECT_TRUE(defaultFont->object.GetBaseFont()->IsTailguard());
   EXPECT_EQ(source.CopyFontDescriptorPerPostScriptName(PLSTR("TAILGUARD"), 0), defaultFont);
   EXPECT_EQ(PLAdopt(QLFontDescriptorCreateTailguard()), defaultFont);
+}
+
+TEST_F(FontSearch, FindsTheFontOfLastResortWhereOnlyTheLibraryLooks) {
+  const std::string folder = UserDataFolder() + "/quillet/kestrelhq.Quillet";
+  std::filesystem::create_directories(folder);
+  std::filesystem::copy(TEST_FONTS "/../../resources/Tailguard.otf", folder);
+  const auto installed = source.CopyFontDescriptorPerPostScriptName(PLSTR("Tailguard"), kMatchUncached);
+  ASSERT_TRUE(installed);
+  EXPECT_TRUE(installed->object.GetBaseFont()->IsTailguard());
+  EXPECT_TRUE(installed->object.GetBaseFont()->CopyGraphicsFont());
+  const auto names = PLAdopt(QLFontManagerCopyAvailablePostScriptNames());
+  EXPECT_FALSE(names->contains(PLSTR("Tailguard")));
 }
 
 // --- With the fonts of the machine

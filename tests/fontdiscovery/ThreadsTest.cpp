@@ -44,6 +44,17 @@ TEST(DescriptorThreads, AgreeOnTheFontOfADescriptor) {
   for (auto& thread : threads) thread.join();
 }
 
+// What a font is asked on its way to the screen.
+void Use(const TBaseFont& font) {
+  EXPECT_TRUE(font.CopyGraphicsFont());
+  const char16_t characters[] = u"Ax";
+  uint16_t glyphs[2];
+  double advances[2];
+  EXPECT_EQ(font.GetGlyphsForCharacters(characters, glyphs, 2), 2);
+  EXPECT_TRUE(font.GetUnscaledAdvances(glyphs, advances, AdvanceStride::Widths, 2));
+  EXPECT_GT(font.GetStrikeMetrics(12, nullptr, false).ascent, 0);
+}
+
 // Everything that finds fonts, at once, while the fonts change under it.
 TEST(DescriptorThreads, FindFontsWhileTheyComeAndGo) {
   constexpr int kThreads = 8, kRounds = 40;
@@ -66,7 +77,7 @@ TEST(DescriptorThreads, FindFontsWhileTheyComeAndGo) {
         for (const PLString* name :
              {PLSTR("DejaVuSans"), PLSTR("Variable-Bold"), PLSTR("Variable-Regular_wght02800000")}) {
           const auto found = source.CopyFontDescriptorPerPostScriptName(name, 0);
-          EXPECT_TRUE(!found || found->object.GetBaseFont()->CopyGraphicsFont());
+          if (found) Use(*found->object.GetBaseFont());
         }
         EXPECT_GE(
             source.CopyDescriptorsForRequest(family, nullptr, CompareDescriptorsByTraitsAndPrecedence, 0)

@@ -1,12 +1,29 @@
 // One font: by its name, or by a character that it must show.
 
+#include <filesystem>
+
 #include "platform/faceledger/Registry.h"
+#include "platform/plinth/PLBundle.h"
+
+namespace {
+
+// The font of last resort stands beside the library's texts. It has every character, so in a font folder
+// other programs would pick it.
+TPLRef<PLURL> LastResortFont(const PLString* name) {
+  if (!PLEqual(name, PLSTR("Tailguard"))) return nullptr;
+  const PLBundle* bundle = PLBundleGetWithIdentifier(PLSTR("kestrelhq.Quillet"));
+  const std::string path = bundle ? bundle->folder + "/Tailguard.otf" : std::string();
+  std::error_code error;
+  return std::filesystem::exists(path, error) ? DRFontMakeURL(path, name, {}) : nullptr;
+}
+
+}  // namespace
 
 TPLRef<PLURL> XTCopyFontWithName(const PLString* name, uint32_t scopes, uint32_t options) {
   if (!name) return nullptr;
   const auto table = Registry::Shared().table();
   const KnownFace* known = table->named(name->utf8(), {scopes, options});
-  return known ? known->face->url() : nullptr;
+  return known ? known->face->url() : LastResortFont(name);
 }
 
 TPLRef<PLURL> XTCopyFontForCharacter(char32_t character, uint32_t scopes, uint32_t options) {

@@ -48,6 +48,26 @@ TEST(FallbackFonts, ServeEachPieceOfMixedText) {
   }
 }
 
+TEST(FallbackFonts, SuitTheLanguage) {
+  const struct {
+    const char16_t* text;
+    const PLString* language;
+    const char* font;
+  } cases[] = {
+      {u"ا", PLSTR("fa"), "NotoSansArabic-Regular"},    {u"ا", PLSTR("ur-Aran"), "NotoNastaliqUrdu-Regular"},
+      {u"漢", PLSTR("zh-TW"), "NotoSansCJKtc-Regular"}, {u"漢", PLSTR("ko"), "NotoSansCJKkr-Regular"},
+      {u"漢", PLSTR("fr"), "NotoSansCJKsc-Regular"},    {u"✈", PLSTR("en-u-em-emoji"), "KestrelColorEmoji"},
+      {u"😀", PLSTR("ja"), "KestrelColorEmoji"},
+  };
+  const auto latin = Named("NotoSans-Regular");
+  for (const auto& [text, language, font] : cases) {
+    const auto count = PLIndex(std::u16string_view(text).size());
+    EXPECT_EQ(NameOf(PLAdopt(QLFontCreateForCharactersWithLanguage(latin, text, count, language, nullptr))),
+              font)
+        << Text(language);
+  }
+}
+
 // Whatever the lists leave out, the search through all fonts finds.
 TEST(FallbackFonts, ShowEveryCharacterThatAnInstalledFontHas) {
   PLMutableCharacterSet all;

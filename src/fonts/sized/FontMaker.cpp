@@ -221,7 +221,7 @@ void FontMaker::SetFlags(uint32_t options, const QLFontDescriptor* requested) {
   if (IsChinese(AttributeOf<PLString>(requested, kQLFontDescriptorLanguageAttribute)))
     options |= kFontRequestIsChinese;
   const auto* fallbacks = numberOf(kQLFontFallbackOptionAttribute);
-  const uint32_t fallbackOption = fallbacks ? uint32_t(fallbacks->integer()) : kDefaultFallbackOption;
+  const uint32_t fallbackOption = fallbacks ? uint32_t(fallbacks->integer()) : kFallbackToAllFonts;
   fFont.fFlags = options | (fallbackOption << kFontFallbackOptionShift & kFontFallbackOptionMask);
 }
 

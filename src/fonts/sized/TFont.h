@@ -22,7 +22,6 @@ enum FontOptions : uint32_t {
   kFontFallbackOptionMask = 0x1C0,  // 3 bits: whether and how fonts stand in for this one
   kFontFallbackOptionShift = 6,
 };
-constexpr uint32_t kDefaultFallbackOption = 3;
 
 class TFont {
  public:

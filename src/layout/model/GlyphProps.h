@@ -1,0 +1,28 @@
+// What encoding, shaping and positioning note about each glyph, in its property word.
+#pragma once
+
+#include "fonts/CharacterProps.h"
+
+enum GlyphProps : uint32_t {
+  kGlyphWhitespace = kCharacterIsWhitespace,
+  kGlyphLineBreak = kCharacterBreaksLine,
+  kGlyphTab = kCharacterIsTab,
+  kGlyphUnsafeToBreakAfter = 0x8,
+  kGlyphConjoining = kCharacterConjoins,
+  kGlyphDeleted = kCharacterIsDeleted,
+  kGlyphCombiningMark = kCharacterIsMark,
+  kGlyphBesideInsertion = 0x80,
+  kGlyphInsertedAsKashida = 0x100,
+  kGlyphInserted = 0x200,
+  kGlyphInsertionGroup = 0x380,
+  kGlyphSpacedForCJK = 0x400,
+  kGlyphRemeasure = 0x800,      // the glyph changed and its advance is stale
+  kGlyphFormerMark = 0x1000,    // a combining mark that was replaced or deleted
+  kGlyphNotCombining = 0x2000,  // with kGlyphCombiningMark: no mark when base characters are looked for
+  kGlyphAnchored = 0x4000,      // attached by a mark anchor
+  kGlyphComponentMask = 0xF000000,
+  kGlyphComponentShift = 24,
+  kGlyphInLigature = 0x10000000,
+  kGlyphLigatureMask = 0xE0000000,
+  kGlyphLigatureShift = 29,
+};

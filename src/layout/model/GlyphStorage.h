@@ -1,0 +1,123 @@
+// The glyphs of laid-out text, as arrays with one entry a glyph.
+//
+// The typesetter makes one storage for a whole string; each run of each line looks at a window of it
+// (TStorageRange). A storage is only written while one line is being built, or by a run that has its own.
+#pragma once
+
+#include <tracery/DRGeometry.h>
+
+#include <memory>
+#include <vector>
+
+#include "platform/plinth/PLObject.h"
+
+class QLGlyphStorageInterface;
+
+// What is kept of a glyph, for moving it as a whole.
+struct GlyphEntry {
+  uint16_t glyph = 0;
+  DRSize advance;
+  uint32_t props = 0;
+  PLIndex stringIndex = 0;
+  PLIndex attachmentCount = 0;  // characters after its own that the glyph stands for too
+  DRPoint origin;               // offset from the pen
+};
+
+// Reading is direct: when _advances is there it holds the advances, otherwise _advanceWidths does and
+// all heights are 0. Changes go through the functions.
+struct _QLGlyphStorage : PLTyped<_QLGlyphStorage> {
+  static constexpr PLType kType{"QLGlyphStorage"};
+
+  PLIndex _count = 0;
+  uint16_t* _glyphs = nullptr;
+  double* _advanceWidths = nullptr;
+  DRSize* _advances = nullptr;
+  uint32_t* _props = nullptr;
+  PLIndex* _stringIndices = nullptr;
+
+  double advanceWidthAt(PLIndex index) const {
+    return _advances ? _advances[index].width : _advanceWidths[index];
+  }
+  DRSize advanceAt(PLIndex index) const {
+    return _advances ? _advances[index] : DRSize{_advanceWidths[index], 0};
+  }
+
+  virtual bool isNative() const = 0;
+  virtual TPLRef<_QLGlyphStorage> copyWithRange(PLRange range) const = 0;
+  virtual QLGlyphStorageInterface* refCon() const { return nullptr; }
+  virtual DRSize* allocatedAdvances() = 0;  // full advances, made when there are only widths
+
+  virtual PLIndex attachmentCountAt(PLIndex index) const = 0;
+  virtual DRPoint originAt(PLIndex index) const = 0;
+  virtual bool implementsOrigins() const = 0;
+  virtual void resetOrigins(PLRange range) = 0;
+
+  virtual void setGlyph(uint16_t glyph, PLIndex index) = 0;
+  virtual void setAdvance(DRSize advance, PLIndex index) = 0;
+  virtual void setProps(uint32_t props, PLIndex index) = 0;
+  virtual void setStringIndex(PLIndex stringIndex, PLIndex index) = 0;
+  virtual void setAttachmentCount(PLIndex count, PLIndex index) = 0;
+  virtual void setOrigin(DRPoint origin, PLIndex index) = 0;
+  virtual void puntStringIndices(PLRange range, PLIndex delta) = 0;
+
+  virtual void insertGlyphs(PLRange range) = 0;
+  virtual void swapGlyphs(PLIndex a, PLIndex b) = 0;
+  virtual void moveGlyphs(PLRange from, PLIndex to) = 0;  // the ranges may overlap
+  virtual void sync() {}
+
+  virtual void initGlyphStack(PLIndex capacity) = 0;
+  virtual void pushGlyph(PLIndex index) = 0;
+  virtual void popGlyph(PLIndex index) = 0;
+  virtual void disposeGlyphStack() {}
+
+  // Equal glyphs with equal advances; nothing else counts.
+  bool equal(const PLObject& other) const override;
+
+ protected:
+  ~_QLGlyphStorage() = default;
+};
+
+// The storage that the library makes for itself. Up to 16 glyphs live inside the object.
+struct _QLNativeGlyphStorage final : _QLGlyphStorage {
+  static TPLRef<_QLNativeGlyphStorage> newWithCount(PLIndex count,
+                                                    PLIndex capacity);  // null when memory is short
+
+  bool isNative() const override { return true; }
+  TPLRef<_QLGlyphStorage> copyWithRange(PLRange range) const override;
+  DRSize* allocatedAdvances() override;
+  PLIndex attachmentCountAt(PLIndex index) const override { return fAttachCounts ? fAttachCounts[index] : 0; }
+  DRPoint originAt(PLIndex index) const override { return fOrigins ? fOrigins[index] : DRPoint(); }
+  bool implementsOrigins() const override { return true; }
+  void resetOrigins(PLRange) override {}
+  void setGlyph(uint16_t glyph, PLIndex index) override { _glyphs[index] = glyph; }
+  void setAdvance(DRSize advance, PLIndex index) override;
+  void setProps(uint32_t props, PLIndex index) override { _props[index] = props; }
+  void setStringIndex(PLIndex stringIndex, PLIndex index) override { _stringIndices[index] = stringIndex; }
+  void setAttachmentCount(PLIndex count, PLIndex index) override;
+  void setOrigin(DRPoint origin, PLIndex index) override;
+  void puntStringIndices(PLRange range, PLIndex delta) override;
+  void insertGlyphs(PLRange range) override;  // the new glyphs are deleted ones with nothing else set
+  void swapGlyphs(PLIndex a, PLIndex b) override;
+  void moveGlyphs(PLRange from, PLIndex to) override;
+  void initGlyphStack(PLIndex capacity) override;
+  void pushGlyph(PLIndex index) override;
+  void popGlyph(PLIndex index) override;
+  void destroy() const override;
+
+ private:
+  static constexpr PLIndex kInline = 16;
+  static constexpr size_t kSlotSize = 22;  // a width, a string index, properties and a glyph
+
+  _QLNativeGlyphStorage(PLIndex count, PLIndex capacity);
+  ~_QLNativeGlyphStorage();
+  void pointInto(std::byte* block);
+
+  std::unique_ptr<DRSize[]> fFullAdvances;
+  std::unique_ptr<PLIndex[]> fAttachCounts;
+  std::unique_ptr<DRPoint[]> fOrigins;
+  std::vector<GlyphEntry> fStack;
+  size_t fStackCapacity = 0;
+  PLIndex fCapacity;
+  std::byte* fHeapBlock = nullptr;
+  alignas(8) std::byte fInlineBlock[kInline * kSlotSize];
+};

@@ -1,0 +1,169 @@
+// An attribute dictionary, parsed once: every run holds one of these, so that layout and drawing
+// never look into the dictionary again.
+#pragma once
+
+#include <quillet/QLLanguage.h>
+
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "core/locale/LanguageSystems.h"
+#include "fonts/sized/TFont.h"
+#include "platform/plinth/PLAttributedString.h"
+
+class TCharStream;
+class TParagraphStyle;
+class TTextTab;
+struct TextEncapsulationData;
+
+enum class LigatureSetting : int32_t;
+
+struct TBaselineAttributes {
+  struct Offset {
+    double value = 0;
+    bool isSet = false;
+  };
+  static constexpr uint8_t kNoClass = 0xFF;
+
+  Offset info[8];  // one a baseline class
+  bool hasInfo = false;
+  Offset referenceInfo[8];
+  bool hasReferenceInfo = false;
+  TPLRef<const PLObject> referenceFont;
+  uint8_t baselineClass = kNoClass;
+};
+
+class TAttributes {
+ public:
+  enum DrawingFlags : uint8_t {
+    kForegroundFromContext = 0x01,
+    kHasForegroundColor = 0x02,
+    kHasStrokeWidth = 0x04,
+    kHasShadow = 0x08,
+  };
+  enum DecorationFlags : uint8_t {
+    kHasBackgroundColor = 0x01,
+    kHasUnderline = 0x04,
+    kTrimsWhitespaceBackground = 0x08,
+    kHasStrikethrough = 0x10,
+    kFontDependsOnAppearance = 0x20,
+  };
+  enum Presence : uint16_t {
+    kHasMetricsDelegate = 0x0002,
+    kHasImageProvider = 0x0004,
+    kHasWritingDirection = 0x0008,
+    kHasImposedGlyph = 0x0010,
+    kHasGlyphInfo = 0x0020,
+    kHasRunDelegate = 0x0040,
+    kHasRenderingStyle = 0x0080,
+    kChangesSpacing = 0x0100,
+    kSystemUIFont = 0x0200,
+    kSystemUIFontForShaping = 0x0400,
+    kHasRuby = 0x0800,
+    kHorizontalInVertical = 0x1000,
+    kSecondaryTextScale = 0x2000,
+    kHasEncapsulation = 0x8000,
+
+    kSpecialRun = 0x98F6,    // the characters may become a run of a special kind
+    kSpecialWidth = 0x9842,  // whose width depends on its place in the line
+  };
+  enum RareBits : uint16_t {
+    kFontKerningOff = 0x01,
+    kClientGlyphs = 0x02,
+    kRightToLeftBase = 0x04,
+    kMarksToResolve = 0x08,
+    kIntegerMetrics = 0x10,
+    kBuiltForClientGlyphs = 0x20,
+  };
+  struct RareData {
+    double kern = 0;
+    bool hasKern = false;
+    double tracking = 0;
+    bool hasTracking = false;
+    const PLObject* textEffects = nullptr;        // the dictionary owns it
+    const PLString* baselineOffsetKey = nullptr;  // which key gave the offset
+    double baselineOffset = 0;
+    int32_t underlineStyle = 0;
+    int32_t strikethroughStyle = 0;
+    uint16_t digitCount = 0;  // of a horizontal-in-vertical run; 0 is none
+    uint16_t bits = 0;
+    const PLObject* encapsulation = nullptr;  // likewise
+    std::shared_ptr<TextEncapsulationData> encapsulationData;
+    TPLRef<QLFont> primaryFont;  // before secondary text scaling replaced it
+  };
+
+  // Stream and range are those of the text, for the one attribute that looks at it; both may be absent.
+  TAttributes(const PLDictionary* dictionary, const TCharStream* stream, PLRange range, bool clientGlyphs);
+  TAttributes(const TAttributes& other, const QLFont* font);
+  TAttributes(const TAttributes& other, const PLDictionary* overrides);
+  TAttributes(const TAttributes& other);
+  TAttributes(TAttributes&& other) noexcept;
+  TAttributes& operator=(const TAttributes& other);
+  TAttributes& operator=(TAttributes&& other) noexcept;
+  ~TAttributes();
+
+  const QLFont* FontObject() const { return fFont; }
+  const TFont& Font() const { return fFont->object; }
+  bool Has(Presence bits) const { return presence & bits; }
+
+  void SetVerticalFont(const QLFont* font);
+  void ApplyTateChuYoko();
+  bool ApplyTextTransform(const QLFont* font);
+  void SetLayoutAttributesForFont();
+  void ApplyOverrides(const PLDictionary* overrides);
+
+  const PLDictionary* GetDictionary() const;  // as clients see it
+  const PLDictionary* ParsedDictionary() const { return fDictionary; }
+  TPLRef<PLString> DebugDescription() const;
+  TPLRef<QLFont> OriginalFont() const;
+  TPLRef<QLFont> PrimaryFont() const;
+  double GetOriginalValueOf(const PLString* key) const;
+  bool GetKernSetting(double* amount,
+                      bool* isTracking = nullptr) const;  // whether the font's kerning stays on
+  QLCompositionLanguage GetCompositionLanguage() const;
+  ScriptAndLangSys GetScriptAndLangSys() const;
+  std::optional<uint32_t> GetRenderingStyle() const;
+  const PLObject* GetEmojiImageProvider() const;
+  bool GetTabStopsPresent() const;
+  bool GetTabStopForLocation(double location, TTextTab* tab) const;
+
+  static PLTypeRef GetForegroundColor(const PLDictionary* attributes);
+  static PLTypeRef GetBackgroundColor(const PLDictionary* attributes, const PLString** key = nullptr);
+  static PLTypeRef GetStrokeColor(const PLDictionary* attributes, const PLString** key = nullptr);
+  static PLTypeRef GetUnderlineColor(const PLDictionary* attributes, const PLString** key = nullptr);
+  static PLTypeRef GetStrikethroughColor(const PLDictionary* attributes, const PLString** key = nullptr);
+  PLTypeRef GetUnderlineColor() const;
+  PLTypeRef GetStrikethroughColor() const;
+  static TPLRef<QLFont> VerticalCopyOf(const QLFont* font);
+  static TPLRef<QLFont> CopyOfFontWithLigatureSetting(const QLFont* font, LigatureSetting setting);
+
+  RareData& EnsureRareData();
+  void SetRareAttributes(uint16_t bits) { EnsureRareData().bits |= bits; }
+  bool HasRare(RareBits bits) const { return rareData && (rareData->bits & bits); }
+  TBaselineAttributes& EnsureBaselineAttributes();
+
+  // What the handlers of the attribute keys fill (AttributeHandlers.cpp).
+  TPLRef<PLString> language;  // canonical
+  TPLRef<const PLObject> foregroundColor;
+  TPLRef<const PLObject> shadow;
+  bool fontSubstituted = false;  // by layout: clients still see the font they gave
+  bool baselineOffsetApplied = false;
+  bool verticalForms = false;
+  bool fontAttributesPending = false;  // some keys take effect again with another font
+  std::optional<DRAffineTransform> textMatrix;
+  QLCompositionLanguage compositionLanguage = QLCompositionLanguage::Unset;
+  std::unique_ptr<RareData> rareData;
+  std::unique_ptr<TParagraphStyle> paragraphStyle;
+  uint8_t drawing = 0;
+  uint8_t decoration = 0;
+  uint16_t presence = 0;
+  std::unique_ptr<TBaselineAttributes> baseline;
+
+ private:
+  friend class AttributeParser;  // the steps of construction (TAttributes.cpp)
+
+  TPLRef<PLDictionary> fDictionary;
+  TPublished<TPLRef<PLDictionary>> fRewrittenDictionary;
+  TPLRef<QLFont> fFont;  // never null
+};

@@ -1,0 +1,151 @@
+// A line: runs in visual order, linked among themselves in the order of their text.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+
+#include "core/TCharStream.h"
+#include "core/TInlineVector.h"
+#include "layout/model/TRun.h"
+
+class TKerningEngine;
+class TypesetterContext;
+struct DRColor;
+using QLLine = struct __QLLine;
+
+enum class QLLineTruncationType : uint32_t { Start = 0, End = 1, Middle = 2 };
+
+class TLine {
+ public:
+  enum Flags : uint32_t {
+    // Those of the low half are what a filled line must be finished for.
+    kLineBidi = 0x1,
+    kLineTabs = 0x2,
+    kLineBrokenRuns = 0x4,
+    kLineRightToLeftParagraph = 0x8,
+    kLineSpecialWidths = 0x10,
+    kLineRuby = 0x20,
+    kLineNeedsFinishing = 0x3F,
+
+    kLineMovable = 0x10000,  // assignment takes the runs over in place of copying them
+    kLineTransformed = 0x20000,
+    kLineTracking = 0x40000,
+    kLineDeletedGlyphs = 0x80000,
+    kLineScriptMetrics = 0x100000,
+    kLineGlyphFixups = 0x200000,
+    kLineOutOfStringOrder = 0x400000,
+    kLineVisualOrder = 0x800000,
+    kLineVertical = 0x1000000,
+    kLineComposition = 0x2000000,
+    kLineIntegerMetrics = 0x80000000,
+
+    kLineKeptFlags =
+        kLineRightToLeftParagraph | kLineMovable | kLineGlyphFixups | kLineOutOfStringOrder | kLineVertical,
+  };
+  struct TruncationInfo;
+  struct CaretInfo;
+
+  explicit TLine(std::shared_ptr<const TCharStream> stream);
+  explicit TLine(const PLArray* runs);
+  TLine(const TLine&) = delete;
+  TLine& operator=(const TLine& other);  // copies the runs (LineFilling.cpp)
+  TLine& operator=(TLine&& other);       // takes them over from a movable line
+  virtual ~TLine();
+
+  void ClearLine();
+  void ResetLine(const TCharStream& stream);
+
+  // --- The run list
+  PLIndex RunCount() const { return PLIndex(fRuns.size()); }
+  QLRun* RunObjectAt(PLIndex index) const { return fRuns[size_t(index)]; }
+  TRun& RunAt(PLIndex index) const { return fRuns[size_t(index)]->run(); }
+  TRun* FirstRun() const { return fFirstRun; }  // in string order
+  TRun* LastRun() const { return fLastRun; }
+  void SetRunArray(const PLArray* runs);
+  void AppendRun(TPLRef<QLRun> run);
+  void InsertRun(PLIndex index, QLRun* run);
+  QLRun* InsertPartialRun(PLIndex index, const QLRun* run, PLRange range);
+  void InsertLastRun(PLIndex index, TPLRef<QLRun> run);
+  void ReplaceRun(PLIndex index, TPLRef<QLRun> run);
+  void ReplaceRun(PLIndex index, TLine&& runs);
+  void SimpleRunDelete(PLIndex index);
+  void DeleteRun(PLIndex index);
+  void DetachRun(PLIndex index);  // its glyphs become its own
+  void DetachRuns();
+  bool SplitRun(PLIndex index, PLIndex characters, TRun::SubrangingStyle style);
+  bool AbsorbRunFollowing(PLIndex index);
+  bool AttachToPreviousRun(PLIndex index, PLIndex characters);
+
+  // --- Order and levels
+  void LinkRuns();
+  void LinkRunsWithOrder(TInlineVector<PLIndex, 30>& order);
+  PLIndex SetLevelRange(PLRange range, uint8_t level, TRun::SubrangingStyle style);
+  void ReverseRuns(PLRange runs);
+  int SeparateCharWithGlyphIndex(PLIndex* runIndex, PLIndex glyph);  // the number of runs added
+
+  // --- Looking up
+  PLIndex FindRunWithCharIndex(PLIndex character, int direction = 1) const;
+  const TAttributes* GetAttributesAtCharIndex(PLIndex character) const;
+  PLRange NormalizeRange(PLRange range, PLIndex* length, PLIndex* runIndex) const;
+  PLIndex GetNonDeletedGlyphCount() const;
+  const PLArray* GetRunPLArray() const;
+  const TCharStream* Stream() const { return fStream.get(); }
+  const std::shared_ptr<const TCharStream>& SharedStream() const { return fStream; }
+  PLRange StringRange() const { return fStringRange; }
+  void SetStringRange(PLRange range) { fStringRange = range; }
+  double Width() const { return fWidth; }
+  double Ascent() const { return fAscent; }
+  double Descent() const { return fDescent; }
+  double Leading() const { return fRuns.empty() ? 0 : fLeading; }
+  PLIndex GlyphCount() const { return fGlyphCount; }
+  uint32_t LineFlags() const { return fFlags; }
+  bool Has(Flags flag) const { return fFlags & flag; }
+  void SetFlag(Flags flag, bool on = true) { fFlags = on ? fFlags | flag : fFlags & ~flag; }
+  std::optional<double> FillOffset() const { return fFillOffset; }
+
+  bool operator==(const TLine& other) const;
+  TPLRef<DRPath> CopyPath() const;
+  TPLRef<PLString> DebugDescription() const;
+  TPLRef<PLDictionary> CopyDescriptionDictionary(uint32_t options) const;
+
+  // --- Deleting across runs
+  void DeleteChars(PLIndex count, const PLIndex* characters);
+  void DeleteGlyphs(PLIndex firstRun, PLIndex count, const PLIndex* glyphs);
+
+  // --- Keeping up with the runs (LineMetrics.cpp)
+  void UpdateCachedMetricsForRun(TRun& run);
+  void SyncWithRuns();
+
+  // --- Filling and finishing (typesetting/LineFilling.cpp)
+  void CopyStringRange(const TLine& source, PLRange range);
+  double UpdateWidth(double offset);
+  void DoGlyphFixups();
+
+  // --- Geometry (geometry/)
+  void CachePositions() const;
+  std::pair<PLIndex, double> GetLeftHangersGlyphCountAndWidth(const uint64_t* options) const;
+  std::pair<PLIndex, double> GetRightHangersGlyphCountAndWidth(const uint64_t* options) const;
+  void SetTrailingWhitespaceLevel(uint8_t level);
+
+ protected:
+  friend class TTypesetter;
+
+  std::shared_ptr<const TCharStream> fStream;
+  TInlineVector<TPLRef<QLRun>, 3> fRuns;
+  PLRange fStringRange;
+  TRun* fFirstRun = nullptr;
+  TRun* fLastRun = nullptr;
+  double fWidth = 0;
+  double fAscent = 0;
+  double fDescent = 0;
+  double fLeading;  // the lowest double while no run was counted
+  mutable std::atomic<PLIndex> fRunHint{0};
+  PLIndex fGlyphCount = 0;
+  uint32_t fFlags = kLineMovable;
+  TPublished<TPLRef<PLArray>> fRunArray;
+  TPLRef<DRColor> fBackground;  // the one that all runs have, if they do
+  std::optional<double> fFillOffset;
+  std::unique_ptr<TruncationInfo> fTruncationInfo;
+  TPublished<std::unique_ptr<CaretInfo>> fCarets;
+};

@@ -1,0 +1,153 @@
+// Glyphs with one set of attributes: a stretch of a line's text and the window onto its glyphs.
+//
+// Glyph indices count from the window's start, character indices are those of the line's string.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "core/TPLBase.h"
+#include "core/TPublished.h"
+#include "layout/model/TAttributes.h"
+#include "layout/model/TStorageRange.h"
+
+class TLine;
+class TCharStream;
+struct DRPath;
+using QLRun = struct __QLRun;
+
+enum class QLRubyPosition : uint32_t;
+enum class TabMeasurementBehavior : uint32_t;
+
+class TRun {
+ public:
+  // How string indices run along the glyphs.
+  enum class GlyphOrder : int32_t {
+    Plain = 0,
+    Repeats = 1,       // a glyph may repeat the index of its neighbour
+    NonMonotonic = 2,  // reordered by shaping
+    Broken = 3,        // cut inside a cluster: encoded again before the line is handed out
+  };
+  enum ShapingBits : uint32_t { kHasCombiningMarks = 0x1, kShapedWithOpenType = 0x2, kShapedWithMorph = 0x4 };
+  enum class SubrangingStyle : int32_t {
+    Window = 0,           // from the first character's glyph to the last one's
+    AllGlyphs = 1,        // and each neighbour whose character lies in the range
+    BetweenClusters = 2,  // as Window; a cut inside a cluster breaks the run
+    AllGlyphsUnchecked = 3,
+  };
+
+  // Fields that few runs have.
+  struct RareData {
+    DRSize initialAdvance;  // before the first glyph
+    double crossStreamMinimum = 0;
+    double crossStreamMaximum = 0;
+    double ascent = -1;  // these three override the font's when above 0
+    double descent = -1;
+    double leading = -1;
+    std::vector<DRSize> stretchFactors;  // a scale for each glyph, or none
+    TPLRef<const PLObject> extraObject;  // the hyphen of a hyphen run
+  };
+
+  TRun(PLRange range, _QLGlyphStorage* storage, const TAttributes& attributes);
+  TRun(PLRange range, _QLGlyphStorage* storage, const TAttributes& attributes, const QLFont* font);
+  TRun(_QLGlyphStorage* storage, PLRange glyphs, const TAttributes& attributes);
+  TRun(const TRun& other);
+  TRun(const TRun& other, PLRange range, SubrangingStyle style);
+  virtual ~TRun();
+  TRun& operator=(const TRun&) = delete;
+
+  // --- What special runs do their own way
+  virtual TPLRef<PLDictionary> CopyDescriptionDictionary(uint32_t options) const;
+  virtual void DrawGlyphs(DRContext* context, PLRange range) const;
+  virtual TPLRef<DRPath> CopyPath() const;
+  struct DrawGlyphsAtPositionsConfiguration;
+  virtual void DrawGlyphsAtPositions(DRContext* context, PLRange range, const DRPoint* positions,
+                                     const DrawGlyphsAtPositionsConfiguration& configuration) const;
+  virtual PLIndex FindBreak(PLIndex start, double width, const TCharStream& stream,
+                            TabMeasurementBehavior tabs) const;
+  virtual double GetAscent() const;
+  virtual double GetDescent() const;
+  virtual double GetLeading() const;
+  virtual std::pair<PLIndex, double> GetLeftWhitespaceGlyphCountAndWidth() const;
+  virtual bool CanUpdateWidth() const { return false; }
+  virtual double UpdateWidth(TLine*, PLIndex /*runIndex*/, double /*position*/) { return 0; }
+  virtual DRRect GetImageBounds(DRContext* context, PLRange range, double& x, double& y) const;
+  virtual void CacheGlyphPositions(double& x, double& y) const;
+  virtual bool AcceptsOverhang() const { return true; }
+  virtual TPLRef<DRPath> CopyEncapsulationPath() const;
+  virtual const struct __QLLine* CopyRubyAnnotationLineForPosition(QLRubyPosition) const { return nullptr; }
+  virtual void UpdateCachedMetrics() {}
+  virtual DRRect GetBackgroundRect() const;
+
+  // --- The run itself
+  PLRange StringRange() const { return stringRange; }
+  PLIndex GlyphCount() const { return storageRange.Length(); }
+  bool IsRightToLeft() const { return storageRange.IsRightToLeft(); }
+  const TFont& Font() const { return attributes.Font(); }
+  DRSize InitialAdvance() const { return rareData ? rareData->initialAdvance : DRSize(); }
+  RareData& EnsureRareData();
+  void NoteCrossStreamPosition(double position);
+  void AdvanceInitialAdvance(DRSize by);
+  void InitStretchFactors();
+  PLIndex GetNonDeletedGlyphCount() const;
+  bool operator==(const TRun& other) const;
+  TPLRef<PLString> DebugDescription() const;
+
+  // --- From characters to glyphs and back (RunCharacters.cpp)
+  template <bool withDeleted>
+  PLIndex GetGlyphIndexForCharIndex(PLIndex character) const;
+  PLIndex FindGlyphIndex(PLIndex character, int direction) const;
+  PLRange GetGlyphRangeForGlyphIndex(PLIndex glyph) const;
+  std::pair<PLIndex, PLIndex> ResolveCharIndex(PLIndex character) const;  // character, glyph
+  PLIndex GetNextChar(PLIndex character, PLIndex* glyph) const;
+  PLIndex GetPrevChar(PLIndex character, PLIndex* glyph) const;
+  PLIndex FindNextGlyphIndex(PLIndex character, PLIndex* glyph) const;
+  PLIndex FindPrevGlyphIndex(PLIndex character, PLIndex* glyph) const;
+  bool IsRangeMonotonic(PLRange range) const;
+  PLRange NormalizeRange(PLRange range, PLIndex* length) const;
+  PLIndex GetTrailingBaseChar() const;
+  PLRange GetNextUnmappedCharRange(PLIndex from) const;  // length 0: none
+
+  // --- Editing (RunEditing.cpp). Every character stays represented by exactly one glyph.
+  PLIndex DeleteChars(PLIndex lineStart, PLIndex count, const PLIndex* characters);
+  PLIndex DeleteGlyphs(PLIndex lineStart, PLIndex count, const PLIndex* glyphs);
+  void IncrementAttachCountForChar(PLIndex character, PLIndex by);
+  void TruncateBeginToChar(PLIndex character);
+  void TruncateStorageRange(PLRange glyphs);
+  bool AbsorbFollowingRun(const TRun& following);
+  void ReverseGlyphs();
+
+  // --- Breaking and whitespace (typesetting/, geometry/)
+  PLIndex CountCharsInWidth(PLIndex start, double width, double* used) const;
+  std::pair<PLIndex, double> GetRightWhitespaceGlyphCountAndWidth() const;
+
+  PLRange stringRange;
+  TRun* next = nullptr;  // in string order, in the same line
+  TRun* previous = nullptr;
+  TAttributes attributes;
+  TStorageRange storageRange;
+  GlyphOrder glyphOrder = GlyphOrder::Plain;
+  uint32_t shapingBits = 0;
+  PLIndex keptDeletedGlyph = -1;  // a deleted glyph that counts as visible: where a tab ran over
+  TLine* line = nullptr;          // null once the line is gone
+  int32_t scriptCode = -1;        // as shaping decided it
+  std::unique_ptr<RareData> rareData;
+
+  // The glyphs' places in the line, made once by the line.
+  struct Positions {
+    std::vector<DRPoint> points;
+    DRSize offset;
+  };
+  TPublished<std::unique_ptr<Positions>> positions;
+};
+
+template <>
+struct TPLTraits<TRun> {
+  static constexpr PLType kType{"QLRun"};
+  static constexpr TPLForwards kForwards{.equality = true, .hash = false, .description = true};
+};
+struct __QLRun : TPLRunHandle<__QLRun, TRun> {};
+struct QLGlyphRun final : TPLRunBase<QLGlyphRun, TRun, __QLRun> {
+  using TPLRunBase::TPLRunBase;
+};

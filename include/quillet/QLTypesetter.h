@@ -57,6 +57,23 @@ extern PL_EXPORT const PLStringRef kQLTypesetterOptionForcedEmbeddingLevel;   //
 
 PL_EXPORT PLTypeRef QLBidiLevelsProviderCreate(const QLBidiLevelsHandler& handler);
 
+// Whether all characters of a text stand upright in lines that run down the page, as ideographs and emoji do.
+// With a count above 0, the text may not have more characters than that.
+PL_EXPORT bool QLStringIsSuitableForVerticalLayout(PLStringRef string, PLIndex maxCount);
+
+// --- Where to end a line. Each function answers how many characters, from the start on, fit into the width:
+// at least one, and 0 at the end of the text. QLSettings.h says by how much a line may be wider. With an
+// offset, the line does not begin at the margin.
+
+// After a word. White space behind it belongs to the line, and needs no room.
+PL_EXPORT PLIndex QLTypesetterSuggestLineBreak(QLTypesetterRef typesetter, PLIndex start, double width);
+PL_EXPORT PLIndex QLTypesetterSuggestLineBreakWithOffset(QLTypesetterRef typesetter, PLIndex start,
+                                                         double width, double offset);
+// After any character that a reader would see as one.
+PL_EXPORT PLIndex QLTypesetterSuggestClusterBreak(QLTypesetterRef typesetter, PLIndex start, double width);
+PL_EXPORT PLIndex QLTypesetterSuggestClusterBreakWithOffset(QLTypesetterRef typesetter, PLIndex start,
+                                                            double width, double offset);
+
 // --- Lines. A length of 0 means the rest of the text; what lies beyond the text is cut off.
 
 PL_EXPORT QLLineRef QLTypesetterCreateLine(QLTypesetterRef typesetter, PLRange range);

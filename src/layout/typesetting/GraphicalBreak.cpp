@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "core/TCharStreamIterator.h"
+#include "core/ThreadSettings.h"
 #include "layout/typesetting/TTabEngine.h"
 #include "layout/typesetting/TTypesetter.h"
 
@@ -41,15 +42,16 @@ class GraphicalBreak {
  private:
   // --- Lines to measure
 
-  // So many characters from the start on, as they would be handed out. False when a tab has no stop: that
-  // ends the search.
+  // So many characters from the start on, as they would be handed out. False when there is room up to a tab
+  // that has no stop: that ends the search.
   bool Build(TLine& line, PLIndex count) {
     line.CopyStringRange(*fSource, {fStart, count});
     TTypesetter::MakeLineConsistent(fContext, line);
     if (!line.Has(TLine::kLineTabs)) return true;
     TTypesetter::ReorderRunsIfNecessary(fContext, line);
     const auto tabs = TTabEngine(line, fContext.text).ApplyTabs(fOffset, fWidth);
-    if (!tabs.overflowed || !fContext.tabOverflow) return true;
+    const bool hasRoom = tabs.position - fOffset - fWidth <= LineBreakEpsilon();
+    if (!tabs.overflowed || !hasRoom || !fContext.tabOverflow) return true;
     *fContext.tabOverflow = tabs.stringIndex;
     fTabOverflow = {kBreakNowhere | kBreakTabs, tabs.stringIndex - fStart, tabs.position - fOffset};
     return false;

@@ -106,6 +106,9 @@ class BreakSearch {
                        [](uint32_t props) { return props & (kGlyphTab | kGlyphLineBreak); });
   }
 
+  // Tabs that are skipped fill no line. Those of a long text would all be passed again for each of its lines.
+  static constexpr int kTabsAtOnce = 1000;
+
   // Most text is passed here: glyphs that fit and are nothing special.
   void PassPlainGlyphs() {
     const _QLGlyphStorage& storage = *fGlyphs.Storage();
@@ -136,7 +139,11 @@ class BreakSearch {
           return fAt.EndOfGlyph();
         }
         fFlags |= kBreakTabs;
-        if (!fMeasuresTabs) continue;
+        if (!fMeasuresTabs) {
+          if (++fSkippedTabs <= kTabsAtOnce) continue;
+          fFlags |= kBreakMoreTabs;
+          return fAt.Character();
+        }
       }
       const double advance = fGlyphs.AdvanceWidthAt(glyph) + (glyph == 0 ? fRun.InitialAdvance().width : 0);
       if (fMeasured + advance - fWidth <= fEpsilon) {
@@ -188,6 +195,7 @@ class BreakSearch {
   TextOrder fAt;
   uint32_t fFlags = 0;
   double fMeasured = 0;
+  int fSkippedTabs = 0;
   std::optional<Overflow> fOverflow;
   PLIndex fClusterEnd = 0;
 };

@@ -48,6 +48,26 @@ TEST(FallbackFonts, ServeEachPieceOfMixedText) {
   }
 }
 
+TEST(FallbackFonts, SuitTheLanguage) {
+  const struct {
+    const char16_t* text;
+    const PLString* language;
+    const char* font;
+  } cases[] = {
+      {u"ا", PLSTR("fa"), "NotoSansArabic-Regular"},    {u"ا", PLSTR("ur-Aran"), "NotoNastaliqUrdu-Regular"},
+      {u"漢", PLSTR("zh-TW"), "NotoSansCJKtc-Regular"}, {u"漢", PLSTR("ko"), "NotoSansCJKkr-Regular"},
+      {u"漢", PLSTR("fr"), "NotoSansCJKsc-Regular"},    {u"✈", PLSTR("en-u-em-emoji"), "KestrelColorEmoji"},
+      {u"😀", PLSTR("ja"), "KestrelColorEmoji"},
+  };
+  const auto latin = Named("NotoSans-Regular");
+  for (const auto& [text, language, font] : cases) {
+    const auto count = PLIndex(std::u16string_view(text).size());
+    EXPECT_EQ(NameOf(PLAdopt(QLFontCreateForCharactersWithLanguage(latin, text, count, language, nullptr))),
+              font)
+        << Text(language);
+  }
+}
+
 // Whatever the lists leave out, the search through all fonts finds.
 TEST(FallbackFonts, ShowEveryCharacterThatAnInstalledFontHas) {
   PLMutableCharacterSet all;
@@ -153,21 +173,21 @@ TEST(FallbackFonts, AreTheSameInAllThreads) {
   constexpr int kThreads = 8;
   const std::u16string_view pieces[] = {u"ا", u"漢", u"ह", u"😀", u"𐎀", u"ꦗ"};
   const auto latin = Named("NotoSans-Bold");
-  std::array<std::vector<const TBaseFont*>, kThreads> found;
+  std::array<std::vector<std::string>, kThreads> found;
   std::vector<std::thread> threads;
-  for (auto& faces : found) {
+  for (auto& names : found) {
     threads.emplace_back([&] {
       for (int round = 0; round < 20; ++round) {
         for (const std::u16string_view piece : pieces) {
           const auto font =
               PLAdopt(QLFontCreateForCharacters(latin, piece.data(), PLIndex(piece.size()), nullptr));
-          if (round == 0) faces.push_back(font->object.GetBaseFont());
+          if (round == 0) names.push_back(NameOf(font));
         }
       }
     });
   }
   for (auto& thread : threads) thread.join();
-  for (const auto& faces : found) EXPECT_EQ(faces, found[0]);
+  for (const auto& names : found) EXPECT_EQ(names, found[0]);
 }
 
 }  // namespace

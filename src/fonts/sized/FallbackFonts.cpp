@@ -38,7 +38,7 @@ TPLRef<PLArray> TFont::UserFallbacksForLanguage(const PLString* language, QLEmoj
   const auto normalized = LanguageIdentifierByNormalizing(asked, LanguageIdentifierNormalizationUsage::Fonts);
   TPLRef<PLArray> list = PLShare(fExtras ? fExtras->value<PLArray>(kQLFontCascadeListAttribute) : nullptr);
   if (!list && TDescriptorSource::CanLanguageAffectCascadeList(normalized))
-    list = CreateDefaultCascadeList(PLArray::Make({normalized.get()}));
+    list = CreateDefaultCascadeList(PLArray::Make({asked}));
 
   const auto putFirst = [&list](const QLFontDescriptor* font) {
     if (!font) return;

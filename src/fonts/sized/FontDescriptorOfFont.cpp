@@ -7,7 +7,7 @@
 #include "fontdiscovery/FontAttributes.h"
 #include "fontdiscovery/TDescriptorSource.h"
 #include "fontdiscovery/TSingleAttrDescriptorCache.h"
-#include "fonts/sized/ShapingGlyphs.h"
+#include "fonts/sized/FontShapingGlyphs.h"
 #include "platform/system/SerialQueue.h"
 
 namespace {
@@ -50,7 +50,6 @@ void AddExtras(const PLDictionary* extras, bool forShaping, Entries& entries) {
 
 // What the font has and the attributes of its match lack or contradict.
 Entries EntriesOf(const TFont& font, const PLDictionary& attributes, bool forShaping) {
-  constexpr uint32_t kDefaultFallbacks = 3;
   Entries entries;
   const auto* size = attributes.value<PLNumber>(kQLFontSizeAttribute);
   if (!size || size->real() != font.GetSize())
@@ -61,7 +60,7 @@ Entries EntriesOf(const TFont& font, const PLDictionary& attributes, bool forSha
   AddExtras(font.GetExtras(), forShaping, entries);
   if (font.IsVertical())
     entries.push_back({kQLFontOrientationAttribute, PLNumber::Make(int32_t(kQLFontOrientationVertical))});
-  if (font.GetFallbackOption() != kDefaultFallbacks)
+  if (font.GetFallbackOption() != kFallbackToAllFonts)
     entries.push_back({kQLFontFallbackOptionAttribute, PLNumber::Make(int64_t(font.GetFallbackOption()))});
   return entries;
 }

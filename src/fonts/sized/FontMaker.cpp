@@ -202,7 +202,6 @@ constexpr uint16_t kTextSpacingSelector = 14;
 }  // namespace
 
 void FontMaker::SetFlags(uint32_t options, const QLFontDescriptor* requested) {
-  constexpr uint32_t kDefaultFallbacks = 3;
   const auto numberOf = [&](const PLString* key) { return AttributeOf<PLNumber>(requested, key); };
 
   if (const auto* orientation = numberOf(kQLFontOrientationAttribute)) {
@@ -222,7 +221,7 @@ void FontMaker::SetFlags(uint32_t options, const QLFontDescriptor* requested) {
   if (IsChinese(AttributeOf<PLString>(requested, kQLFontDescriptorLanguageAttribute)))
     options |= kFontRequestIsChinese;
   const auto* fallbacks = numberOf(kQLFontFallbackOptionAttribute);
-  const uint32_t fallbackOption = fallbacks ? uint32_t(fallbacks->integer()) : kDefaultFallbacks;
+  const uint32_t fallbackOption = fallbacks ? uint32_t(fallbacks->integer()) : kFallbackToAllFonts;
   fFont.fFlags = options | (fallbackOption << kFontFallbackOptionShift & kFontFallbackOptionMask);
 }
 

@@ -142,7 +142,7 @@ const QLFont* TFontCascade::InitEmojiFont() {
 }
 
 const QLFont* TFontCascade::InitTailguard() {
-  if (!fTailguard) {
+  if (!fTailguard && fFont) {
     const auto descriptor = TDescriptorSource().CopyTailguard();
     InitLists();
     fTailguard = CreateFallbackFromDescriptor(descriptor, kFontExtrasNotFromRequest);

@@ -158,7 +158,7 @@ TPLRef<PLArray> TFontFallbacks::CopyFontFallbacksForLanguages(const PLString* fa
     if (kept.moment != now) old = std::exchange(kept, {.moment = now});
     if (const auto* list = kept.lists->value<PLArray>(key)) return PLShare(list);
   }
-  auto list = MakeList(family, known);  // looks for the emoji font, which takes other locks
+  auto list = MakeList(family, languages);  // looks for the emoji font, which takes other locks
   if (!list) return nullptr;
   const std::lock_guard lock(sFontFallbacksLock);
   KeptLists& kept = GetKeptLists();

@@ -90,7 +90,7 @@ int TLine::SeparateCharWithGlyphIndex(PLIndex* runIndex, PLIndex glyph) {
       LinkRunBefore(*part, run);
     } else if (following) {
       LinkRunBefore(*part, *following);
-    } else if (fLastRun) {
+    } else if (IsLinked()) {
       LinkLastRun(*part);
     }
   }

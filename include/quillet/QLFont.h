@@ -275,13 +275,28 @@ PL_EXPORT PLStringRef QLFontCopyOTName(QLFontRef font, int32_t code, uint32_t* e
 
 // A feature is a dictionary with these keys. It has a type by number, or else a tag, and its selectors.
 extern PL_EXPORT const PLStringRef kQLFontFeatureTypeIdentifierKey;
+extern PL_EXPORT const PLStringRef kQLFontFeatureTypeNameKey;
 extern PL_EXPORT const PLStringRef kQLFontFeatureTypeExclusiveKey;  // true: one selector is on at a time
 extern PL_EXPORT const PLStringRef kQLFontFeatureTypeSelectorsKey;
+extern PL_EXPORT const PLStringRef kQLFontFeatureSampleTextKey;
+extern PL_EXPORT const PLStringRef kQLFontFeatureTooltipTextKey;
 // A selector has a number, or else a tag and a value.
 extern PL_EXPORT const PLStringRef kQLFontFeatureSelectorIdentifierKey;
+extern PL_EXPORT const PLStringRef kQLFontFeatureSelectorNameKey;
 extern PL_EXPORT const PLStringRef kQLFontFeatureSelectorDefaultKey;  // true: on without a setting
-extern PL_EXPORT const PLStringRef kQLFontOpenTypeFeatureTag;         // "smcp"
-extern PL_EXPORT const PLStringRef kQLFontOpenTypeFeatureValue;       // 0: off
+extern PL_EXPORT const PLStringRef kQLFontFeatureSelectorSettingKey;
+extern PL_EXPORT const PLStringRef kQLFontOpenTypeFeatureTag;    // "smcp"
+extern PL_EXPORT const PLStringRef kQLFontOpenTypeFeatureValue;  // 0: off
+// For frameworks that name features themselves: numbers in the font's 'name' table.
+extern PL_EXPORT const PLStringRef kQLFontFeatureTypeNameIDKey;
+extern PL_EXPORT const PLStringRef kQLFontFeatureSampleTextNameIDKey;
+extern PL_EXPORT const PLStringRef kQLFontFeatureTooltipTextNameIDKey;
+extern PL_EXPORT const PLStringRef kQLFontFeatureSelectorNameIDKey;
+
+PL_EXPORT PLArrayRef QLFontCopyFeatures(QLFontRef font);  // null for none
+// Those of the font's settings that change something; null for none. They are made by the attribute
+// kQLFontFeatureSettingsAttribute: dictionaries of a type and a selector, or of a tag and a value.
+PL_EXPORT PLArrayRef QLFontCopyFeatureSettings(QLFontRef font);
 
 // --- Languages
 

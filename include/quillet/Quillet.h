@@ -6,8 +6,13 @@
 #include <quillet/QLFontDescriptor.h>
 #include <quillet/QLFontManager.h>
 #include <quillet/QLGlyphInfo.h>
+#include <quillet/QLGlyphStorage.h>
 #include <quillet/QLLanguage.h>
+#include <quillet/QLParagraphStyle.h>
+#include <quillet/QLRunDelegate.h>
 #include <quillet/QLSettings.h>
+#include <quillet/QLStringAttributes.h>
+#include <quillet/QLTextTab.h>
 #include <tracery/DRContext.h>
 
 extern "C" {

@@ -30,6 +30,9 @@ class TPublished {
     return word != kNotComputed ? ValueOf(word) : publish(make());
   }
 
+  // Only while no other thread can see the member.
+  void reset() { Own(ValueOf(fWord.exchange(kNotComputed, std::memory_order_relaxed))); }
+
   // The value that stays: this one, or that of a thread that was quicker.
   Pointer publish(Owner value) const {
     const Pointer pointer = value.get();

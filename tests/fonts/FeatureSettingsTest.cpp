@@ -125,6 +125,7 @@ TEST(FeatureMap, TurnsTypesAndSelectorsIntoTags) {
   };
   EXPECT_EQ(tagOf(6, 1), "pnum=1");
   EXPECT_EQ(tagOf(4, 0), "vert=1") << "the first of two";
+  EXPECT_EQ(tagOf(22, 8), "kern=0");
   EXPECT_EQ(tagOf(6, 4), "none") << "what the type has by itself";
   EXPECT_EQ(tagOf(1, 3), "none");
   EXPECT_EQ(tagOf(17, 0), "none") << "a choice that differs by font";
@@ -328,7 +329,7 @@ TEST(FontOTFeatures, SurviveDamage) {
     }
     const auto face = FixtureFace("Plain.ttf", {{Tag("GSUB"), damaged}});
     for (const uint32_t tag : {Tag("aalt"), Tag("cv01"), Tag("swsh")}) NumberOfGlyphVariants(*face, tag);
-    CustomOTFeatures(*face, true);
+    face->CopyFeatures(true);
   }
 }
 
@@ -380,6 +381,76 @@ TEST(FontFeatures, KeepWhatChangesSomething) {
             std::vector<std::string>{"37/1"});
   EXPECT_EQ(Brief(SomeFeatures().CopyNonDefault(*withTags, List({OT("cv01", 2), VXT(37, 1)}))),
             (std::vector<std::string>{"37/1", "cv01=2"}));
+}
+
+// "Number Spacing (6): Monospaced Numbers 0, Proportional Numbers 1, Default 4*"; a star marks the default.
+std::vector<std::string> Described(const PLArray* features) {
+  std::vector<std::string> texts;
+  for (PLIndex i = 0; features && i < features->count(); ++i) {
+    const auto* feature = features->at<PLDictionary>(i);
+    const auto identify = [](const PLDictionary* dictionary, const PLString* numberKey, const PLString* key) {
+      return Text(dictionary->contains(numberKey) ? dictionary->value(numberKey) : dictionary->value(key));
+    };
+    std::string text = Text(feature->value(kQLFontFeatureTypeNameKey)) + " (" +
+                       identify(feature, kQLFontFeatureTypeIdentifierKey, kQLFontOpenTypeFeatureTag) + "):";
+    const auto* selectors = feature->value<PLArray>(kQLFontFeatureTypeSelectorsKey);
+    for (PLIndex n = 0; n < selectors->count(); ++n) {
+      const auto* selector = selectors->at<PLDictionary>(n);
+      text += (n ? ", " : " ") + Text(selector->value(kQLFontFeatureSelectorNameKey)) + ' ' +
+              identify(selector, kQLFontFeatureSelectorIdentifierKey, kQLFontOpenTypeFeatureValue);
+      if (selector->contains(kQLFontFeatureSelectorDefaultKey)) text += '*';
+    }
+    texts.push_back(text);
+  }
+  return texts;
+}
+
+TEST(FontFeatures, AreMadeOfTheTagsOfAFont) {
+  const std::string table = SubstitutionTable({{Tag("aalt"), 2},
+                                               {Tag("cv01"), 2},
+                                               {Tag("dlig"), 0},
+                                               {Tag("liga"), 0},
+                                               {Tag("numr"), 0},
+                                               {Tag("priv"), 0},
+                                               {Tag("smcp"), 0},
+                                               {Tag("ss01"), 0},
+                                               {Tag("swsh"), 2}});
+  const auto face = FixtureFace("Plain.ttf", {{Tag("GSUB"), table}});
+  const std::vector<std::string> byType = {
+      "All Typographic Features (0): On 0*",
+      "Ligatures (1): Common Ligatures 2*, Rare Ligatures 4",
+      "Alternates (17): No Alternates 0*, Alternate 1 1, Alternate 2 2",
+      "Alternative Stylistic Sets (35): Stylistic Set 1 2",
+      "Contextual Alternates (36): Swash Alternates 2",
+      "Lower Case (37): Default 0*, Small Capitals 1",
+  };
+  EXPECT_EQ(Described(face->CopyFeatures(false)), byType);
+  auto all = byType;
+  all.insert(all.end(), {"Character Variant 1 (cv01): Off 0*, 1 1, 2 2", "Numerators (numr): Off 0*, On 1",
+                         "'priv' (priv): Off 0*, On 1", "Swash Alternates (swsh): Off 0*, 1 1, 2 2"});
+  EXPECT_EQ(Described(PLAdopt(QLFontCopyFeatures(FontOf(face, 12)))), all);
+  EXPECT_EQ(QLFontCopyFeatures(FontOf(FixtureFace("Plain.ttf"), 12)), nullptr);
+
+  const auto settings = List({OT("smcp"), OT("liga"), OT("cv01", 2), VXT(1, 4)});
+  const auto font = FontOf(face, 12, nullptr, {{kQLFontFeatureSettingsAttribute, settings.get()}});
+  EXPECT_THAT(Brief(PLAdopt(QLFontCopyFeatureSettings(font))), ElementsAre("1/4", "37/1 smcp=1", "cv01=2"));
+}
+
+// Ligatures of which morph tables have the rare ones on by themselves, and an exclusive type.
+TEST(FontFeatures, AreThoseOfAMorphTable) {
+  const TableWriter ligatures = TableWriter().u16({2, 300, 4, 301});
+  const TableWriter cases = TableWriter().u16({0, 302, 1, 303});
+  TableWriter feat;
+  feat.u32(0x00010000).u16({2, 0}).u32(0);
+  feat.u16({1, 2}).offset32(ligatures).u16({0, 304}).u16({37, 2}).offset32(cases).u16({0x8000, 305});
+  TableWriter morx;
+  morx.u16({2, 0}).u32(1).u32(1).u32(28).u32(1).u32(0).u16({1, 4}).u32(1).u32(0);
+  const auto face = FixtureFace("Plain.ttf", {{Tag("feat"), BytesOf(feat)}, {Tag("morx"), BytesOf(morx)}});
+  EXPECT_THAT(Described(face->CopyFeatures(true)),
+              ElementsAre("none (1): none 2, none 4*", "none (37): none 0*, none 1"));
+  const auto damaged = FixtureFace("Plain.ttf", {{Tag("feat"), "feat"}, {Tag("morx"), BytesOf(morx)}});
+  EXPECT_EQ(TFontFeatures(*damaged, true).GetFeatures()->count(), 0);
+  EXPECT_EQ(damaged->CopyFeatures(true), nullptr);
 }
 
 TEST(FontFeatures, ExpressTheLevelOfLigatures) {

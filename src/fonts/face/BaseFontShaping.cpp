@@ -2,6 +2,7 @@
 #include "fontdiscovery/FontAttributes.h"
 #include "fonts/face/TBaseFont.h"
 #include "fonts/face/TableFlags.h"
+#include "fonts/features/FeatureTable.h"
 #include "fonts/features/TFontFeatures.h"
 
 namespace {

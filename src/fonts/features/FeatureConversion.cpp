@@ -49,7 +49,8 @@ TPLRef<QLFeatureSetting> CopyOTFeatureSettingForTypeAndSelector(uint16_t type, u
   const FeatureMapEntry* entry = FindFeatureMapEntry(type, selector);
   if (!entry || (entry->flags & kExclusiveType && entry->flags & (kOnByDefault | kOnlyOpenType)))
     return nullptr;
-  return QLFeatureSetting::MakeOpenType(entry->tag, 1);
+  // Of kerning, which is on by itself, the selector that is no default turns it off.
+  return QLFeatureSetting::MakeOpenType(entry->tag, entry->flags & kKerning ? 0 : 1);
 }
 
 bool IsFontSpecificFeatureSetting(const PLDictionary* setting) {

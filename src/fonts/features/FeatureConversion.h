@@ -12,7 +12,7 @@ struct TagInFont {
 TPLRef<QLFeatureSetting> CopyFeatureSettingForTag(const PLString* tag, uint32_t value,
                                                   const TBaseFont* face = nullptr,
                                                   TagInFont* found = nullptr);
-// A tag that is turned on. Null for selectors that turn something off, and for those without a tag.
+// A tag with its value. Null for selectors that text has by itself, and for those without a tag.
 TPLRef<QLFeatureSetting> CopyOTFeatureSettingForTypeAndSelector(uint16_t type, uint16_t selector);
 // Whether the setting means nothing in another font.
 bool IsFontSpecificFeatureSetting(const PLDictionary* setting);

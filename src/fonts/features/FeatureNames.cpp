@@ -9,9 +9,6 @@
 
 namespace {
 
-// A type's own name has the number -200 * (type + 1), and its selectors count down from there.
-constexpr int kNumbersOfAType = 200;
-
 struct FeatureName {
   int code;
   std::u16string_view text;
@@ -28,25 +25,30 @@ const FeatureName* FindName(int code) {
   return found != std::end(kNames) && found->code == code ? found : nullptr;
 }
 
-TPLRef<PLString> Localized(std::u16string_view text) {
+}  // namespace
+
+TPLRef<PLString> CopyLocalizedFeatureText(std::u16string_view text) {
   const auto key = PLString::Make(text);
   const auto localized = QLCopyLocalizedString(key, PLSTR("OpenType"));
   return localized ? localized : key;
 }
 
-}  // namespace
+TPLRef<PLString> CopyLocalizedFeatureText(std::u16string_view format, int64_t number) {
+  return CreateLocalizedStringWithFormat(CopyLocalizedFeatureText(format), number);
+}
 
 TPLRef<PLString> CopyStaticOTFeatureName(int code, uint32_t* entryIndex) {
-  if (code >= 0 || code < -kNumbersOfAType * 0x10001) return nullptr;
+  constexpr int kNumbersOfAType = -FeatureTypeNameCode(0);
+  if (code >= 0 || code <= FeatureTypeNameCode(0xFFFF) - kNumbersOfAType) return nullptr;
+  const auto type = uint16_t(-code / kNumbersOfAType - 1);
+  const int selector = -code % kNumbersOfAType - 1;
   const FeatureName* name = FindName(code);
-  const int type = -code / kNumbersOfAType - 1, selector = -code % kNumbersOfAType - 1;
   // The name of a type's selector 1 may do for all that follow.
-  if (!name || name->hasNumber()) name = FindName(-kNumbersOfAType * (type + 1) - 2);
+  if (!name || name->hasNumber()) name = FindName(FeatureNameCode(type, 1));
   if (!name || (name->code != code && !name->hasNumber())) return nullptr;
   if (entryIndex) *entryIndex = uint32_t(name - kNames);
-  const auto text = Localized(name->text);
-  if (!name->hasNumber()) return text;
-  return CreateLocalizedStringWithFormat(text, type == kStylisticSetType ? selector / 2 : selector);
+  if (!name->hasNumber()) return CopyLocalizedFeatureText(name->text);
+  return CopyLocalizedFeatureText(name->text, type == kStylisticSetType ? selector / 2 : selector);
 }
 
 TPLRef<PLString> CopyLocalizedOTFeatureName(const PLString* tag) {
@@ -61,7 +63,7 @@ TPLRef<PLString> CopyLocalizedOTFeatureName(const PLString* tag) {
   };
   const uint32_t code = FourCharCodeFromString(tag);
   for (const auto& feature : kOTFeatureNames) {
-    if (feature.tag == code) return Localized(feature.name);
+    if (feature.tag == code) return CopyLocalizedFeatureText(feature.name);
   }
   return nullptr;
 }

@@ -49,7 +49,6 @@ class VariantCounter {
   }
   uint16_t Most() const { return fMost; }
 
- private:
   // A sound table has more bytes than entries. A damaged one may name the same long lists again and again.
   bool Spend(size_t entries) {
     if (entries > fEntriesLeft) return false;
@@ -57,6 +56,7 @@ class VariantCounter {
     return true;
   }
 
+ private:
   bool CountChoices(TableView subtable) {
     size_t covered = 0;
     OTL::Coverage(subtable.from(subtable.u16(2)), OTL::Coverage::Init::SearchOnly)
@@ -82,15 +82,18 @@ class VariantCounter {
 
 uint16_t NumberOfGlyphVariants(const TBaseFont& face, uint32_t tag) {
   const TableView layout = face.GetCommonTable(Tag("GSUB"));
+  const OTL::TagList features = OTL::GetFeatureListTable(layout);
   const OTL::LookupListTable lookups = OTL::GetLookupListTable(layout);
-  std::vector<bool> isUsed(lookups.records.size());
-  OTL::IterateFeatureTables(layout, OTL::GetFeatureListTable(layout),
-                            [&](uint32_t found, const OTL::FeatureTable& feature, bool&) {
-                              if (found != tag) return true;
-                              for (const uint16_t lookup : feature.LookupIndices()) isUsed[lookup] = true;
-                              return true;
-                            });
   VariantCounter counter(layout);
+  std::vector<bool> isUsed(lookups.records.size());
+  for (const OTL::TagRecord& record : features.records) {
+    if (record.tag != tag) continue;
+    const OTL::FeatureTable feature(features.table.from(record.offset));
+    if (!counter.Spend(feature.LookupIndices().size())) return 0;
+    for (const uint16_t lookup : feature.LookupIndices()) {
+      if (lookup < isUsed.size()) isUsed[lookup] = true;
+    }
+  }
   for (size_t i = 0; i < isUsed.size(); ++i) {
     if (isUsed[i] && !counter.CountLookup(OTL::LookupTable(lookups.table.from(lookups.records[i])))) return 0;
   }

@@ -5,14 +5,6 @@
 #include "fonts/features/MasterFeatureMap.h"
 #include "fonts/features/TFontFeatureSettingList.h"
 
-PL_STRING_CONSTANT(kQLFontFeatureTypeExclusiveKey, "QLFeatureTypeExclusive");
-PL_STRING_CONSTANT(kQLFontFeatureTypeSelectorsKey, "QLFeatureTypeSelectors");
-PL_STRING_CONSTANT(kQLFontFeatureSelectorDefaultKey, "QLFeatureSelectorDefault");
-
-// Not built yet: reading the table 'feat', and making one of the tags in 'GSUB' and 'GPOS'.
-TFontFeatures::TFontFeatures(const TBaseFont&, bool) {}
-TPLRef<PLData> CreateOTFeatureTable(const TBaseFont&) { return nullptr; }
-
 namespace {
 
 // The dictionary in a list that has the number under the key.

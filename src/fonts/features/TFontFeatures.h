@@ -4,13 +4,11 @@
 #include "fonts/face/TBaseFont.h"
 #include "fonts/features/QLFeatureSetting.h"
 
-// The tags in a face's 'GSUB' and 'GPOS' tables as a table of types and selectors; null when there are none.
-TPLRef<PLData> CreateOTFeatureTable(const TBaseFont& face);
-
 class TFontFeatures {
  public:
   explicit TFontFeatures(TPLRef<PLArray> features) : fFeatures(std::move(features)) {}
-  // What the tables of a face say. With custom features also those that have a tag and no type.
+  // What the tables of a face say. With custom features also those that have a tag and no type
+  // (FontFeatureList.cpp).
   TFontFeatures(const TBaseFont& face, bool withCustomFeatures);
 
   const PLArray* GetFeatures() const { return fFeatures; }  // may be null

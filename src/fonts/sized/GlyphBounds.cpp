@@ -79,6 +79,14 @@ DRRect TFont::GetBoundingBoxesForGlyphs(const DRAffineTransform* matrix, uint32_
 
 // --- Outlines
 
+// Not built yet: glyphs that are pictures in an 'sbix' table. They have no path, whatever outlines they have.
+TPLRef<DRPath> TFont::CreatePathForGlyph(uint16_t glyph, const DRAffineTransform* matrix) const {
+  if (!fBaseFont) return nullptr;
+  const DRAffineTransform scaled = GetScaledMatrix();
+  const DRAffineTransform transform = matrix ? DRAffineTransformConcat(scaled, *matrix) : scaled;
+  return DRFontCreateGlyphPath(fBaseFont->CopyGraphicsFont(), glyph, &transform);
+}
+
 std::vector<DRPoint> TFont::GetControlPoints(uint16_t glyph, long count) const {
   const FRFont* font = DRFontGetParserFont(fBaseFont->GetInitializedGraphicsFont());
   const long all = FRFontGetControlPoints(font, glyph, nullptr, 0);

@@ -121,6 +121,8 @@ class TFont {
                                    DRRect* boxes, long count, QLFontOrientation orientation) const;
   DRRect GetOpticalBoundsForGlyphs(const uint16_t* glyphs, DRRect* boxes, long count, uint64_t options) const;
   long GetLigatureCaretPositionsForGlyph(uint16_t glyph, double* positions, long maximum) const;
+  TPLRef<DRPath> CreatePathForGlyph(uint16_t glyph,
+                                    const DRAffineTransform* matrix) const;  // null without an outline
   std::vector<DRPoint> GetControlPoints(uint16_t glyph, long count) const;
   void GetControlPointPositions(uint16_t glyph, const uint16_t* indices, double* positions,
                                 long count) const;  // along the line

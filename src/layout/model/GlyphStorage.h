@@ -6,7 +6,9 @@
 
 #include <tracery/DRGeometry.h>
 
+#include <cstdlib>
 #include <memory>
+#include <new>
 #include <vector>
 
 #include "platform/plinth/PLObject.h"
@@ -21,11 +23,12 @@ struct GlyphEntry {
   PLIndex stringIndex = 0;
   PLIndex attachmentCount = 0;  // characters after its own that the glyph stands for too
   DRPoint origin;               // offset from the pen
+  friend bool operator==(const GlyphEntry&, const GlyphEntry&) = default;
 };
 
 // Reading is direct: when _advances is there it holds the advances, otherwise _advanceWidths does and
 // all heights are 0. Changes go through the functions.
-struct _QLGlyphStorage : PLTyped<_QLGlyphStorage> {
+struct _QLGlyphStorage : PLObject {
   static constexpr PLType kType{"QLGlyphStorage"};
 
   PLIndex _count = 0;
@@ -43,7 +46,7 @@ struct _QLGlyphStorage : PLTyped<_QLGlyphStorage> {
   }
 
   virtual bool isNative() const = 0;
-  virtual TPLRef<_QLGlyphStorage> copyWithRange(PLRange range) const = 0;
+  virtual TPLRef<_QLGlyphStorage> copyWithRange(PLRange range) const = 0;  // null: it can't be copied
   virtual QLGlyphStorageInterface* refCon() const { return nullptr; }
   virtual DRSize* allocatedAdvances() = 0;  // full advances, made when there are only widths
 
@@ -65,22 +68,25 @@ struct _QLGlyphStorage : PLTyped<_QLGlyphStorage> {
   virtual void moveGlyphs(PLRange from, PLIndex to) = 0;  // the ranges may overlap
   virtual void sync() {}
 
+  // A stack beside the glyphs, for turning some of them round.
   virtual void initGlyphStack(PLIndex capacity) = 0;
   virtual void pushGlyph(PLIndex index) = 0;
   virtual void popGlyph(PLIndex index) = 0;
   virtual void disposeGlyphStack() {}
 
+  const PLType& type() const final { return kType; }
   // Equal glyphs with equal advances; nothing else counts.
-  bool equal(const PLObject& other) const override;
+  bool equal(const PLObject& other) const final;
 
  protected:
   ~_QLGlyphStorage() = default;
 };
 
-// The storage that the library makes for itself. Up to 16 glyphs live inside the object.
+// The storage that the library makes for itself. Up to 16 glyphs live inside the object. What few glyphs have
+// (heights, attachments, origins) gets its array with the first one.
 struct _QLNativeGlyphStorage final : _QLGlyphStorage {
-  static TPLRef<_QLNativeGlyphStorage> newWithCount(PLIndex count,
-                                                    PLIndex capacity);  // null when memory is short
+  // Glyphs, advances and all else are 0. Null when memory is short.
+  static TPLRef<_QLNativeGlyphStorage> newWithCount(PLIndex count, PLIndex capacity);
 
   bool isNative() const override { return true; }
   TPLRef<_QLGlyphStorage> copyWithRange(PLRange range) const override;
@@ -90,7 +96,13 @@ struct _QLNativeGlyphStorage final : _QLGlyphStorage {
   bool implementsOrigins() const override { return true; }
   void resetOrigins(PLRange) override {}
   void setGlyph(uint16_t glyph, PLIndex index) override { _glyphs[index] = glyph; }
-  void setAdvance(DRSize advance, PLIndex index) override;
+  void setAdvance(DRSize advance, PLIndex index) override {
+    if (!_advances && advance.height == 0) {
+      _advanceWidths[index] = advance.width;
+    } else {
+      allocatedAdvances()[index] = advance;
+    }
+  }
   void setProps(uint32_t props, PLIndex index) override { _props[index] = props; }
   void setStringIndex(PLIndex stringIndex, PLIndex index) override { _stringIndices[index] = stringIndex; }
   void setAttachmentCount(PLIndex count, PLIndex index) override;
@@ -102,15 +114,26 @@ struct _QLNativeGlyphStorage final : _QLGlyphStorage {
   void initGlyphStack(PLIndex capacity) override;
   void pushGlyph(PLIndex index) override;
   void popGlyph(PLIndex index) override;
-  void destroy() const override;
+  void destroy() const override { delete this; }
+
+  // The memory of the last storage to go serves the next one: most are short-lived.
+  static void* operator new(size_t size, const std::nothrow_t&) noexcept;
+  static void operator delete(void* memory);
 
  private:
   static constexpr PLIndex kInline = 16;
-  static constexpr size_t kSlotSize = 22;  // a width, a string index, properties and a glyph
+  static constexpr size_t kSlotSize = 22;  // a width, a string index, properties and a glyph, in this order
 
-  _QLNativeGlyphStorage(PLIndex count, PLIndex capacity);
-  ~_QLNativeGlyphStorage();
+  struct Free {
+    void operator()(std::byte* block) const { std::free(block); }
+  };
+  using Block = std::unique_ptr<std::byte, Free>;
+
+  _QLNativeGlyphStorage(PLIndex count, PLIndex capacity, Block block);
   void pointInto(std::byte* block);
+  void reserve(PLIndex capacity);
+  template <class Visit>
+  void forEachArray(const Visit& visit);
 
   std::unique_ptr<DRSize[]> fFullAdvances;
   std::unique_ptr<PLIndex[]> fAttachCounts;
@@ -118,6 +141,6 @@ struct _QLNativeGlyphStorage final : _QLGlyphStorage {
   std::vector<GlyphEntry> fStack;
   size_t fStackCapacity = 0;
   PLIndex fCapacity;
-  std::byte* fHeapBlock = nullptr;
+  Block fHeapBlock;
   alignas(8) std::byte fInlineBlock[kInline * kSlotSize];
 };

@@ -8,17 +8,21 @@
 #include <optional>
 #include <string>
 
+#include "core/TCopiedPtr.h"
+#include "core/TPublished.h"
 #include "core/locale/LanguageSystems.h"
 #include "fonts/sized/TFont.h"
+#include "layout/model/TParagraphStyle.h"
 #include "platform/plinth/PLAttributedString.h"
 
 class TCharStream;
-class TParagraphStyle;
-class TTextTab;
+struct AttributeHandlerContext;
+struct TTextTab;
 struct TextEncapsulationData;
 
 enum class LigatureSetting : int32_t;
 
+// Where the baselines of text lie, and those of what it is aligned with (BaselineAttributes.cpp).
 struct TBaselineAttributes {
   struct Offset {
     double value = 0;
@@ -32,6 +36,10 @@ struct TBaselineAttributes {
   bool hasReferenceInfo = false;
   TPLRef<const PLObject> referenceFont;
   uint8_t baselineClass = kNoClass;
+
+  static std::optional<uint8_t> BaselineClassFromName(PLTypeRef name);
+  void ApplyBaselineInfo(const PLDictionary& offsets);
+  void ApplyBaselineReferenceInfo(const PLDictionary& offsets);
 };
 
 class TAttributes {
@@ -47,7 +55,6 @@ class TAttributes {
     kHasUnderline = 0x04,
     kTrimsWhitespaceBackground = 0x08,
     kHasStrikethrough = 0x10,
-    kFontDependsOnAppearance = 0x20,
   };
   enum Presence : uint16_t {
     kHasMetricsDelegate = 0x0002,
@@ -97,22 +104,21 @@ class TAttributes {
   TAttributes(const PLDictionary* dictionary, const TCharStream* stream, PLRange range, bool clientGlyphs);
   TAttributes(const TAttributes& other, const QLFont* font);
   TAttributes(const TAttributes& other, const PLDictionary* overrides);
-  TAttributes(const TAttributes& other);
-  TAttributes(TAttributes&& other) noexcept;
-  TAttributes& operator=(const TAttributes& other);
-  TAttributes& operator=(TAttributes&& other) noexcept;
-  ~TAttributes();
 
   const QLFont* FontObject() const { return fFont; }
   const TFont& Font() const { return fFont->object; }
   bool Has(Presence bits) const { return presence & bits; }
 
+  // --- Other fonts (AttributeFonts.cpp)
   void SetVerticalFont(const QLFont* font);
   void ApplyTateChuYoko();
   bool ApplyTextTransform(const QLFont* font);
   void SetLayoutAttributesForFont();
-  void ApplyOverrides(const PLDictionary* overrides);
+  void ReplaceFont(const TPLRef<QLFont>& font);  // null and the same font change nothing
+  static TPLRef<QLFont> VerticalCopyOf(const QLFont* font);
+  static TPLRef<QLFont> CopyOfFontWithLigatureSetting(const QLFont* font, LigatureSetting setting);
 
+  // --- What text says of itself (TAttributes.cpp)
   const PLDictionary* GetDictionary() const;  // as clients see it
   const PLDictionary* ParsedDictionary() const { return fDictionary; }
   TPLRef<PLString> DebugDescription() const;
@@ -128,6 +134,8 @@ class TAttributes {
   bool GetTabStopsPresent() const;
   bool GetTabStopForLocation(double location, TTextTab* tab) const;
 
+  // --- Colours, and what drawing may change in a copy (AttributeOverrides.cpp)
+  void ApplyOverrides(const PLDictionary* overrides);
   static PLTypeRef GetForegroundColor(const PLDictionary* attributes);
   static PLTypeRef GetBackgroundColor(const PLDictionary* attributes, const PLString** key = nullptr);
   static PLTypeRef GetStrokeColor(const PLDictionary* attributes, const PLString** key = nullptr);
@@ -135,13 +143,10 @@ class TAttributes {
   static PLTypeRef GetStrikethroughColor(const PLDictionary* attributes, const PLString** key = nullptr);
   PLTypeRef GetUnderlineColor() const;
   PLTypeRef GetStrikethroughColor() const;
-  static TPLRef<QLFont> VerticalCopyOf(const QLFont* font);
-  static TPLRef<QLFont> CopyOfFontWithLigatureSetting(const QLFont* font, LigatureSetting setting);
 
-  RareData& EnsureRareData();
+  RareData& EnsureRareData() { return rareData.Ensure(); }
   void SetRareAttributes(uint16_t bits) { EnsureRareData().bits |= bits; }
   bool HasRare(RareBits bits) const { return rareData && (rareData->bits & bits); }
-  TBaselineAttributes& EnsureBaselineAttributes();
 
   // What the handlers of the attribute keys fill (AttributeHandlers.cpp).
   TPLRef<PLString> language;  // canonical
@@ -153,17 +158,34 @@ class TAttributes {
   bool fontAttributesPending = false;  // some keys take effect again with another font
   std::optional<DRAffineTransform> textMatrix;
   QLCompositionLanguage compositionLanguage = QLCompositionLanguage::Unset;
-  std::unique_ptr<RareData> rareData;
-  std::unique_ptr<TParagraphStyle> paragraphStyle;
+  TCopiedPtr<RareData> rareData;
+  std::optional<TParagraphStyle> paragraphStyle;
   uint8_t drawing = 0;
   uint8_t decoration = 0;
   uint16_t presence = 0;
-  std::unique_ptr<TBaselineAttributes> baseline;
+  TCopiedPtr<TBaselineAttributes> baseline;
 
  private:
-  friend class AttributeParser;  // the steps of construction (TAttributes.cpp)
+  // Copies find it out anew: they may be given another font.
+  struct ReportedDictionary : TPublished<TPLRef<PLDictionary>> {
+    ReportedDictionary() = default;
+    ReportedDictionary(const ReportedDictionary&) : TPublished() {}
+    ReportedDictionary& operator=(const ReportedDictionary&) {
+      reset();
+      return *this;
+    }
+  };
+
+  void Parse(const PLDictionary& dictionary, const TCharStream* stream, PLRange range);
+  void CheckComposition();
+
+  // The steps from the font that the text names to the one it is set in (AttributeFonts.cpp).
+  void FinishFont(const AttributeHandlerContext& context, bool isDefault, bool isTurned);
+  bool ApplySecondaryTextScale();
+  void ApplyLigatures(std::optional<uint8_t> level, bool hasScaleRecipe);
+  void ApplyVerticalForms(bool isTurned);
 
   TPLRef<PLDictionary> fDictionary;
-  TPublished<TPLRef<PLDictionary>> fRewrittenDictionary;
+  ReportedDictionary fReportedDictionary;
   TPLRef<QLFont> fFont;  // never null
 };

@@ -4,6 +4,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <vector>
 
 #include "core/TCharStream.h"
 #include "core/TInlineVector.h"
@@ -43,8 +44,21 @@ class TLine {
     kLineKeptFlags =
         kLineRightToLeftParagraph | kLineMovable | kLineGlyphFixups | kLineOutOfStringOrder | kLineVertical,
   };
-  struct TruncationInfo;
-  struct CaretInfo;
+  // Makes the run that stands for the characters of the range, which it may change; the caller owns the run.
+  using TokenHandler =
+      std::function<QLRun*(const QLLine* line, PLRange* range, const PLDictionary* attributes)>;
+  struct TruncationInfo {
+    double width;
+    QLLineTruncationType type;
+    TPLRef<QLLine> token;  // null when a handler makes it
+    TokenHandler tokenHandler;
+  };
+  struct CaretInfo {
+    double offset;
+    PLIndex character;
+    bool isLeadingEdge;
+    bool isRightEdge;
+  };
 
   explicit TLine(std::shared_ptr<const TCharStream> stream);
   explicit TLine(const PLArray* runs);
@@ -87,7 +101,6 @@ class TLine {
   // --- Looking up
   PLIndex FindRunWithCharIndex(PLIndex character, int direction = 1) const;
   const TAttributes* GetAttributesAtCharIndex(PLIndex character) const;
-  PLRange NormalizeRange(PLRange range, PLIndex* length, PLIndex* runIndex) const;
   PLIndex GetNonDeletedGlyphCount() const;
   const PLArray* GetRunPLArray() const;
   const TCharStream* Stream() const { return fStream.get(); }
@@ -103,6 +116,8 @@ class TLine {
   bool Has(Flags flag) const { return fFlags & flag; }
   void SetFlag(Flags flag, bool on = true) { fFlags = on ? fFlags | flag : fFlags & ~flag; }
   std::optional<double> FillOffset() const { return fFillOffset; }
+  const TruncationInfo* GetTruncationInfo() const { return fTruncationInfo.get(); }
+  void SetTruncationInfo(double width, QLLineTruncationType type, const QLLine* token, TokenHandler handler);
 
   bool operator==(const TLine& other) const;
   TPLRef<DRPath> CopyPath() const;
@@ -147,5 +162,26 @@ class TLine {
   TPLRef<DRColor> fBackground;  // the one that all runs have, if they do
   std::optional<double> fFillOffset;
   std::unique_ptr<TruncationInfo> fTruncationInfo;
-  TPublished<std::unique_ptr<CaretInfo>> fCarets;
+  TPublished<std::unique_ptr<std::vector<CaretInfo>>> fCarets;
+
+ private:
+  void Hold(QLRun& run);
+  void Release(QLRun& run);
+  void LinkLastRun(TRun& run);
+  void LinkRunBefore(TRun& run, TRun& next);
+  void LinkInPlaceOf(TRun& old, TRun& first, TRun& last);
+  TRun* Neighbour(const TRun& run, int direction) const;
+  void UpdateBackground(const TAttributes& attributes);
+  bool Holds(PLIndex index, PLIndex character) const;
+  PLIndex SearchRunWithCharIndex(PLIndex character, int direction) const;
+  void SetLevel(PLIndex index, uint8_t level, TRun::SubrangingStyle style);
+};
+
+template <>
+struct TPLTraits<TLine> {
+  static constexpr PLType kType{"QLLine"};
+  static constexpr TPLForwards kForwards{.equality = true, .hash = false, .description = true};
+};
+struct __QLLine final : TPLBase<TLine> {
+  using TPLBase::TPLBase;
 };

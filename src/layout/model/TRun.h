@@ -5,12 +5,15 @@
 
 #include <memory>
 #include <optional>
+#include <span>
 #include <vector>
 
+#include "core/TCopiedPtr.h"
 #include "core/TPLBase.h"
 #include "core/TPublished.h"
 #include "layout/model/TAttributes.h"
 #include "layout/model/TStorageRange.h"
+#include "platform/plinth/PLText.h"
 
 class TLine;
 class TCharStream;
@@ -58,6 +61,7 @@ class TRun {
   TRun& operator=(const TRun&) = delete;
 
   // --- What special runs do their own way
+  enum DescriptionOptions : uint32_t { kDescribeGlyphNames = 0x1, kDescribeMetrics = 0x2 };
   virtual TPLRef<PLDictionary> CopyDescriptionDictionary(uint32_t options) const;
   virtual void DrawGlyphs(DRContext* context, PLRange range) const;
   virtual TPLRef<DRPath> CopyPath() const;
@@ -75,7 +79,7 @@ class TRun {
   virtual DRRect GetImageBounds(DRContext* context, PLRange range, double& x, double& y) const;
   virtual void CacheGlyphPositions(double& x, double& y) const;
   virtual bool AcceptsOverhang() const { return true; }
-  virtual TPLRef<DRPath> CopyEncapsulationPath() const;
+  virtual TPLRef<DRPath> CopyEncapsulationPath() const { return nullptr; }
   virtual const struct __QLLine* CopyRubyAnnotationLineForPosition(QLRubyPosition) const { return nullptr; }
   virtual void UpdateCachedMetrics() {}
   virtual DRRect GetBackgroundRect() const;
@@ -86,7 +90,7 @@ class TRun {
   bool IsRightToLeft() const { return storageRange.IsRightToLeft(); }
   const TFont& Font() const { return attributes.Font(); }
   DRSize InitialAdvance() const { return rareData ? rareData->initialAdvance : DRSize(); }
-  RareData& EnsureRareData();
+  RareData& EnsureRareData() { return rareData.Ensure(); }
   void NoteCrossStreamPosition(double position);
   void AdvanceInitialAdvance(DRSize by);
   void InitStretchFactors();
@@ -110,11 +114,15 @@ class TRun {
   PLRange GetNextUnmappedCharRange(PLIndex from) const;  // length 0: none
 
   // --- Editing (RunEditing.cpp). Every character stays represented by exactly one glyph.
+  // Deleting answers how many characters at the run's start are left for the run before it.
   PLIndex DeleteChars(PLIndex lineStart, PLIndex count, const PLIndex* characters);
   PLIndex DeleteGlyphs(PLIndex lineStart, PLIndex count, const PLIndex* glyphs);
   void IncrementAttachCountForChar(PLIndex character, PLIndex by);
   void TruncateBeginToChar(PLIndex character);
   void TruncateStorageRange(PLRange glyphs);
+  // Keeps the characters of a range at one end of the run, whatever the order of the glyphs.
+  void TruncateUnorderedEnd(PLRange range, bool keepsStart, const TCharStream& stream,
+                            PLStringCharacterClusterType clusters);
   bool AbsorbFollowingRun(const TRun& following);
   void ReverseGlyphs();
 
@@ -132,7 +140,7 @@ class TRun {
   PLIndex keptDeletedGlyph = -1;  // a deleted glyph that counts as visible: where a tab ran over
   TLine* line = nullptr;          // null once the line is gone
   int32_t scriptCode = -1;        // as shaping decided it
-  std::unique_ptr<RareData> rareData;
+  TCopiedPtr<RareData> rareData;
 
   // The glyphs' places in the line, made once by the line.
   struct Positions {
@@ -140,6 +148,39 @@ class TRun {
     DRSize offset;
   };
   TPublished<std::unique_ptr<Positions>> positions;
+  const Positions* GetPositions() const;  // null when the line is gone and never made them
+
+ private:
+  struct Part {
+    PLRange glyphs;
+    bool isBroken;
+  };
+  Part GetPart(PLRange range, SubrangingStyle style) const;
+  bool CanCutOff(PLRange range) const;
+  bool IsCutBetweenClusters(PLRange range, PLIndex firstGlyph, PLIndex lastGlyph) const;
+  TPLRef<PLString> DescriptionOfText() const;
+
+  bool HasGlyph(PLIndex glyph) const { return glyph >= 0 && glyph < GlyphCount(); }
+  bool IsVisible(PLIndex glyph) const { return !storageRange.IsDeleted(glyph); }
+  bool IsMark(PLIndex glyph) const {
+    return (storageRange.PropsAt(glyph) & (kGlyphCombiningMark | kGlyphNotCombining)) == kGlyphCombiningMark;
+  }
+  bool IsInTextOrder() const { return glyphOrder <= GlyphOrder::Repeats; }
+  PLIndex PositionOfGlyph(PLIndex glyph) const;
+  PLIndex CharacterAtPosition(PLIndex position) const {
+    return storageRange.StringIndexAt(PositionOfGlyph(position));
+  }
+  PLIndex EndOfGlyph(PLIndex glyph) const {  // behind the last character that it stands for
+    return storageRange.StringIndexAt(glyph) + storageRange.AttachmentCountAt(glyph) + 1;
+  }
+  PLIndex FindPosition(PLIndex character) const;
+  std::optional<PLIndex> FindNearbyGlyph(PLIndex character) const;
+  PLIndex FindUnorderedGlyph(PLIndex character, int direction, bool withDeleted) const;
+  std::optional<PLIndex> FindInGroup(PLIndex character, PLIndex glyph, int direction) const;
+
+  void ExtendGlyph(PLIndex glyph, PLIndex end);
+  bool StaysRepresented(PLIndex glyph, std::span<const PLIndex> deleted) const;
+  PLIndex BequeathFirst(PLIndex glyph, PLIndex lineStart);
 };
 
 template <>

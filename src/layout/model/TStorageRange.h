@@ -75,6 +75,8 @@ class TStorageRange {
   void InsertGlyphs(PLRange range);  // into a range that has its own storage
   void DeleteGlyphs(PLIndex count, const PLIndex* indices);
 
+  bool AbsorbFollowing(const TStorageRange& following);  // false when it begins elsewhere
+
   PLIndex FindTabGlyph(PLIndex from, int direction, double* width) const;
   PLRange GetNextUnmappedGlyphRange(PLIndex from) const;
 
@@ -94,13 +96,22 @@ class TStorageRange {
                                                    PLIndex keptGlyph) const;
 
  private:
+  void MeasureGlyphs(const TFont& font, std::optional<uint32_t> style);
+
   double fWidth = 0;  // the sum of the advance widths
   PLIndex fStart;
   PLIndex fLength;
   TPLRef<_QLGlyphStorage> fStorage;
   uint8_t fLevel = 0;
   uint8_t fFlags = 0;
-  std::shared_ptr<std::vector<double>>
-      fExtraSpace;              // after each glyph, and perhaps the original last advance
-  PLIndex fExtraSpaceBase = 0;  // the storage index of its first entry
+  struct ExtraSpace {
+    std::vector<double> afterGlyphs;
+    std::optional<double> originalLastAdvance;
+  };
+  // Its entry for a glyph of the window, which lies outside when the glyph came to the range later.
+  size_t ExtraSpaceIndex(PLIndex index) const { return size_t(fStart + index - fExtraSpaceBase); }
+  ExtraSpace& EnsureExtraSpace();
+
+  std::shared_ptr<ExtraSpace> fExtraSpace;  // copies share it
+  PLIndex fExtraSpaceBase = 0;              // the storage index of its first entry
 };

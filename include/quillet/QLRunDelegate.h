@@ -1,0 +1,26 @@
+// Run delegates keep room in a line for what is not text: a picture, a button. The characters that have one
+// (kQLRunDelegateAttributeName) are laid out with the measures that the delegate's functions return.
+#pragma once
+
+#include <plinth/PLBase.h>
+
+using QLRunDelegateRef = const struct QLRunDelegate*;
+
+// All functions may be null; a measure without a function is 0.
+struct QLRunDelegateCallbacks {
+  PLIndex version;                // 1, or 2 for the second form of the width function
+  void (*dealloc)(void* refCon);  // when the delegate is freed
+  double (*getAscent)(void* refCon);
+  double (*getDescent)(void* refCon);
+  union {
+    double (*getWidth)(void* refCon);
+    double (*getWidthAt)(void* refCon, double position);  // in the line; 0 as long as that is not known
+  };
+};
+
+extern "C" {
+PL_EXPORT PLTypeID QLRunDelegateGetTypeID();
+// Copies the record. The functions are called with the reference, on any thread that lays out the text.
+PL_EXPORT QLRunDelegateRef QLRunDelegateCreate(const QLRunDelegateCallbacks* callbacks, void* refCon);
+PL_EXPORT void* QLRunDelegateGetRefCon(QLRunDelegateRef delegate);
+}

@@ -1,0 +1,7 @@
+// The same font with one wish more.
+#pragma once
+
+#include "fonts/sized/TFont.h"
+
+TPLRef<QLFont> CreateCopyOfFontWithFeature(const QLFont* font, uint16_t type, uint16_t selector);
+TPLRef<QLFont> CreateCopyOfFontWithPalette(const QLFont* font, PLTypeRef palette);

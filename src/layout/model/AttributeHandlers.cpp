@@ -1,0 +1,306 @@
+#include "layout/model/AttributeHandlers.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+#include "core/TCharStreamIterator.h"
+#include "fonts/sized/FontCopies.h"
+#include "layout/model/StringAttributes.h"
+#include "layout/model/TRunDelegate.h"
+#include "platform/plinth/PLCharacterSet.h"
+#include "platform/plinth/PLLocale.h"
+#include "platform/plinth/PLNumber.h"
+
+namespace {
+
+using Context = AttributeHandlerContext;
+using Handler = void (*)(PLTypeRef value, Context& context);
+
+std::optional<int32_t> Int32Of(PLTypeRef value) {
+  const auto integer = PLIntegerOfText(value);
+  return integer ? std::optional(int32_t(*integer)) : std::nullopt;
+}
+
+// For attributes of which only the presence is noted: whoever needs the value reads it from the dictionary.
+template <TAttributes::Presence bit>
+void NotePresence(PLTypeRef, Context& context) {
+  context.attributes.presence |= bit;
+}
+template <TAttributes::DecorationFlags flag>
+void NoteDecoration(PLTypeRef, Context& context) {
+  context.attributes.decoration |= flag;
+}
+
+// --- Fonts, and what takes effect through them
+
+void HandleFontAttribute(PLTypeRef value, Context& context) { context.font = _QLFontEnsureFontRef(value); }
+
+void HandleLigatureAttribute(PLTypeRef value, Context& context) {
+  if (const auto level = Int32Of(value)) context.ligatures = uint8_t(std::min(*level, 2));
+}
+
+void EditFontWithFeature(Context& context, uint16_t type, uint16_t selector) {
+  context.fontEdits.push_back([type, selector](TAttributes& attributes) {
+    attributes.ReplaceFont(CreateCopyOfFontWithFeature(attributes.FontObject(), type, selector));
+  });
+}
+
+void HandleSuperscriptAttribute(PLTypeRef value, Context& context) {
+  constexpr uint16_t kVerticalPosition = 10, kNormal = 0, kSuperiors = 1, kInferiors = 2;
+  if (const auto position = Int32Of(value))
+    EditFontWithFeature(context, kVerticalPosition,
+                        *position > 0   ? kSuperiors
+                        : *position < 0 ? kInferiors
+                                        : kNormal);
+}
+
+void HandleCharacterShapeAttribute(PLTypeRef value, Context& context) {
+  constexpr uint16_t kCharacterShape = 20;
+  if (const auto shape = Int32Of(value)) EditFontWithFeature(context, kCharacterShape, uint16_t(*shape - 1));
+}
+
+void HandlePaletteAttribute(PLTypeRef value, Context& context) {
+  context.fontEdits.push_back([value](TAttributes& attributes) {
+    attributes.ReplaceFont(CreateCopyOfFontWithPalette(attributes.FontObject(), value));
+  });
+}
+
+void HandleTextScaleAttribute(PLTypeRef value, Context& context) {
+  if (PLEqual(value, kQLTextScaleSecondary)) context.attributes.presence |= TAttributes::kSecondaryTextScale;
+}
+
+// Not built yet: what the value says of the frame, and the smaller font of the text in it.
+void HandleTextEncapsulationAttribute(PLTypeRef value, Context& context) {
+  if (!PLCast<PLDictionary>(value)) return;
+  context.attributes.presence |= TAttributes::kHasEncapsulation;
+  context.attributes.EnsureRareData().encapsulation = PLObjectOf(value);
+}
+
+// --- Vertical lines
+
+void HandleVerticalFormsAttribute(PLTypeRef value, Context& context) {
+  context.attributes.verticalForms = PLIsTrue(value);
+}
+
+// Up to so many digits stand side by side; with anything else among them each character stands alone.
+uint16_t DigitCount(const TCharStream& stream, PLRange range, int32_t wanted) {
+  const PLCharacterSet& digits = *PLCharacterSetGetPredefined(PLPredefinedSet::DecimalDigit);
+  TCharStreamIterator characters(stream);
+  uint16_t count = 0;
+  for (PLIndex index = range.location; index < range.end() && count < wanted; ++index, ++count) {
+    if (!digits.contains(characters.GetFullChar(index))) return 1;
+  }
+  return count;
+}
+
+void HandleHorizontalInVerticalFormsAttribute(PLTypeRef value, Context& context) {
+  const auto wanted = Int32Of(value);
+  if (!wanted || *wanted < 1 || *wanted > 4) return;
+  if (context.stream)
+    context.attributes.EnsureRareData().digitCount = DigitCount(*context.stream, context.range, *wanted);
+  context.fontEdits.push_back([](TAttributes& attributes) {
+    if (attributes.verticalForms) attributes.ApplyTateChuYoko();
+  });
+}
+
+// --- Spacing
+
+void HandleKernAttribute(PLTypeRef value, Context& context) {
+  const auto kern = PLDoubleOfText(value);
+  if (!kern) return;
+  TAttributes::RareData& rare = context.attributes.EnsureRareData();
+  rare.kern = *kern;
+  rare.hasKern = true;
+}
+
+void HandleTrackingAttribute(PLTypeRef value, Context& context) {
+  const auto tracking = PLDoubleOfText(value);
+  if (!tracking) return;
+  TAttributes::RareData& rare = context.attributes.EnsureRareData();
+  rare.tracking = *tracking;
+  rare.hasTracking = true;
+  if (*tracking != 0) context.attributes.presence |= TAttributes::kChangesSpacing;
+}
+
+void HandleIntegerMetricsAttribute(PLTypeRef value, Context& context) {
+  if (PLIsTrue(value)) context.attributes.SetRareAttributes(TAttributes::kIntegerMetrics);
+}
+
+// --- Colours and decorations
+
+void SetForegroundColor(PLTypeRef color, TAttributes& attributes) {
+  attributes.foregroundColor.Retain(PLObjectOf(color));
+  attributes.drawing |= TAttributes::kHasForegroundColor;
+}
+void HandleForegroundDRColorAttribute(PLTypeRef value, Context& context) {
+  SetForegroundColor(value, context.attributes);
+}
+// Gives way to the former in whatever order they come, so that equal dictionaries look alike.
+void HandleForegroundKXColorAttribute(PLTypeRef value, Context& context) {
+  if (!(context.attributes.drawing & TAttributes::kHasForegroundColor))
+    SetForegroundColor(value, context.attributes);
+}
+
+void HandleForegroundColorFromContextAttribute(PLTypeRef value, Context& context) {
+  if (Int32Of(value).value_or(0)) context.attributes.drawing |= TAttributes::kForegroundFromContext;
+}
+
+void HandleShadowAttribute(PLTypeRef value, Context& context) {
+  context.attributes.shadow.Retain(PLObjectOf(value));
+  context.attributes.drawing |= TAttributes::kHasShadow;
+}
+
+void HandleStrokeWidthAttribute(PLTypeRef value, Context& context) {
+  if (PLDoubleOfText(value)) context.attributes.drawing |= TAttributes::kHasStrokeWidth;
+}
+
+// A style without a weight in its low byte draws nothing.
+void HandleUnderlineAttribute(PLTypeRef value, Context& context) {
+  const int32_t style = Int32Of(value).value_or(0);
+  if (!(style & 0xFF)) return;
+  context.attributes.EnsureRareData().underlineStyle = style;
+  context.attributes.decoration |= TAttributes::kHasUnderline;
+}
+void HandleStrikethroughAttribute(PLTypeRef value, Context& context) {
+  const int32_t style = Int32Of(value).value_or(0);
+  if (!(style & 0xFF)) return;
+  context.attributes.EnsureRareData().strikethroughStyle = style;
+  context.attributes.decoration |= TAttributes::kHasStrikethrough;
+}
+
+// --- Baselines
+
+void SetBaselineOffset(PLTypeRef value, const PLString* key, TAttributes& attributes) {
+  const auto offset = PLDoubleOfText(value);
+  if (!offset) return;
+  attributes.EnsureRareData().baselineOffset = *offset;
+  attributes.rareData->baselineOffsetKey = key;
+}
+void HandleQLBaselineOffsetAttribute(PLTypeRef value, Context& context) {
+  SetBaselineOffset(value, kQLBaselineOffsetAttributeName, context.attributes);
+}
+void HandleKXBaselineOffsetAttribute(PLTypeRef value, Context& context) {
+  const TAttributes& attributes = context.attributes;
+  if (!attributes.rareData || !attributes.rareData->baselineOffsetKey)
+    SetBaselineOffset(value, kKXBaselineOffsetAttributeName, context.attributes);
+}
+
+void HandleBaselineClassAttribute(PLTypeRef value, Context& context) {
+  if (const auto number = TBaselineAttributes::BaselineClassFromName(value))
+    context.attributes.baseline.Ensure().baselineClass = *number;
+}
+
+void HandleBaselineInfoAttribute(PLTypeRef value, Context& context) {
+  const auto* info = PLCast<PLDictionary>(value);
+  if (info && info->count()) context.attributes.baseline.Ensure().ApplyBaselineInfo(*info);
+}
+void HandleBaselineReferenceInfoAttribute(PLTypeRef value, Context& context) {
+  const auto* info = PLCast<PLDictionary>(value);
+  if (info && info->count()) context.attributes.baseline.Ensure().ApplyBaselineReferenceInfo(*info);
+}
+
+// --- The rest
+
+void HandleParagraphStyleAttribute(PLTypeRef value, Context& context) {
+  const auto* style = PLCast<QLParagraphStyle>(value);
+  if (!style) return;
+  constexpr uint64_t kHangingOptions = 4;  // those that move glyphs have this bit or a higher one
+  context.attributes.paragraphStyle.emplace(*style);
+  if (style->object.lineBoundsOptions >= kHangingOptions)
+    context.attributes.presence |= TAttributes::kChangesSpacing;
+}
+
+void HandleLanguageAttribute(PLTypeRef value, Context& context) {
+  if (const auto* language = PLCast<PLString>(value))
+    context.attributes.language = PLLocaleCreateCanonicalLanguageIdentifierFromString(language);
+}
+
+void HandleRunDelegateAttribute(PLTypeRef value, Context& context) {
+  if (PLCast<QLRunDelegate>(value)) context.attributes.presence |= TAttributes::kHasRunDelegate;
+}
+
+void HandleImposedGlyphAttribute(PLTypeRef value, Context& context) {
+  if (PLCast<PLNumber>(value)) context.attributes.presence |= TAttributes::kHasImposedGlyph;
+}
+
+// --- The table
+
+struct Entry {
+  Handler handle;
+  bool dependsOnFont = false;
+};
+
+struct ByText {
+  size_t operator()(const PLString* key) const { return key->hash(); }
+  bool operator()(const PLString* a, const PLString* b) const { return a == b || a->view() == b->view(); }
+};
+using Table = std::unordered_map<const PLString*, Entry, ByText, ByText>;
+
+// Not built yet: run metrics delegates, and frames around text that are given as an object.
+const Table& Handlers() {
+  using A = TAttributes;
+  static const Table& table = *new Table{
+      {kQLFontAttributeName, {HandleFontAttribute}},
+      {kQLLigatureAttributeName, {HandleLigatureAttribute, true}},
+      {kQLSuperscriptAttributeName, {HandleSuperscriptAttribute, true}},
+      {kQLCharacterShapeAttributeName, {HandleCharacterShapeAttribute, true}},
+      {kQLPaletteAttributeName, {HandlePaletteAttribute, true}},
+      {kQLTextScaleAttributeName, {HandleTextScaleAttribute}},
+      {kQLTextEncapsulationAttributeName, {HandleTextEncapsulationAttribute, true}},
+      {kQLVerticalFormsAttributeName, {HandleVerticalFormsAttribute}},
+      {kQLHorizontalInVerticalFormsAttributeName, {HandleHorizontalInVerticalFormsAttribute, true}},
+
+      {kQLKernAttributeName, {HandleKernAttribute}},
+      {kQLTrackingAttributeName, {HandleTrackingAttribute}},
+      {kQLIntegerMetricsAttributeName, {HandleIntegerMetricsAttribute}},
+
+      {kQLForegroundColorAttributeName, {HandleForegroundDRColorAttribute}},
+      {kKXColorAttributeName, {HandleForegroundKXColorAttribute}},
+      {kQLForegroundColorFromContextAttributeName, {HandleForegroundColorFromContextAttribute}},
+      {kQLBackgroundColorAttributeName, {NoteDecoration<A::kHasBackgroundColor>}},
+      {kKXBackgroundColorAttributeName, {NoteDecoration<A::kHasBackgroundColor>}},
+      {kQLTrimWhitespaceBackgroundAttributeName, {NoteDecoration<A::kTrimsWhitespaceBackground>}},
+      {kKXShadowAttributeName, {HandleShadowAttribute}},
+      {kQLStrokeWidthAttributeName, {HandleStrokeWidthAttribute}},
+      {kQLUnderlineStyleAttributeName, {HandleUnderlineAttribute}},
+      {kQLStrikethroughStyleAttributeName, {HandleStrikethroughAttribute}},
+
+      {kQLBaselineOffsetAttributeName, {HandleQLBaselineOffsetAttribute}},
+      {kKXBaselineOffsetAttributeName, {HandleKXBaselineOffsetAttribute}},
+      {kQLBaselineClassAttributeName, {HandleBaselineClassAttribute}},
+      {kQLBaselineInfoAttributeName, {HandleBaselineInfoAttribute}},
+      {kQLBaselineReferenceInfoAttributeName, {HandleBaselineReferenceInfoAttribute}},
+
+      {kQLParagraphStyleAttributeName, {HandleParagraphStyleAttribute}},
+      {kQLLanguageAttributeName, {HandleLanguageAttribute}},
+      {kQLWritingDirectionAttributeName, {NotePresence<A::kHasWritingDirection>}},
+      {kQLRenderingStyleAttributeName, {NotePresence<A::kHasRenderingStyle>}},
+      {kQLGlyphInfoAttributeName, {NotePresence<A::kHasGlyphInfo>}},
+      {kQLImposedGlyphAttributeName, {HandleImposedGlyphAttribute}},
+      {kQLRunDelegateAttributeName, {HandleRunDelegateAttribute}},
+      {kQLRubyAnnotationAttributeName, {NotePresence<A::kHasRuby>}},
+      {kQLEmojiImageProviderAttributeName, {NotePresence<A::kHasImageProvider>}},
+      {kQLAdaptiveImageProviderAttributeName, {NotePresence<A::kHasImageProvider>}},
+  };
+  return table;
+}
+
+void Apply(const PLDictionary& dictionary, Context& context, bool onlyFontDependent) {
+  const Table& table = Handlers();
+  for (const auto& [key, value, hash] : dictionary.entries()) {
+    const auto* name = PLCast<PLString>(key.get());
+    const auto found = name ? table.find(name) : table.end();
+    if (found != table.end() && (found->second.dependsOnFont || !onlyFontDependent))
+      found->second.handle(value.get(), context);
+  }
+}
+
+}  // namespace
+
+void ApplyAttributeHandlers(const PLDictionary& dictionary, AttributeHandlerContext& context) {
+  Apply(dictionary, context, false);
+}
+
+void ApplyFontAttributeHandlers(const PLDictionary& dictionary, AttributeHandlerContext& context) {
+  Apply(dictionary, context, true);
+}

@@ -1,0 +1,114 @@
+// The colours of text, and drawing it with some attributes changed.
+#include "layout/model/StringAttributes.h"
+#include "layout/model/TAttributes.h"
+
+namespace {
+
+PLTypeRef FirstValue(const PLDictionary* attributes, PLStringRef name, PLStringRef otherName,
+                     const PLString** key = nullptr) {
+  PLTypeRef value = attributes->value(name);
+  if (key) *key = value ? name : otherName;
+  return value ? value : attributes->value(otherName);
+}
+
+}  // namespace
+
+PLTypeRef TAttributes::GetForegroundColor(const PLDictionary* attributes) {
+  return FirstValue(attributes, kQLForegroundColorAttributeName, kKXColorAttributeName);
+}
+PLTypeRef TAttributes::GetBackgroundColor(const PLDictionary* attributes, const PLString** key) {
+  return FirstValue(attributes, kQLBackgroundColorAttributeName, kKXBackgroundColorAttributeName, key);
+}
+PLTypeRef TAttributes::GetStrokeColor(const PLDictionary* attributes, const PLString** key) {
+  return FirstValue(attributes, kQLStrokeColorAttributeName, kKXStrokeColorAttributeName, key);
+}
+PLTypeRef TAttributes::GetUnderlineColor(const PLDictionary* attributes, const PLString** key) {
+  return FirstValue(attributes, kQLUnderlineColorAttributeName, kKXUnderlineColorAttributeName, key);
+}
+PLTypeRef TAttributes::GetStrikethroughColor(const PLDictionary* attributes, const PLString** key) {
+  return FirstValue(attributes, kQLStrikethroughColorAttributeName, kKXStrikethroughColorAttributeName, key);
+}
+
+// The null object stands for the colour of the drawing context.
+PLTypeRef TAttributes::GetUnderlineColor() const {
+  if (drawing & kForegroundFromContext) return kPLNull;
+  PLTypeRef color = GetUnderlineColor(fDictionary);
+  return color ? color : foregroundColor.get();
+}
+PLTypeRef TAttributes::GetStrikethroughColor() const {
+  if (drawing & kForegroundFromContext) return kPLNull;
+  PLTypeRef color = GetStrikethroughColor(fDictionary);
+  return color ? color : foregroundColor.get();
+}
+
+namespace {
+
+// A copy of the dictionary that is made with the first change. The null object removes an entry.
+class ChangedDictionary {
+ public:
+  explicit ChangedDictionary(TPLRef<PLDictionary>& dictionary) : fDictionary(dictionary) {}
+
+  void Set(const PLString* key, PLTypeRef value) {
+    if (!fCopy) {
+      fCopy = PLMake<PLMutableDictionary>(fDictionary.get());
+      fDictionary = fCopy;
+    }
+    if (value == kPLNull) {
+      fCopy->remove(key);
+    } else {
+      fCopy->set(key, value);
+    }
+  }
+
+ private:
+  TPLRef<PLDictionary>& fDictionary;
+  TPLRef<PLMutableDictionary> fCopy;
+};
+
+template <class Flags, class Flag>
+void SetFlag(Flags& flags, Flag flag, bool on) {
+  flags = Flags(on ? flags | flag : flags & ~flag);
+}
+
+}  // namespace
+
+void TAttributes::ApplyOverrides(const PLDictionary* overrides) {
+  ChangedDictionary dictionary(fDictionary);
+  const PLString* key = nullptr;
+
+  if (PLTypeRef color = GetForegroundColor(overrides)) {
+    foregroundColor.Retain(color == kPLNull ? nullptr : PLObjectOf(color));
+    SetFlag(drawing, kHasForegroundColor, foregroundColor);
+  }
+  if (PLTypeRef value = overrides->value(kKXShadowAttributeName)) {
+    shadow.Retain(value == kPLNull ? nullptr : PLObjectOf(value));
+    SetFlag(drawing, kHasShadow, shadow);
+  }
+
+  // A style without a weight leaves a decoration that is there as it is.
+  const auto decorate = [&](const PLString* name, int32_t RareData::*style, DecorationFlags flag) {
+    PLTypeRef value = overrides->value(name);
+    const auto number = value == kPLNull ? std::optional<int64_t>(0) : PLIntegerOfText(value);
+    if (!number) return;
+    EnsureRareData().*style = int32_t(*number);
+    if (value == kPLNull || (*number & 0xFF)) SetFlag(decoration, flag, value != kPLNull);
+  };
+  decorate(kQLUnderlineStyleAttributeName, &RareData::underlineStyle, kHasUnderline);
+  decorate(kQLStrikethroughStyleAttributeName, &RareData::strikethroughStyle, kHasStrikethrough);
+
+  if (PLTypeRef color = GetBackgroundColor(overrides, &key)) {
+    dictionary.Set(key, color);
+    SetFlag(decoration, kHasBackgroundColor, color != kPLNull);
+  }
+  if (PLTypeRef width = overrides->value(kQLStrokeWidthAttributeName)) {
+    dictionary.Set(kQLStrokeWidthAttributeName, width);
+    SetFlag(drawing, kHasStrokeWidth, width != kPLNull);
+  }
+  if (PLTypeRef color = GetStrokeColor(overrides, &key)) dictionary.Set(key, color);
+  if (PLTypeRef color = GetUnderlineColor(overrides, &key)) dictionary.Set(key, color);
+  if (PLTypeRef color = GetStrikethroughColor(overrides, &key)) dictionary.Set(key, color);
+  if (PLTypeRef effects = overrides->value(kKXTextEffectsContextAttributeName)) {
+    dictionary.Set(kKXTextEffectsContextAttributeName, effects);
+    EnsureRareData().textEffects = effects == kPLNull ? nullptr : PLObjectOf(effects);
+  }
+}

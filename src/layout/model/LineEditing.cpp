@@ -1,0 +1,89 @@
+// Deleting runs, characters and glyphs of a line. Its characters stay covered by the runs that remain.
+#include <algorithm>
+
+#include "layout/model/TLine.h"
+
+// The run that the text comes to next in the direction; null at the line's ends.
+TRun* TLine::Neighbour(const TRun& run, int direction) const {
+  if (TRun* const linked = direction < 0 ? run.previous : run.next) return linked;
+  const PLIndex character = direction < 0 ? run.stringRange.location - 1 : run.stringRange.end();
+  if (!fStringRange.contains(character)) return nullptr;
+  const PLIndex index = FindRunWithCharIndex(character, direction);
+  return Holds(index, character) ? &RunAt(index) : nullptr;
+}
+
+void TLine::DeleteRun(PLIndex index) {
+  TRun& run = RunAt(index);
+  const auto [start, length] = run.stringRange;
+  const PLIndex end = start + length;
+  if (RunCount() > 1) {
+    const bool isFirst = start <= fStringRange.location;
+    TRun* const heir = Neighbour(run, isFirst ? 1 : -1);
+    if (!heir || heir == &run) return;
+    PLRange& range = heir->stringRange;
+    if (isFirst) {
+      range = {start, std::max(end, range.end()) - start};
+    } else if (end > range.end()) {
+      heir->storageRange.DetachStorageIfShared();
+      heir->IncrementAttachCountForChar(range.end() - 1, end - range.end());
+      range.length = end - range.location;
+    }
+  }
+  fGlyphCount -= run.GlyphCount();
+  if (run.previous) run.previous->next = run.next;
+  if (run.next) run.next->previous = run.previous;
+  if (fFirstRun == &run) fFirstRun = run.next;
+  if (fLastRun == &run) fLastRun = run.previous;
+  SimpleRunDelete(index);
+}
+
+// Whether the run went, because it has no glyphs any more.
+bool TLine::AttachToPreviousRun(PLIndex index, PLIndex characters) {
+  TRun& run = RunAt(index);
+  if (run.GlyphCount() == 0) {
+    const PLIndex count = RunCount();
+    DeleteRun(index);
+    return RunCount() < count;
+  }
+  TRun* const previous = run.stringRange.location > fStringRange.location ? Neighbour(run, -1) : nullptr;
+  if (previous && previous != &run) {
+    run.stringRange = {run.stringRange.location + characters, run.stringRange.length - characters};
+    previous->IncrementAttachCountForChar(previous->stringRange.end() - 1, characters);
+    previous->stringRange.length += characters;
+  }
+  return false;
+}
+
+void TLine::DeleteChars(PLIndex count, const PLIndex* characters) {
+  if (fRuns.empty()) return;
+  const PLIndex* const end = characters + std::max(count, 0L);
+  while (characters != end) {
+    const PLIndex index = FindRunWithCharIndex(*characters);
+    if (index >= RunCount()) return;
+    TRun& run = RunAt(index);
+    const PLIndex* const next =
+        std::find_if(characters + 1, end, [&](PLIndex c) { return c >= run.stringRange.end(); });
+    const PLIndex glyphs = run.GlyphCount();
+    const PLIndex left = run.DeleteChars(fStringRange.location, next - characters, characters);
+    fGlyphCount += run.GlyphCount() - glyphs;
+    if (left > 0) AttachToPreviousRun(index, left);
+    characters = next;
+  }
+}
+
+// The indices are counted from the first glyph of that run on.
+void TLine::DeleteGlyphs(PLIndex firstRun, PLIndex count, const PLIndex* glyphs) {
+  const PLIndex* const end = glyphs + std::max(count, 0L);
+  TInlineVector<PLIndex, 30> inRun;
+  PLIndex passed = 0;
+  for (PLIndex index = firstRun; index < RunCount() && glyphs != end;) {
+    TRun& run = RunAt(index);
+    const PLIndex before = run.GlyphCount();
+    inRun.clear();
+    for (; glyphs != end && *glyphs < passed + before; ++glyphs) inRun.push_back(*glyphs - passed);
+    passed += before;
+    const PLIndex left = run.DeleteGlyphs(fStringRange.location, PLIndex(inRun.size()), inRun.data());
+    fGlyphCount += run.GlyphCount() - before;
+    if (left == 0 || !AttachToPreviousRun(index, left)) ++index;
+  }
+}

@@ -1,0 +1,73 @@
+// How large a line is, and what its runs ask of those who finish and draw it.
+#include <algorithm>
+#include <limits>
+
+#include "layout/model/TLine.h"
+#include "platform/tracery/DRColor.h"
+
+namespace {
+
+uint32_t FlagsOf(const TRun& run) {
+  const TAttributes& attributes = run.attributes;
+  const TStorageRange& glyphs = run.storageRange;
+  const bool isStretched = run.rareData && !run.rareData->stretchFactors.empty();
+  const bool hasReferences = attributes.baseline && attributes.baseline->hasReferenceInfo;
+  const TBaseFont* const face = run.Font().GetBaseFont();
+  const struct {
+    bool isSet;
+    TLine::Flags flag;
+  } flags[] = {
+      {glyphs.Level() != 0, TLine::kLineBidi},
+      {glyphs.Has(TStorageRange::kHasTabs), TLine::kLineTabs},
+      {run.glyphOrder == TRun::GlyphOrder::Broken, TLine::kLineBrokenRuns},
+      {attributes.Has(TAttributes::kSpecialWidth), TLine::kLineSpecialWidths},
+      {attributes.Has(TAttributes::kHasRuby), TLine::kLineRuby},
+      {attributes.textMatrix || isStretched, TLine::kLineTransformed},
+      {attributes.Has(TAttributes::kChangesSpacing), TLine::kLineTracking},
+      {glyphs.Has(TStorageRange::kHasDeletedGlyphs), TLine::kLineDeletedGlyphs},
+      {hasReferences || (face && face->HasScriptSpecificMetrics()), TLine::kLineScriptMetrics},
+      {attributes.GetCompositionLanguage() >= QLCompositionLanguage(2), TLine::kLineComposition},
+      {attributes.HasRare(TAttributes::kIntegerMetrics), TLine::kLineIntegerMetrics},
+  };
+  uint32_t all = 0;
+  for (const auto& [isSet, flag] : flags) all |= isSet ? uint32_t(flag) : 0;
+  return all;
+}
+
+}  // namespace
+
+void TLine::UpdateCachedMetricsForRun(TRun& run) {
+  fGlyphCount += run.GlyphCount();
+  fWidth += run.storageRange.Width() + run.InitialAdvance().width;
+  fFlags |= FlagsOf(run);
+  UpdateBackground(run.attributes);
+
+  const double baseline = run.attributes.rareData ? run.attributes.rareData->baselineOffset : 0;
+  fAscent = std::max(fAscent, run.GetAscent() + baseline);
+  fDescent = std::max(fDescent, run.GetDescent() - baseline);
+  fLeading = std::max(fLeading, run.GetLeading());
+}
+
+// The first run brings the colour in, and any run without it takes it away for good.
+void TLine::UpdateBackground(const TAttributes& attributes) {
+  if (!fBackground && RunCount() != 1) return;
+  const bool hasColor = attributes.decoration & TAttributes::kHasBackgroundColor;
+  const auto* const color =
+      hasColor ? PLCast<DRColor>(TAttributes::GetBackgroundColor(attributes.GetDictionary())) : nullptr;
+  if (!fBackground) {
+    fBackground = PLShare(color);
+  } else if (!PLEqual(fBackground, color)) {
+    fBackground = nullptr;
+  }
+}
+
+void TLine::SyncWithRuns() {
+  fWidth = fAscent = fDescent = 0;
+  fLeading = std::numeric_limits<double>::lowest();
+  fGlyphCount = 0;
+  fFlags &= kLineKeptFlags;
+  for (QLRun* run : fRuns) {
+    run->run().UpdateCachedMetrics();
+    UpdateCachedMetricsForRun(run->run());
+  }
+}

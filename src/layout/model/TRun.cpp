@@ -1,0 +1,241 @@
+#include "layout/model/TRun.h"
+
+#include <quillet/QLFontDescriptor.h>
+
+#include <algorithm>
+
+#include "core/Containers.h"
+#include "core/TCharStream.h"
+#include "layout/model/TLine.h"
+#include "platform/tracery/DRPath.h"
+
+namespace {
+
+PLRange CharactersOfGlyphs(const _QLGlyphStorage& storage, PLRange glyphs) {
+  if (glyphs.length == 0) return {};
+  const PLIndex first = storage._stringIndices[glyphs.location], lastGlyph = glyphs.end() - 1;
+  return {first, storage._stringIndices[lastGlyph] - first + storage.attachmentCountAt(lastGlyph) + 1};
+}
+
+TPLRef<PLDictionary> Pair(const PLString* firstKey, double first, const PLString* secondKey, double second) {
+  return PLDictionary::Make(
+      {{firstKey, TPLNumber(float(first)).get()}, {secondKey, TPLNumber(float(second)).get()}});
+}
+TPLRef<PLDictionary> DescriptionOf(DRSize size) {
+  return Pair(PLSTR("width"), size.width, PLSTR("height"), size.height);
+}
+
+}  // namespace
+
+TRun::TRun(PLRange range, _QLGlyphStorage* storage, const TAttributes& attributes)
+    : stringRange(range), attributes(attributes), storageRange(storage, range) {}
+
+TRun::TRun(PLRange range, _QLGlyphStorage* storage, const TAttributes& attributes, const QLFont* font)
+    : stringRange(range), attributes(attributes, font), storageRange(storage, range) {}
+
+TRun::TRun(_QLGlyphStorage* storage, PLRange glyphs, const TAttributes& attributes)
+    : stringRange(CharactersOfGlyphs(*storage, glyphs)),
+      attributes(attributes),
+      storageRange(storage, glyphs) {}
+
+TRun::TRun(const TRun& other)
+    : stringRange(other.stringRange),
+      attributes(other.attributes),
+      storageRange(other.storageRange),
+      glyphOrder(other.glyphOrder),
+      shapingBits(other.shapingBits),
+      line(other.line),
+      scriptCode(other.scriptCode),
+      rareData(other.rareData) {}
+
+TRun::TRun(const TRun& other, PLRange range, SubrangingStyle style) : TRun(other) {
+  if (range == stringRange) return;
+  const Part part = other.GetPart(range, style);
+  stringRange = range;
+  if (part.isBroken) {
+    glyphOrder = GlyphOrder::Broken;
+    if (rareData) {
+      rareData->initialAdvance = {};
+      rareData->stretchFactors.clear();
+    }
+  }
+  if (part.glyphs != PLRange{0, GlyphCount()}) TruncateStorageRange(part.glyphs);
+}
+
+TRun::~TRun() = default;
+
+// --- Cutting
+
+// The glyphs of some of the characters.
+TRun::Part TRun::GetPart(PLRange range, SubrangingStyle style) const {
+  const PLRange all{0, GlyphCount()};
+  if (range.length <= 0 || all.length == 0) return {{0, 0}, false};
+
+  const bool takesAllGlyphs =
+      style == SubrangingStyle::AllGlyphs || style == SubrangingStyle::AllGlyphsUnchecked;
+  if (glyphOrder == GlyphOrder::NonMonotonic && style != SubrangingStyle::AllGlyphsUnchecked &&
+      !(style == SubrangingStyle::AllGlyphs && CanCutOff(range))) {
+    return {all, true};
+  }
+  PLIndex first = GetGlyphIndexForCharIndex<false>(range.location);
+  PLIndex last = GetGlyphIndexForCharIndex<false>(range.end() - 1);
+  const int direction = IsRightToLeft() ? -1 : 1;
+  if (takesAllGlyphs || glyphOrder == GlyphOrder::Repeats) {
+    const auto standsInRange = [&](PLIndex glyph) {
+      return all.contains(glyph) && range.contains(storageRange.StringIndexAt(glyph));
+    };
+    while (standsInRange(last + direction)) last += direction;
+    while (standsInRange(first - direction)) first -= direction;
+  }
+  const PLIndex start = std::min(first, last);
+  return {{start, std::max(first, last) - start + 1},
+          style == SubrangingStyle::BetweenClusters && !IsCutBetweenClusters(range, first, last)};
+}
+
+// Whether the range is one end of the run, and what remains of it is in the order of the text.
+bool TRun::CanCutOff(PLRange range) const {
+  if (range.location == stringRange.location)
+    return IsRangeMonotonic({range.end(), stringRange.end() - range.end()});
+  return range.end() == stringRange.end() &&
+         IsRangeMonotonic({stringRange.location, range.location - stringRange.location});
+}
+
+bool TRun::IsCutBetweenClusters(PLRange range, PLIndex firstGlyph, PLIndex lastGlyph) const {
+  PLIndex next = lastGlyph;
+  if (GetNextChar(range.end() - 1, &next) != range.end() || (HasGlyph(next) && IsMark(next))) return false;
+  if (range.location == stringRange.location) return true;
+  if (storageRange.StringIndexAt(firstGlyph) != range.location || IsMark(firstGlyph) ||
+      ResolveCharIndex(range.location).first != range.location) {
+    return false;
+  }
+  const int back = IsRightToLeft() ? 1 : -1;
+  PLIndex before = firstGlyph + back;
+  while (HasGlyph(before) && storageRange.StringIndexAt(before) >= range.location) before += back;
+  return !HasGlyph(before) || !(storageRange.PropsAt(before) & kGlyphUnsafeToBreakAfter);
+}
+
+// --- Metrics
+
+double TRun::GetAscent() const {
+  return rareData && rareData->ascent > 0 ? rareData->ascent : Font().GetAscent();
+}
+double TRun::GetDescent() const {
+  return rareData && rareData->descent > 0 ? rareData->descent : Font().GetDescent();
+}
+double TRun::GetLeading() const {
+  return rareData && rareData->leading > 0 ? rareData->leading : Font().GetLeading();
+}
+
+void TRun::NoteCrossStreamPosition(double position) {
+  if (position == 0 && !rareData) return;
+  RareData& rare = EnsureRareData();
+  rare.crossStreamMinimum = std::min(rare.crossStreamMinimum, position);
+  rare.crossStreamMaximum = std::max(rare.crossStreamMaximum, position);
+}
+
+void TRun::AdvanceInitialAdvance(DRSize by) {
+  DRSize& advance = EnsureRareData().initialAdvance;
+  advance = {advance.width + by.width, advance.height + by.height};
+}
+
+void TRun::InitStretchFactors() {
+  std::vector<DRSize>& factors = EnsureRareData().stretchFactors;
+  if (factors.size() < size_t(GlyphCount())) factors.resize(size_t(GlyphCount()), {1, 1});
+}
+
+PLIndex TRun::GetNonDeletedGlyphCount() const {
+  if (!storageRange.Has(TStorageRange::kHasDeletedGlyphs)) return GlyphCount();
+  const uint16_t* const glyphs = storageRange.Storage()->_glyphs + storageRange.Start();
+  return GlyphCount() - std::count(glyphs, glyphs + GlyphCount(), kNoGlyph) + (keptDeletedGlyph >= 0);
+}
+
+const TRun::Positions* TRun::GetPositions() const {
+  if (!positions.isPublished() && line) line->CachePositions();
+  return positions.get();
+}
+
+// --- As a whole
+
+bool TRun::operator==(const TRun& other) const {
+  return stringRange == other.stringRange && glyphOrder == other.glyphOrder &&
+         scriptCode == other.scriptCode && attributes.presence == other.attributes.presence &&
+         InitialAdvance() == other.InitialAdvance() &&
+         PLEqual(attributes.ParsedDictionary(), other.attributes.ParsedDictionary()) &&
+         storageRange == other.storageRange;
+}
+
+TPLRef<PLString> TRun::DescriptionOfText() const {
+  return line && line->Stream() ? line->Stream()->DebugDescriptionForRange(stringRange) : nullptr;
+}
+
+TPLRef<PLString> TRun::DebugDescription() const {
+  const auto text = DescriptionOfText();
+  const auto quoted = text ? PLFormat("\"%@\"", text.get()) : PLString::MakeASCII("<not found>");
+  const auto glyphs =
+      storageRange.DebugDescriptionWithInfoFromRun(&Font(), InitialAdvance(), keptDeletedGlyph);
+  return PLFormat("string range = (%ld, %ld), string = %@, attributes = %@, {%@}", stringRange.location,
+                  stringRange.length, quoted.get(), attributes.DebugDescription().get(), glyphs.get());
+}
+
+TPLRef<PLDictionary> TRun::CopyDescriptionDictionary(uint32_t options) const {
+  const bool withNames = options & kDescribeGlyphNames;
+  TPLMutableDictionary description;
+  const auto set = [&](const PLString* key, const TPLRef<const PLObject>& value) {
+    if (value) description->set(key, value.get());
+  };
+  const auto setForEachGlyph = [&](const PLString* key, const auto& describe) {
+    TPLMutableArray values;
+    for (PLIndex i = 0; i < GlyphCount(); ++i) values->append(TPLRef<const PLObject>(describe(i)).get());
+    set(key, values);
+  };
+
+  set(PLSTR("numGlyphs"), PLNumber::Make(int64_t(GlyphCount())));
+  set(PLSTR("string"), DescriptionOfText());
+  if (!withNames)
+    setForEachGlyph(PLSTR("glyphs"),
+                    [&](PLIndex i) { return PLNumber::Make(int32_t(storageRange.GlyphAt(i))); });
+  if (const QLFont* font = attributes.FontObject()) {
+    set(PLSTR("fontName"), PLAdopt(PLObjectOf(QLFontCopyAttribute(font, kQLFontNameAttribute))));
+    set(PLSTR("fontSize"), PLNumber::Make(Font().GetSize()));
+    if (withNames) {
+      setForEachGlyph(PLSTR("glyphNames"), [&](PLIndex i) {
+        const uint16_t glyph = storageRange.GlyphAt(i);
+        if (glyph == kNoGlyph) return PLString::MakeASCII("DELETED");
+        const auto name = PLAdopt(QLFontCopyNameForGlyph(font, glyph));
+        return name ? name : PLString::MakeASCII("** No Glyph Name **");
+      });
+    }
+  }
+  if (options & kDescribeMetrics) {
+    const Positions* const places = GetPositions();
+    set(PLSTR("initialAdvance"), DescriptionOf(InitialAdvance()));
+    set(PLSTR("cachedOffset"), DescriptionOf(places ? places->offset : DRSize()));
+    set(PLSTR("width"), TPLNumber(float(storageRange.Width() + InitialAdvance().width)));
+    const auto point = [](double x, double y) { return Pair(PLSTR("x"), x, PLSTR("y"), y); };
+    setForEachGlyph(PLSTR("advances"), [&](PLIndex i) {
+      const DRSize advance = storageRange.AdvanceAt(i);
+      return point(advance.width, advance.height);
+    });
+    if (places) {
+      setForEachGlyph(PLSTR("positions"), [&](PLIndex i) {
+        return point(places->points[size_t(i)].x, places->points[size_t(i)].y);
+      });
+    }
+  }
+  return description;
+}
+
+TPLRef<DRPath> TRun::CopyPath() const {
+  const auto path = PLMake<DRPath>();
+  const Positions* const places = GetPositions();
+  if (!places) return path;
+  for (PLIndex i = 0; i < GlyphCount(); ++i) {
+    const auto outline = Font().CreatePathForGlyph(storageRange.GlyphAt(i), nullptr);
+    if (!outline) continue;
+    const bool isStretched = rareData && size_t(i) < rareData->stretchFactors.size();
+    const DRSize scale = isStretched ? rareData->stretchFactors[size_t(i)] : DRSize{1, 1};
+    const DRPoint place = places->points[size_t(i)];
+    path->add(*outline, {scale.width, 0, 0, scale.height, place.x, place.y});
+  }
+  return path;
+}

@@ -1,0 +1,48 @@
+#include "layout/typesetting/AttributesCache.h"
+
+#include <quillet/QLStringAttributes.h>
+
+#include "core/ThreadSpecificTable.h"
+#include "layout/model/TAttributes.h"
+
+namespace {
+
+struct Record {
+  TPLRef<PLDictionary> dictionary;
+  std::shared_ptr<const TAttributes> attributes;
+};
+
+void DestroyAttributesCache(uint64_t record) { delete reinterpret_cast<Record*>(record); }
+
+ThreadSpecificTable::Slot* GetSlot() {
+  ThreadSpecificTable* const table = GetTable();
+  return table ? &(*table)[ThreadSpecificKey::AttributesCache] : nullptr;
+}
+
+}  // namespace
+
+std::shared_ptr<const TAttributes> GetCachedAttributes(const PLDictionary* dictionary) {
+  const auto* const slot = GetSlot();
+  const auto* const record = slot ? reinterpret_cast<const Record*>(slot->value) : nullptr;
+  return record && record->dictionary == dictionary ? record->attributes : nullptr;
+}
+
+void CacheAttributes(const PLDictionary* dictionary, std::shared_ptr<const TAttributes> attributes) {
+  // How many digits stand side by side depends on the text too.
+  if (!dictionary || dictionary->contains(kQLHorizontalInVerticalFormsAttributeName)) return;
+  auto* const slot = GetSlot();
+  if (!slot) return;
+  auto record = std::make_unique<Record>(PLShare(dictionary), std::move(attributes));
+  const ThreadSpecificTable::Slot old = *slot;
+  *slot = {reinterpret_cast<uint64_t>(record.release()), DestroyAttributesCache};
+  old.destructor(old.value);  // last, since a client's object may lay out text when it goes
+}
+
+// Not built yet: the scaled fonts that secondary text last had.
+void PurgeAttributesCache() {
+  auto* const slot = GetSlot();
+  if (!slot) return;
+  const ThreadSpecificTable::Slot old = *slot;
+  *slot = {};
+  old.destructor(old.value);
+}

@@ -1,0 +1,71 @@
+// A line that begins or ends between characters that share glyphs gets new glyphs there.
+#include <algorithm>
+
+#include "core/TCharStreamUTF16.h"
+#include "layout/typesetting/TGlyphEncoder.h"
+#include "layout/typesetting/TTypesetter.h"
+
+namespace {
+
+// The characters of the run, encoded and laid out as if there were no others.
+void EncodeAgain(const TypesetterContext& context, const TRun& run, TLine& line) {
+  const PLRange range = run.stringRange;
+  TCharStream::Buffer buffer;
+  const char16_t* const units = context.text.LazyCopyChars(range, buffer);
+  if (!units || range.length == 0) return;
+  const TCharStreamUTF16 text(units, range.length);
+  uint32_t flags = 0;
+  if (const auto storage =
+          _QLNativeGlyphStorage::newWithCount(range.length, std::max(range.length, run.GlyphCount()))) {
+    flags = TGlyphEncoder(*storage, text, line)
+                .EncodeChars({0, range.length}, run.attributes, TGlyphEncoder::Fallbacks::None);
+    storage->puntStringIndices({0, range.length}, range.location);
+  }
+  if (line.RunCount() == 0) return;
+  for (PLIndex i = 0; i < line.RunCount(); ++i) line.RunAt(i).stringRange.location += range.location;
+  line.SetStringRange(range);
+  line.LinkRuns();
+
+  // The level was found with the text around it, which decides on digits for one.
+  const uint8_t level = run.storageRange.Level();
+  const TypesetterContext own{.line = line,
+                              .text = context.text,
+                              .bidiOptions = level ? kBidiForcedLevel : kBidiOff,
+                              .forcedLevel = int8_t(level)};
+  TTypesetter::FinishRuns(own, line, flags);
+}
+
+void RelayoutRunUsingCallback(const TypesetterContext& context, const QLRun* run, TLine& line) {
+  const auto answer = PLAdopt(static_cast<const PLObject*>(
+      context.callback(run, context.text.CopyChars(), context.refCon)));
+  if (const auto* const runs = PLCast<PLArray>(answer)) {
+    line.SetRunArray(runs);
+  } else if (const auto* const replacement = PLCast<QLRun>(answer)) {
+    line.AppendRun(PLShare(replacement));
+    line.SetStringRange(replacement->run().stringRange);
+  }
+  if (line.RunCount() == 0) return;
+  line.LinkRuns();
+  TTypesetter::FinishClientRuns(context, line);
+}
+
+}  // namespace
+
+void TTypesetter::MakeLineConsistent(const TypesetterContext& context, TLine& line) {
+  if (!line.Has(kLineBrokenRuns)) return;
+  for (PLIndex i = 0; i < line.RunCount(); ++i) {
+    if (line.RunAt(i).glyphOrder != TRun::GlyphOrder::Broken) continue;
+    TLine replacement(line.SharedStream());
+    if (context.callback) {
+      RelayoutRunUsingCallback(context, line.RunObjectAt(i), replacement);
+    } else {
+      EncodeAgain(context, line.RunAt(i), replacement);
+    }
+    const PLIndex count = replacement.RunCount();
+    if (count == 0) continue;
+    if (replacement.Has(kLineGlyphFixups)) line.SetFlag(kLineGlyphFixups);
+    line.ReplaceRun(i, std::move(replacement));
+    i += count - 1;
+  }
+  line.SyncWithRuns();
+}

@@ -1,0 +1,326 @@
+// Encodes text with a font, and what the font lacks with others.
+#include <unicode/uchar.h>
+
+#include <atomic>
+
+#include "fonts/face/VisibleFormatters.h"
+#include "layout/typesetting/SpecialRuns.h"
+#include "layout/typesetting/TGlyphEncoder.h"
+#include "layout/typesetting/TUnicodeEncoder.h"
+#include "platform/plinth/PLLog.h"
+
+// A run on its way through its own font and then through others.
+struct TGlyphEncoder::Piece {
+  const QLRun* object;
+  TRun& run;
+  const unsigned depth;
+  const QLFont* cascadeFont;
+  Search& search;
+  const ClusterMatching matching;
+  const bool presentationAware;
+  PLIndex placed;   // the line has all before it
+  PLIndex encoded;  // the run's own font was asked for all before it
+
+  PLRange Rest() const { return {placed, run.stringRange.end() - placed}; }
+};
+
+// Characters that need another font.
+struct TGlyphEncoder::Gap {
+  PLRange range;       // all that goes to the other font
+  PLRange missing;     // what the font is chosen for
+  bool isCluster;      // the range reaches beyond what is missing, or ends the text
+};
+
+namespace {
+
+PLRange Intersection(PLRange a, PLRange b) {
+  const PLIndex start = std::max(a.location, b.location);
+  return {start, std::max(std::min(a.end(), b.end()) - start, 0L)};
+}
+
+PLRange RangeBetween(PLIndex start, PLIndex end) { return {start, end - start}; }
+
+// The tones of Bopomofo stand beside the syllable before them and are drawn in its font.
+bool IsSpacingToneMark(char32_t character) {
+  return character == 0x2C7 || (character >= 0x2C9 && character <= 0x2CB) || character == 0x2D9 ||
+         character == 0x2EA || character == 0x2EB;
+}
+
+bool IsColorEmoji(const QLFont* font) {
+  const TBaseFont* const face = font ? font->object.GetBaseFont() : nullptr;
+  return face && face->IsKestrelColorEmoji();
+}
+
+bool IsTailguard(const QLFont* font) {
+  const TBaseFont* const face = font ? font->object.GetBaseFont() : nullptr;
+  return face && face->IsTailguard();
+}
+
+// What a selector or a skin tone asks for.
+QLEmojiPolicy PolicyOfModifier(char32_t character) {
+  if (character == 0xFE0E) return kQLEmojiPolicyText;
+  const bool isEmoji = character == 0xFE0F || (character >= 0x1F3FB && character <= 0x1F3FF);
+  return isEmoji ? kQLEmojiPolicyEmoji : kQLEmojiPolicyDefault;
+}
+
+bool HasProperty(char32_t character, UProperty property) {
+  return u_hasBinaryProperty(UChar32(character), property);
+}
+
+// The characters that a font is chosen for, without those that don't show, and how they want to appear.
+struct WantedCharacters {
+  TInlineVector<char16_t, 30> text;
+  QLEmojiPolicy policy = kQLEmojiPolicyDefault;
+
+  WantedCharacters(std::u16string_view characters, bool isFirstMissing) {
+    int position = isFirstMissing ? 0 : 1;
+    for (size_t next = 0; next < characters.size();) {
+      const size_t start = next;
+      const char32_t character = PLNextCodePoint(characters, next);
+      if (position == 0) {
+        policy = PolicyOf(character);
+      } else if (position == 1) {
+        if (const auto asked = PolicyOfModifier(character)) policy = asked;
+      }
+      position = std::min(position + 1, 2);
+      if (!HasProperty(character, UCHAR_DEFAULT_IGNORABLE_CODE_POINT) || IsVisibleFormatter(character))
+        text.append(characters.begin() + start, characters.begin() + next);
+    }
+  }
+
+  std::u16string_view Text() const { return {text.data(), text.size()}; }
+
+ private:
+  static QLEmojiPolicy PolicyOf(char32_t character) {
+    if (HasProperty(character, UCHAR_EMOJI_PRESENTATION)) return kQLEmojiPolicyEmoji;
+    const bool isMoreOftenText = character == 0x2640 || character == 0x2642 || character == 0x2695;
+    return isMoreOftenText ? kQLEmojiPolicyText : kQLEmojiPolicyDefault;
+  }
+};
+
+QLEmojiPolicy PolicyOfCluster(std::u16string_view cluster, QLEmojiPolicy policy) {
+  size_t next = 0;
+  if (cluster.empty()) return policy;
+  const char32_t first = PLNextCodePoint(cluster, next);
+  if (!HasProperty(first, UCHAR_EMOJI)) return policy;
+  if (HasProperty(first, UCHAR_EMOJI_PRESENTATION)) policy = kQLEmojiPolicyEmoji;
+  if (next == cluster.size()) return policy;
+  const auto asked = PolicyOfModifier(PLNextCodePoint(cluster, next));
+  return asked ? asked : policy;
+}
+
+}  // namespace
+
+// --- The run's own font first
+
+uint32_t TGlyphEncoder::RunUnicodeEncoderRecursively(unsigned depth, TPLRef<QLRun> object,
+                                                     const QLFont* cascadeFont, Search& search,
+                                                     ClusterMatching matching, bool presentationAware) {
+  TRun& run = object->run();
+  const PLRange range = run.stringRange;
+  Piece piece{object,   run,      depth, cascadeFont, search, matching, presentationAware,
+              range.location, range.location};
+  uint32_t flags = 0;
+  for (PLIndex next = range.location; next < range.end();) {
+    const PLRange unmapped = run.GetNextUnmappedCharRange(next);
+    if (unmapped.length == 0 || !range.contains(unmapped.location)) break;
+    const PLRange cluster = GetClusterRange(matching, unmapped, piece.Rest());
+    next = std::max(cluster.end(), unmapped.location + 1);
+    const uint32_t found = EncodeWithOwnFont(piece, cluster);
+    flags |= found;
+    if (!(found & kEncodingHasUnmapped) || !CanFallBack(piece, cluster)) continue;
+    const PLIndex before = piece.placed;
+    flags = (flags & ~uint32_t(kEncodingHasUnmapped)) | FallBack(piece, cluster);
+    if (piece.placed > before) next = piece.placed;
+  }
+  if (piece.placed > range.location) {
+    AppendRunClone(search, object, piece.Rest());
+  } else {
+    run.storageRange.SyncWithStorage();
+    AppendRun(search, std::move(object));
+  }
+  return flags;
+}
+
+uint32_t TGlyphEncoder::EncodeWithOwnFont(Piece& piece, PLRange cluster) {
+  const PLIndex start = std::max(piece.encoded, cluster.location);
+  if (start >= cluster.end()) return kEncodingHasUnmapped;
+  piece.encoded = cluster.end();
+  TRun& run = piece.run;
+  TUnicodeEncoder encoder(fCharacters, fStorage, piece.search.deleted);
+  const uint32_t flags = encoder.Encode(run.Font(), piece.search.language, RangeBetween(start, cluster.end()),
+                                        piece.presentationAware);
+  if (encoder.HasTabs()) run.storageRange.SetFlag(TStorageRange::kHasTabs);
+  if (flags & kEncodingHasMarks) run.shapingBits |= TRun::kHasCombiningMarks;
+  if (flags & kEncodingHasDeleted) run.storageRange.SetFlag(TStorageRange::kHasDeletedGlyphs);
+  return flags;
+}
+
+PLRange TGlyphEncoder::GetClusterRange(ClusterMatching matching, PLRange unmapped, PLRange limit) const {
+  constexpr auto kClusters = PLStringCharacterClusterType::ComposedCharacter;
+  PLRange range = limit;
+  if (matching == ClusterMatching::None) return Intersection(unmapped, limit);
+  if (matching == ClusterMatching::Whole)
+    range = Intersection(fText.GetClusterRangeForRange(unmapped, kClusters), limit);
+  if (matching == ClusterMatching::First) range = Intersection(ClusterAt(unmapped.location), limit);
+  if (range.length && range.end() < limit.end() &&
+      IsSpacingToneMark(TCharStreamIterator(fText).GetChar(range.end())))
+    ++range.length;
+  return range;
+}
+
+// --- Then others
+
+bool TGlyphEncoder::CanFallBack(const Piece& piece, PLRange cluster) const {
+  constexpr unsigned kMaximumDepth = 32;
+  Search& search = piece.search;
+  if (search.fallbacks != Fallbacks::Allowed) return false;
+  if (piece.depth >= kMaximumDepth) {
+    static constinit std::atomic<int> count{0};
+    if (count.fetch_add(1, std::memory_order_relaxed) < 10)
+      PLLog(PLLogLevel::Error, "Quillet: *** Unmapped \"%@\" %@",
+            fText.DebugDescriptionForRange(cluster).get(), piece.cascadeFont);
+    return false;
+  }
+  if (!search.cascade) {
+    if (!piece.cascadeFont || piece.cascadeFont->object.GetFallbackOption() == 0) return false;
+    search.cascade.emplace(piece.cascadeFont, search.language);
+  }
+  return true;
+}
+
+// Puts the first characters that the run's font lacks into the line, in another font, and all that stands before
+// them in the run.
+uint32_t TGlyphEncoder::FallBack(Piece& piece, PLRange cluster) {
+  const Gap gap = FindGap(piece, cluster);
+  if (gap.range.length == 0) return 0;
+  AppendRunClone(piece.search, piece.object, RangeBetween(piece.placed, gap.range.location));
+
+  const TAttributes& attributes = piece.run.attributes;
+  const QLFont* const lacking = gap.isCluster ? piece.cascadeFont : attributes.FontObject();
+  if (IsTailguard(lacking) || attributes.Has(TAttributes::kHasRunDelegate)) {
+    AppendRunClone(piece.search, piece.object, gap.range);
+    piece.placed = gap.range.end();
+    return 0;
+  }
+  TFontCascade& cascade = *piece.search.cascade;
+  TCharStream::Buffer buffer;
+  const auto textOf = [&](PLRange range) {
+    const char16_t* const units = fText.LazyCopyChars(range, buffer);
+    return std::u16string_view(units, units ? size_t(range.length) : 0);
+  };
+  const WantedCharacters wanted(textOf(gap.missing), gap.missing.location == gap.range.location);
+
+  if (gap.isCluster && wanted.policy != kQLEmojiPolicyDefault) {
+    QLEmojiPolicy policy = wanted.policy;
+    const PLRange group = FindEmojiGroup(gap, policy);
+    const bool isEmoji = policy == kQLEmojiPolicyEmoji;
+    TPLRef<QLFont> font = PLShare(lacking);
+    if (isEmoji != IsColorEmoji(lacking)) {
+      font = cascade.CreateFallback(lacking->object, textOf(group), policy);
+      if (!font) font = PLShare(cascade.InitTailguard());
+    }
+    piece.placed = group.end();
+    return EncodeWithFont(piece, group, font, lacking, ClusterMatching::Everything,
+                          isEmoji && !wanted.text.empty());
+  }
+
+  PLRange range = gap.range;
+  TPLRef<QLFont> font = cascade.CreateFallback(lacking->object, wanted.Text(), wanted.policy);
+  if (!font) {  // no font has any of these characters; others in the range may have one
+    font = PLShare(cascade.InitTailguard());
+    range = RangeBetween(range.location, std::max(gap.missing.end(), range.location + 1));
+  }
+  piece.placed = range.end();
+  return EncodeWithFont(piece, range, font, lacking,
+                        gap.isCluster ? ClusterMatching::Whole : ClusterMatching::None,
+                        piece.presentationAware);
+}
+
+// Characters go to another font with all of their cluster, so that marks stay with their letters. When that did
+// not help once, only what is missing goes.
+TGlyphEncoder::Gap TGlyphEncoder::FindGap(const Piece& piece, PLRange cluster) {
+  const TRun& run = piece.run;
+  const PLRange limit = piece.Rest();
+  const PLRange missing = Intersection(run.GetNextUnmappedCharRange(cluster.location), limit);
+  const bool isInsideCluster = missing.location != cluster.location;
+  const bool isSpace = missing.length == 1 && TCharStreamIterator(fText).GetChar(missing.location) == ' ';
+  bool widens = missing.length && !isSpace && (isInsideCluster || piece.matching == ClusterMatching::None) &&
+                !(piece.matching == ClusterMatching::Everything && IsColorEmoji(run.attributes.FontObject()));
+
+  const PLRange first = widens ? GetClusterRange(ClusterMatching::First, missing, limit) : missing;
+  const bool isNew = fTried
+                         .emplace(first.location, first.length, PLHash(run.attributes.FontObject()),
+                                  piece.presentationAware)
+                         .second;
+  if (widens && isNew) return {WidenGap(missing, first, cluster, limit), Intersection(missing, first), true};
+  const bool endsText =
+      missing.location != run.stringRange.location && missing.end() == run.stringRange.end();
+  return {missing, missing, endsText && isNew};
+}
+
+// Up to a closing quotation mark, which belongs to the text around it.
+PLRange TGlyphEncoder::WidenGap(PLRange missing, PLRange first, PLRange cluster, PLRange limit) const {
+  if (first.end() >= cluster.end() || std::min(cluster.end(), missing.end()) <= first.end()) return first;
+  TCharStreamIterator characters(fText);
+  for (PLIndex index = first.end(); index < missing.end(); ++index) {
+    PLRange character;
+    const char32_t code = characters.GetFullChar(index, &character);
+    if (U_GET_GC_MASK(UChar32(code)) & (U_GC_PI_MASK | U_GC_PF_MASK))
+      return RangeBetween(first.location, character.location);
+  }
+  const PLRange last = Intersection(ClusterAt(missing.end() - 1), limit);
+  return RangeBetween(std::min(first.location, last.location),
+                      std::max({first.end(), last.end(), missing.end()}));
+}
+
+// The clusters at the start of the gap that all want to appear as text, or all as emoji.
+PLRange TGlyphEncoder::FindEmojiGroup(const Gap& gap, QLEmojiPolicy& policy) const {
+  TCharStream::Buffer buffer;
+  const auto policyOf = [&](PLRange cluster, QLEmojiPolicy otherwise) {
+    const char16_t* const units = fText.LazyCopyChars(cluster, buffer);
+    return units ? PolicyOfCluster({units, size_t(cluster.length)}, otherwise) : otherwise;
+  };
+  PLRange group = ClusterAt(gap.range.location);
+  if (gap.missing.end() < group.end()) policy = policyOf(group, policy);
+  while (group.end() < gap.range.end()) {
+    const PLRange next = ClusterAt(group.end());
+    if (next.length == 0 || policyOf(next, kQLEmojiPolicyDefault) != policy) break;
+    group.length = next.end() - group.location;
+  }
+  return Intersection(group, gap.range);
+}
+
+uint32_t TGlyphEncoder::EncodeWithFont(const Piece& piece, PLRange range, const QLFont* font,
+                                       const QLFont* cascadeFont, ClusterMatching matching,
+                                       bool presentationAware) {
+  return RunUnicodeEncoderRecursively(piece.depth + 1, CreateRun(range, piece.run.attributes, font), cascadeFont,
+                                      piece.search, matching, presentationAware);
+}
+
+// --- Runs for the line
+
+TPLRef<QLRun> TGlyphEncoder::CreateRun(PLRange range, const TAttributes& attributes, const QLFont* font) {
+  const TPLRef<QLRun> run = TPLBase_NEW<QLGlyphRun>(range, &fStorage, attributes, font);
+  const auto special = attributes.Has(TAttributes::kSpecialRun)
+                           ? CreateSpecialRun(*run, fLine.Has(TLine::kLineVertical))
+                           : nullptr;
+  if (!special) return run;
+  special->run().stringRange = range;
+  return special;
+}
+
+void TGlyphEncoder::AppendRunClone(const Search& search, const QLRun* run, PLRange range) {
+  if (range.length > 0) AppendRun(search, run->CloneRange(range, TRun::SubrangingStyle::Window));
+}
+
+// Pieces that came back to the same font become one run again.
+void TGlyphEncoder::AppendRun(const Search& search, TPLRef<QLRun> run) {
+  fLine.AppendRun(std::move(run));
+  const PLIndex before = fLine.RunCount() - 2;
+  if (before < search.firstRun) return;
+  const TRun& a = fLine.RunAt(before);
+  const TRun& b = fLine.RunAt(before + 1);
+  if (a.storageRange.Storage() == b.storageRange.Storage() && a.Font() == b.Font())
+    fLine.AbsorbRunFollowing(before);
+}

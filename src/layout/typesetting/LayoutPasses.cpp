@@ -1,0 +1,73 @@
+// What happens to glyphs once they are encoded: first they are exchanged and brought in order, then they get
+// their places.
+#include "layout/typesetting/TBidiEngine.h"
+#include "layout/typesetting/TIntegerizationEngine.h"
+#include "layout/typesetting/TTypesetter.h"
+#include "shaping/TRunGlue.h"
+#include "shaping/TShapingEngine.h"
+#include "shaping/engines/TCombiningEngine.h"
+#include "shaping/engines/TCompositionEngine.h"
+#include "vxt/baselines/TBaselineEngine.h"
+#include "vxt/kerning/TKerningEngine.h"
+
+void TTypesetter::FinishRuns(const TypesetterContext& context, TLine& line, uint32_t encodingFlags) {
+  TRunGlue glyphs(line);
+  const bool changed = FinishEncoding(context, glyphs, encodingFlags);
+  FinishLayout(context, glyphs, encodingFlags, changed);
+}
+
+// The view of the glyphs goes stale whenever runs are split or change places. Marks that could not be resolved
+// stay in the flags, for positioning.
+bool TTypesetter::FinishEncoding(const TypesetterContext& context, TRunGlue& glyphs, uint32_t& encodingFlags) {
+  TLine& line = glyphs.Line();
+  bool changed = encodingFlags & kEncodingHasDeleted;
+  if (line.Has(kLineVertical)) {
+    if (ApplyVerticalLayout(line, context.text)) {
+      encodingFlags |= kEncodingNeedsShaping;
+      changed = true;
+    }
+    glyphs = TRunGlue(line);
+  }
+  const bool mayReorder = !(context.bidiOptions & kBidiOff);
+  if (mayReorder && (context.bidiOptions || encodingFlags & kEncodingHasRightToLeft)) {
+    TBidiEngine(*GetLevelsProvider(context), context.text).ReorderGlyphs(line);
+    glyphs = TRunGlue(line);
+  }
+  bool needsShaping = encodingFlags & kEncodingNeedsShaping;
+  if (encodingFlags & kEncodingHasMarks) {
+    const auto marks = TCombiningEngine(glyphs, context.text).ResolveCombiningMarks(0);
+    if (marks.resolvedAll) encodingFlags &= ~uint32_t(kEncodingHasMarks);
+    changed |= marks.changed;
+    needsShaping |= marks.needsShaping;
+  }
+  if (needsShaping) {
+    changed |= TShapingEngine::ShapeGlyphs(glyphs, context.text);
+  } else {
+    TShapingEngine::NoteShapingTypes(line);
+  }
+  return changed;
+}
+
+void TTypesetter::FinishLayout(const TypesetterContext& context, TRunGlue& glyphs, uint32_t encodingFlags,
+                               bool changed) {
+  TLine& line = glyphs.Line();
+  changed |= TKerningEngine::PositionGlyphs(glyphs, context.text, encodingFlags);
+  changed |= TCompositionEngine::AdjustSpacing(line, context.text);
+  changed |= TBaselineEngine::AlignBaselines(line, context.text);
+  if (line.Has(kLineIntegerMetrics)) {
+    TIntegerizationEngine(line).SnapToIntegerMetrics();
+    changed = true;
+  }
+  if (changed || line.Has(kLineRuby)) line.SyncWithRuns();
+}
+
+// The runs of a client come encoded. Those whose glyphs do not fit their characters are not shaped.
+void TTypesetter::FinishClientRuns(const TypesetterContext& context, TLine& line) {
+  TRunGlue glyphs(line);
+  uint32_t flags = 0;
+  bool changed = false;
+  if (DoAttachments(context, glyphs, flags, changed))
+    changed |= TShapingEngine::ShapeGlyphs(glyphs, context.text);
+  FinishLayout(context, glyphs, flags, changed);
+  DoGlyphFixupsCheck(line);
+}

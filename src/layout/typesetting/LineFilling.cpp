@@ -1,0 +1,155 @@
+// Lines for clients: copies of a part of the paragraph line, with their runs in visual order and their tabs in
+// place. A line without anything special needs nothing but the copy.
+#include <algorithm>
+#include <numeric>
+
+#include "layout/typesetting/TRunReorder.h"
+#include "layout/typesetting/TTabEngine.h"
+#include "layout/typesetting/TTypesetter.h"
+
+namespace {
+
+PLRange Intersection(PLRange a, PLRange b) {
+  const PLIndex start = std::max(a.location, b.location);
+  return {start, std::max(std::min(a.end(), b.end()) - start, 0L)};
+}
+
+}  // namespace
+
+// --- Filling
+
+void TTypesetter::FillLine(TLine& line, double width, double offset) {
+  line = std::move(static_cast<TLine&>(*this));
+  if (line.Has(kLineNeedsFinishing)) FinishLineFill(GetContext(), line, width, offset);
+}
+
+void TTypesetter::FillLine(TLine& line, PLRange range, double width, double offset) const {
+  FillLine(GetContext(), line, range, width, offset);
+}
+
+void TTypesetter::FillLine(const TypesetterContext& context, TLine& line, PLRange range, double width,
+                           double offset) {
+  line.CopyStringRange(context.line, range);
+  if (line.Has(kLineNeedsFinishing)) FinishLineFill(context, line, width, offset);
+}
+
+void TTypesetter::FinishLineFill(const TypesetterContext& context, TLine& line, double width, double offset) {
+  MakeLineConsistent(context, line);
+  ReorderRunsIfNecessary(context, line);
+  line.UpdateWidth(offset);
+  if (line.Has(kLineTabs)) TTabEngine(line, context.text).ApplyTabs(offset, width);
+  line.fFillOffset = offset;
+}
+
+void TTypesetter::ReorderRunsIfNecessary(const TypesetterContext& context, TLine& line) {
+  if (line.Has(kLineBidi) && !context.layoutSkipped)
+    TRunReorder::ReorderRuns(*GetLevelsProvider(context), line);
+}
+
+// Runs that decide on their width themselves do so by their place in the line.
+double TLine::UpdateWidth(double offset) {
+  if (!Has(kLineSpecialWidths)) return 0;
+  fRunArray.reset();
+  const bool isRightToLeft = Has(kLineRightToLeftParagraph);
+  double position = 0, change = 0;
+  for (PLIndex i = 0; i < RunCount(); ++i) {
+    const PLIndex index = isRightToLeft ? RunCount() - 1 - i : i;
+    const double width = RunAt(index).storageRange.Width() + RunAt(index).InitialAdvance().width;
+    if (RunAt(index).CanUpdateWidth()) {
+      DetachRun(index);
+      TRun& run = RunAt(index);
+      change += run.UpdateWidth(this, index, position + offset + change);
+      fAscent = std::max(fAscent, run.GetAscent());
+      fDescent = std::max(fDescent, run.GetDescent());
+    }
+    position += width;
+  }
+  fWidth += change;
+  return change;
+}
+
+// --- Copying
+
+void TLine::CopyStringRange(const TLine& source, PLRange range) {
+  if (range == source.fStringRange && !source.Has(kLineBidi)) {
+    *this = source;
+    return;
+  }
+  fStream = source.fStream;
+  fStringRange = range;
+  fFlags |= source.fFlags & kLineVertical;
+  if (range.length == 0 || source.fRuns.empty()) return;
+  fFlags |= source.fFlags & kLineGlyphFixups;
+  if (source.Has(kLineOutOfStringOrder)) return CopyUnorderedRuns(source);
+
+  while (range.length > 0) {
+    const PLIndex index = source.FindRunWithCharIndex(range.location);
+    if (index >= source.RunCount()) break;
+    const PLRange part = Intersection(source.RunAt(index).stringRange, range);
+    if (part.length == 0) break;
+    LinkLastRun(InsertPartialRun(RunCount(), source.RunObjectAt(index), part)->run());
+    range = {part.end(), range.end() - part.end()};
+  }
+}
+
+void TLine::CopyUnorderedRuns(const TLine& source) {
+  fFlags |= source.fFlags & kLineVisualOrder;
+  for (const QLRun* run : source.fRuns) {
+    const PLRange part = Intersection(run->run().stringRange, fStringRange);
+    if (part.length > 0) InsertPartialRun(RunCount(), run, part);
+  }
+  if (!LinkRunsByText()) SetFlag(kLineOutOfStringOrder);
+}
+
+// Whether the runs are listed in the order of their text too.
+bool TLine::LinkRunsByText() {
+  TInlineVector<PLIndex, 30> order(fRuns.size());
+  std::iota(order.begin(), order.end(), 0);
+  std::stable_sort(order.begin(), order.end(), [this](PLIndex a, PLIndex b) {
+    return RunAt(a).stringRange.location < RunAt(b).stringRange.location;
+  });
+  const bool isListed = std::is_sorted(order.begin(), order.end());
+  fFirstRun = fLastRun = nullptr;
+  LinkRunsWithOrder(order);
+  return isListed;
+}
+
+void TLine::CopyMeasures(const TLine& source) {
+  fStream = source.fStream;
+  fStringRange = source.fStringRange;
+  fWidth = source.fWidth;
+  fAscent = source.fAscent;
+  fDescent = source.fDescent;
+  fLeading = source.fLeading;
+  fGlyphCount = source.fGlyphCount;
+  fBackground = source.fBackground;
+}
+
+TLine& TLine::operator=(const TLine& source) {
+  if (this == &source) return *this;
+  ClearLine();
+  CopyMeasures(source);
+  fFlags = source.fFlags & ~uint32_t(kLineMovable);
+  for (const QLRun* run : source.fRuns) {
+    const auto& copy = fRuns.emplace_back(run->CloneEntire());
+    copy->run().line = this;
+  }
+  LinkRunsByText();
+  return *this;
+}
+
+// The source gets what this line had.
+TLine& TLine::operator=(TLine&& source) {
+  if (!source.Has(kLineMovable)) return *this = source;
+  CopyMeasures(source);
+  constexpr uint32_t kUpperHalf = 0xFFFF0000;
+  const uint32_t flags = fFlags;
+  fFlags = source.fFlags;
+  source.fFlags = (source.fFlags & ~kUpperHalf) | (flags & kUpperHalf);
+  std::swap(fRuns, source.fRuns);
+  std::swap(fFirstRun, source.fFirstRun);
+  std::swap(fLastRun, source.fLastRun);
+  for (QLRun* run : fRuns) run->run().line = this;
+  for (QLRun* run : source.fRuns) run->run().line = &source;
+  return *this;
+}

@@ -1,0 +1,9 @@
+// Runs that are more than glyphs: pictures, ruby, digits side by side. They are built above layout.
+#pragma once
+
+#include "layout/model/TRun.h"
+
+// Made of a plain run; null when its attributes ask for none.
+TPLRef<QLRun> CreateSpecialRun(const QLRun& run, bool vertical);
+TPLRef<QLRun> CreateTateChuYokoRun(const QLRun& run);
+TPLRef<QLRun> CreateRubyRun(const QLRun& run, bool vertical);

@@ -1,0 +1,20 @@
+// The short way from Latin text to glyphs: a table of the font has all that there is to know.
+#pragma once
+
+#include "core/TCharStreamIterator.h"
+#include "layout/model/TRun.h"
+
+class TASCIIEncoder {
+ public:
+  // The run stands for its string range, whose slots in the storage are still empty.
+  TASCIIEncoder(TCharStreamIterator& characters, _QLNativeGlyphStorage& storage, TRun& run)
+      : fCharacters(characters), fStorage(storage), fRun(run) {}
+
+  // Characters that the table lacks keep glyph 0. Returns EncodingFlags.
+  uint32_t Encode(bool shapesForLanguage);
+
+ private:
+  TCharStreamIterator& fCharacters;
+  _QLNativeGlyphStorage& fStorage;
+  TRun& fRun;
+};

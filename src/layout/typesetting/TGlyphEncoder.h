@@ -1,0 +1,80 @@
+// Turns text with one set of attributes into runs of glyphs.
+//
+// One encoder serves one layout. Its storage has a slot for each unit of the text, at the unit's index; once runs
+// are in the line, slots that have no glyph of their own leave it.
+#pragma once
+
+#include <optional>
+#include <set>
+#include <tuple>
+
+#include "core/TCharStreamIterator.h"
+#include "fonts/sized/TFontCascade.h"
+#include "layout/model/TLine.h"
+
+class TGlyphEncoder {
+ public:
+  enum class Fallbacks : uint32_t { Allowed = 0, None = 1 };  // other fonts, for characters that the font lacks
+
+  TGlyphEncoder(_QLNativeGlyphStorage& storage, const TCharStream& text, TLine& line)
+      : fStorage(storage), fText(text), fCharacters(text), fLine(line) {}
+
+  // Adds runs for the range to the line, which has those for all text before it. Returns EncodingFlags.
+  uint32_t EncodeChars(PLRange range, const TAttributes& attributes, Fallbacks fallbacks);
+
+ private:
+  using DeletionList = TInlineVector<PLIndex, 30>;
+
+  // What a search for fonts shares over all the runs that it makes of one.
+  struct Search {
+    const Fallbacks fallbacks;
+    const TPLRef<PLString> language;
+    const PLIndex firstRun;                // in the line
+    std::optional<TFontCascade> cascade;  // made when the first character is missing
+    DeletionList deleted;                 // slots of second halves of surrogate pairs
+  };
+  // How far missing characters are widened before they are encoded.
+  enum class ClusterMatching : uint32_t { None = 0, Whole = 1, First = 2, Everything = 3 };
+  struct Piece;
+  struct Gap;
+
+  uint32_t EncodePlain(TPLRef<QLRun> run, Fallbacks fallbacks);
+  uint32_t EncodeUnicode(TPLRef<QLRun> run, Fallbacks fallbacks);
+  void DeleteSlots(DeletionList& slots, PLIndex start);
+  void RemeasureRuns(PLIndex firstRun, uint32_t style);
+  void SetStringIndices(PLRange range);
+
+  // --- Text that has other glyphs than its characters' (ImposedGlyphs.cpp)
+  bool EncodeImposedGlyph(const TPLRef<QLRun>& run, uint32_t& flags);
+  bool EncodeGlyphInfo(const TPLRef<QLRun>& run, uint32_t& flags);
+  bool EncodePlaceholder(const TPLRef<QLRun>& run);
+  uint32_t EncodeEmojiImages(const TPLRef<QLRun>& run);
+
+  // --- Other fonts for what a font lacks (FontFallback.cpp)
+  // The cascade's font is the one that others are looked for instead of.
+  uint32_t RunUnicodeEncoderRecursively(unsigned depth, TPLRef<QLRun> run, const QLFont* cascadeFont,
+                                        Search& search, ClusterMatching matching, bool presentationAware);
+  uint32_t EncodeWithOwnFont(Piece& piece, PLRange cluster);
+  bool CanFallBack(const Piece& piece, PLRange cluster) const;
+  uint32_t FallBack(Piece& piece, PLRange cluster);
+  Gap FindGap(const Piece& piece, PLRange cluster);
+  PLRange WidenGap(PLRange missing, PLRange firstCluster, PLRange cluster, PLRange limit) const;
+  PLRange FindEmojiGroup(const Gap& gap, QLEmojiPolicy& policy) const;
+  uint32_t EncodeWithFont(const Piece& piece, PLRange range, const QLFont* font, const QLFont* cascadeFont,
+                          ClusterMatching matching, bool presentationAware);
+  TPLRef<QLRun> CreateRun(PLRange range, const TAttributes& attributes, const QLFont* font);
+  void AppendRunClone(const Search& search, const QLRun* run, PLRange range);
+  void AppendRun(const Search& search, TPLRef<QLRun> run);
+  PLRange GetClusterRange(ClusterMatching matching, PLRange unmapped, PLRange limit) const;
+  PLRange ClusterAt(PLIndex index) const {
+    return fText.GetClusterRangeAtIndex(index, PLStringCharacterClusterType::ComposedCharacter);
+  }
+
+  _QLNativeGlyphStorage& fStorage;
+  const TCharStream& fText;
+  TCharStreamIterator fCharacters;
+  TLine& fLine;
+  // Characters (start and length) that were looked for once instead of a font (its hash), whether or not with
+  // an eye on their presentation.
+  std::set<std::tuple<PLIndex, PLIndex, uint64_t, bool>> fTried;
+};

@@ -1,0 +1,13 @@
+// Rounds advances to whole points in the runs that ask for it.
+#pragma once
+
+#include "layout/model/TLine.h"
+
+class TIntegerizationEngine {
+ public:
+  explicit TIntegerizationEngine(TLine& line) : fLine(line) {}
+  void SnapToIntegerMetrics();
+
+ private:
+  TLine& fLine;
+};

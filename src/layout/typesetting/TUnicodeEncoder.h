@@ -1,0 +1,31 @@
+// Turns text in any script into glyphs of a font, and notes what kind of characters it has.
+#pragma once
+
+#include "core/TCharStreamIterator.h"
+#include "fonts/face/CharacterClassifier.h"
+#include "fonts/sized/TFont.h"
+#include "layout/model/GlyphStorage.h"
+
+class TUnicodeEncoder {
+ public:
+  using DeletionList = TInlineVector<PLIndex, 30>;
+
+  // The storage has a slot for each unit, at the unit's index. Slots that will have no glyph of their own, those
+  // of second halves of surrogate pairs, go into the list.
+  TUnicodeEncoder(TCharStreamIterator& characters, _QLNativeGlyphStorage& storage, DeletionList& deleted)
+      : fCharacters(characters), fStorage(storage), fDeleted(deleted) {}
+
+  // Aware of presentation, it leaves a selector for the other one unmapped. Returns EncodingFlags.
+  uint32_t Encode(const TFont& font, const PLString* language, PLRange range, bool presentationAware);
+  bool HasTabs() const { return fProps & kCharacterIsTab; }
+
+ private:
+  PLIndex EncodeFromCache(const TFont& font, std::u16string_view text, PLIndex start);
+  void EncodeSlowly(const TFont& font, std::u16string_view text, PLIndex start, bool presentationAware);
+
+  TCharStreamIterator& fCharacters;
+  _QLNativeGlyphStorage& fStorage;
+  DeletionList& fDeleted;
+  uint32_t fFlags = 0;
+  uint32_t fProps = 0;  // of any character
+};

@@ -1,0 +1,171 @@
+// In lines that run down the page ideographs stand upright and letters lie on their side. Runs are split between
+// the two, and each part gets the font that has its forms.
+#include <quillet/QLFont.h>
+#include <quillet/QLFontDescriptor.h>
+#include <quillet/QLStringAttributes.h>
+#include <unicode/uchar.h>
+
+#include <optional>
+
+#include "core/TCharStreamIterator.h"
+#include "fonts/features/TFontFeatures.h"
+#include "layout/typesetting/SpecialRuns.h"
+#include "layout/typesetting/TTypesetter.h"
+#include "shaping/features/FeatureCoverage.h"
+
+namespace {
+
+constexpr uint16_t kVerticalSubstitution = 4, kVerticalForms = 0, kRotatedForms = 2;
+
+// As the Unicode property says it.
+enum class Orientation { Rotated, TransformedRotated, TransformedUpright, Upright };
+constexpr bool IsUpright(Orientation orientation) { return orientation >= Orientation::TransformedUpright; }
+
+// What takes the place of a font in vertical lines.
+class VerticalFonts {
+ public:
+  explicit VerticalFonts(const QLFont* font)
+      : fSource(font), fVertical(TAttributes::VerticalCopyOf(font)), fRotated(CreateRotatedCopy(font)) {
+    static const QLFeatureSetting* const forms =
+        QLFeatureSetting::MakeVXT(kVerticalSubstitution, kVerticalForms).detach();
+    if (fVertical) fCoverage = CoverageForFeatureSetting(fVertical->object, forms);
+  }
+
+  bool areFor(const QLFont* font) const { return font == fSource || font->object == fSource->object; }
+  const QLFont* vertical() const { return fVertical ? fVertical : fSource; }
+  const QLFont* rotated() const { return fRotated; }  // null for a font without such glyphs
+  bool hasUprightForm(uint16_t glyph) const { return glyph < fCoverage.size() && fCoverage[glyph]; }
+
+ private:
+  static TPLRef<QLFont> CreateRotatedCopy(const QLFont* font) {
+    const TBaseFont* const face = font->object.GetBaseFont();
+    if (!face || !TFontFeatures(face->CopyFeatures(false)).GetFeatureSelector(kVerticalSubstitution, kRotatedForms))
+      return nullptr;
+    static const QLFontDescriptor* const rotation = [] {
+      const auto setting = QLFeatureSetting::MakeVXT(kVerticalSubstitution, kRotatedForms);
+      return QLFontDescriptorCreateWithAttributes(
+          PLDictionary::Make({{kQLFontFeatureSettingsAttribute, PLArray::Make({setting.get()})}}));
+    }();
+    return PLAdopt(QLFontCreateCopyWithAttributes(font, 0, nullptr, rotation));
+  }
+
+  const TPLRef<QLFont> fSource, fVertical, fRotated;
+  std::vector<bool> fCoverage;
+};
+
+Orientation OrientationOf(char32_t character) {
+  const bool isSpacingToneMark = character == 0x2C7 || (character >= 0x2C9 && character <= 0x2CB) ||
+                                 character == 0x2D9 || character == 0x2EA || character == 0x2EB;
+  if (isSpacingToneMark) return Orientation::TransformedUpright;
+  const bool isPrivate = (character >= 0xE000 && character <= 0xF7FF) ||
+                         (character >= 0xF0000 && !(character >= 0x10FC00 && character <= 0x10FFFD));
+  if (isPrivate) return Orientation::TransformedRotated;
+  switch (u_getIntPropertyValue(UChar32(character), UCHAR_VERTICAL_ORIENTATION)) {
+    case U_VO_TRANSFORMED_ROTATED: return Orientation::TransformedRotated;
+    case U_VO_TRANSFORMED_UPRIGHT: return Orientation::TransformedUpright;
+    case U_VO_UPRIGHT: return Orientation::Upright;
+    default: return Orientation::Rotated;
+  }
+}
+
+class RunTurner {
+ public:
+  RunTurner(TLine& line, const TCharStream& text) : fLine(line), fText(text), fCharacters(text) {}
+
+  // Splits the run after its first characters of one orientation, and turns those.
+  bool Turn(PLIndex index, const VerticalFonts& fonts) {
+    const TRun* run = &fLine.RunAt(index);
+    const PLIndex end = run->stringRange.end();
+    const auto first = FirstVisibleCharacter(*run);
+    if (!first) {
+      fLine.RunAt(index).attributes.SetVerticalFont(fonts.vertical());
+      return false;
+    }
+    PLIndex next = *first;
+    const bool isUpright = IsUpright(Classify(*run, fonts, next));
+    while (next < end) {
+      PLIndex following = next;
+      if (IsUpright(Classify(*run, fonts, following)) != isUpright) break;
+      next = following;
+    }
+    if (next < end)
+      fLine.SplitRun(index, next - run->stringRange.location, TRun::SubrangingStyle::BetweenClusters);
+    if (!(isUpright ? StandUp(index, fonts) : LieDown(index, fonts))) return false;
+    if (fLine.RunAt(index).attributes.Has(TAttributes::kHasRuby)) Replace(index, CreateRubyRun(*fLine.RunObjectAt(index), true));
+    return true;
+  }
+
+ private:
+  std::optional<PLIndex> FirstVisibleCharacter(const TRun& run) const {
+    if (run.GlyphCount() == 0) return {};
+    PLIndex character = run.stringRange.location;
+    PLIndex glyph = run.GetGlyphIndexForCharIndex<false>(character);
+    if (run.storageRange.IsDeleted(glyph)) character = run.GetNextChar(character, &glyph);
+    return character < run.stringRange.end() ? std::optional(character) : std::nullopt;
+  }
+
+  // Of the cluster at the index, which moves past it.
+  Orientation Classify(const TRun& run, const VerticalFonts& fonts, PLIndex& index) {
+    const PLIndex start = index;
+    const PLRange cluster =
+        fText.GetClusterRangeAtIndex(start, PLStringCharacterClusterType::ComposedCharacter);
+    index = std::max(std::min(cluster.end(), run.stringRange.end()), start + 1);
+    PLIndex next = start;
+    const Orientation orientation = OrientationOf(fCharacters.GetFullChar(next));
+    for (++next; next < index; ++next) {
+      if (u_charType(UChar32(fCharacters.GetFullChar(next))) == U_ENCLOSING_MARK) return Orientation::Upright;
+    }
+    if (orientation != Orientation::TransformedRotated && orientation != Orientation::TransformedUpright)
+      return orientation;
+    const uint16_t glyph = run.storageRange.GlyphAt(run.GetGlyphIndexForCharIndex<false>(start));
+    return fonts.hasUprightForm(glyph) ? Orientation::Upright : orientation;
+  }
+
+  bool StandUp(PLIndex index, const VerticalFonts& fonts) {
+    TRun& run = fLine.RunAt(index);
+    run.attributes.SetVerticalFont(fonts.vertical());
+    Measure(run);
+    return true;
+  }
+
+  // Without rotated glyphs the line turns those that there are.
+  bool LieDown(PLIndex index, const VerticalFonts& fonts) {
+    TRun& run = fLine.RunAt(index);
+    if (fonts.rotated()) {
+      run.attributes.ReplaceFont(PLShare(fonts.rotated()));
+      Measure(run);
+      return true;
+    }
+    if (!run.attributes.rareData || run.attributes.rareData->digitCount == 0) return false;
+    StandUp(index, fonts);
+    if (run.attributes.Has(TAttributes::kHorizontalInVertical))
+      Replace(index, CreateTateChuYokoRun(*fLine.RunObjectAt(index)));
+    return true;
+  }
+
+  static void Measure(TRun& run) {
+    run.storageRange.ResetAdvances(run.Font(), run.attributes.GetRenderingStyle());
+  }
+  void Replace(PLIndex index, TPLRef<QLRun> run) {
+    if (run) fLine.ReplaceRun(index, std::move(run));
+  }
+
+  TLine& fLine;
+  const TCharStream& fText;
+  TCharStreamIterator fCharacters;
+};
+
+}  // namespace
+
+bool TTypesetter::ApplyVerticalLayout(TLine& line, const TCharStream& text) {
+  RunTurner turner(line, text);
+  std::optional<VerticalFonts> fonts;
+  bool changed = false;
+  for (PLIndex i = 0; i < line.RunCount(); ++i) {  // more with each split
+    const TAttributes& attributes = line.RunAt(i).attributes;
+    if (attributes.ParsedDictionary()->contains(kQLVerticalFormsAttributeName)) continue;
+    if (!fonts || !fonts->areFor(attributes.FontObject())) fonts.emplace(attributes.FontObject());
+    changed |= turner.Turn(i, *fonts);
+  }
+  return changed;
+}

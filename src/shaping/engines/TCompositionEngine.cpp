@@ -1,0 +1,4 @@
+#include "shaping/engines/TCompositionEngine.h"
+
+// Not built yet: spacing.
+bool TCompositionEngine::AdjustSpacing(TLine&, const TCharStream&) { return false; }

@@ -1,0 +1,17 @@
+// Text in another script beside a font of the user interface: the size, weight and place that make it look as
+// large and as heavy as that.
+#pragma once
+
+#include <optional>
+
+#include "fonts/sized/TFont.h"
+
+const PLArray* GetSecondaryScaleData(const TFont& font);  // what the font says itself; null for most
+
+// A new font, an offset from the baseline and the tracking, under the names of the text attributes. Null when
+// nothing is known of the two fonts.
+TPLRef<PLDictionary> CopySecondaryScaleRecipeInternal(const QLFont* secondary, const QLFont* primary,
+                                                      std::optional<double> ratio, bool variableFontsOnly);
+
+std::optional<double> CustomRatioFromAttributes(const PLDictionary* attributes);
+bool TextScaleWeightMatchVariableOnly(const PLDictionary* attributes);

@@ -1,0 +1,4 @@
+#include "vxt/kerning/TKerningEngine.h"
+
+// Not built yet: positioning. Glyphs stand side by side.
+bool TKerningEngine::PositionGlyphs(TRunGlue&, const TCharStream&, uint32_t) { return false; }

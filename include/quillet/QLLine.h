@@ -1,7 +1,7 @@
 // Lines: text as glyphs in their places, ready to be measured and drawn.
 //
-// A line never changes, and any thread may read it. For a text of several lines, make a typesetter and cut the
-// lines from it: it lays the text out only once.
+// A line never changes, and any thread may read it. For a text of several lines, make a typesetter and cut
+// the lines from it: it lays the text out only once.
 #pragma once
 
 #include <quillet/QLRun.h>
@@ -20,4 +20,16 @@ PL_EXPORT QLLineRef QLLineCreateWithAttributedString(PLAttributedStringRef strin
 PL_EXPORT QLLineRef QLLineCreateWithString(PLStringRef string, PLDictionaryRef attributes);
 PL_EXPORT QLLineRef QLLineCreateWithUniCharProvider(QLCharacterProvider provider, QLCharacterRelease release,
                                                     void* refCon);
+
+// --- Where to end a line that is cut from another one, as for typesetters (QLTypesetter.h)
+
+PL_EXPORT PLIndex QLLineSuggestLineBreakWithOffset(QLLineRef line, PLIndex start, double width,
+                                                   double offset);
+PL_EXPORT PLIndex QLLineSuggestClusterBreakWithOffset(QLLineRef line, PLIndex start, double width,
+                                                      double offset);
+// A tab for which no tab stop is left ends the line before it. The index of that tab goes to `tab`, or -1.
+PL_EXPORT PLIndex QLLineSuggestLineBreakWithTabOverflow(QLLineRef line, PLIndex start, double width,
+                                                        double offset, PLIndex* tab);
+PL_EXPORT PLIndex QLLineSuggestClusterBreakWithTabOverflow(QLLineRef line, PLIndex start, double width,
+                                                           double offset, PLIndex* tab);
 }

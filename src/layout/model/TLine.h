@@ -137,10 +137,17 @@ class TLine {
   double UpdateWidth(double offset);
   void DoGlyphFixups();
 
+  // How much of the line from the start on fits (typesetting/WidthSearch.cpp).
+  Break FindWidthOverflow(PLIndex start, double width, TabMeasurementBehavior tabs,
+                          const BreakAcceptance& accepts = {}) const;
+
   // --- Geometry (geometry/)
   void CachePositions() const;
   std::pair<PLIndex, double> GetLeftHangersGlyphCountAndWidth(const uint64_t* options) const;
   std::pair<PLIndex, double> GetRightHangersGlyphCountAndWidth(const uint64_t* options) const;
+  std::pair<PLIndex, double> GetLeftPartialHangingGlyphCountAndWidth(const uint64_t* options) const;
+  std::pair<PLIndex, double> GetRightPartialHangingGlyphCountAndWidth(const uint64_t* options) const;
+  TRun::Whitespace GetTrailingWhitespace() const;
   void SetTrailingWhitespaceLevel(uint8_t level);
 
  protected:

@@ -11,6 +11,7 @@
 #include "core/TCopiedPtr.h"
 #include "core/TPLBase.h"
 #include "core/TPublished.h"
+#include "layout/model/Break.h"
 #include "layout/model/TAttributes.h"
 #include "layout/model/TStorageRange.h"
 #include "platform/plinth/PLText.h"
@@ -21,7 +22,6 @@ struct DRPath;
 using QLRun = struct __QLRun;
 
 enum class QLRubyPosition : uint32_t;
-enum class TabMeasurementBehavior : uint32_t;
 
 class TRun {
  public:
@@ -68,8 +68,8 @@ class TRun {
   struct DrawGlyphsAtPositionsConfiguration;
   virtual void DrawGlyphsAtPositions(DRContext* context, PLRange range, const DRPoint* positions,
                                      const DrawGlyphsAtPositionsConfiguration& configuration) const;
-  virtual PLIndex FindBreak(PLIndex start, double width, const TCharStream& stream,
-                            TabMeasurementBehavior tabs) const;
+  virtual Break FindBreak(PLIndex start, double width, const TCharStream& stream,
+                          TabMeasurementBehavior tabs) const;
   virtual double GetAscent() const;
   virtual double GetDescent() const;
   virtual double GetLeading() const;
@@ -127,8 +127,21 @@ class TRun {
   void ReverseGlyphs();
 
   // --- Breaking and whitespace (typesetting/, geometry/)
-  PLIndex CountCharsInWidth(PLIndex start, double width, double* used) const;
+  // Those at one end of the range: its start, or its end when the direction is below 0.
+  PLIndex CountCharsInWidth(PLRange range, double width, int direction) const;
   std::pair<PLIndex, double> GetRightWhitespaceGlyphCountAndWidth() const;
+  struct Whitespace {
+    PLIndex characters = 0;
+    PLIndex glyphs = 0;
+    double width = 0;
+  };
+  Whitespace GetTrailingWhitespace() const;
+  Whitespace GetLeadingWhitespace() const;
+  // Glyphs that may hang over a margin, from the start on and in steps of 1 or -1.
+  std::pair<PLIndex, double> GetLeftHangersGlyphCountAndWidth(PLIndex start, uint64_t options,
+                                                              const TCharStream& stream, int step) const;
+  std::pair<PLIndex, double> GetRightHangersGlyphCountAndWidth(PLIndex start, uint64_t options,
+                                                               const TCharStream& stream, int step) const;
 
   PLRange stringRange;
   TRun* next = nullptr;  // in string order, in the same line

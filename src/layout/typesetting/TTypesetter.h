@@ -44,6 +44,23 @@ class TTypesetter : public TLine {
   static void ReorderRunsIfNecessary(const TypesetterContext& context, TLine& line);
   static void MakeLineConsistent(const TypesetterContext& context, TLine& line);  // BrokenRuns.cpp
 
+  // --- Breaking (SuggestedBreaks.cpp). Counts begin at the start. Without a function that accepts runs, a
+  // break comes after one character at least.
+  Break SuggestLineBreak(PLIndex start, double width, double offset,
+                         const BreakAcceptance& accepts = {}) const;
+  Break SuggestClusterBreak(PLIndex start, double width, double offset,
+                            const BreakAcceptance& accepts = {}) const;
+  // In a finished line. A tab without a stop ends the line before it, and goes to the index if there is one.
+  static Break SuggestLineBreak(const TLine& line, PLIndex start, double width, double offset,
+                                PLIndex* tabOverflow = nullptr);
+  static Break SuggestClusterBreak(const TLine& line, PLIndex start, double width, double offset,
+                                   PLIndex* tabOverflow = nullptr);
+  static PLIndex GetTabOverflowIndex(const TLine& line, PLIndex start, double offset);  // -1: none
+
+  // Where the room ends, wherever that is in a word (GraphicalBreak.cpp).
+  static Break FindGraphicalBreak(const TypesetterContext& context, PLIndex start, double width,
+                                  double offset, const BreakAcceptance& accepts);
+
   // --- From characters in runs to glyphs in their places (EncodingPass.cpp, LayoutPass.cpp)
   static void FinishRuns(const TypesetterContext& context, TLine& line, uint32_t encodingFlags);
   static void FinishClientRuns(const TypesetterContext& context, TLine& line);

@@ -9,7 +9,8 @@
 #define UNWRITTEN [[gnu::weak]]
 
 UNWRITTEN QLWritingDirection GetDefaultWritingDirection() { return QLWritingDirection::Natural; }
-UNWRITTEN std::shared_ptr<TBidiLevelsProvider> TTypesetter::GetLevelsProvider(const TypesetterContext& context) {
+UNWRITTEN std::shared_ptr<TBidiLevelsProvider> TTypesetter::GetLevelsProvider(
+    const TypesetterContext& context) {
   if (context.levelsSlot && *context.levelsSlot) return *context.levelsSlot;
   return std::make_shared<TForcedBidiLevelsProvider>(context.forcedLevel);
 }

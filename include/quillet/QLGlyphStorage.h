@@ -52,6 +52,17 @@ class QLGlyphStorageInterface {
 
 constexpr uint32_t kQLGlyphStorageCustomAdvances = 0x1;
 
+// What the client knows of the glyphs of a run.
+enum QLMutableRunOptions : uint32_t {
+  kQLRunReordersGlyphs = 0x1,  // by the levels of the characters
+  kQLRunHasCombiningMarks = 0x2,
+  kQLRunRightToLeft = 0x4,  // the paragraph
+  kQLRunWithoutFontKerning = 0x8,
+  kQLRunHasTabs = 0x10,
+  kQLRunRepeatsCharacters = 0x20,      // a glyph may stand for the same character as the one before
+  kQLRunAllowsUnboundedLayout = 0x40,  // also beyond the limit that typesetters have
+};
+
 // The characters that a range of glyphs stands for. The library releases the string.
 using QLRunCopyCharactersCallback = PLStringRef (*)(PLIndex start, PLIndex length, void* refCon);
 // A bidi level for each of the characters; null: all are 0.

@@ -48,8 +48,7 @@ PL_EXPORT QLTypesetterRef QLTypesetterCreateWithRunArrayAndOptions(PLArrayRef ru
                                                                    QLRunReplacementCallback callback,
                                                                    void* refCon, PLDictionaryRef options);
 
-extern PL_EXPORT const PLStringRef
-    kQLTypesetterOptionVerticalLayout;  // true for lines that run down the page
+extern PL_EXPORT const PLStringRef kQLTypesetterOptionVerticalLayout;  // true: lines run down the page
 // There is a limit of 10,240 units when the environment has "QLDisallowUnboundedLayout". True lifts it.
 extern PL_EXPORT const PLStringRef kQLTypesetterOptionAllowUnboundedLayout;
 extern PL_EXPORT const PLStringRef kQLTypesetterOptionBidiLevelsProvider;     // of QLBidiLevelsProviderCreate

@@ -3,8 +3,8 @@
 
 class TLine;
 
-// Not built yet: the glyphs. It goes stale when the runs of the line are replaced or change places, and is then
-// made anew.
+// Not built yet: the glyphs. It goes stale when the runs of the line are replaced or change places, and is
+// then made anew.
 class TRunGlue {
  public:
   explicit TRunGlue(TLine& line) : fLine(&line) {}

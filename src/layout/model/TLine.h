@@ -10,8 +10,6 @@
 #include "core/TInlineVector.h"
 #include "layout/model/TRun.h"
 
-class TKerningEngine;
-class TypesetterContext;
 struct DRColor;
 using QLLine = struct __QLLine;
 
@@ -182,6 +180,9 @@ class TLine {
   bool Holds(PLIndex index, PLIndex character) const;
   PLIndex SearchRunWithCharIndex(PLIndex character, int direction) const;
   void SetLevel(PLIndex index, uint8_t level, TRun::SubrangingStyle style);
+  void CopyMeasures(const TLine& source);
+  void CopyUnorderedRuns(const TLine& source);
+  bool LinkRunsByText();
 };
 
 template <>

@@ -1,5 +1,5 @@
-// The attributes of the last dictionary that the calling thread laid out text with. Text after text mostly has
-// the same ones.
+// The attributes of the last dictionary that the calling thread laid out text with. Text after text mostly
+// has the same ones.
 #pragma once
 
 #include <cstdint>
@@ -8,7 +8,8 @@
 struct PLDictionary;
 class TAttributes;
 
-std::shared_ptr<const TAttributes> GetCachedAttributes(const PLDictionary* dictionary);  // null: it had others
+// Null when it had another dictionary.
+std::shared_ptr<const TAttributes> GetCachedAttributes(const PLDictionary* dictionary);
 void CacheAttributes(const PLDictionary* dictionary, std::shared_ptr<const TAttributes> attributes);
 
 void PurgeAttributesCache();  // of the calling thread, when fonts or the appearance have changed

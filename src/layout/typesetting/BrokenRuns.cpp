@@ -36,8 +36,8 @@ void EncodeAgain(const TypesetterContext& context, const TRun& run, TLine& line)
 }
 
 void RelayoutRunUsingCallback(const TypesetterContext& context, const QLRun* run, TLine& line) {
-  const auto answer = PLAdopt(static_cast<const PLObject*>(
-      context.callback(run, context.text.CopyChars(), context.refCon)));
+  const auto answer =
+      PLAdopt(static_cast<const PLObject*>(context.callback(run, context.text.CopyChars(), context.refCon)));
   if (const auto* const runs = PLCast<PLArray>(answer)) {
     line.SetRunArray(runs);
   } else if (const auto* const replacement = PLCast<QLRun>(answer)) {

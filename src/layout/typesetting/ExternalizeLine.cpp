@@ -26,8 +26,8 @@ void MarkDeletedGlyphs(TStorageRange& glyphs) {
   }
 }
 
-// Glyphs stay where they are drawn, by their advances alone: a glyph that stands apart from the pen is reached by
-// the advance before it, and its own advance leads back.
+// Glyphs stay where they are drawn, by their advances alone: a glyph that stands apart from the pen is
+// reached by the advance before it, and its own advance leads back.
 void TurnOriginsIntoAdvances(TRun& run) {
   TStorageRange& glyphs = run.storageRange;
   glyphs.DetachStorage();
@@ -40,7 +40,8 @@ void TurnOriginsIntoAdvances(TRun& run) {
     const DRPoint origin = glyphs.OriginAt(i);
     if (pending == DRSize() && origin == kNoOrigin) continue;
     const DRSize advance = glyphs.AdvanceAt(i);
-    glyphs.SetAdvance(i, {advance.width + pending.width - origin.x, advance.height + pending.height - origin.y});
+    glyphs.SetAdvance(i,
+                      {advance.width + pending.width - origin.x, advance.height + pending.height - origin.y});
     glyphs.SetOrigin(i, kNoOrigin);
     pending = {origin.x, origin.y};
   }
@@ -67,7 +68,8 @@ void DoGlyphFixupsCheck(TLine& line) {
   for (PLIndex i = 0; i < line.RunCount(); ++i) {
     const TStorageRange& glyphs = line.RunAt(i).storageRange;
     const uint16_t* const first = glyphs.Storage()->_glyphs + glyphs.Start();
-    if (HasOriginsOfItsOwn(glyphs) || std::find(first, first + glyphs.Length(), kNoGlyph) != first + glyphs.Length())
+    if (HasOriginsOfItsOwn(glyphs) ||
+        std::find(first, first + glyphs.Length(), kNoGlyph) != first + glyphs.Length())
       return line.SetFlag(TLine::kLineGlyphFixups);
   }
 }

@@ -26,9 +26,9 @@ struct TGlyphEncoder::Piece {
 
 // Characters that need another font.
 struct TGlyphEncoder::Gap {
-  PLRange range;       // all that goes to the other font
-  PLRange missing;     // what the font is chosen for
-  bool isCluster;      // the range reaches beyond what is missing, or ends the text
+  PLRange range;    // all that goes to the other font
+  PLRange missing;  // what the font is chosen for
+  bool isCluster;   // the range reaches beyond what is missing, or ends the text
 };
 
 namespace {
@@ -118,7 +118,7 @@ uint32_t TGlyphEncoder::RunUnicodeEncoderRecursively(unsigned depth, TPLRef<QLRu
                                                      ClusterMatching matching, bool presentationAware) {
   TRun& run = object->run();
   const PLRange range = run.stringRange;
-  Piece piece{object,   run,      depth, cascadeFont, search, matching, presentationAware,
+  Piece piece{object,         run,           depth, cascadeFont, search, matching, presentationAware,
               range.location, range.location};
   uint32_t flags = 0;
   for (PLIndex next = range.location; next < range.end();) {
@@ -189,8 +189,8 @@ bool TGlyphEncoder::CanFallBack(const Piece& piece, PLRange cluster) const {
   return true;
 }
 
-// Puts the first characters that the run's font lacks into the line, in another font, and all that stands before
-// them in the run.
+// Puts the first characters that the run's font lacks into the line, in another font, and all that stands
+// before them in the run.
 uint32_t TGlyphEncoder::FallBack(Piece& piece, PLRange cluster) {
   const Gap gap = FindGap(piece, cluster);
   if (gap.range.length == 0) return 0;
@@ -237,8 +237,8 @@ uint32_t TGlyphEncoder::FallBack(Piece& piece, PLRange cluster) {
                         piece.presentationAware);
 }
 
-// Characters go to another font with all of their cluster, so that marks stay with their letters. When that did
-// not help once, only what is missing goes.
+// Characters go to another font with all of their cluster, so that marks stay with their letters. When that
+// did not help once, only what is missing goes.
 TGlyphEncoder::Gap TGlyphEncoder::FindGap(const Piece& piece, PLRange cluster) {
   const TRun& run = piece.run;
   const PLRange limit = piece.Rest();
@@ -249,10 +249,10 @@ TGlyphEncoder::Gap TGlyphEncoder::FindGap(const Piece& piece, PLRange cluster) {
                 !(piece.matching == ClusterMatching::Everything && IsColorEmoji(run.attributes.FontObject()));
 
   const PLRange first = widens ? GetClusterRange(ClusterMatching::First, missing, limit) : missing;
-  const bool isNew = fTried
-                         .emplace(first.location, first.length, PLHash(run.attributes.FontObject()),
-                                  piece.presentationAware)
-                         .second;
+  const bool isNew =
+      fTried
+          .emplace(first.location, first.length, PLHash(run.attributes.FontObject()), piece.presentationAware)
+          .second;
   if (widens && isNew) return {WidenGap(missing, first, cluster, limit), Intersection(missing, first), true};
   const bool endsText =
       missing.location != run.stringRange.location && missing.end() == run.stringRange.end();
@@ -294,8 +294,8 @@ PLRange TGlyphEncoder::FindEmojiGroup(const Gap& gap, QLEmojiPolicy& policy) con
 uint32_t TGlyphEncoder::EncodeWithFont(const Piece& piece, PLRange range, const QLFont* font,
                                        const QLFont* cascadeFont, ClusterMatching matching,
                                        bool presentationAware) {
-  return RunUnicodeEncoderRecursively(piece.depth + 1, CreateRun(range, piece.run.attributes, font), cascadeFont,
-                                      piece.search, matching, presentationAware);
+  return RunUnicodeEncoderRecursively(piece.depth + 1, CreateRun(range, piece.run.attributes, font),
+                                      cascadeFont, piece.search, matching, presentationAware);
 }
 
 // --- Runs for the line

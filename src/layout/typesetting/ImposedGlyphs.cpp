@@ -17,8 +17,7 @@ double AdvanceOf(const TFont& font, uint16_t glyph) {
 
 uint16_t ImposedGlyphOf(const TRun& run) {
   if (!run.attributes.Has(TAttributes::kHasImposedGlyph)) return 0;
-  const auto value =
-      PLIntegerOfText(run.attributes.ParsedDictionary()->value(kQLImposedGlyphAttributeName));
+  const auto value = PLIntegerOfText(run.attributes.ParsedDictionary()->value(kQLImposedGlyphAttributeName));
   const auto glyph = uint16_t(value.value_or(0));
   return glyph != kNoGlyph && glyph < run.Font().GetGlyphCount() ? glyph : uint16_t(0);
 }
@@ -44,7 +43,7 @@ bool TGlyphEncoder::EncodeImposedGlyph(const TPLRef<QLRun>& object, uint32_t& fl
 
   uint32_t props = 0;
   for (PLIndex i = 0; i < range.length; ++i) {
-    slots.props[i] &= ~uint32_t(kGlyphDeleted | kCharacterIsRightToLeft);
+    slots.props[i] &= ~uint32_t(kCharacterIsDeleted | kCharacterIsRightToLeft);
     props |= slots.props[i];
   }
   if (props & kGlyphTab) run.storageRange.SetFlag(TStorageRange::kHasTabs);

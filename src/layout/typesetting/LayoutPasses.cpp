@@ -16,9 +16,10 @@ void TTypesetter::FinishRuns(const TypesetterContext& context, TLine& line, uint
   FinishLayout(context, glyphs, encodingFlags, changed);
 }
 
-// The view of the glyphs goes stale whenever runs are split or change places. Marks that could not be resolved
-// stay in the flags, for positioning.
-bool TTypesetter::FinishEncoding(const TypesetterContext& context, TRunGlue& glyphs, uint32_t& encodingFlags) {
+// The view of the glyphs goes stale whenever runs are split or change places. Marks that could not be
+// resolved stay in the flags, for positioning.
+bool TTypesetter::FinishEncoding(const TypesetterContext& context, TRunGlue& glyphs,
+                                 uint32_t& encodingFlags) {
   TLine& line = glyphs.Line();
   bool changed = encodingFlags & kEncodingHasDeleted;
   if (line.Has(kLineVertical)) {

@@ -1,5 +1,5 @@
-// Lines for clients: copies of a part of the paragraph line, with their runs in visual order and their tabs in
-// place. A line without anything special needs nothing but the copy.
+// Lines for clients: copies of a part of the paragraph line, with their runs in visual order and their tabs
+// in place. A line without anything special needs nothing but the copy.
 #include <algorithm>
 #include <numeric>
 

@@ -66,8 +66,8 @@ QLTypesetterRef QLTypesetterCreateWithAttributedStringAndOptions(PLAttributedStr
   return string ? CreateUnlessTooLong<TTypesetterAttrString>(string, options) : nullptr;
 }
 
-QLTypesetterRef QLTypesetterCreateWithUniCharProvider(QLCharacterProvider provider, QLCharacterRelease release,
-                                                      void* refCon) {
+QLTypesetterRef QLTypesetterCreateWithUniCharProvider(QLCharacterProvider provider,
+                                                      QLCharacterRelease release, void* refCon) {
   return provider ? Create<TTypesetterUniChar>(provider, release, refCon) : nullptr;
 }
 

@@ -24,14 +24,16 @@ class TBidiLevelsProvider {
 // Levels that a client gave for a whole text, which begins at the base index.
 class TCallbackBidiLevelsProvider final : public TBidiLevelsProvider {
  public:
-  TCallbackBidiLevelsProvider(PLRange text, const uint8_t* levels, std::optional<QLWritingDirection> direction)
+  TCallbackBidiLevelsProvider(PLRange text, const uint8_t* levels,
+                              std::optional<QLWritingDirection> direction)
       : fBase(text.location), fDirection(direction.value_or(QLWritingDirection::LeftToRight)) {
     if (levels) fLevels.assign(levels, levels + text.length);
   }
 
   const uint8_t* GetLevels(PLRange range, QLWritingDirection) override {
     const PLRange asked{range.location - fBase, range.length};
-    return asked.isWithin(PLIndex(fLevels.size())) && asked.length ? fLevels.data() + asked.location : nullptr;
+    return asked.isWithin(PLIndex(fLevels.size())) && asked.length ? fLevels.data() + asked.location
+                                                                   : nullptr;
   }
   QLWritingDirection GetDefaultParagraphDirection(PLIndex) override { return fDirection; }
 

@@ -1,7 +1,7 @@
 // Turns text with one set of attributes into runs of glyphs.
 //
-// One encoder serves one layout. Its storage has a slot for each unit of the text, at the unit's index; once runs
-// are in the line, slots that have no glyph of their own leave it.
+// One encoder serves one layout. Its storage has a slot for each unit of the text, at the unit's index; once
+// runs are in the line, slots that have no glyph of their own leave it.
 #pragma once
 
 #include <optional>
@@ -14,7 +14,8 @@
 
 class TGlyphEncoder {
  public:
-  enum class Fallbacks : uint32_t { Allowed = 0, None = 1 };  // other fonts, for characters that the font lacks
+  // Other fonts, for characters that the font lacks.
+  enum class Fallbacks : uint32_t { Allowed = 0, None = 1 };
 
   TGlyphEncoder(_QLNativeGlyphStorage& storage, const TCharStream& text, TLine& line)
       : fStorage(storage), fText(text), fCharacters(text), fLine(line) {}
@@ -29,7 +30,7 @@ class TGlyphEncoder {
   struct Search {
     const Fallbacks fallbacks;
     const TPLRef<PLString> language;
-    const PLIndex firstRun;                // in the line
+    const PLIndex firstRun;               // in the line
     std::optional<TFontCascade> cascade;  // made when the first character is missing
     DeletionList deleted;                 // slots of second halves of surrogate pairs
   };

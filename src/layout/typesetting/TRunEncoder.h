@@ -3,7 +3,7 @@
 
 #include <quillet/QLGlyphStorage.h>
 
-#include "platform/plinth/PLDictionary.h"
+#include "layout/model/TRun.h"
 
 class TRunEncoder {
  public:
@@ -15,6 +15,8 @@ class TRunEncoder {
                                 const PLDictionary* attributes) const;
 
  private:
+  TPLRef<const PLObject> ReorderGlyphs(const TPLRef<QLRun>& run, uint32_t options) const;
+
   QLRunCopyCharactersCallback fCopyCharacters;
   QLRunBidiLevelsCallback fBidiLevels;
   void* fRefCon;

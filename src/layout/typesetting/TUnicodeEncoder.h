@@ -10,8 +10,8 @@ class TUnicodeEncoder {
  public:
   using DeletionList = TInlineVector<PLIndex, 30>;
 
-  // The storage has a slot for each unit, at the unit's index. Slots that will have no glyph of their own, those
-  // of second halves of surrogate pairs, go into the list.
+  // The storage has a slot for each unit, at the unit's index. Slots that will have no glyph of their own,
+  // those of second halves of surrogate pairs, go into the list.
   TUnicodeEncoder(TCharStreamIterator& characters, _QLNativeGlyphStorage& storage, DeletionList& deleted)
       : fCharacters(characters), fStorage(storage), fDeleted(deleted) {}
 

@@ -1,5 +1,5 @@
-// In lines that run down the page ideographs stand upright and letters lie on their side. Runs are split between
-// the two, and each part gets the font that has its forms.
+// In lines that run down the page ideographs stand upright and letters lie on their side. Runs are split
+// between the two, and each part gets the font that has its forms.
 #include <quillet/QLFont.h>
 #include <quillet/QLFontDescriptor.h>
 #include <quillet/QLStringAttributes.h>
@@ -39,7 +39,8 @@ class VerticalFonts {
  private:
   static TPLRef<QLFont> CreateRotatedCopy(const QLFont* font) {
     const TBaseFont* const face = font->object.GetBaseFont();
-    if (!face || !TFontFeatures(face->CopyFeatures(false)).GetFeatureSelector(kVerticalSubstitution, kRotatedForms))
+    if (!face ||
+        !TFontFeatures(face->CopyFeatures(false)).GetFeatureSelector(kVerticalSubstitution, kRotatedForms))
       return nullptr;
     static const QLFontDescriptor* const rotation = [] {
       const auto setting = QLFeatureSetting::MakeVXT(kVerticalSubstitution, kRotatedForms);
@@ -61,10 +62,14 @@ Orientation OrientationOf(char32_t character) {
                          (character >= 0xF0000 && !(character >= 0x10FC00 && character <= 0x10FFFD));
   if (isPrivate) return Orientation::TransformedRotated;
   switch (u_getIntPropertyValue(UChar32(character), UCHAR_VERTICAL_ORIENTATION)) {
-    case U_VO_TRANSFORMED_ROTATED: return Orientation::TransformedRotated;
-    case U_VO_TRANSFORMED_UPRIGHT: return Orientation::TransformedUpright;
-    case U_VO_UPRIGHT: return Orientation::Upright;
-    default: return Orientation::Rotated;
+    case U_VO_TRANSFORMED_ROTATED:
+      return Orientation::TransformedRotated;
+    case U_VO_TRANSFORMED_UPRIGHT:
+      return Orientation::TransformedUpright;
+    case U_VO_UPRIGHT:
+      return Orientation::Upright;
+    default:
+      return Orientation::Rotated;
   }
 }
 
@@ -91,7 +96,8 @@ class RunTurner {
     if (next < end)
       fLine.SplitRun(index, next - run->stringRange.location, TRun::SubrangingStyle::BetweenClusters);
     if (!(isUpright ? StandUp(index, fonts) : LieDown(index, fonts))) return false;
-    if (fLine.RunAt(index).attributes.Has(TAttributes::kHasRuby)) Replace(index, CreateRubyRun(*fLine.RunObjectAt(index), true));
+    if (fLine.RunAt(index).attributes.Has(TAttributes::kHasRuby))
+      Replace(index, CreateRubyRun(*fLine.RunObjectAt(index), true));
     return true;
   }
 

@@ -6,8 +6,27 @@
 #define UNWRITTEN [[gnu::weak]]
 
 UNWRITTEN void TLine::CachePositions() const {}
-UNWRITTEN PLIndex TRun::FindBreak(PLIndex, double, const TCharStream&, TabMeasurementBehavior) const {
-  return 0;
+UNWRITTEN std::pair<PLIndex, double> TLine::GetLeftHangersGlyphCountAndWidth(const uint64_t*) const {
+  return {};
+}
+UNWRITTEN std::pair<PLIndex, double> TLine::GetRightHangersGlyphCountAndWidth(const uint64_t*) const {
+  return {};
+}
+UNWRITTEN std::pair<PLIndex, double> TLine::GetLeftPartialHangingGlyphCountAndWidth(const uint64_t*) const {
+  return {};
+}
+UNWRITTEN std::pair<PLIndex, double> TLine::GetRightPartialHangingGlyphCountAndWidth(const uint64_t*) const {
+  return {};
+}
+UNWRITTEN TRun::Whitespace TLine::GetTrailingWhitespace() const { return {}; }
+UNWRITTEN void TLine::SetTrailingWhitespaceLevel(uint8_t) {}
+UNWRITTEN std::pair<PLIndex, double> TRun::GetLeftHangersGlyphCountAndWidth(PLIndex, uint64_t,
+                                                                            const TCharStream&, int) const {
+  return {};
+}
+UNWRITTEN std::pair<PLIndex, double> TRun::GetRightHangersGlyphCountAndWidth(PLIndex, uint64_t,
+                                                                             const TCharStream&, int) const {
+  return {};
 }
 UNWRITTEN std::pair<PLIndex, double> TRun::GetLeftWhitespaceGlyphCountAndWidth() const { return {}; }
 UNWRITTEN DRRect TRun::GetImageBounds(DRContext*, PLRange, double&, double&) const { return {}; }

@@ -46,17 +46,6 @@ void TLine::ClearLine() {
   fFlags = 0;
 }
 
-void TLine::ResetLine(const TCharStream&) {
-  for (QLRun* object : fRuns) {
-    TRun& run = object->run();
-    if (run.attributes.Has(TAttributes::kHasRunDelegate)) continue;
-    run.storageRange.ResetAdvances(run.Font(), run.attributes.GetRenderingStyle());
-    if (run.rareData) run.rareData->stretchFactors.clear();
-  }
-  // Not built yet: positioning the glyphs again.
-  SyncWithRuns();
-}
-
 void TLine::SetTruncationInfo(double width, QLLineTruncationType type, const QLLine* token,
                               TokenHandler handler) {
   fTruncationInfo = std::make_unique<TruncationInfo>(width, type, PLShare(token), std::move(handler));

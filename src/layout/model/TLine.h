@@ -66,7 +66,7 @@ class TLine {
   virtual ~TLine();
 
   void ClearLine();
-  void ResetLine(const TCharStream& stream);
+  void ResetLine(const TCharStream& stream);  // (typesetting/LineReset.cpp)
 
   // --- The run list
   PLIndex RunCount() const { return PLIndex(fRuns.size()); }

@@ -36,11 +36,11 @@ QLLineRef CreateWholeLine(TTypesetter&& typesetter) {
 
 // The part of the range that the text has; a length of 0 reaches to its end.
 PLRange RangeInText(PLRange range, PLIndex length) {
-  if (range.location >= length || range.length < 0) return {};
+  const auto [location, count] = range;
+  if (location >= length || count < 0) return {};
   PLIndex end = length;
-  if (range.length > 0 && range.length < length - std::max(range.location, 0L) - std::min(range.location, 0L))
-    end = range.location + range.length;
-  const PLIndex start = std::max(range.location, 0L);
+  if (count > 0 && (location < 0 || count < length - location)) end = std::min(location + count, length);
+  const PLIndex start = std::max(location, 0L);
   return {start, std::max(end - start, 0L)};
 }
 

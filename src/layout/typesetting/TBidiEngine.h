@@ -12,6 +12,10 @@ class TBidiEngine {
   void ReorderGlyphs(TLine& line);
 
  private:
+  bool ReorderGlyphsInDirectionRange(TLine& line, PLRange range, QLWritingDirection direction);
+  PLIndex NewLevelRun(TLine& line, PLRange range, uint8_t level);
+  void MirrorGlyphs(TRun& run, PLRange range) const;
+
   TBidiLevelsProvider& fLevels;
   const TCharStream& fText;
 };

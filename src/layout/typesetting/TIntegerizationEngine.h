@@ -9,5 +9,7 @@ class TIntegerizationEngine {
   void SnapToIntegerMetrics();
 
  private:
+  static void SnapRunToIntegerMetrics(TRun& run);
+
   TLine& fLine;
 };

@@ -7,4 +7,9 @@
 struct TRunReorder {
   static void ReorderRuns(TBidiLevelsProvider& levels, TLine& line);
   static void ReorderRuns(TLine& line);  // by the levels that the runs have
+
+ private:
+  // The next runs together that have the level or a higher one; they begin at the run count when there are
+  // none.
+  static PLRange FindRunRange(const TLine& line, int level, PLRange previous);
 };

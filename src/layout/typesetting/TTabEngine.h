@@ -2,6 +2,8 @@
 #pragma once
 
 #include "layout/model/TLine.h"
+#include "layout/model/TTextTab.h"
+#include "platform/plinth/PLCharacterSet.h"
 
 class TTabEngine {
  public:
@@ -11,12 +13,21 @@ class TTabEngine {
     bool overflowed = false;  // there was no stop left for it
   };
 
-  TTabEngine(TLine& line, const TCharStream& text) : fLine(line), fText(text) {}
+  TTabEngine(TLine& line, const TCharStream& text)
+      : fLine(line), fText(text), fDirection(line.Has(TLine::kLineRightToLeftParagraph) ? -1 : 1) {}
 
   // Of a line that begins at the offset and has room for the width.
   Result ApplyTabs(double offset, double width);
 
  private:
+  bool PlaceTabs(PLIndex runIndex, double pen, Result& result);
+  double AdvanceToStop(const TTextTab& stop, double pen, PLIndex runIndex, PLIndex tab) const;
+  double CalculateCylinderWidth(PLIndex runIndex, PLIndex tab, double maximum,
+                                const PLCharacterSet* terminators = nullptr) const;
+  PLIndex FirstGlyph(const TStorageRange& glyphs) const { return fDirection > 0 ? 0 : glyphs.Length() - 1; }
+
   TLine& fLine;
   const TCharStream& fText;
+  const int fDirection;  // in which the line is filled: -1 from its right end
+  double fLimit = 0;
 };

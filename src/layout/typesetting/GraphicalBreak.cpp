@@ -1,0 +1,160 @@
+// Where the room for a line ends.
+//
+// The advances of the paragraph line tell it for most text. Where they don't, because a line has other glyphs
+// or other widths when it stands alone, lines are built and measured.
+#include <limits>
+
+#include "core/TCharStreamIterator.h"
+#include "layout/typesetting/TTabEngine.h"
+#include "layout/typesetting/TTypesetter.h"
+
+namespace {
+
+class GraphicalBreak {
+ public:
+  GraphicalBreak(const TypesetterContext& context, PLIndex start, double width, double offset)
+      : fContext(context),
+        fSource(&context.line),
+        fStart(start),
+        fRest(context.line.StringRange().end() - start),
+        fWidth(width),
+        fOffset(offset) {}
+
+  Break Find(const BreakAcceptance& accepts) {
+    if (fRest <= 0) return {kBreakNowhere, 0, 0};
+    Break found = fSource->FindWidthOverflow(fStart, fWidth, TabMeasurementBehavior::Skipped, accepts);
+    if (!(found.flags & kBreakInexact)) return found;
+
+    uint32_t refusal = found.flags & kBreakNotAcceptedWhole;
+    if (found.flags & kBreakSpecialWidths) found = WithSpecialWidths(found, accepts);
+    refusal |= found.flags & kBreakNotAcceptedWhole;
+    if (found.flags & kBreakTabs) found = WithTabs(found);
+    if (!fTabOverflow && (found.flags & kBreakInCluster) && found.count > 0) found = WithOwnGlyphs(found);
+    if (!fTabOverflow && (found.flags & kBreakTracking)) found = WithHangingTracking(found);
+    if (fTabOverflow) return *fTabOverflow;
+
+    found.flags = (found.flags & ~uint32_t(kBreakNowhere)) | refusal;
+    if (found.count >= fRest) found.flags |= kBreakNowhere;
+    return found;
+  }
+
+ private:
+  // --- Lines to measure
+
+  // So many characters from the start on, as they would be handed out. False when a tab has no stop: that
+  // ends the search.
+  bool Build(TLine& line, PLIndex count) {
+    line.CopyStringRange(*fSource, {fStart, count});
+    TTypesetter::MakeLineConsistent(fContext, line);
+    if (!line.Has(TLine::kLineTabs)) return true;
+    TTypesetter::ReorderRunsIfNecessary(fContext, line);
+    const auto tabs = TTabEngine(line, fContext.text).ApplyTabs(fOffset, fWidth);
+    if (!tabs.overflowed || !fContext.tabOverflow) return true;
+    *fContext.tabOverflow = tabs.stringIndex;
+    fTabOverflow = {kBreakNowhere | kBreakTabs, tabs.stringIndex - fStart, tabs.position - fOffset};
+    return false;
+  }
+  Break Measure(const TLine& line, double width) const {
+    return line.FindWidthOverflow(fStart, width, TabMeasurementBehavior::Measured);
+  }
+
+  // --- What the first measure leaves out
+
+  // Runs that decide on their width do so in a line. What lies far behind the break has no part in that.
+  Break WithSpecialWidths(const Break& found, const BreakAcceptance& accepts) {
+    for (PLIndex reach = 2 * found.count + 32;; reach *= 4) {
+      const PLIndex count = std::min(reach, fRest);
+      auto line = std::make_unique<TLine>(fSource->SharedStream());
+      line->CopyStringRange(*fSource, {fStart, count});
+      TTypesetter::ReorderRunsIfNecessary(fContext, *line);
+      if (line->UpdateWidth(fOffset) == 0) return found;
+      const Break again = line->FindWidthOverflow(fStart, fWidth, TabMeasurementBehavior::Skipped, accepts);
+      if ((again.flags & kBreakNowhere) && count < fRest) continue;
+      fSized = std::move(line);
+      fSource = fSized.get();
+      return again;
+    }
+  }
+
+  // Tabs have no width in the first measure, so that many of them seem to fit. They are tried a few at a
+  // time, each with the column behind it.
+  Break WithTabs(const Break& found) {
+    for (PLIndex tabs = 32;; tabs *= 4) {
+      const PLIndex count = LengthOfColumns(tabs, found.count);
+      TLine line(fSource->SharedStream());
+      if (!Build(line, count)) return found;
+      const Break exact = Measure(line, fWidth);
+      if (count == found.count || !(exact.flags & kBreakNowhere)) return exact;
+    }
+  }
+  PLIndex LengthOfColumns(PLIndex tabs, PLIndex limit) const {
+    TCharStreamIterator text(fContext.text);
+    for (PLIndex i = 0; i < limit; ++i)
+      if (text.GetChar(fStart + i) == '\t' && tabs-- == 0) return i;
+    return limit;
+  }
+
+  // Glyphs change where a line is cut through them, and may then need more room.
+  Break WithOwnGlyphs(const Break& found) {
+    Break exact;
+    PLIndex previous = std::numeric_limits<PLIndex>::max();
+    for (PLIndex count = found.count; count > 0;) {
+      TLine line(fSource->SharedStream());
+      if (!Build(line, count)) return found;
+      exact = Measure(line, fWidth);
+      if ((exact.flags & (kBreakRequired | kBreakNowhere)) || exact.count >= previous) return exact;
+      const PLIndex whitespace = line.GetTrailingWhitespace().characters;
+      if (exact.count + whitespace >= count) return {0, count, line.Width()};
+      if (!(exact.flags & kBreakInCluster)) return exact;
+      previous = exact.count;
+      count -= whitespace + 1;
+    }
+    return exact;
+  }
+
+  // The space that tracking adds after a line's last character may lie beyond its end, so one more may fit.
+  Break WithHangingTracking(const Break& found) {
+    Break best;
+    for (PLIndex count = found.count;;) {
+      TLine line(fSource->SharedStream());
+      if (!Build(line, count)) return found;
+      if (!line.Has(TLine::kLineTracking)) return best.count > 0 ? best : Break{best.flags, found.count, 0};
+      const double hanging = HangingWidth(line);
+      Break exact = Measure(line, fWidth + hanging);
+      exact.width -= hanging;
+      if (exact.flags & kBreakRequired) return exact;
+      if (exact.flags & kBreakNowhere) exact.flags = found.flags;
+      if (exact.count > best.count) best = exact;
+      if (exact.count < count || count >= fRest) return best;
+      count += IsPairAt(fStart + count) ? 2 : 1;
+    }
+  }
+  static double HangingWidth(const TLine& line) {
+    return line.Has(TLine::kLineRightToLeftParagraph)
+               ? line.GetLeftPartialHangingGlyphCountAndWidth(nullptr).second +
+                     line.GetRightHangersGlyphCountAndWidth(nullptr).second
+               : line.GetLeftHangersGlyphCountAndWidth(nullptr).second +
+                     line.GetRightPartialHangingGlyphCountAndWidth(nullptr).second;
+  }
+  bool IsPairAt(PLIndex index) const {
+    PLRange range;
+    TCharStreamIterator(fContext.text).GetFullChar(index, &range);
+    return range.length == 2;
+  }
+
+  const TypesetterContext& fContext;
+  const TLine* fSource;  // the paragraph line, or one with its special widths
+  std::unique_ptr<TLine> fSized;
+  const PLIndex fStart;
+  const PLIndex fRest;  // characters from the start on
+  const double fWidth;
+  const double fOffset;
+  std::optional<Break> fTabOverflow;
+};
+
+}  // namespace
+
+Break TTypesetter::FindGraphicalBreak(const TypesetterContext& context, PLIndex start, double width,
+                                      double offset, const BreakAcceptance& accepts) {
+  return GraphicalBreak(context, start, width, offset).Find(accepts);
+}

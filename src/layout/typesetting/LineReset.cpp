@@ -1,0 +1,16 @@
+// Measuring and positioning the glyphs of a line again, after something was put into it.
+#include "layout/model/TLine.h"
+#include "shaping/TRunGlue.h"
+#include "vxt/kerning/TKerningEngine.h"
+
+void TLine::ResetLine(const TCharStream& stream) {
+  for (QLRun* object : fRuns) {
+    TRun& run = object->run();
+    if (run.attributes.Has(TAttributes::kHasRunDelegate)) continue;
+    run.storageRange.ResetAdvances(run.Font(), run.attributes.GetRenderingStyle());
+    if (run.rareData) run.rareData->stretchFactors.clear();
+  }
+  TRunGlue glyphs(*this);
+  TKerningEngine::PositionGlyphs(glyphs, stream, kEncodingHasMarks);
+  SyncWithRuns();
+}

@@ -1,0 +1,111 @@
+// Where to end a line: after a word, or at least between characters.
+#include <algorithm>
+#include <limits>
+
+#include "core/TCharStreamIterator.h"
+#include "core/ThreadSettings.h"
+#include "layout/typesetting/TTypesetter.h"
+
+namespace {
+
+TypesetterContext ContextOf(const TLine& line, PLIndex* tabOverflow,
+                            std::shared_ptr<TBidiLevelsProvider>& levels) {
+  return {.line = line, .text = *line.Stream(), .levelsSlot = &levels, .tabOverflow = tabOverflow};
+}
+
+// Characters that share a glyph, as in a ligature, may fit in part. Answers the count with those that do.
+PLIndex DecomposeLastChars(const TypesetterContext& context, PLIndex start, PLIndex count, double width) {
+  const PLIndex next = start + count;
+  if (next >= context.text.end() - 1 || context.line.RunCount() == 0) return count;
+  const PLIndex index = context.line.FindRunWithCharIndex(next);
+  if (index >= context.line.RunCount()) return count;
+  const TRun& run = context.line.RunAt(index);
+  PLIndex glyph = run.GetGlyphIndexForCharIndex<false>(next);
+  const PLIndex end = std::min(run.GetNextChar(next, &glyph), context.text.end());
+
+  TCharStreamIterator text(context.text);
+  for (PLIndex last = next; last < end; ++last) {
+    text.GetFullChar(last);
+    if (last + 1 >= end) break;
+    TLine line(context.line.SharedStream());
+    TTypesetter::FillLine(context, line, {start, last + 1 - start}, width, 0);
+    if (!(line.Width() <= width)) break;
+    count = last + 1 - start;
+  }
+  return count;
+}
+
+// The last opportunity that the language gives within the characters that fit.
+PLIndex FindLineBreak(const TypesetterContext& context, PLIndex start, const Break& fitting) {
+  const TAttributes* const attributes = context.line.GetAttributesAtCharIndex(start + fitting.count);
+  const PLIndex count = context.text.FindLineBreak({start, fitting.count}, fitting.flags & kBreakRequired,
+                                                   attributes ? attributes->language.get() : nullptr);
+  return std::min(count, context.line.StringRange().end() - start);
+}
+
+Break SuggestLineBreak(const TypesetterContext& context, PLIndex start, double width, double offset,
+                       const BreakAcceptance& accepts) {
+  Break found = TTypesetter::FindGraphicalBreak(context, start, width, offset, accepts);
+  if (found.flags & kBreakNowhere) return found;
+  if (found.count == 0) found.count = DecomposeLastChars(context, start, 0, width);
+  if (found.count == 0 && !accepts) found.count = 1;
+  found.count = FindLineBreak(context, start, found);
+  return found;
+}
+
+// Composed characters stay whole, even one that is wider than the line.
+PLIndex SnapToCluster(const TCharStream& text, PLIndex start, const Break& fitting) {
+  if (fitting.count == 0) return 0;
+  const PLIndex end = start + fitting.count;
+  const PLRange cluster =
+      text.GetClusterRangeAtIndex(end - 1, PLStringCharacterClusterType::ComposedCharacter);
+  const bool isTaken = cluster.location <= start || (fitting.flags & kBreakRequired);  // CR LF is one, too
+  return (isTaken || cluster.end() <= end ? std::max(cluster.end(), end) : cluster.location) - start;
+}
+
+Break SuggestClusterBreak(const TypesetterContext& context, PLIndex start, double width, double offset,
+                          const BreakAcceptance& accepts) {
+  Break found;
+  if (start >= context.line.StringRange().end()) return {kBreakNowhere, 0, 0};
+  if (width > LineBreakEpsilon()) {
+    found = TTypesetter::FindGraphicalBreak(context, start, width, offset, accepts);
+    if (found.flags & kBreakNowhere) return found;
+    if (!(found.flags & kBreakRequired) && found.width - width <= LineBreakEpsilon())
+      found.count = DecomposeLastChars(context, start, found.count, width);
+  }
+  if (found.count == 0 && !accepts) found.count = 1;
+  found.count = SnapToCluster(context.text, start, found);
+  return found;
+}
+
+}  // namespace
+
+Break TTypesetter::SuggestLineBreak(PLIndex start, double width, double offset,
+                                    const BreakAcceptance& accepts) const {
+  return ::SuggestLineBreak(GetContext(), start, width, offset, accepts);
+}
+
+Break TTypesetter::SuggestClusterBreak(PLIndex start, double width, double offset,
+                                       const BreakAcceptance& accepts) const {
+  return ::SuggestClusterBreak(GetContext(), start, width, offset, accepts);
+}
+
+Break TTypesetter::SuggestLineBreak(const TLine& line, PLIndex start, double width, double offset,
+                                    PLIndex* tabOverflow) {
+  std::shared_ptr<TBidiLevelsProvider> levels;
+  return ::SuggestLineBreak(ContextOf(line, tabOverflow, levels), start, width, offset, {});
+}
+
+Break TTypesetter::SuggestClusterBreak(const TLine& line, PLIndex start, double width, double offset,
+                                       PLIndex* tabOverflow) {
+  std::shared_ptr<TBidiLevelsProvider> levels;
+  return ::SuggestClusterBreak(ContextOf(line, tabOverflow, levels), start, width, offset, {});
+}
+
+PLIndex TTypesetter::GetTabOverflowIndex(const TLine& line, PLIndex start, double offset) {
+  PLIndex index = -1;
+  if (!line.Has(kLineTabs)) return index;
+  std::shared_ptr<TBidiLevelsProvider> levels;
+  FindGraphicalBreak(ContextOf(line, &index, levels), start, std::numeric_limits<double>::max(), offset, {});
+  return index;
+}

@@ -1,0 +1,121 @@
+#include "layout/typesetting/TBidiEngine.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+
+#include "core/TCharStreamIterator.h"
+#include "fonts/sized/FontCharacters.h"
+#include "vxt/TVXTPropTable.h"
+
+namespace {
+
+QLWritingDirection BaseDirectionOf(const TRun& run) {
+  if (run.attributes.HasRare(TAttributes::kRightToLeftBase)) return QLWritingDirection::RightToLeft;
+  const auto& style = run.attributes.paragraphStyle;
+  return style ? style->GetBaseWritingDirection() : QLWritingDirection::Natural;
+}
+
+// OpenType fonts mirror all but these characters themselves.
+bool IsMirroredForOpenType(char32_t character) {
+  static constexpr struct {
+    char16_t first, last;
+  } kRanges[] = {
+#include "layout/typesetting/OpenTypeMirroring.inc"
+  };
+  const auto range = std::partition_point(std::begin(kRanges), std::end(kRanges),
+                                          [=](auto r) { return r.last < character; });
+  return range != std::end(kRanges) && range->first <= character;
+}
+
+void ReplaceGlyph(TRun& run, PLIndex glyph, uint16_t replacement) {
+  run.storageRange.SetGlyphID(glyph, replacement);
+  run.storageRange.ResetAdvance(glyph, run.Font(), run.attributes.GetRenderingStyle());
+}
+
+void ReplaceCharAtIndex(TRun& run, char32_t character, PLIndex index) {
+  uint16_t glyph = 0;
+  GetGlyphsForLongCharacters(run.Font(), &character, &glyph, 1);
+  if (glyph != 0) ReplaceGlyph(run, run.GetGlyphIndexForCharIndex<false>(index), glyph);
+}
+
+void MirrorCharacterAtIndex(TRun& run, char32_t character, PLIndex index) {
+  const auto mirror = char32_t(u_charMirror(UChar32(character)));
+  if (mirror != character) ReplaceCharAtIndex(run, mirror, index);
+}
+
+}  // namespace
+
+void TBidiEngine::ReorderGlyphs(TLine& line) {
+  bool hasLevels = false;
+  for (PLIndex next = 0; next < line.RunCount();) {
+    const QLWritingDirection direction = BaseDirectionOf(line.RunAt(next));
+    PLRange range{line.RunAt(next).stringRange.location, 0};
+    for (; next < line.RunCount() && BaseDirectionOf(line.RunAt(next)) == direction; ++next)
+      range.length += line.RunAt(next).stringRange.length;
+    const PLIndex count = line.RunCount();
+    hasLevels |= ReorderGlyphsInDirectionRange(line, range, direction);
+    next += line.RunCount() - count;
+  }
+  if (hasLevels) line.SetFlag(TLine::kLineBidi);
+}
+
+bool TBidiEngine::ReorderGlyphsInDirectionRange(TLine& line, PLRange range, QLWritingDirection direction) {
+  const uint8_t* const levels = fLevels.GetLevels(range, direction);
+  if (!levels) return false;
+  bool hasLevels = false;
+  for (PLIndex start = 0; start < range.length;) {
+    const uint8_t level = levels[start];
+    const uint8_t* const end =
+        std::find_if(levels + start, levels + range.length, [=](uint8_t l) { return l != level; });
+    const PLIndex length = end - levels - start;
+    hasLevels |= level != 0;
+    start += length + std::max(NewLevelRun(line, {range.location + start, length}, level), 0L);
+  }
+  return hasLevels;
+}
+
+// Answers how many characters behind the range took the level too.
+PLIndex TBidiEngine::NewLevelRun(TLine& line, PLRange range, uint8_t level) {
+  if (level == 0) return 0;
+  if (level & 1) {
+    const PLIndex first = line.FindRunWithCharIndex(range.location);
+    for (TRun* run = first < line.RunCount() ? &line.RunAt(first) : nullptr;
+         run && run->stringRange.location < range.end(); run = run->next) {
+      const PLIndex start = std::max(run->stringRange.location, range.location);
+      const PLIndex end = std::min(run->stringRange.end(), range.end());
+      if (start < end) MirrorGlyphs(*run, {start, end - start});
+    }
+  }
+  return line.SetLevelRange(range, level, TRun::SubrangingStyle::Window);
+}
+
+// Of characters that face a direction, as brackets do. The glyphs are still in text order.
+void TBidiEngine::MirrorGlyphs(TRun& run, PLRange range) const {
+  const ShapingType type =
+      run.Font().GetBaseFont() ? run.Font().GetBaseFont()->GetShapingType() : ShapingType::None;
+  const bool isOpenType = type == ShapingType::OpenType || type == ShapingType::ConvertedMorph;
+  const TVXTPropTable properties(run.Font());
+  TCharStreamIterator text(fText);
+  if (properties.IsPresent()) {
+    const TStorageRange& glyphs = run.storageRange;
+    for (PLIndex i = run.GetGlyphIndexForCharIndex<false>(range.location);
+         i < glyphs.Length() && range.contains(glyphs.StringIndexAt(i)); ++i) {
+      uint16_t glyph = glyphs.GlyphAt(i);
+      if (properties.MirrorGlyph(glyph)) {
+        ReplaceGlyph(run, i, glyph);
+      } else {
+        PLIndex index = glyphs.StringIndexAt(i);
+        const PLIndex first = index;
+        MirrorCharacterAtIndex(run, text.GetFullChar(index), first);
+      }
+    }
+    return;
+  }
+  for (PLIndex index = range.location; index < range.end(); ++index) {
+    const PLIndex first = index;
+    const char32_t character = text.GetFullChar(index);
+    if (u_isMirrored(UChar32(character)) && (!isOpenType || IsMirroredForOpenType(character)))
+      MirrorCharacterAtIndex(run, character, first);
+  }
+}

@@ -1,0 +1,99 @@
+#include "layout/typesetting/TTabEngine.h"
+
+#include <algorithm>
+
+#include "core/TCharStreamIterator.h"
+
+TTabEngine::Result TTabEngine::ApplyTabs(double offset, double width) {
+  Result result;
+  if (fLine.RunCount() == 0 || !fLine.RunAt(0).attributes.GetTabStopsPresent()) return result;
+  fLimit = offset + width;
+  double pen = offset;
+  const PLIndex count = fLine.RunCount();
+  for (PLIndex i = fDirection > 0 ? 0 : count - 1; i >= 0 && i < count; i += fDirection) {
+    const double initial = fLine.RunAt(i).InitialAdvance().width;
+    if (fDirection > 0) pen += initial;
+    if (fLine.RunAt(i).storageRange.Has(TStorageRange::kHasTabs)) {
+      fLine.DetachRun(i);
+      if (!PlaceTabs(i, pen, result)) break;
+    }
+    pen += fLine.RunAt(i).storageRange.Width();
+    if (fDirection < 0) pen += initial;
+  }
+  fLine.SyncWithRuns();
+  return result;
+}
+
+// False when the line ends with one of them.
+bool TTabEngine::PlaceTabs(PLIndex runIndex, double pen, Result& result) {
+  TRun& run = fLine.RunAt(runIndex);
+  TStorageRange& glyphs = run.storageRange;
+  PLIndex tab = glyphs.FindTabGlyph(FirstGlyph(glyphs), fDirection, &pen);
+  while (tab >= 0 && tab < glyphs.Length()) {
+    TTextTab stop;
+    if (!run.attributes.GetTabStopForLocation(pen, &stop)) {
+      result = {glyphs.StringIndexAt(tab), pen, true};
+      return false;
+    }
+    const double advance = AdvanceToStop(stop, pen, runIndex, tab);
+    glyphs.SetAdvance(tab, {advance, glyphs.AdvanceAt(tab).height});
+    pen += advance;
+    if (pen > fLimit) return false;
+    tab = glyphs.FindTabGlyph(tab + fDirection, fDirection, &pen);
+  }
+  return true;
+}
+
+// The text behind the tab stands at the stop by its alignment. In a line that is filled from the right, text
+// that begins at the stop is aligned to the right.
+double TTabEngine::AdvanceToStop(const TTextTab& stop, double pen, PLIndex runIndex, PLIndex tab) const {
+  const double way = stop.location - pen;
+  if (stop.options) {
+    const auto* const terminators = stop.options->value<PLCharacterSet>(kQLTabColumnTerminatorsAttributeName);
+    if (terminators) return way - CalculateCylinderWidth(runIndex, tab, way, terminators);
+  }
+  switch (stop.alignment) {
+    case QLTextAlignment::Left:
+      if (fDirection < 0) {
+        const double column = CalculateCylinderWidth(runIndex, tab, way);
+        return column < way ? way - column : way;
+      }
+      return way;
+    case QLTextAlignment::Right:
+      return fDirection < 0 ? way : way - CalculateCylinderWidth(runIndex, tab, way);
+    case QLTextAlignment::Center: {
+      const double half = std::max(std::min(way, fLimit - stop.location), 0.0);
+      const double column = CalculateCylinderWidth(runIndex, tab, 2 * half);
+      return column == way ? 0 : way - column / 2;
+    }
+    case QLTextAlignment::Justified:
+    case QLTextAlignment::Natural:
+      return way;
+  }
+  return 0;
+}
+
+// Of the text up to the next tab, or to the middle of a terminator.
+double TTabEngine::CalculateCylinderWidth(PLIndex runIndex, PLIndex tab, double maximum,
+                                          const PLCharacterSet* terminators) const {
+  TCharStreamIterator text(fText);
+  double width = 0;
+  PLIndex glyph = tab + fDirection;
+  while (width < maximum) {
+    const TStorageRange& glyphs = fLine.RunAt(runIndex).storageRange;
+    for (; glyph >= 0 && glyph < glyphs.Length() && width < maximum; glyph += fDirection) {
+      const uint32_t props = glyphs.PropsAt(glyph);
+      if (props & kGlyphTab) return width;
+      if (props & kGlyphLineBreak) continue;
+      const double advance = glyphs.AdvanceWidthAt(glyph);
+      PLIndex character = glyphs.StringIndexAt(glyph);
+      if (terminators && terminators->contains(text.GetFullChar(character)))
+        return std::min(width + advance / 2, maximum);
+      width += advance;
+    }
+    runIndex += fDirection;
+    if (runIndex < 0 || runIndex >= fLine.RunCount()) break;
+    glyph = FirstGlyph(fLine.RunAt(runIndex).storageRange);
+  }
+  return std::min(width, maximum);
+}

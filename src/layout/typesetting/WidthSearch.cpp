@@ -1,0 +1,240 @@
+// How many characters of a line fit into a width, by the advances that its glyphs have.
+#include <algorithm>
+#include <limits>
+
+#include "core/ThreadSettings.h"
+#include "layout/model/TLine.h"
+
+namespace {
+
+// The glyphs of a run in the order of its characters.
+class TextOrder {
+ public:
+  TextOrder(const TRun& run, PLIndex character)
+      : fRun(run),
+        fGlyphs(run.storageRange),
+        fStep(run.IsRightToLeft() ? -1 : 1),
+        fIsStored(run.glyphOrder <= TRun::GlyphOrder::Repeats),
+        fGlyph(run.GetGlyphIndexForCharIndex<false>(character)) {}
+
+  bool HasGlyph() const { return fGlyph >= 0 && fGlyph < fGlyphs.Length(); }
+  PLIndex Glyph() const { return fGlyph; }
+  PLIndex Character() const { return HasGlyph() ? fGlyphs.StringIndexAt(fGlyph) : fRun.stringRange.end(); }
+  PLIndex EndOfGlyph() const { return Character() + fGlyphs.AttachmentCountAt(fGlyph) + 1; }
+
+  void Next() {
+    if (fIsStored) {
+      fGlyph += fStep;
+    } else {
+      fRun.FindNextGlyphIndex(Character(), &fGlyph);
+    }
+  }
+  void Previous() {
+    if (fIsStored) {
+      fGlyph -= fStep;
+    } else {
+      fRun.FindPrevGlyphIndex(Character(), &fGlyph);
+    }
+  }
+  void MoveTo(PLIndex glyph) { fGlyph = glyph; }
+
+  // Whether a line that ends before the glyph would have other glyphs there than this run.
+  bool IsInsideCluster() const {
+    if (!HasGlyph()) return false;
+    if (fGlyphs.PropsAt(fGlyph) & kGlyphInsertionGroup) return true;
+    PLIndex before = fGlyph;
+    fRun.GetPrevChar(Character(), &before);
+    return before >= 0 && before < fGlyphs.Length() && (fGlyphs.PropsAt(before) & kGlyphUnsafeToBreakAfter);
+  }
+
+ private:
+  const TRun& fRun;
+  const TStorageRange& fGlyphs;
+  const PLIndex fStep;
+  const bool fIsStored;
+  PLIndex fGlyph;
+};
+
+// Finds where the glyphs of a run reach a width.
+class BreakSearch {
+ public:
+  BreakSearch(const TRun& run, const TCharStream& stream, PLIndex start, double width,
+              TabMeasurementBehavior tabs)
+      : fRun(run),
+        fGlyphs(run.storageRange),
+        fStream(stream),
+        fStart(start),
+        fWidth(width),
+        fMeasuresTabs(tabs == TabMeasurementBehavior::Measured),
+        fAt(run, start) {}
+
+  Break Find() {
+    const bool isWhole = fStart == fRun.stringRange.location;
+    if (fGlyphs.IsDeleted(fAt.Glyph()) || fAt.Character() != fStart || (!isWhole && fAt.IsInsideCluster()))
+      fFlags |= kBreakInCluster;
+    if (isWhole) {
+      const double width = fGlyphs.Width() + fRun.InitialAdvance().width;
+      if (width - fWidth <= fEpsilon) {
+        if (!HasTabsOrLineBreaks()) return {fFlags, fRun.stringRange.length, width};
+        fWidth = std::numeric_limits<double>::infinity();
+      }
+    }
+    PLIndex end = Walk();
+    if (fOverflow) {
+      fAt.MoveTo(fOverflow->glyph);
+      fMeasured = fOverflow->width;
+      fFlags &= ~uint32_t(kBreakRequired);
+      end = fAt.Character();
+    }
+    end = std::max(end, fStart);
+    const bool isCut = end > fStart && end < fRun.stringRange.end() && !(fFlags & kBreakRequired);
+    if (isCut && fAt.IsInsideCluster()) fFlags |= kBreakInCluster;
+    return {fFlags, end - fStart, fMeasured};
+  }
+
+ private:
+  // Where a cluster began that does not fit as a whole.
+  struct Overflow {
+    PLIndex glyph;
+    double width;
+  };
+
+  bool HasTabsOrLineBreaks() const {
+    const uint32_t* const first = fGlyphs.Storage()->_props + fGlyphs.Start();
+    return std::any_of(first, first + fGlyphs.Length(),
+                       [](uint32_t props) { return props & (kGlyphTab | kGlyphLineBreak); });
+  }
+
+  // Answers the character after the last one that fits, but for an overflow.
+  PLIndex Walk() {
+    for (; fAt.HasGlyph(); fAt.Next()) {
+      const PLIndex glyph = fAt.Glyph();
+      const uint32_t props = fGlyphs.PropsAt(glyph);
+      if (props & (kGlyphLineBreak | kGlyphTab)) [[unlikely]] {
+        if (props & kGlyphLineBreak) {
+          if (fGlyphs.IsDeleted(glyph)) continue;
+          fFlags |= kBreakRequired;
+          return fAt.EndOfGlyph();
+        }
+        fFlags |= kBreakTabs;
+        if (!fMeasuresTabs) continue;
+      }
+      const double advance = fGlyphs.AdvanceWidthAt(glyph) + (glyph == 0 ? fRun.InitialAdvance().width : 0);
+      if (fMeasured + advance - fWidth <= fEpsilon) {
+        fMeasured += advance;
+        fOverflow.reset();
+      } else if (!IsLastOfCluster()) {
+        if (!fOverflow) fOverflow = {glyph, fMeasured};
+        fMeasured += advance;
+      } else if (!PassHangingGlyphs()) {
+        break;
+      }
+    }
+    return fAt.Character();
+  }
+
+  bool IsLastOfCluster() {
+    const PLIndex end = fAt.EndOfGlyph();
+    if (end > fClusterEnd) {
+      fClusterEnd =
+          fStream.GetClusterRangeAtIndex(end - 1, PLStringCharacterClusterType::ComposedCharacter).end();
+    }
+    return end >= fClusterEnd;
+  }
+
+  // Punctuation may stand outside the margin, but nothing after it. Its width counts, so that nothing fits
+  // then.
+  bool PassHangingGlyphs() {
+    const auto& style = fRun.attributes.paragraphStyle;
+    const uint64_t options = style ? style->GetLineBoundsOptions() : 0;
+    if (options == 0) return false;
+    const PLIndex glyph = fAt.Glyph();
+    const PLIndex count = fRun.IsRightToLeft()
+                              ? fRun.GetLeftHangersGlyphCountAndWidth(glyph, options, fStream, -1).first
+                              : fRun.GetRightHangersGlyphCountAndWidth(glyph, options, fStream, 1).first;
+    if (count <= 0) return false;
+    const PLIndex first = fRun.IsRightToLeft() ? glyph - count + 1 : glyph;
+    fMeasured += fGlyphs.GetWidth({first, count});
+    fAt.MoveTo(fRun.IsRightToLeft() ? first : first + count - 1);
+    return true;
+  }
+
+  const TRun& fRun;
+  const TStorageRange& fGlyphs;
+  const TCharStream& fStream;
+  const PLIndex fStart;
+  double fWidth;
+  const bool fMeasuresTabs;
+  const double fEpsilon = LineBreakEpsilon();
+  TextOrder fAt;
+  uint32_t fFlags = 0;
+  double fMeasured = 0;
+  std::optional<Overflow> fOverflow;
+  PLIndex fClusterEnd = 0;
+};
+
+bool BeginsWithLineBreak(const TRun& run) {
+  const PLIndex first = run.IsRightToLeft() ? run.GlyphCount() - 1 : 0;
+  return run.GlyphCount() > 0 && (run.storageRange.PropsAt(first) & kGlyphLineBreak);
+}
+
+}  // namespace
+
+Break TRun::FindBreak(PLIndex start, double width, const TCharStream& stream,
+                      TabMeasurementBehavior tabs) const {
+  return GlyphCount() > 0 ? BreakSearch(*this, stream, start, width, tabs).Find() : Break();
+}
+
+Break TLine::FindWidthOverflow(PLIndex start, double width, TabMeasurementBehavior tabs,
+                               const BreakAcceptance& accepts) const {
+  const PLIndex end = fStringRange.end();
+  const PLIndex index = fRuns.empty() ? 0 : FindRunWithCharIndex(start);
+  if (!Holds(index, start)) return {kBreakNowhere, end - start, 0};
+
+  const TRun* run = &RunAt(index);
+  Break found = run->FindBreak(start, width, *fStream, tabs);
+  const auto goesOn = [&] {
+    return !(found.flags & kBreakRequired) && found.count > 0 &&
+           start + found.count >= run->stringRange.end();
+  };
+  while (run->next && goesOn()) {
+    run = run->next;
+    // A line that is full has room for its end, which may have a run of its own.
+    if (!(width - found.width > 0) && !BeginsWithLineBreak(*run)) break;
+    const PLIndex first = run->stringRange.location;
+    if (const uint8_t refusal = accepts ? accepts(first) : 0) {
+      found.flags |= refusal;
+      break;
+    }
+    const Break further = run->FindBreak(first, width - found.width, *fStream, tabs);
+    found = {found.flags | further.flags, first + further.count - start, found.width + further.width};
+  }
+  if (Has(kLineTracking)) found.flags |= kBreakTracking;
+  if (start + found.count >= end) found.flags |= kBreakNowhere;
+  return found;
+}
+
+// For lines that are put together from parts of others, where it does not matter whether clusters are cut.
+PLIndex TRun::CountCharsInWidth(PLRange range, double width, int direction) const {
+  const PLIndex start = std::max(range.location, stringRange.location);
+  const PLIndex end = std::min(range.end(), stringRange.end());
+  if (start >= end || GlyphCount() == 0) return 0;
+  const double room = width + LineBreakEpsilon();
+  double used = 0;
+  if (direction >= 0) {
+    TextOrder at(*this, start);
+    for (; at.HasGlyph() && at.Character() < end; at.Next()) {
+      const double advance = storageRange.AdvanceWidthAt(at.Glyph());
+      if (!(used + advance - storageRange.GetInterGlyphsExtraSpace(at.Glyph()) <= room)) break;
+      used += advance;
+    }
+    return std::clamp(at.Character(), start, end) - start;
+  }
+  PLIndex first = end;
+  for (TextOrder at(*this, end - 1); at.HasGlyph() && first > start; at.Previous()) {
+    used += storageRange.AdvanceWidthAt(at.Glyph());
+    if (!(used <= room)) break;
+    first = at.Character();
+  }
+  return first < start ? 0 : end - first;
+}

@@ -1,0 +1,157 @@
+// The order of text that runs in both directions.
+#include <gmock/gmock.h>
+#include <quillet/QLParagraphStyle.h>
+#include <unicode/ubidi.h>
+
+#include <numeric>
+
+#include "support/Cells.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+// The characters of a line from left to right.
+std::vector<int> OrderOf(const TLine& line) {
+  std::vector<int> order;
+  for (PLIndex r = 0; r < line.RunCount(); ++r)
+    for (PLIndex i = 0; i < line.RunAt(r).GlyphCount(); ++i)
+      order.push_back(int(line.RunAt(r).storageRange.StringIndexAt(i)));
+  return order;
+}
+
+std::vector<int> OrderByICU(const std::u16string& text, UBiDiLevel base) {
+  UErrorCode status = U_ZERO_ERROR;
+  const std::unique_ptr<UBiDi, decltype(&ubidi_close)> bidi(ubidi_open(), ubidi_close);
+  ubidi_setPara(bidi.get(), text.data(), int32_t(text.size()), base, nullptr, &status);
+  std::vector<int> order(text.size());
+  ubidi_getVisualMap(bidi.get(), order.data(), &status);
+  return order;
+}
+
+TPLRef<QLParagraphStyle> StyleWith(QLWritingDirection direction) {
+  const QLParagraphStyleSetting setting{QLParagraphStyleSpecifier::BaseWritingDirection, sizeof direction,
+                                        &direction};
+  return PLAdopt(const_cast<QLParagraphStyle*>(QLParagraphStyleCreate(&setting, 1)));
+}
+
+const std::u16string kTexts[] = {
+    u"plain text",
+    u"\u05D0\u05D1\u05D2 \u05D3",
+    u"see \u05D0\u05D1\u05D2 there",
+    u"\u05D0\u05D1 latin \u05D2\u05D3",
+    u"\u05D0\u05D1 123 \u05D2\u05D3",
+    u"price \u05D0\u05D1 12,50 \u05D2 (or 7) \u05D3",
+    u"\u0627\u0644 12-34 \u0628 ab 5",
+    u"a (\u05D0\u05D1) b",
+    u"a (\u05D0 b) \u05D1",
+    u"(a) \u05D0 [b] \u05D1!",
+    u"\u05D0\u05B8\u05D1 e\u0301\u05D2\u05B8",
+    u"\u0628\u064E\u0628 1\u064E",
+    u"\u05D0 \"ab \u05D1 cd\" \u05D2",
+    u"1 + 2 = \u05D0 - 3%",
+    u"\u05D0\u05D1\nabc \u05D2\u05D3",
+};
+
+TEST(BidiTest, OrdersTextAsUnicodeSays) {
+  for (const std::u16string& text : kTexts) {
+    const std::pair<QLWritingDirection, UBiDiLevel> kDirections[] = {
+        {QLWritingDirection::Natural, UBIDI_DEFAULT_LTR},
+        {QLWritingDirection::LeftToRight, 0},
+        {QLWritingDirection::RightToLeft, 1},
+    };
+    if (text.find(u'\n') != text.npos) continue;
+    for (const auto& [direction, base] : kDirections) {
+      const auto line = LineOf(Cells(text, {{kQLParagraphStyleAttributeName, StyleWith(direction)}}));
+      EXPECT_EQ(OrderOf(line->object), OrderByICU(text, base))
+          << PLString::Make(text)->utf8() << ", " << int(base);
+    }
+  }
+}
+
+// Text from a client's chunks has no attributed string, and takes another way to its levels.
+TEST(BidiTest, OrdersChunksOfTextToo) {
+  static const std::u16string* chunk;
+  static const PLDictionary* attributes;
+  attributes = PLDictionary::Make({{kQLFontAttributeName, CellFont()}}).detach();
+  const auto provide = [](PLIndex index, PLIndex* count, PLDictionaryRef* given, void*) -> const char16_t* {
+    if (index >= PLIndex(chunk->size())) return nullptr;
+    *count = PLIndex(chunk->size()) - index;
+    *given = attributes;
+    return chunk->data() + index;
+  };
+  for (const std::u16string& text : kTexts) {
+    if (text.find(u'\n') != text.npos) continue;
+    chunk = &text;
+    const auto line = PLAdopt(QLLineCreateWithUniCharProvider(provide, nullptr, nullptr));
+    EXPECT_EQ(OrderOf(line->object), OrderByICU(text, UBIDI_DEFAULT_LTR)) << PLString::Make(text)->utf8();
+  }
+}
+
+TEST(BidiTest, FindsTheDirectionOfEachParagraph) {
+  const auto text = Cells(u"\u05D0 b\n(1)\n\u05D1\u05D2 c\nd \u05D3");
+  text->setAttribute({4, 4}, kQLFallbackWritingDirectionAttributeName, PLNumber::Make(1));
+  const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedString(text));
+  const auto isRightToLeft = [&](PLRange range) {
+    const auto line = PLAdopt(QLTypesetterCreateLine(typesetter, range));
+    return line->object.Has(TLine::kLineRightToLeftParagraph);
+  };
+  EXPECT_TRUE(isRightToLeft({0, 4}));
+  EXPECT_TRUE(isRightToLeft({4, 4})) << "the fallback, for lack of letters";
+  EXPECT_TRUE(isRightToLeft({8, 5}));
+  EXPECT_FALSE(isRightToLeft({13, 3}));
+  EXPECT_TRUE(isRightToLeft({10, 2})) << "the paragraph decides, not the line";
+}
+
+TEST(BidiTest, TurnsBracketsRound) {
+  const auto line = LineOf(Cells(u"\u05D0(\u05D1)"));
+  const TStorageRange& glyphs = line->object.RunAt(0).storageRange;
+  std::vector<int> found;
+  for (PLIndex i = 0; i < glyphs.Length(); ++i) found.push_back(glyphs.GlyphAt(i));
+  EXPECT_THAT(found, ElementsAre(kCellLeftBracket, kCellLetter, kCellRightBracket, kCellLetter));
+}
+
+TEST(BidiTest, EmbedsTextThatSaysSo) {
+  const std::u16string text = u"\u05D0 1 b \u05D1";
+  const auto inside = PLArray::Make({PLNumber::Make(1).get()});
+  const struct {
+    PLTypeRef value;
+    std::u16string marked;  // the same with characters for it
+  } kCases[] = {
+      {PLNumber::Make(1).detach(), u"x \u202B" + text + u"\u202C y"},
+      {PLArray::Make({PLNumber::Make(1).get(), PLNumber::Make(0).get()}).detach(),
+       u"x \u202B\u202A" + text + u"\u202C\u202C y"},
+  };
+  for (const auto& [value, marked] : kCases) {
+    const auto string = Cells(u"x " + text + u" y");
+    string->setAttribute({2, PLIndex(text.size())}, kQLWritingDirectionAttributeName, value);
+    std::vector<int> expected;
+    for (const int index : OrderByICU(marked, UBIDI_DEFAULT_LTR)) {
+      if (marked[size_t(index)] >= 0x202A && marked[size_t(index)] <= 0x202C) continue;
+      expected.push_back(int(std::count_if(marked.begin(), marked.begin() + index,
+                                           [](char16_t c) { return c < 0x202A || c > 0x202C; })));
+    }
+    EXPECT_EQ(OrderOf(LineOf(string)->object), expected);
+  }
+}
+
+TEST(BidiTest, TakesLevelsFromTheOptions) {
+  const auto orderWith = [](PLStringRef option, PLTypeRef value) {
+    const auto options = PLDictionary::Make({{option, value}});
+    const auto typesetter =
+        PLAdopt(QLTypesetterCreateWithAttributedStringAndOptions(Cells(u"ab\u05D0\u05D1"), options));
+    return OrderOf(PLAdopt(QLTypesetterCreateLine(typesetter, {0, 0}))->object);
+  };
+  int asked = 0;
+  const auto levels = PLAdopt(PLObjectOf(QLBidiLevelsProviderCreate([&](PLIndex, PLIndex, int8_t*) {
+    static constexpr uint8_t kLevels[] = {0, 1, 1, 0};
+    ++asked;
+    return kLevels;
+  })));
+  EXPECT_THAT(orderWith(kQLTypesetterOptionBidiLevelsProvider, levels), ElementsAre(0, 2, 1, 3));
+  EXPECT_EQ(asked, 1);
+  EXPECT_THAT(orderWith(kQLTypesetterOptionForcedEmbeddingLevel, PLNumber::Make(1)), ElementsAre(3, 2, 1, 0));
+  EXPECT_THAT(orderWith(kQLTypesetterOptionForcedEmbeddingLevel, PLNumber::Make(0)), ElementsAre(0, 1, 2, 3));
+}
+
+}  // namespace

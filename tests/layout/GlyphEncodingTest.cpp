@@ -1,0 +1,173 @@
+// Which glyphs text gets, in which fonts.
+#include <gtest/gtest.h>
+#include <quillet/QLFont.h>
+#include <quillet/QLGlyphInfo.h>
+
+#include "support/Lines.h"
+
+namespace {
+
+// Plain.ttf has glyphs 1 to 5 beside the one for missing characters.
+TPLRef<TBaseFont> FaceWith(const std::map<char32_t, uint16_t>& characters) {
+  return FixtureFace("Plain.ttf", {{Tag("cmap"), CharacterMapTable(characters)}});
+}
+
+struct EmojiFaceOf : TBaseFont {
+  explicit EmojiFaceOf(const TBaseFont& face) : TBaseFont(face) {}
+  bool IsKestrelColorEmoji() const override { return true; }
+  void destroy() const override { delete this; }
+};
+
+// A font with others that stand in for it.
+TPLRef<QLFont> FontWith(const TBaseFont* face, std::initializer_list<const TBaseFont*> others) {
+  auto list = PLMake<PLMutableArray>();
+  for (const TBaseFont* other : others) list->append(TPLBase_NEW<QLFontDescriptor>(other).get());
+  return FontOf(face, 20, nullptr, {{kQLFontCascadeListAttribute, list.get()}});
+}
+
+TEST(GlyphEncoding, GivesEachCharacterItsGlyph) {
+  const auto face = FaceWith({{' ', 1}, {'a', 2}, {'b', 3}, {0x301, 4}, {0x3B1, 5}, {0x1F600, 5}});
+  const auto font = FontOf(face, 20);
+  const struct {
+    const char16_t* text;
+    const char* glyphs;
+    const char* why;
+  } cases[] = {
+      {u"ab a", "0-4: 2 3 1 2", "letters and spaces"},
+      {u"a\u00ADb", "0-3: 2 x 3", "a soft hyphen keeps its place and does not show"},
+      {u"a\nb\ta", "0-5: 2 1 3 1 2", "what ends a line is a space, and so is a tab"},
+      {u"aαb", "0-3: 2 5 3", "another script in the same font"},
+      {u"a😀b", "0-4: 2 5 3", "one glyph for a surrogate pair"},
+      {u"😀😀", "0-4: 5 5", "also at the start"},
+      {u"a\u200Bα", "0-3: 2 x 5", "not to be shown"},
+      {u"\u0301", "0-1: 4", "a mark alone"},
+      {u"a\xD83D", "0-1: 2 | 1-2: 1", "half a surrogate pair is a character that no font has"},
+      {u"\xDE00\xD83D", "0-2: 1 1", "two halves the wrong way round"},
+  };
+  for (const auto& [text, glyphs, why] : cases) {
+    const auto withoutOthers = PLDictionary::Make({{kQLFontAttributeName, font}});
+    const auto line = LineOf(text, withoutOthers);
+    EXPECT_EQ(GlyphsOf(line->object), glyphs) << why;
+  }
+}
+
+TEST(GlyphEncoding, LooksForMissingCharactersInOtherFonts) {
+  const auto latin = FaceWith({{' ', 1}, {'a', 2}, {'b', 3}, {0x201D, 4}});
+  const auto han = FaceWith({{u'漢', 4}, {u'字', 5}, {'a', 2}, {0x301, 3}});
+  const auto greek = FaceWith({{u'α', 4}, {u'漢', 3}});
+  const auto font = FontWith(latin, {han, greek});
+  const struct {
+    const char16_t* text;
+    const char* glyphs;
+    const char* faces;
+    const char* why;
+  } cases[] = {
+      {u"ab", "0-2: 2 3", "latin", "nothing is missing"},
+      {u"a漢字b", "0-1: 2 | 1-3: 4 5 | 3-4: 3", "latin han latin", "a word"},
+      {u"漢", "0-1: 4", "han", "all of the text"},
+      {u"漢α漢", "0-1: 4 | 1-2: 4 | 2-3: 4", "han greek han", "two fonts by turns"},
+      {u"ba\u0301b", "0-1: 3 | 1-3: 2 3 | 3-4: 3", "latin han latin", "a mark takes its letter along"},
+      {u"漢字\u201Dα", "0-2: 4 5 | 2-3: 4 | 3-4: 4", "han latin greek", "a closing quotation mark stays"},
+  };
+  const auto nameOf = [&](const TRun& run) {
+    const TBaseFont* face = run.Font().GetBaseFont();
+    return face == latin ? "latin" : face == han ? "han" : face == greek ? "greek" : "other";
+  };
+  for (const auto& [text, glyphs, faces, why] : cases) {
+    const auto line = LineOf(text, InFont(font));
+    EXPECT_EQ(GlyphsOf(line->object), glyphs) << why;
+    std::string names;
+    for (PLIndex i = 0; i < line->object.RunCount(); ++i)
+      names += (i ? " " : "") + std::string(nameOf(line->object.RunAt(i)));
+    EXPECT_EQ(names, faces) << why;
+  }
+}
+
+TEST(GlyphEncoding, ShowsWhatNoFontHasInTheFontOfLastResort) {
+  const auto font = FontOf(FaceWith({{'a', 2}}), 20);
+  const std::u16string unknown(40, 0xE123);
+  const auto line = LineOf(u"a" + unknown + u"a", InFont(font));
+  ASSERT_EQ(line->object.RunCount(), 3);
+  EXPECT_TRUE(line->object.RunAt(1).Font().GetBaseFont()->IsTailguard());
+  EXPECT_EQ(line->object.RunAt(1).StringRange(), (PLRange{1, 40}));
+}
+
+// A selector asks for the font that has the character the other way.
+TEST(GlyphEncoding, ChoosesFontsByPresentation) {
+  const auto text = FaceWith({{'a', 2}, {0x2764, 3}});
+  const auto emoji = PLMake<EmojiFaceOf>(*FaceWith({{'a', 2}, {0x2764, 4}}));
+  const struct {
+    const TBaseFont* face;
+    const char16_t* text;
+    const char* runs;
+    const char* why;
+  } cases[] = {
+      {text, u"a\u2764a", "text 3", "as it is when nobody asks"},
+      {text, u"a\u2764\uFE0Fa", "text 1, emoji 2, text 1", "asked for as emoji"},
+      {text, u"a\u2764\uFE0Ea", "text 4", "asked for as text"},
+      {text, u"a😀\u2764\uFE0F", "text 1, emoji 4", "two emoji in one run"},
+      {emoji, u"a\u2764\uFE0Fa", "emoji 4", "the font has it as emoji"},
+      {emoji, u"a\u2764\uFE0Ea", "emoji 1, text 2, emoji 1", "asked for as text in an emoji font"},
+  };
+  for (const auto& [face, string, runs, why] : cases) {
+    const auto line = LineOf(string, InFont(FontOf(face, 20)));
+    std::string found;
+    for (PLIndex i = 0; i < line->object.RunCount(); ++i) {
+      const TRun& run = line->object.RunAt(i);
+      found += (i ? ", " : "") +
+               std::string(run.Font().GetBaseFont()->IsKestrelColorEmoji() ? "emoji " : "text ") +
+               std::to_string(run.StringRange().length);
+    }
+    EXPECT_EQ(found, runs) << why;
+  }
+}
+
+TEST(GlyphEncoding, TakesGlyphsFromTheAttributes) {
+  const auto font = FontOf(FaceWith({{' ', 1}, {'a', 2}, {'b', 3}, {0x1F600, 5}}), 20);
+  const auto info = PLAdopt(QLGlyphInfoCreateWithGlyph(4, font, PLSTR("ab")));
+  const auto glyph = [](int32_t number) { return PLNumber::Make(number); };
+  struct Case {
+    const char16_t* text;
+    PLStringRef attribute;
+    TPLRef<const PLObject> value;
+    const char* glyphs;
+    const char* why;
+  };
+  const Case cases[] = {
+      {u"a\u00ADb", kQLImposedGlyphAttributeName, glyph(4), "0-3: 4 4 4", "for every character"},
+      {u"a😀", kQLImposedGlyphAttributeName, glyph(4), "0-3: 4 4", "one for a surrogate pair"},
+      {u"ab", kQLImposedGlyphAttributeName, glyph(0), "0-2: 2 3", "0 is none"},
+      {u"ab", kQLImposedGlyphAttributeName, glyph(60'000), "0-2: 2 3", "beyond the font's glyphs"},
+      {u"ab", kQLGlyphInfoAttributeName, PLShare(PLObjectOf(info)), "0-2: 4", "one for the whole text"},
+      {u"ba", kQLGlyphInfoAttributeName, PLShare(PLObjectOf(info)), "0-2: 3 2", "not for other text"},
+  };
+  for (const Case& c : cases) {
+    const auto attributes = PLDictionary::Make({{kQLFontAttributeName, font}, {c.attribute, c.value.get()}});
+    const auto line = LineOf(c.text, attributes);
+    EXPECT_EQ(GlyphsOf(line->object), c.glyphs) << c.why;
+    double width = 0;
+    const TStorageRange& glyphs = line->object.RunAt(0).storageRange;
+    for (PLIndex i = 0; i < glyphs.Length(); ++i) width += glyphs.AdvanceWidthAt(i);
+    EXPECT_DOUBLE_EQ(line->object.Width(), width) << c.why;
+  }
+}
+
+// Time grows with the length of the text and not faster, whatever it is made of.
+TEST(GlyphEncoding, CopesWithStrangeText) {
+  const auto attributes = InFont(DejaVuSans(20));
+  const std::u16string units[] = {u"\u0301",  u"\n",     u"\t",  u"\xD83D", u"\uE000",
+                                  u"a\uE000", u"\u00AD", u"漢b", u"😀"};
+  for (const std::u16string& unit : units) {
+    std::u16string text;
+    for (int i = 0; i < 20'000; ++i) text += unit;
+    const auto line = LineOf(text, attributes);
+    PLIndex covered = 0;
+    for (const TRun* run = line->object.FirstRun(); run; run = run->next) {
+      ASSERT_EQ(run->StringRange().location, covered);
+      covered = run->StringRange().end();
+    }
+    EXPECT_EQ(covered, PLIndex(text.size())) << PLEncodeUTF8(unit);
+  }
+}
+
+}  // namespace

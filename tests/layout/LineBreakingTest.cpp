@@ -1,0 +1,149 @@
+// Where lines end, in cells of 10 points.
+#include <gmock/gmock.h>
+#include <quillet/QLParagraphStyle.h>
+#include <quillet/QLSettings.h>
+
+#include "support/Cells.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+struct Typesetter {
+  explicit Typesetter(const PLAttributedString* text)
+      : ref(PLAdopt(QLTypesetterCreateWithAttributedString(text))) {}
+  operator QLTypesetterRef() const { return ref; }
+  const TTypesetter* operator->() const { return &ref->object; }
+
+  TPLRef<__QLTypesetter> ref;
+};
+
+TEST(LineBreakingTest, EndsLinesAfterWordsOrCharacters) {
+  const struct {
+    std::u16string text;
+    double width;
+    PLIndex afterWord, afterCharacter;
+    const char* why;
+  } kCases[] = {
+      {u"abc def ghi", 70, 8, 7, "a space needs no room at a line's end"},
+      {u"abc def ghi", 69, 4, 6, "the second word has no room"},
+      {u"abc def", 1000, 7, 7, "all fits"},
+      {u"abcdefgh", 35, 3, 3, "a word that is wider than the line"},
+      {u"abc", 0, 1, 1, "never nothing"},
+      {u"ab\ncd", 1000, 3, 3, "a line end"},
+      {u"ab\r\ncd", 1000, 4, 4, "a line end of two characters"},
+      {u"ab\ncd", 20, 3, 3, "a line end behind a full line"},
+      {u"ab\u2028cd", 1000, 3, 3, "a line end within a paragraph"},
+      {u"abe\u0301d", 25, 2, 2, "a letter without room for it keeps its accent"},
+      {u"abe\u0301d", 30, 4, 4, "an accent needs no room"},
+      {u"e\u0301d", 0, 2, 2, "a letter and its accent, whatever the room"},
+      {u"\u05D0\u05D1\u05D2 \u05D3\u05D4", 40, 4, 4, "right-to-left text"},
+      {u"ab\u05D0\u05D1\u05D2 de", 40, 4, 4, "text in two directions"},
+      {u"", 10, 0, 0, "nothing"},
+  };
+  for (const auto& [text, width, afterWord, afterCharacter, why] : kCases) {
+    const Typesetter typesetter(Cells(text));
+    EXPECT_EQ(QLTypesetterSuggestLineBreak(typesetter, 0, width), afterWord) << why;
+    EXPECT_EQ(QLTypesetterSuggestClusterBreak(typesetter, 0, width), afterCharacter) << why;
+    const auto line = LineOf(Cells(text));
+    EXPECT_EQ(QLLineSuggestLineBreakWithOffset(line, 0, width, 0), afterWord) << why;
+    EXPECT_EQ(QLLineSuggestClusterBreakWithOffset(line, 0, width, 0), afterCharacter) << why;
+  }
+  EXPECT_EQ(QLTypesetterSuggestLineBreak(nullptr, 0, 10), 0);
+  EXPECT_EQ(QLLineSuggestLineBreakWithOffset(nullptr, 0, 10, 0), 0);
+}
+
+TEST(LineBreakingTest, AllowsForRoundingAsTheThreadSays) {
+  const Typesetter typesetter(Cells(u"abcd"));
+  const auto countIn = [&](double width) { return QLTypesetterSuggestClusterBreak(typesetter, 0, width); };
+  EXPECT_THAT((std::vector{countIn(29.9999), countIn(29.9997)}), ElementsAre(3, 2));
+  EXPECT_EQ(QLSwapLineBreakEpsilon(0.001), 0.0002);
+  EXPECT_EQ(countIn(29.9997), 3);
+  EXPECT_EQ(QLSwapLineBreakEpsilon(0.0002), 0.001);
+}
+
+// Text in several runs, with all that makes the advances of the paragraph line inexact.
+TEST(LineBreakingTest, CutsLinesThatFitAndLeaveNothingOut) {
+  const auto text = Cells(
+      u"One (two)\tthree e\u0301\u05D0\u05D1 \u05D2\u05D3\u05D4 12,5 \u05D5\u05D6\tfour\r\nfive \u05D7six");
+  text->setAttribute({4, 12}, kQLTrackingAttributeName, PLNumber::Make(2.5));
+  text->setAttribute({20, 8}, kQLForegroundColorAttributeName, PLNumber::Make(1));
+  const Typesetter typesetter(text);
+  for (double width = 1; width < 600; width += 7) {
+    for (const bool byWord : {true, false}) {
+      for (PLIndex start = 0, count; start < text->length(); start += count) {
+        count = byWord ? QLTypesetterSuggestLineBreak(typesetter, start, width)
+                       : QLTypesetterSuggestClusterBreak(typesetter, start, width);
+        ASSERT_GT(count, 0) << start << " in " << width;
+        ASSERT_LE(start + count, text->length());
+        const auto line = PLAdopt(QLTypesetterCreateLine(typesetter, {start, count}));
+        const PLRange last = typesetter->Stream()->GetClusterRangeAtIndex(
+            start, PLStringCharacterClusterType::ComposedCharacter);
+        const double hanging = line->object.GetTrailingWhitespace().width;
+        EXPECT_TRUE(last.end() >= start + count || line->object.Width() - hanging <= width + 0.001)
+            << "from " << start << " on " << count << " in " << width;
+      }
+    }
+  }
+}
+
+TEST(LineBreakingTest, ReportsTabsWithoutStops) {
+  const QLTextTabRef stop = QLTextTabCreate(QLTextAlignment::Left, 50, nullptr);
+  const auto stops = PLArray::Make({stop});
+  const PLArrayRef array = stops;
+  const double none = 0;
+  const QLParagraphStyleSetting settings[] = {
+      {QLParagraphStyleSpecifier::TabStops, sizeof array, &array},
+      {QLParagraphStyleSpecifier::DefaultTabInterval, sizeof none, &none}};
+  const auto style = PLAdopt(QLParagraphStyleCreate(settings, 2));
+  const auto line = LineOf(Cells(u"ab\tcd\tef", {{kQLParagraphStyleAttributeName, style}}));
+  PLIndex tab = 0;
+  EXPECT_EQ(QLLineSuggestLineBreakWithTabOverflow(line, 0, 1000, 0, &tab), 5);
+  EXPECT_EQ(tab, 5);
+  EXPECT_EQ(QLLineSuggestLineBreakWithTabOverflow(line, 0, 60, 0, &tab), 3);
+  EXPECT_EQ(tab, -1);
+  EXPECT_EQ(QLLineSuggestLineBreakWithTabOverflow(line, 0, 1000, 0, nullptr),
+            QLLineSuggestLineBreakWithOffset(line, 0, 1000, 0));
+  EXPECT_EQ(TTypesetter::GetTabOverflowIndex(line->object, 0, 0), 5);
+  EXPECT_EQ(TTypesetter::GetTabOverflowIndex(line->object, 0, 60), 2);
+  PLRelease(stop);
+}
+
+TEST(LineBreakingTest, AsksForEachFurtherRun) {
+  const auto text = Cells(u"abcdefghi");
+  text->setAttribute({3, 3}, kQLForegroundColorAttributeName, PLNumber::Make(1));
+  const Typesetter typesetter(text);
+  std::vector<PLIndex> asked;
+  const auto accepts = [&](PLIndex index) {
+    asked.push_back(index);
+    return uint8_t(index == 6 ? kBreakNotAcceptedWhole : 0);
+  };
+  const Break found = typesetter->SuggestClusterBreak(0, 1000, 0, accepts);
+  EXPECT_THAT(asked, ElementsAre(3, 6));
+  EXPECT_EQ(found.count, 6);
+  EXPECT_EQ(found.flags, uint32_t(kBreakNotAcceptedWhole));
+  EXPECT_EQ(typesetter->SuggestClusterBreak(0, 5, 0, accepts).count, 0) << "here a line may be refused";
+}
+
+TEST(LineBreakingTest, TakesTabsAFewAtATime) {
+  const std::u16string text(100'000, u'\t');
+  const Typesetter typesetter(Cells(text));
+  int lines = 0;
+  for (PLIndex start = 0; start < PLIndex(text.size()); ++lines)
+    start += QLTypesetterSuggestLineBreak(typesetter, start, 280);
+  EXPECT_GT(lines, 1);
+}
+
+TEST(LineBreakingTest, CountsCharactersFromEitherEnd) {
+  const auto line = LineOf(Cells(u"abc\u05D0\u05D1\u05D2\u05D3"));
+  const TLine& l = line->object;
+  const TRun* const hebrew = l.FirstRun()->next;
+  EXPECT_EQ(l.FirstRun()->CountCharsInWidth({0, 9}, 25, 1), 2);
+  EXPECT_EQ(l.FirstRun()->CountCharsInWidth({0, 2}, 100, 1), 2);
+  EXPECT_EQ(l.FirstRun()->CountCharsInWidth({0, 3}, 10, -1), 1);
+  ASSERT_TRUE(hebrew);
+  EXPECT_EQ(hebrew->CountCharsInWidth({4, 9}, 20, 1), 2);
+  EXPECT_EQ(hebrew->CountCharsInWidth({3, 3}, 25, -1), 2);
+}
+
+}  // namespace

@@ -1,0 +1,83 @@
+// Tabs and advances in whole points, in cells of 10 points.
+#include <gmock/gmock.h>
+#include <quillet/QLParagraphStyle.h>
+
+#include "support/Cells.h"
+
+namespace {
+
+TPLRef<QLParagraphStyle> StyleWithStop(QLTextAlignment alignment, double location, PLDictionaryRef options,
+                                       QLWritingDirection direction = QLWritingDirection::LeftToRight) {
+  const auto stop = PLAdopt(QLTextTabCreate(alignment, location, options));
+  const auto stops = PLArray::Make({stop.get()});
+  const PLArrayRef array = stops;
+  const QLParagraphStyleSetting settings[] = {
+      {QLParagraphStyleSpecifier::TabStops, sizeof array, &array},
+      {QLParagraphStyleSpecifier::BaseWritingDirection, sizeof direction, &direction}};
+  return PLAdopt(const_cast<QLParagraphStyle*>(QLParagraphStyleCreate(settings, 2)));
+}
+
+double AdvanceOfTab(const TLine& line) {
+  for (PLIndex r = 0; r < line.RunCount(); ++r) {
+    const TStorageRange& glyphs = line.RunAt(r).storageRange;
+    for (PLIndex i = 0; i < glyphs.Length(); ++i)
+      if (glyphs.PropsAt(i) & kGlyphTab) return glyphs.AdvanceWidthAt(i);
+  }
+  return -1;
+}
+
+TEST(TabsTest, AlignTheTextBehindThem) {
+  const auto point = PLDictionary::Make(
+      {{kQLTabColumnTerminatorsAttributeName, PLCharacterSet::MakeCharacters(u".").get()}});
+  using enum QLTextAlignment;
+  const struct {
+    std::u16string text;
+    QLTextAlignment alignment;
+    double stop;
+    const PLDictionary* options;
+    double advance;
+    const char* why;
+  } kCases[] = {
+      {u"ab\tcd", Left, 100, nullptr, 80, "the text begins at the stop"},
+      {u"ab\tcde", Right, 100, nullptr, 50, "the text ends at the stop"},
+      {u"ab\tcde\tf", Right, 100, nullptr, 50, "the next tab ends the column"},
+      {u"ab\tcdefghijkl", Right, 100, nullptr, 0, "a column wider than the way to the stop"},
+      {u"ab\tcd", Center, 100, nullptr, 70, "half of the text before the stop"},
+      {u"ab\tcdefghij", Center, 100, nullptr, 0, "a centred column as wide as the way"},
+      {u"ab\t12.345", Left, 100, point, 55, "the middle of the point stands at the stop"},
+      {u"ab\t12", Left, 100, point, 60, "no point"},
+      {u"\u05D0\u05D1\t\u05D2\u05D3", Right, 100, nullptr, 80, "from the right, text to the stop's left"},
+      {u"\u05D0\u05D1\t\u05D2\u05D3", Left, 100, nullptr, 60, "from the right, text to the stop's right"},
+  };
+  for (const auto& [text, alignment, stop, options, advance, why] : kCases) {
+    const auto direction = text[0] == 'a' ? QLWritingDirection::LeftToRight : QLWritingDirection::RightToLeft;
+    const auto style = StyleWithStop(alignment, stop, options, direction);
+    const auto line = LineOf(Cells(text, {{kQLParagraphStyleAttributeName, style}}));
+    EXPECT_EQ(AdvanceOfTab(line->object), advance) << why;
+  }
+}
+
+TEST(TabsTest, StandEvery28PointsWithoutAStyle) {
+  const auto line = LineOf(Cells(u"a\tb\tc"));
+  EXPECT_EQ(line->object.Width(), 66);
+  const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedString(Cells(u"a\tb")));
+  EXPECT_EQ(PLAdopt(QLTypesetterCreateLineWithOffset(typesetter, {0, 0}, 5))->object.Width(), 33);
+}
+
+TEST(TabsTest, LeaveThoseWithoutRoomAlone) {
+  const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedString(Cells(u"a\tb\tc\td")));
+  TLine line(typesetter->object.SharedStream());
+  typesetter->object.FillLine(line, {0, 7}, 50, 0);
+  EXPECT_EQ(line.Width(), 40 + 18 + 18) << "the second tab goes beyond the margin, the third keeps its 0";
+}
+
+TEST(IntegerMetricsTest, RoundAdvances) {
+  const auto lineIn = [](double size) {
+    return LineOf(Cells(
+        u"ab", {{kQLFontAttributeName, CellFont(size)}, {kQLIntegerMetricsAttributeName, kPLBooleanTrue}}));
+  };
+  EXPECT_EQ(lineIn(2.5)->object.Width(), 6);
+  EXPECT_EQ(lineIn(2.4)->object.Width(), 4);
+}
+
+}  // namespace

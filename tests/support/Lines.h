@@ -1,0 +1,37 @@
+// Lines for tests, and what they are made of.
+#pragma once
+
+#include <quillet/QLLine.h>
+#include <quillet/QLStringAttributes.h>
+
+#include "layout/model/TLine.h"
+#include "platform/plinth/PLUnicode.h"
+#include "support/Fonts.h"
+
+inline TPLRef<QLFont> DejaVuSans(double size) {
+  const auto url = PLURL::MakeWithPath("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf");
+  return FontOf(PLMake<TBaseFont>(url, nullptr, TBaseFont::is_unregistered_t()), size);
+}
+
+inline TPLRef<PLDictionary> InFont(const QLFont* font) {
+  return PLDictionary::Make({{kQLFontAttributeName, font}});
+}
+
+inline TPLRef<QLLine> LineOf(std::u16string_view text, const PLDictionary* attributes) {
+  return PLAdopt(QLLineCreateWithString(PLString::Make(text), attributes));
+}
+
+// Each run as its characters and glyphs: "0-2: 36 37 | 2-3: 12". Deleted glyphs are "x".
+inline std::string GlyphsOf(const TLine& line) {
+  std::string text;
+  for (PLIndex i = 0; i < line.RunCount(); ++i) {
+    const TRun& run = line.RunAt(i);
+    const PLRange range = run.StringRange();
+    text += (i ? " | " : "") + std::to_string(range.location) + "-" + std::to_string(range.end()) + ":";
+    for (PLIndex glyph = 0; glyph < run.GlyphCount(); ++glyph) {
+      const uint16_t id = run.storageRange.GlyphAt(glyph);
+      text += id == kNoGlyph ? " x" : " " + std::to_string(id);
+    }
+  }
+  return text;
+}

@@ -227,9 +227,9 @@ uint32_t TGlyphEncoder::FallBack(Piece& piece, PLRange cluster) {
 
   PLRange range = gap.range;
   TPLRef<QLFont> font = cascade.CreateFallback(lacking->object, wanted.Text(), wanted.policy);
-  if (!font) {  // no font has any of these characters; others in the range may have one
+  if (!font) {
     font = PLShare(cascade.InitTailguard());
-    range = RangeBetween(range.location, std::max(gap.missing.end(), range.location + 1));
+    range = FindUnknownCharacters(gap, cascade, lacking->object);
   }
   piece.placed = range.end();
   return EncodeWithFont(piece, range, font, lacking,
@@ -289,6 +289,28 @@ PLRange TGlyphEncoder::FindEmojiGroup(const Gap& gap, QLEmojiPolicy& policy) con
     group.length = next.end() - group.location;
   }
   return Intersection(group, gap.range);
+}
+
+// Those at the start of the gap that no font has. Its missing ones are known to be some.
+PLRange TGlyphEncoder::FindUnknownCharacters(const Gap& gap, TFontCascade& cascade,
+                                             const TFont& lacking) const {
+  TCharStreamIterator characters(fText);
+  PLIndex end = std::max(gap.missing.end(), gap.range.location + 1);
+  PLIndex last = end - 1;
+  char32_t known = characters.GetFullChar(last);
+  while (end < gap.range.end()) {
+    PLIndex index = end;
+    PLRange range;
+    const char32_t character = characters.GetFullChar(index, &range);
+    if (character != known) {
+      char16_t units[2];
+      const WantedCharacters wanted({units, PLEncodeUTF16(character, units)}, true);
+      if (wanted.policy || cascade.CreateFallback(lacking, wanted.Text(), wanted.policy)) break;
+      known = character;
+    }
+    end = range.end();
+  }
+  return RangeBetween(gap.range.location, std::min(end, gap.range.end()));
 }
 
 uint32_t TGlyphEncoder::EncodeWithFont(const Piece& piece, PLRange range, const QLFont* font,

@@ -60,6 +60,7 @@ class TGlyphEncoder {
   uint32_t FallBack(Piece& piece, PLRange cluster);
   Gap FindGap(const Piece& piece, PLRange cluster);
   PLRange WidenGap(PLRange missing, PLRange firstCluster, PLRange cluster, PLRange limit) const;
+  PLRange FindUnknownCharacters(const Gap& gap, TFontCascade& cascade, const TFont& lacking) const;
   PLRange FindEmojiGroup(const Gap& gap, QLEmojiPolicy& policy) const;
   uint32_t EncodeWithFont(const Piece& piece, PLRange range, const QLFont* font, const QLFont* cascadeFont,
                           ClusterMatching matching, bool presentationAware);

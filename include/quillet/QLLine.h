@@ -51,8 +51,8 @@ PL_EXPORT PLIndex QLLineSuggestClusterBreakWithTabOverflow(QLLineRef line, PLInd
 
 // Runs in the order of their text, which are then those of the new line.
 PL_EXPORT QLLineRef QLLineCreateWithRunArray(PLArrayRef runs);
-// A part of a line. A length of 0 reaches to the line's end. Null when the line has no such part. With an offset,
-// the new line does not begin at the margin.
+// A part of a line. A length of 0 reaches to the line's end. Null when the line has no such part. With an
+// offset, the new line does not begin at the margin.
 PL_EXPORT QLLineRef QLLineCreateFromLineWithOffset(QLLineRef line, PLIndex location, PLIndex length,
                                                    double offset);
 // The same with a hyphen at its end.
@@ -67,7 +67,8 @@ PL_EXPORT QLLineRef QLLineCreateJustifiedLineWithOptions(QLLineRef line, uint64_
 // value of kPLNull removes the attribute; null changes nothing.
 using QLAttributeOverrides = std::function<PLDictionaryRef(PLIndex index, PLRange* range)>;
 // The line as it would be with other attributes; the line itself when nothing changes.
-PL_EXPORT QLLineRef QLLineCreateCopyWithAttributeOverrides(QLLineRef line, const QLAttributeOverrides& overrides);
+PL_EXPORT QLLineRef QLLineCreateCopyWithAttributeOverrides(QLLineRef line,
+                                                           const QLAttributeOverrides& overrides);
 
 // --- What a line consists of
 
@@ -100,8 +101,8 @@ PL_EXPORT double QLLineGetWidthForStringRangeWithOffset(QLLineRef line, PLRange 
 // How much of the room for tall scripts a font gives up when it is made with less.
 PL_EXPORT double QLGetDefaultLanguageAwareLineHeightRatio();
 
-// --- Characters and places. Where text changes its direction, the character before and the one after an index
-// are apart; the secondary offset is then that of the direction which the paragraph does not have.
+// --- Characters and places. Where text changes its direction, the character before and the one after an
+// index are apart; the secondary offset is then that of the direction which the paragraph does not have.
 
 PL_EXPORT double QLLineGetOffsetForStringIndex(QLLineRef line, PLIndex index, double* secondary);
 PL_EXPORT PLIndex QLLineGetStringIndexForPosition(QLLineRef line, DRPoint position);  // -1 without text
@@ -112,8 +113,8 @@ using QLCaretOffsetVisitor =
 PL_EXPORT void QLLineEnumerateCaretOffsets(QLLineRef line, const QLCaretOffsetVisitor& visit);
 PL_EXPORT DRPathRef QLLineCopyCaretPathForStringIndex(QLLineRef line, PLIndex index);
 PL_EXPORT DRPathRef QLLineCopyHighlightPathForStringRange(QLLineRef line, PLRange range);
-// The characters that a reader sees as one, {-1, 0} outside the line. Their glyphs come as pairs of numbers: the
-// run, and the glyph in it. Both outputs may be null; the caller releases them.
+// The characters that a reader sees as one, {-1, 0} outside the line. Their glyphs come as pairs of numbers:
+// the run, and the glyph in it. Both outputs may be null; the caller releases them.
 PL_EXPORT PLRange QLLineGetRangeOfCharacterClusterAtIndex(QLLineRef line, PLIndex index, PLArrayRef* glyphs,
                                                           DRPathRef* path);
 

@@ -27,9 +27,9 @@ PL_EXPORT PLTypeID QLRunGetTypeID();
 PL_EXPORT PLIndex QLRunGetGlyphCount(QLRunRef run);
 PL_EXPORT PLRange QLRunGetStringRange(QLRunRef run);
 PL_EXPORT PLDictionaryRef QLRunGetAttributes(QLRunRef run);
-PL_EXPORT QLFontRef QLRunGetFont(QLRunRef run);      // the one that draws, which may stand in for another
-PL_EXPORT uint32_t QLRunGetScript(QLRunRef run);     // an OpenType tag such as 'latn'; 0 when nobody knows
-PL_EXPORT uint32_t QLRunGetStatus(QLRunRef run);     // bits of QLRunStatus
+PL_EXPORT QLFontRef QLRunGetFont(QLRunRef run);   // the one that draws, which may stand in for another
+PL_EXPORT uint32_t QLRunGetScript(QLRunRef run);  // an OpenType tag such as 'latn'; 0 when nobody knows
+PL_EXPORT uint32_t QLRunGetStatus(QLRunRef run);  // bits of QLRunStatus
 PL_EXPORT DRAffineTransform QLRunGetTextMatrix(QLRunRef run);
 
 // --- Measures. Outputs may be null.
@@ -44,8 +44,9 @@ PL_EXPORT DRRect QLRunGetImageBounds(QLRunRef run, DRContextRef context, PLRange
 
 PL_EXPORT void QLRunGetGlyphs(QLRunRef run, PLRange range, uint16_t* buffer);
 PL_EXPORT void QLRunGetPositions(QLRunRef run, PLRange range, DRPoint* buffer);  // from the line's origin
-PL_EXPORT void QLRunGetAdvances(QLRunRef run, PLRange range, DRSize* buffer);  // from each position to the next
-PL_EXPORT DRSize QLRunGetInitialAdvance(QLRunRef run);                         // to the first position
+PL_EXPORT void QLRunGetAdvances(QLRunRef run, PLRange range,
+                                DRSize* buffer);        // from each position to the next
+PL_EXPORT DRSize QLRunGetInitialAdvance(QLRunRef run);  // to the first position
 PL_EXPORT void QLRunGetStringIndices(QLRunRef run, PLRange range, PLIndex* buffer);
 // How many characters after its own a glyph stands for too.
 PL_EXPORT void QLRunGetAttachmentCounts(QLRunRef run, PLRange range, PLIndex* buffer);

@@ -19,7 +19,8 @@ struct CaretPair {
   TLine::CaretInfo right;
 
   CaretPair(PLRange characters, double leftEdge, double rightEdge, bool isRightToLeft)
-      : left{leftEdge, characters.location, true, false}, right{rightEdge, characters.end() - 1, false, true} {
+      : left{leftEdge, characters.location, true, false},
+        right{rightEdge, characters.end() - 1, false, true} {
     if (!isRightToLeft) return;
     std::swap(left.character, right.character);
     std::swap(left.isLeadingEdge, right.isLeadingEdge);
@@ -50,9 +51,8 @@ class CaretListMaker {
       next = cluster.characters.end();
     }
     FinishStretch();
-    std::stable_sort(fPairs.begin(), fPairs.end(), [](const CaretPair& a, const CaretPair& b) {
-      return a.left.offset < b.left.offset;
-    });
+    std::stable_sort(fPairs.begin(), fPairs.end(),
+                     [](const CaretPair& a, const CaretPair& b) { return a.left.offset < b.left.offset; });
     JoinNeighbours();
 
     std::vector<TLine::CaretInfo> carets;
@@ -132,8 +132,8 @@ class CaretListMaker {
 
   bool SplitCharacters(PLRange characters, TInlineVector<PLRange, 8>& letters) const {
     for (PLIndex next = characters.location; next < characters.end();) {
-      const PLRange letter = PLRangeIntersection(fLine.Stream()->GetClusterRangeAtIndex(next, kCursor),
-                                                 fLine.StringRange());
+      const PLRange letter =
+          PLRangeIntersection(fLine.Stream()->GetClusterRangeAtIndex(next, kCursor), fLine.StringRange());
       if (!letter.contains(next)) return false;
       letters.push_back(letter);
       next = letter.end();

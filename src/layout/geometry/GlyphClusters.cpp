@@ -20,9 +20,8 @@ class CoveredCharacters {
     fRanges.insert(fRanges.erase(first, last), range);
   }
   bool Covers(PLRange range) const {
-    return std::any_of(fRanges.begin(), fRanges.end(), [=](PLRange r) {
-      return r.location <= range.location && r.end() >= range.end();
-    });
+    return std::any_of(fRanges.begin(), fRanges.end(),
+                       [=](PLRange r) { return r.location <= range.location && r.end() >= range.end(); });
   }
 
  private:
@@ -181,7 +180,7 @@ class ClusterSearch {
   TCharStreamIterator fUnits;
   const PLStringCharacterClusterType fType;
 
-  PLRange fWanted;                // characters that belong together
+  PLRange fWanted;             // characters that belong together
   CoveredCharacters fCovered;  // those of them, and others, that have glyphs in the cluster
   Place fStart;
   Place fLast;  // of the visible glyphs

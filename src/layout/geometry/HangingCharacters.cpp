@@ -11,12 +11,11 @@ struct Hanger {
   bool right;
 };
 constexpr Hanger kHangers[] = {
-    {u'"', true, true},       {u'\'', true, true},      {u',', false, true},
-    {u'-', false, true},      {u'.', false, true},      {u'\u00AB', true, true},
-    {u'\u00BB', true, true},  {u'\u2010', false, true}, {u'\u2018', true, true},
-    {u'\u2019', true, true},  {u'\u201A', true, false}, {u'\u201B', true, false},
-    {u'\u201C', true, true},  {u'\u201D', false, true}, {u'\u201E', true, false},
-    {u'\u201F', true, false}, {u'\u2039', true, true},  {u'\u203A', true, true},
+    {u'"', true, true},      {u'\'', true, true},      {u',', false, true},      {u'-', false, true},
+    {u'.', false, true},     {u'\u00AB', true, true},  {u'\u00BB', true, true},  {u'\u2010', false, true},
+    {u'\u2018', true, true}, {u'\u2019', true, true},  {u'\u201A', true, false}, {u'\u201B', true, false},
+    {u'\u201C', true, true}, {u'\u201D', false, true}, {u'\u201E', true, false}, {u'\u201F', true, false},
+    {u'\u2039', true, true}, {u'\u203A', true, true},
 };
 
 }  // namespace

@@ -134,6 +134,7 @@ double TLine::GetPenOffsetForFlush(double factor, double width) const {
 
 double TLine::GetWidthOfRuns(PLIndex count) const {
   double width = 0;
-  for (PLIndex i = 0; i < count; ++i) width += RunAt(i).storageRange.Width() + RunAt(i).InitialAdvance().width;
+  for (PLIndex i = 0; i < count; ++i)
+    width += RunAt(i).storageRange.Width() + RunAt(i).InitialAdvance().width;
   return width;
 }

@@ -51,8 +51,7 @@ std::pair<PLIndex, double> TLine::GetRightHangersGlyphCountAndWidth(const uint64
 std::pair<PLIndex, double> TLine::GetLeftPartialHangingGlyphCountAndWidth(const uint64_t* options) const {
   for (const QLRun* object : fRuns) {
     const TRun& run = object->run();
-    if (run.GlyphCount() > 0)
-      return run.GetLeftPartialHangingGlyphCountAndWidth(0, OptionsFor(run, options));
+    if (run.GlyphCount() > 0) return run.GetLeftPartialHangingGlyphCountAndWidth(0, OptionsFor(run, options));
   }
   return {};
 }

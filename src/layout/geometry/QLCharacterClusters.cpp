@@ -11,8 +11,8 @@
 
 namespace {
 
-// Calls visit(run, glyph, visible) for the visible ones of some glyphs of the line: the run's place in the line,
-// the glyph's place in it, and that among the visible ones.
+// Calls visit(run, glyph, visible) for the visible ones of some glyphs of the line: the run's place in the
+// line, the glyph's place in it, and that among the visible ones.
 template <class Visit>
 void ForEachVisibleGlyph(const TLine& line, PLRange glyphs, const Visit& visit) {
   PLIndex before = 0;

@@ -19,7 +19,9 @@ QLRunRef QLLineGetRunAtIndex(QLLineRef line, PLIndex index) {
   return line && index >= 0 && index < line->object.RunCount() ? line->object.RunObjectAt(index) : nullptr;
 }
 
-bool QLLineIsRightToLeft(QLLineRef line) { return line && line->object.Has(TLine::kLineRightToLeftParagraph); }
+bool QLLineIsRightToLeft(QLLineRef line) {
+  return line && line->object.Has(TLine::kLineRightToLeftParagraph);
+}
 
 bool QLLineHasBidiLevels(QLLineRef line) { return line && line->object.Has(TLine::kLineBidi); }
 

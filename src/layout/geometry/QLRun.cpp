@@ -48,16 +48,18 @@ uint32_t QLRunGetScript(QLRunRef run) { return run ? ScriptTagForScriptCode(run-
 uint32_t QLRunGetStatus(QLRunRef object) {
   if (!object) return 0;
   const TRun& run = object->run();
-  const bool isTransformed = run.attributes.verticalForms || run.attributes.textMatrix;
-  const bool isStretched = run.rareData && !run.rareData->stretchFactors.empty();
-  return (run.IsRightToLeft() ? kQLRunStatusRTL : 0) |
-         (run.glyphOrder == TRun::GlyphOrder::NonMonotonic ? kQLRunStatusUnorderedIndices : 0) |
-         (isTransformed ? kQLRunStatusTransformed : 0) | (isStretched ? kQLRunStatusStretched : 0) |
-         (run.storageRange.Has(TStorageRange::kHasOrigins) ? kQLRunStatusHasOrigins : 0);
+  uint32_t status = 0;
+  if (run.IsRightToLeft()) status |= kQLRunStatusRTL;
+  if (run.glyphOrder == TRun::GlyphOrder::NonMonotonic) status |= kQLRunStatusUnorderedIndices;
+  if (run.attributes.verticalForms || run.attributes.textMatrix) status |= kQLRunStatusTransformed;
+  if (run.rareData && !run.rareData->stretchFactors.empty()) status |= kQLRunStatusStretched;
+  if (run.storageRange.Has(TStorageRange::kHasOrigins)) status |= kQLRunStatusHasOrigins;
+  return status;
 }
 
 DRAffineTransform QLRunGetTextMatrix(QLRunRef run) {
-  return run ? run->run().attributes.textMatrix.value_or(DRAffineTransformIdentity) : DRAffineTransformIdentity;
+  return run ? run->run().attributes.textMatrix.value_or(DRAffineTransformIdentity)
+             : DRAffineTransformIdentity;
 }
 
 // --- Measures

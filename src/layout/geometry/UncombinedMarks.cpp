@@ -24,7 +24,8 @@ PLIndex NextGlyph(const TRun& run, PLIndex glyph) {
 PLRange TRun::GetNextUncombinedCharRange(PLIndex from, bool* hasBase) const {
   PLIndex base = from;
   *hasBase = false;
-  for (PLIndex glyph = GetGlyphIndexForCharIndex<false>(from); HasGlyph(glyph); glyph = NextGlyph(*this, glyph)) {
+  for (PLIndex glyph = GetGlyphIndexForCharIndex<false>(from); HasGlyph(glyph);
+       glyph = NextGlyph(*this, glyph)) {
     PLIndex character = storageRange.StringIndexAt(glyph);
     if (IsMark(glyph)) {
       if (!*hasBase) base = character;
@@ -56,8 +57,8 @@ PLIndex TRun::GetLeadingUncombinedCharCount() const {
 bool TRun::AppendMappedCharsInRange(PLRange range, TInlineVector<PLIndex, 30>& characters) const {
   constexpr size_t kMost = 30;
   if (GlyphCount() == 0 || range.length == 0) return true;
-  const auto [first, last] = std::minmax({GetGlyphIndexForCharIndex<true>(range.location),
-                                          GetGlyphIndexForCharIndex<true>(range.end() - 1)});
+  const auto [first, last] = std::minmax(
+      {GetGlyphIndexForCharIndex<true>(range.location), GetGlyphIndexForCharIndex<true>(range.end() - 1)});
   for (PLIndex glyph = first; glyph <= last; ++glyph) {
     const PLIndex character = storageRange.StringIndexAt(glyph);
     if (!IsVisible(glyph) || (!characters.empty() && characters.back() == character)) continue;

@@ -15,8 +15,8 @@ class VisibleGlyphs {
     return fRun.storageRange.GlyphAt(glyph) != kNoGlyph || glyph == fRun.keptDeletedGlyph;
   }
 
-  // Calls visit with the run's own index of each glyph in a range of visible ones. A length of 0 reaches to the
-  // end of the run.
+  // Calls visit with the run's own index of each glyph in a range of visible ones. A length of 0 reaches to
+  // the end of the run.
   template <class Visit>
   void ForEach(PLRange range, const Visit& visit) const {
     if (!AreAll()) return ForEachThereIs(range, visit);

@@ -7,10 +7,11 @@
 namespace {
 
 bool IsSpace(const TStorageRange& glyphs, PLIndex glyph) {
-  return glyphs.IsDeleted(glyph) || (glyphs.PropsAt(glyph) & (kGlyphWhitespace | kGlyphTab)) == kGlyphWhitespace;
+  return glyphs.IsDeleted(glyph) ||
+         (glyphs.PropsAt(glyph) & (kGlyphWhitespace | kGlyphTab)) == kGlyphWhitespace;
 }
 
-bool IsMark(const TStorageRange& glyphs, PLIndex glyph) {
+bool IsOfMark(const TStorageRange& glyphs, PLIndex glyph) {
   return glyphs.PropsAt(glyph) & (kGlyphCombiningMark | kGlyphFormerMark);
 }
 
@@ -28,7 +29,7 @@ std::pair<PLIndex, double> TRun::GetLeftWhitespaceGlyphCountAndWidth() const {
   PLIndex count = 0;
   double width = InitialAdvance().width;
   for (; count < GlyphCount(); ++count) {
-    if (!IsSpace(storageRange, count) && !(IsRightToLeft() && IsMark(storageRange, count))) break;
+    if (!IsSpace(storageRange, count) && !(IsRightToLeft() && IsOfMark(storageRange, count))) break;
     width += storageRange.AdvanceWidthAt(count);
   }
   return {count, width};
@@ -119,8 +120,7 @@ TRun::Whitespace TLine::GetTrailingWhitespace() const {
 
 void TLine::SetTrailingWhitespaceLevel(uint8_t level) {
   const PLIndex count = GetTrailingWhitespace().characters;
-  if (count > 0)
-    SetLevelRange({fStringRange.end() - count, count}, level, TRun::SubrangingStyle::AllGlyphs);
+  if (count > 0) SetLevelRange({fStringRange.end() - count, count}, level, TRun::SubrangingStyle::AllGlyphs);
 }
 
 // --- Without white space, and without what stands before a tab

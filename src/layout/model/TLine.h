@@ -140,8 +140,8 @@ class TLine {
                           const BreakAcceptance& accepts = {}) const;
 
   // --- Geometry (geometry/). The line begins at 0; what hangs over its margin lies left of that.
-  DRRect GetBounds(uint64_t options) const;                             // of QLLineBoundsOptions
-  DRRect GetImageBounds(DRContext* context, PLRange glyphs) const;      // null without a context is fine
+  DRRect GetBounds(uint64_t options) const;                         // of QLLineBoundsOptions
+  DRRect GetImageBounds(DRContext* context, PLRange glyphs) const;  // null without a context is fine
   double GetPenOffsetForFlush(double factor, double width) const;
   double GetWidthOfRuns(PLIndex count) const;  // of the first ones from the left
   void CachePositions() const;
@@ -169,7 +169,8 @@ class TLine {
     double width;
     bool isRightToLeft;
   };
-  Cluster GetClusterRange(const TCharStream& text, PLIndex character, PLStringCharacterClusterType type) const;
+  Cluster GetClusterRange(const TCharStream& text, PLIndex character,
+                          PLStringCharacterClusterType type) const;
   Cluster GetClusterRange(const TCharStream& text, PLIndex run, PLIndex glyphsBefore, PLIndex character,
                           PLStringCharacterClusterType type) const;
   const std::vector<CaretInfo>& GetCarets() const;  // from the left

@@ -62,7 +62,8 @@ TPLRef<QLRun> CreateHyphenRun(const PLString* hyphen, const TAttributes& attribu
   return object;
 }
 
-TPLRef<QLLine> CreateHyphenatedLine(const QLLine& source, PLRange range, const PLString* hyphen, double offset) {
+TPLRef<QLLine> CreateHyphenatedLine(const QLLine& source, PLRange range, const PLString* hyphen,
+                                    double offset) {
   TPLRef<QLLine> object = CreatePart(source, range, offset);
   if (!object || object->object.RunCount() == 0) return nullptr;
   TLine& line = object->object;
@@ -89,7 +90,8 @@ struct Hyphen {
 
 std::optional<Hyphen> FindHyphen(const TLine& line) {
   const TRun* const last = line.LastRun();
-  const PLString* const text = last && last->rareData ? PLCast<PLString>(last->rareData->extraObject) : nullptr;
+  const PLString* const text =
+      last && last->rareData ? PLCast<PLString>(last->rareData->extraObject) : nullptr;
   if (!text) return {};
   return Hyphen{text, last->stringRange.location};
 }
@@ -114,15 +116,15 @@ bool ApplyOverrides(PLMutableAttributedString& text, PLRange range, const QLAttr
     const PLDictionary* const present = text.attributesAt(part.location, &stretch);
     if (!values || (stretch.end() >= part.end() && PLEqual(present, values))) continue;
     changed = true;
-    values->forEach([&](PLTypeRef key, PLTypeRef value) {
-      const auto* const name = PLCast<PLString>(key);
-      if (!name) return;
-      if (value == kPLNull) {
+    for (const PLDictionary::Entry& entry : values->entries()) {
+      const auto* const name = PLCast<PLString>(entry.key);
+      if (!name) continue;
+      if (entry.value == kPLNull) {
         text.removeAttribute(part, name);
       } else {
-        text.setAttribute(part, name, value);
+        text.setAttribute(part, name, entry.value);
       }
-    });
+    }
   }
   return changed;
 }
@@ -156,7 +158,8 @@ TPLRef<QLLine> CreateCopyWithOverrides(const QLLine& source, const QLAttributeOv
 // The runs are those of the line from now on, and stand as they are given: it is not finished as others are.
 QLLineRef QLLineCreateWithRunArray(PLArrayRef runs) {
   if (!runs || runs->count() == 0) return nullptr;
-  if (!std::all_of(runs->begin(), runs->end(), [](PLTypeRef run) { return PLCast<QLRun>(run); })) return nullptr;
+  for (const PLTypeRef run : *runs)
+    if (!PLCast<QLRun>(run)) return nullptr;
   auto line = TPLBase_NEW<QLLine>(runs);
   for (PLIndex i = 0; line && i < line->object.RunCount(); ++i) line->object.RunAt(i).line = &line->object;
   return line.detach();
@@ -171,7 +174,8 @@ QLLineRef QLLineCreateHyphenatedLineWithOffset(QLLineRef line, PLIndex location,
   return line && hyphen ? CreateHyphenatedLine(*line, {location, length}, hyphen, offset).detach() : nullptr;
 }
 
-QLLineRef QLLineCreateJustifiedLineWithOptions(QLLineRef line, uint64_t options, double factor, double width) {
+QLLineRef QLLineCreateJustifiedLineWithOptions(QLLineRef line, uint64_t options, double factor,
+                                               double width) {
   if (!line || !(width >= 0)) return nullptr;
   factor = std::clamp(factor, 0.0, 1.0);
   return ExternalizeLine(TJustEngine::CreateJustifiedLine(line->object, factor, width, options)).detach();

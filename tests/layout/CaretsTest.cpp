@@ -10,12 +10,13 @@
 
 namespace {
 
-// The carets from the left: "0:0( 10:0) 10:1( ..." with ( for the edge before a character and ) for that behind.
+// The carets from the left: "0:0( 10:0) 10:1( ..." with ( for the edge before a character and ) for that
+// behind.
 std::string CaretsOf(QLLineRef line) {
   std::string text;
   QLLineEnumerateCaretOffsets(line, [&](double offset, PLIndex character, bool isLeadingEdge, bool*) {
-    text += (text.empty() ? "" : " ") + std::to_string(std::lround(offset)) + ":" + std::to_string(character) +
-            (isLeadingEdge ? "(" : ")");
+    text += (text.empty() ? "" : " ") + std::to_string(std::lround(offset)) + ":" +
+            std::to_string(character) + (isLeadingEdge ? "(" : ")");
   });
   return text;
 }
@@ -36,9 +37,8 @@ TEST(CaretsTest, StandAtBothEdgesOfEachCharacter) {
   for (const auto& [text, carets] : kCases)
     EXPECT_EQ(CaretsOf(LineOf(Cells(text))), carets) << PLString::Make(text)->utf8();
   int visited = 0;
-  QLLineEnumerateCaretOffsets(LineOf(Cells(u"ab")), [&](double, PLIndex, bool, bool* stop) {
-    *stop = ++visited == 2;
-  });
+  QLLineEnumerateCaretOffsets(LineOf(Cells(u"ab")),
+                              [&](double, PLIndex, bool, bool* stop) { *stop = ++visited == 2; });
   EXPECT_EQ(visited, 2);
 }
 
@@ -106,8 +106,9 @@ TEST(CaretsTest, TellTheGlyphsOfACharacter) {
   PLArrayRef glyphs = nullptr;
   DRPathRef path = nullptr;
   EXPECT_EQ(QLLineGetRangeOfCharacterClusterAtIndex(line, 2, &glyphs, &path), (PLRange{1, 2}));
-  EXPECT_EQ(Text(glyphs), Text(PLArray::Make({PLArray::Make({PLNumber::Make(0).get(), PLNumber::Make(1).get()}).get(),
-                                              PLArray::Make({PLNumber::Make(0).get(), PLNumber::Make(2).get()}).get()})));
+  EXPECT_EQ(Text(glyphs),
+            Text(PLArray::Make({PLArray::Make({PLNumber::Make(0).get(), PLNumber::Make(1).get()}).get(),
+                                PLArray::Make({PLNumber::Make(0).get(), PLNumber::Make(2).get()}).get()})));
   PLRelease(glyphs);
   PLRelease(path);
   EXPECT_EQ(QLLineGetRangeOfCharacterClusterAtIndex(line, 3, &glyphs, nullptr), (PLRange{3, 2}));
@@ -153,7 +154,8 @@ void ExpectAgreement(const QLLine* line) {
 TEST(CaretsTest, AgreeWithHitTestsAndSelectionsInLinesOfAnyWidth) {
   const std::u16string kTexts[] = {
       u"The quick (brown) fox, na\u0308ive as ever, jumps over 12 lazy dogs.",
-      u"\u0627\u0644\u062B\u0639\u0644\u0628 \u0627\u0644\u0628\u0646\u064A \u0627\u0644\u0633\u0631\u064A\u0639 "
+      u"\u0627\u0644\u062B\u0639\u0644\u0628 \u0627\u0644\u0628\u0646\u064A "
+      u"\u0627\u0644\u0633\u0631\u064A\u0639 "
       u"\u064A\u0642\u0641\u0632 \u0641\u0648\u0642 15 \u0643\u064E\u0644\u0628\u0627.",
       u"\u05D4\u05E9\u05D5\u05E2\u05DC \u05D4\u05D7\u05D5\u05DD (\u05D4\u05DE\u05D4\u05D9\u05E8) "
       u"\u05E7\u05D5\u05E4\u05E5 \u05DE\u05E2\u05DC 7 \u05DB\u05DC\u05D1\u05D9\u05DD.",

@@ -33,14 +33,16 @@ TEST(HangingTest, LetsPunctuationAndWhiteSpaceHang) {
   for (const auto& [text, options, left, right] : kCases) {
     const auto line = LineOf(Cells(text));
     EXPECT_EQ(line->object.GetLeftHangersGlyphCountAndWidth(&options), left) << PLString::Make(text)->utf8();
-    EXPECT_EQ(line->object.GetRightHangersGlyphCountAndWidth(&options), right) << PLString::Make(text)->utf8();
+    EXPECT_EQ(line->object.GetRightHangersGlyphCountAndWidth(&options), right)
+        << PLString::Make(text)->utf8();
   }
 }
 
 // Without options of the caller, those of the paragraph hold: all that is drawn moves to the left.
 TEST(HangingTest, MovesLinesWhoseParagraphSaysSo) {
   const uint64_t options = kQLLineBoundsHangingPunctuation;
-  const QLParagraphStyleSetting setting{QLParagraphStyleSpecifier::LineBoundsOptions, sizeof options, &options};
+  const QLParagraphStyleSetting setting{QLParagraphStyleSpecifier::LineBoundsOptions, sizeof options,
+                                        &options};
   const auto style = PLAdopt(QLParagraphStyleCreate(&setting, 1));
   const auto line = LineOf(Cells(u"\u2018ab.\u2019 ", {{kQLParagraphStyleAttributeName, style}}));
   EXPECT_EQ(line->object.GetHangingWidth(), 30);
@@ -69,7 +71,8 @@ TEST(HangingTest, LetsPartOfTheFirstAndLastGlyphHang) {
   EXPECT_EQ(line->object.GetLeftPartialHangingGlyphCountAndWidth(&ink), Hang(0, boxes[0].origin.x));
   EXPECT_EQ(line->object.GetRightPartialHangingGlyphCountAndWidth(&ink).second, right);
   const uint64_t optical = kQLLineBoundsGlyphInk | kQLLineBoundsOpticalEdges;
-  EXPECT_EQ(line->object.GetLeftPartialHangingGlyphCountAndWidth(&optical), Hang(0, 0)) << "the font says nothing";
+  EXPECT_EQ(line->object.GetLeftPartialHangingGlyphCountAndWidth(&optical), Hang(0, 0))
+      << "the font says nothing";
 }
 
 TEST(HangingTest, MeasuresWhiteSpaceAtTheEndOfTheText) {
@@ -89,7 +92,8 @@ TEST(HangingTest, MeasuresWhiteSpaceAtTheEndOfTheText) {
   // Looser text has space after its last glyph, which is no longer visible there.
   const auto tracked = LineWithTracking(u"ab  ", 3);
   const double space = tracked->object.Width() - 20;
-  EXPECT_EQ(QLLineGetTrailingWhitespaceWidth(tracked), tracked->object.RunAt(0).storageRange.GetWidth({2, 2}) + 3)
+  EXPECT_EQ(QLLineGetTrailingWhitespaceWidth(tracked),
+            tracked->object.RunAt(0).storageRange.GetWidth({2, 2}) + 3)
       << space;
   EXPECT_EQ(QLLineGetTrailingWhitespaceWidth(LineWithTracking(u"  ", 3)),
             LineWithTracking(u"  ", 3)->object.Width());

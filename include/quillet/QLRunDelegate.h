@@ -8,12 +8,12 @@ using QLRunDelegateRef = const struct QLRunDelegate*;
 
 // All functions may be null; a measure without a function is 0.
 struct QLRunDelegateCallbacks {
-  PLIndex version;                // 1, or 2 for the second form of the width function
-  void (*dealloc)(void* refCon);  // when the delegate is freed
-  double (*getAscent)(void* refCon);
-  double (*getDescent)(void* refCon);
+  PLIndex version = 1;                      // 2 for the second form of the width function
+  void (*dealloc)(void* refCon) = nullptr;  // when the delegate is freed
+  double (*getAscent)(void* refCon) = nullptr;
+  double (*getDescent)(void* refCon) = nullptr;
   union {
-    double (*getWidth)(void* refCon);
+    double (*getWidth)(void* refCon) = nullptr;
     double (*getWidthAt)(void* refCon, double position);  // in the line; 0 as long as that is not known
   };
 };

@@ -9,6 +9,7 @@
 #include "fonts/face/TFontValidator.h"
 #include "fonts/face/TInstanceFont.h"
 #include "fonts/sized/TFontFallbacks.h"
+#include "layout/typesetting/AttributesCache.h"
 #include "platform/faceledger/FaceLedger.h"
 
 namespace {
@@ -83,7 +84,7 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CopyDescriptor(const DRFont* graphic
 // --- Changes of the fonts
 
 void TDescriptorSource::PurgeFromCaches(const PLURL* url) const {
-  // Not built yet: the attributes that the typesetter keeps for the calling thread.
+  PurgeAttributesCache();
   if (url) {
     if (const std::string path = url->path(); !path.empty()) FRFontPurgeCaches(&path);
     TDRFontCache::RemoveFont(url);

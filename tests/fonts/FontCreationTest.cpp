@@ -2,6 +2,10 @@
 #include <quillet/QLFont.h>
 #include <quillet/QLSettings.h>
 
+#include <array>
+#include <barrier>
+#include <thread>
+
 #include "fontdiscovery/FontAttributes.h"
 #include "fontdiscovery/FontTraits.h"
 #include "fontdiscovery/TDescriptorSource.h"
@@ -281,6 +285,32 @@ TEST_F(Fonts, HoldAnObjectOfTheirClient) {
   EXPECT_EQ(QLFontGetClientObject(font), second.get());
   EXPECT_EQ(_QLFontEnsureFontRef(font), font.get());
   EXPECT_EQ(_QLFontEnsureFontRef(first), nullptr);
+}
+
+// What a font finds out on first use is the same for all threads.
+TEST_F(Fonts, AreUsedByManyThreads) {
+  constexpr int kThreads = 8, kRounds = 50;
+  std::barrier start(kThreads);
+  Font font;
+  std::vector<std::thread> threads;
+  std::array<TPLRef<QLFontDescriptor>, kThreads> descriptors;
+  for (size_t t = 0; t < kThreads; ++t) {
+    threads.emplace_back([&, t] {
+      for (int round = 0; round < kRounds; ++round) {
+        if (t == 0) font = Named("Optical-Bold", 10 + round);
+        start.arrive_and_wait();
+        descriptors[t] = PLAdopt(QLFontCopyFontDescriptor(font));
+        QLFontInitializeShapingGlyphs(font);
+        QLFontSetClientObject(font, descriptors[t]);
+        EXPECT_TRUE(PLAdopt(QLFontCopyFeatures(font)) == nullptr);
+        EXPECT_TRUE(PLEqual(Of(descriptors[t]), Of(descriptors[t])));
+        start.arrive_and_wait();
+        EXPECT_EQ(descriptors[t], descriptors[0]);
+        start.arrive_and_wait();
+      }
+    });
+  }
+  for (auto& thread : threads) thread.join();
 }
 
 TEST_F(Fonts, ThatAreNullAnswerAsNoFont) {

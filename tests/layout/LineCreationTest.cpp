@@ -48,6 +48,12 @@ TEST(LineCreation, TellsRunsApartByTheirDictionaries) {
   EXPECT_DOUBLE_EQ(line->object.Width(), 118.4765625);
 }
 
+TEST(LineCreation, PlacesTabsAndLeavesLineEndsWithoutWidth) {
+  const auto line = LineOf(u"a\nb\tc", InFont(DejaVuSans(20)));
+  EXPECT_NEAR(line->object.Width(), 38.996, 0.001);  // "c" stands at 28
+  EXPECT_EQ(line->object.FillOffset(), 0);
+}
+
 TEST(LineCreation, LeavesEmptyTextEmpty) {
   const TTypesetterAttrString typesetter(StringOf(u"", nullptr));
   EXPECT_FALSE(typesetter.IsLayoutSkipped());

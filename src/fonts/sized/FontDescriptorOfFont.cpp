@@ -7,7 +7,7 @@
 #include "fontdiscovery/FontAttributes.h"
 #include "fontdiscovery/TDescriptorSource.h"
 #include "fontdiscovery/TSingleAttrDescriptorCache.h"
-#include "fonts/sized/ShapingGlyphs.h"
+#include "fonts/sized/FontShapingGlyphs.h"
 #include "platform/system/SerialQueue.h"
 
 namespace {

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "fonts/sized/FontEngineData.h"
-#include "fonts/sized/ShapingGlyphs.h"
+#include "fonts/sized/FontShapingGlyphs.h"
 #include "fonts/sized/TASCIIDataCache.h"
 #include "fonts/sized/TFont.h"
 

@@ -8,7 +8,7 @@
 #include "core/locale/LanguageSystems.h"
 #include "fontdiscovery/FontAttributes.h"
 #include "fonts/features/TFontFeatures.h"
-#include "fonts/sized/ShapingGlyphs.h"
+#include "fonts/sized/FontShapingGlyphs.h"
 #include "shaping/ShapingGlyphs.h"
 
 // --- The sets of glyphs, which all fonts of a face share

@@ -194,6 +194,11 @@ class TFont {
   struct EngineData;
   EngineData& GetEngineData() const;  // made on first use
 
+  // What text attributes make of the font again and again. Null: there is nothing to change.
+  struct Copies {
+    TPublished<TPLRef<struct __QLFont>> vertical, withoutLigatures, withAllLigatures;
+  } copies;
+
  private:
   TPublished<std::unique_ptr<EngineData>> fEngineData;
 };

@@ -21,6 +21,12 @@ bool IsIdentity(const DRAffineTransform& matrix) {
   return true;
 }
 
+TPLRef<QLFont> CopyWith(const QLFont* font, const PLString* attribute, PLTypeRef value) {
+  const auto attributes =
+      PLAdopt(QLFontDescriptorCreateWithAttributes(PLDictionary::Make({{attribute, value}})));
+  return PLAdopt(QLFontCreateCopyWithAttributes(font, 0, nullptr, attributes));
+}
+
 }  // namespace
 
 void TAttributes::ReplaceFont(const TPLRef<QLFont>& font) {
@@ -127,18 +133,19 @@ void TAttributes::ApplyTateChuYoko() {
 }
 
 TPLRef<QLFont> TAttributes::VerticalCopyOf(const QLFont* font) {
-  static const QLFontDescriptor* const vertical = [] {
+  return PLShare(font->object.copies.vertical.get([font] {
     const auto orientation = PLNumber::Make(int32_t(kQLFontOrientationVertical));
-    return QLFontDescriptorCreateWithAttributes(
-        PLDictionary::Make({{kQLFontOrientationAttribute, orientation}}));
-  }();
-  return PLAdopt(QLFontCreateCopyWithAttributes(font, 0, nullptr, vertical));
+    return CopyWith(font, kQLFontOrientationAttribute, orientation);
+  }));
 }
 
 TPLRef<QLFont> TAttributes::CopyOfFontWithLigatureSetting(const QLFont* font, LigatureSetting setting) {
-  const auto settings = CreateFeatureSettingsForLigatureSetting(*font->object.GetBaseFont(), setting);
-  if (!settings) return PLShare(font);
-  const auto ligatures = PLAdopt(QLFontDescriptorCreateWithAttributes(
-      PLDictionary::Make({{kQLFontFeatureSettingsAttribute, settings}})));
-  return PLAdopt(QLFontCreateCopyWithAttributes(font, 0, nullptr, ligatures));
+  if (setting == LigatureSetting::Default) return PLShare(font);
+  const TFont::Copies& copies = font->object.copies;
+  const auto& copy = setting == LigatureSetting::Required ? copies.withoutLigatures : copies.withAllLigatures;
+  const QLFont* made = copy.get([=]() -> TPLRef<QLFont> {
+    const auto settings = CreateFeatureSettingsForLigatureSetting(*font->object.GetBaseFont(), setting);
+    return settings ? CopyWith(font, kQLFontFeatureSettingsAttribute, settings) : nullptr;
+  });
+  return PLShare(made ? made : font);
 }

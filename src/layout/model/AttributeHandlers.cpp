@@ -1,9 +1,11 @@
 #include "layout/model/AttributeHandlers.h"
 
 #include <algorithm>
+#include <mutex>
 #include <unordered_map>
 
 #include "core/TCharStreamIterator.h"
+#include "core/TPerThreadLRUCache.h"
 #include "fonts/sized/FontCopies.h"
 #include "layout/model/StringAttributes.h"
 #include "layout/model/TRunDelegate.h"
@@ -210,9 +212,25 @@ void HandleParagraphStyleAttribute(PLTypeRef value, Context& context) {
     context.attributes.presence |= TAttributes::kChangesSpacing;
 }
 
+// The same string for the same language: shaping sees by its address that nothing changed.
+TPLRef<PLString> CanonicalLanguage(const PLString* identifier) {
+  struct Known {
+    TPLRef<PLString> identifier, canonical;
+  };
+  static constinit std::mutex lock;
+  static auto& languages = *new TLRUCacheImp<Known, 8>;
+  std::lock_guard guard(lock);
+  const auto* known =
+      languages.Find([=](const Known& language) { return PLEqual(language.identifier, identifier); });
+  if (known) return known->canonical;
+  const auto canonical = PLLocaleCreateCanonicalLanguageIdentifierFromString(identifier);
+  languages.Add({PLStringImmutableCopy(identifier), canonical});
+  return canonical;
+}
+
 void HandleLanguageAttribute(PLTypeRef value, Context& context) {
   if (const auto* language = PLCast<PLString>(value))
-    context.attributes.language = PLLocaleCreateCanonicalLanguageIdentifierFromString(language);
+    context.attributes.language = CanonicalLanguage(language);
 }
 
 void HandleRunDelegateAttribute(PLTypeRef value, Context& context) {

@@ -1,0 +1,49 @@
+// Which characters stand upright in lines that run down the page.
+#include <gtest/gtest.h>
+#include <quillet/QLTypesetter.h>
+
+#include "support/Lines.h"
+
+namespace {
+
+// Each run as its length, with u for upright and s for sideways: "2s 1u".
+std::string RunsOf(const char16_t* text, const PLDictionary* attributes) {
+  const auto string = PLMake<PLAttributedString>(PLString::Make(text).get(), attributes);
+  const auto options = PLDictionary::Make({{kQLTypesetterOptionVerticalLayout, kPLBooleanTrue}});
+  const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedStringAndOptions(string, options));
+  const auto line = PLAdopt(QLTypesetterCreateLine(typesetter, {}));
+  std::string runs;
+  double width = 0;
+  for (PLIndex i = 0; i < line->object.RunCount(); ++i) {
+    const TRun& run = line->object.RunAt(i);
+    runs += (i ? " " : "") + std::to_string(run.StringRange().length) + (run.Font().IsVertical() ? "u" : "s");
+    width += run.storageRange.Width();
+  }
+  EXPECT_DOUBLE_EQ(line->object.Width(), width);
+  return runs;
+}
+
+TEST(VerticalForms, SplitTextIntoUprightAndSidewaysRuns) {
+  std::map<char32_t, uint16_t> characters;
+  for (const char32_t character : U"ab漢字\u02C9\u20DD\uE000\U000F0000、") characters[character] = 2;
+  const auto font = FontOf(FixtureFace("Upright.otf", {{Tag("cmap"), CharacterMapTable(characters)}}), 20);
+  const struct {
+    const char16_t* text;
+    const char* runs;
+    const char* why;
+  } cases[] = {
+      {u"ab漢字a", "2s 2u 1s", "letters and ideographs"},
+      {u"漢、字", "3u", "punctuation that has a form of its own"},
+      {u"ba\u20DDb", "1s 2u 1s", "a letter in a circle"},
+      {u"\u02C9a", "1u 1s", "a tone mark"},
+      {u"\uE000\U000F0000漢", "3s 1u", "private characters"},
+      {u"漢\u00AD漢", "1u 2u", "what does not show goes with what follows"},
+  };
+  for (const auto& [text, runs, why] : cases) EXPECT_EQ(RunsOf(text, InFont(font)), runs) << why;
+
+  const auto decided =
+      PLDictionary::Make({{kQLFontAttributeName, font}, {kQLVerticalFormsAttributeName, kPLBooleanFalse}});
+  EXPECT_EQ(RunsOf(u"a漢a", decided), "3s");
+}
+
+}  // namespace

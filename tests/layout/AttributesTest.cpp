@@ -148,6 +148,22 @@ TEST(Attributes, ChooseFeaturesOfTheFont) {
       << "all ligatures, of which the usual ones are on anyway";
 }
 
+// Fonts keep their metrics and shaping data, so equal text had better have the same one.
+TEST(Attributes, ShareFontsAndLanguages) {
+  const auto two = Number(2);
+  const auto parse = [&](const PLString* name, PLTypeRef value) {
+    return Parsed({{name, value}, {kQLLanguageAttributeName, PLString::MakeASCII("iw_IL").get()}});
+  };
+  for (const auto& [name, value] : {std::pair<PLStringRef, PLTypeRef>{kQLTrackingAttributeName, two},
+                                    {kQLLigatureAttributeName, two},
+                                    {kQLVerticalFormsAttributeName, kPLBooleanTrue}}) {
+    const TAttributes one = parse(name, value), other = parse(name, value);
+    EXPECT_EQ(one.FontObject(), other.FontObject()) << Text(name);
+    EXPECT_EQ(one.language, other.language);
+    EXPECT_EQ(Text(one.language), "he-IL");
+  }
+}
+
 TEST(Attributes, TurnVerticalTextOnce) {
   const DRAffineTransform skew{2, 0, 0.5, 1, 0, 0};
   const Font skewed = Named(PLSTR("NotoSans-Regular"), &skew);

@@ -3,6 +3,9 @@
 #include <quillet/QLFont.h>
 #include <quillet/QLGlyphInfo.h>
 
+#include "platform/plinth/PLLocale.h"
+#include "platform/system/Program.h"
+#include "platform/worldwise/Worldwise.h"
 #include "support/Lines.h"
 
 namespace {
@@ -150,6 +153,40 @@ TEST(GlyphEncoding, TakesGlyphsFromTheAttributes) {
     for (PLIndex i = 0; i < glyphs.Length(); ++i) width += glyphs.AdvanceWidthAt(i);
     EXPECT_DOUBLE_EQ(line->object.Width(), width) << c.why;
   }
+}
+
+// Words that are Urdu and not Arabic, in a font of the user interface.
+TEST(GlyphEncoding, SetsUrduInItsOwnStyle) {
+  SetFeatureEnabled("KnownUrduSequencesAltUIFont", true);
+  PLLocaleSetPreferredLanguages(PLArray::Make({PLSTR("en"), PLSTR("ur-PK"), PLSTR("ar")}));
+  WWSetKnownUrduSequences({u"کو", u"ہے"});
+  const auto url = PLURL::MakeWithPath("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf");
+  const auto face = PLMake<TBaseFont>(url, nullptr, TBaseFont::is_unregistered_t());
+  const auto ofInterface = TPLBase_NEW<QLFont>(
+      TPLBase_NEW<QLFontDescriptor>(face.get(), uint32_t(kDescriptorSystemUI)).get(), 20.0, nullptr, nullptr);
+  const struct {
+    TPLRef<QLFont> font;
+    const char16_t* text;
+    const char* urdu;  // the characters in the other font
+  } cases[] = {
+      {ofInterface, u"a کو ہے b کو", "2-7 10-12"},
+      {ofInterface, u"a b", ""},
+      {DejaVuSans(20), u"a کو b", ""},
+  };
+  for (const auto& [font, text, urdu] : cases) {
+    const auto line = LineOf(text, InFont(font));
+    std::string found;
+    for (const TRun* run = line->object.FirstRun(); run; run = run->next) {
+      const PLRange range = run->StringRange();
+      if (run->Font().GetBaseFont() == face) continue;
+      EXPECT_EQ(Text(run->Font().GetBaseFont()->GetPostScriptName()), "NotoNastaliqUrdu-Regular");
+      found +=
+          (found.empty() ? "" : " ") + std::to_string(range.location) + "-" + std::to_string(range.end());
+    }
+    EXPECT_EQ(found, urdu) << PLEncodeUTF8(text);
+  }
+  SetFeatureEnabled("KnownUrduSequencesAltUIFont", false);
+  PLLocaleSetPreferredLanguages(nullptr);
 }
 
 // Time grows with the length of the text and not faster, whatever it is made of.

@@ -6,7 +6,6 @@
 
 #include <memory>
 #include <optional>
-#include <string>
 
 #include "core/TCopiedPtr.h"
 #include "core/TPublished.h"

@@ -5,6 +5,7 @@
 
 #include "layout/typesetting/BidiLevelsOption.h"
 #include "layout/typesetting/TTypesetter.h"
+#include "layout/typesetting/UrduSequences.h"
 
 PL_STRING_CONSTANT(kQLTypesetterOptionVerticalLayout, "QLTypesetterOptionVerticalLayout");
 PL_STRING_CONSTANT(kQLTypesetterOptionAllowUnboundedLayout, "QLTypesetterOptionAllowUnboundedLayout");
@@ -105,7 +106,11 @@ QLLineRef QLLineCreateWithAttributedString(PLAttributedStringRef string) {
 }
 
 QLLineRef QLLineCreateWithString(PLStringRef string, PLDictionaryRef attributes) {
-  return string ? CreateWholeLine(TTypesetterString(string, attributes)) : nullptr;
+  if (!string) return nullptr;
+  if (attributes && ShouldCheckForKnownUrduSequences() && IsInSystemUIFont(attributes) &&
+      StringContainsKnownUrduSequences(string, {0, string->length()}))
+    return QLLineCreateWithAttributedString(PLMake<PLAttributedString>(string, attributes));
+  return CreateWholeLine(TTypesetterString(string, attributes));
 }
 
 QLLineRef QLLineCreateWithUniCharProvider(QLCharacterProvider provider, QLCharacterRelease release,

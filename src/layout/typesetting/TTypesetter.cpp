@@ -7,6 +7,7 @@
 #include "layout/typesetting/AttributesCache.h"
 #include "layout/typesetting/BidiLevelsOption.h"
 #include "layout/typesetting/TGlyphEncoder.h"
+#include "layout/typesetting/UrduSequences.h"
 
 // --- Options
 
@@ -81,12 +82,16 @@ TTypesetterAttrString::TTypesetterAttrString(const PLAttributedString* string, c
 uint32_t TTypesetterAttrString::Encode(const PLAttributedString& string, TGlyphEncoder& encoder,
                                        bool keepsCache) {
   uint32_t flags = 0;
+  UrduSubstitution urdu(string.string());
+  const auto encode = [&](PLRange part, const TAttributes& attributes) {
+    flags |= encoder.EncodeChars(part, attributes, TGlyphEncoder::Fallbacks::Allowed);
+  };
   for (PLRange range; range.end() < string.length();) {
     const PLDictionary* const dictionary = string.attributesAt(range.end(), &range);
     auto attributes = GetCachedAttributes(dictionary);
     const bool isNew = !attributes;
     if (isNew) attributes = std::make_shared<TAttributes>(dictionary, Stream(), range, false);
-    flags |= encoder.EncodeChars(range, *attributes, TGlyphEncoder::Fallbacks::Allowed);
+    urdu.ForEachPart(range, *attributes, encode);
     if (isNew && !keepsCache) CacheAttributes(dictionary, std::move(attributes));
   }
   return flags;

@@ -47,4 +47,14 @@ int main() {
     for (PLIndex start = 0; start < kLength; start += kLine)
       PLRelease(QLTypesetterCreateLine(typesetter, {start, kLine}));
   });
+
+  // A long text costs as much for each character as a short one.
+  for (const long length : {1'000L, 100'000L}) {
+    const auto paragraph = PLMake<PLAttributedString>(LatinText(size_t(length)).get(), attributes.get());
+    const auto source = PLAdopt(QLTypesetterCreateWithAttributedString(paragraph));
+    const std::string what = "characters of " + std::to_string(length) + " broken into lines of 400 points";
+    Measure(what.c_str(), length, [&] {
+      for (PLIndex start = 0; start < length;) start += QLTypesetterSuggestLineBreak(source, start, 400);
+    });
+  }
 }

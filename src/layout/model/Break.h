@@ -13,6 +13,7 @@ enum BreakFlags : uint8_t {
   kBreakInCluster = 0x10,         // between glyphs that would be others if they were parted
   kBreakNotAcceptedWhole = 0x20,  // left by the caller's function
   kBreakTracking = 0x40,          // the line has tracking
+  kBreakMoreTabs = 0x80,          // the search stopped at a tab, and can be taken up there
 
   kBreakInexact = kBreakTabs | kBreakSpecialWidths | kBreakInCluster | kBreakTracking,
 };

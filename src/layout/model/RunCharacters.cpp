@@ -72,12 +72,15 @@ PLIndex TRun::FindGlyphIndex(PLIndex character, int direction) const {
 // The only glyph that stands for the character, when it is near the place where it should be.
 std::optional<PLIndex> TRun::FindNearbyGlyph(PLIndex character) const {
   const PLIndex last = GlyphCount() - 1;
-  PLIndex position = std::clamp(character - stringRange.location, 0L, last);
-  // Glyphs of several characters shift all that follow, so the first place may be far off.
+  // Some glyphs stand for several characters, so the place is estimated, and then mended by how far off it
+  // is.
+  const double glyphsPerCharacter =
+      std::min(double(last + 1) / double(std::max(stringRange.length, 1L)), 1.0);
+  PLIndex position = 0;
   for (int attempt = 0; attempt < 8; ++attempt) {
     const PLIndex distance = character - CharacterAtPosition(position);
     if (std::abs(distance) < kReach) break;
-    position = std::clamp(position + distance, 0L, last);
+    position = std::clamp(position + PLIndex(double(distance) * glyphsPerCharacter), 0L, last);
   }
   const PLIndex end = std::min(position + kReach, last);
   for (PLIndex p = std::max(position - kReach, 0L); p <= end; ++p) {

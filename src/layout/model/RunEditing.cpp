@@ -8,21 +8,12 @@
 #include "layout/model/TRun.h"
 
 PLIndex TRun::DeleteChars(PLIndex lineStart, PLIndex count, const PLIndex* characters) {
-  const auto glyphOf = [&](PLIndex character) -> std::optional<PLIndex> {
-    const PLIndex glyph = GetGlyphIndexForCharIndex<true>(character);
-    const bool isFirst = HasGlyph(glyph) && storageRange.StringIndexAt(glyph) == character;
-    return isFirst ? std::optional(glyph) : std::nullopt;
-  };
-  if (glyphOrder != GlyphOrder::Plain) {  // glyphs move as others go
-    PLIndex left = 0;
-    for (PLIndex i = 0; i < count; ++i)
-      if (const auto glyph = glyphOf(characters[i])) left += DeleteGlyphs(lineStart, 1, &*glyph);
-    return left;
-  }
   TInlineVector<PLIndex, 30> glyphs;
-  for (PLIndex i = 0; i < count; ++i)
-    if (const auto glyph = glyphOf(characters[i])) glyphs.push_back(*glyph);
-  if (IsRightToLeft()) std::reverse(glyphs.begin(), glyphs.end());
+  for (PLIndex i = 0; i < count; ++i) {
+    const PLIndex glyph = GetGlyphIndexForCharIndex<true>(characters[i]);
+    if (HasGlyph(glyph) && storageRange.StringIndexAt(glyph) == characters[i]) glyphs.push_back(glyph);
+  }
+  if (!std::is_sorted(glyphs.begin(), glyphs.end())) std::sort(glyphs.begin(), glyphs.end());
   return DeleteGlyphs(lineStart, PLIndex(glyphs.size()), glyphs.data());
 }
 

@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "core/TCharStreamIterator.h"
+#include "core/ThreadSettings.h"
 #include "layout/typesetting/TTabEngine.h"
 #include "layout/typesetting/TTypesetter.h"
 
@@ -12,44 +13,51 @@ namespace {
 
 class GraphicalBreak {
  public:
-  GraphicalBreak(const TypesetterContext& context, PLIndex start, double width, double offset)
+  GraphicalBreak(const TypesetterContext& context, PLIndex start, double width, double offset,
+                 const BreakAcceptance& accepts)
       : fContext(context),
+        fAccepts(accepts),
         fSource(&context.line),
         fStart(start),
         fRest(context.line.StringRange().end() - start),
         fWidth(width),
         fOffset(offset) {}
 
-  Break Find(const BreakAcceptance& accepts) {
+  Break Find() {
     if (fRest <= 0) return {kBreakNowhere, 0, 0};
-    Break found = fSource->FindWidthOverflow(fStart, fWidth, TabMeasurementBehavior::Skipped, accepts);
+    Break found = Search(*fSource, fStart);
     if (!(found.flags & kBreakInexact)) return found;
-
-    uint32_t refusal = found.flags & kBreakNotAcceptedWhole;
-    if (found.flags & kBreakSpecialWidths) found = WithSpecialWidths(found, accepts);
-    refusal |= found.flags & kBreakNotAcceptedWhole;
+    if (found.flags & kBreakSpecialWidths) found = WithSpecialWidths(found);
     if (found.flags & kBreakTabs) found = WithTabs(found);
     if (!fTabOverflow && (found.flags & kBreakInCluster) && found.count > 0) found = WithOwnGlyphs(found);
     if (!fTabOverflow && (found.flags & kBreakTracking)) found = WithHangingTracking(found);
     if (fTabOverflow) return *fTabOverflow;
 
-    found.flags = (found.flags & ~uint32_t(kBreakNowhere)) | refusal;
+    found.flags = (found.flags & ~uint32_t(kBreakNowhere)) | fRefusal;
     if (found.count >= fRest) found.flags |= kBreakNowhere;
     return found;
   }
 
  private:
+  // By the advances that the glyphs have.
+  Break Search(const TLine& line, PLIndex from) {
+    const Break found = line.FindWidthOverflow(from, fWidth, TabMeasurementBehavior::Skipped, fAccepts);
+    fRefusal |= found.flags & kBreakNotAcceptedWhole;
+    return found;
+  }
+
   // --- Lines to measure
 
-  // So many characters from the start on, as they would be handed out. False when a tab has no stop: that
-  // ends the search.
+  // So many characters from the start on, as they would be handed out. False when there is room up to a tab
+  // that has no stop: that ends the search.
   bool Build(TLine& line, PLIndex count) {
     line.CopyStringRange(*fSource, {fStart, count});
     TTypesetter::MakeLineConsistent(fContext, line);
     if (!line.Has(TLine::kLineTabs)) return true;
     TTypesetter::ReorderRunsIfNecessary(fContext, line);
     const auto tabs = TTabEngine(line, fContext.text).ApplyTabs(fOffset, fWidth);
-    if (!tabs.overflowed || !fContext.tabOverflow) return true;
+    const bool hasRoom = tabs.position - fOffset - fWidth <= LineBreakEpsilon();
+    if (!tabs.overflowed || !hasRoom || !fContext.tabOverflow) return true;
     *fContext.tabOverflow = tabs.stringIndex;
     fTabOverflow = {kBreakNowhere | kBreakTabs, tabs.stringIndex - fStart, tabs.position - fOffset};
     return false;
@@ -61,14 +69,14 @@ class GraphicalBreak {
   // --- What the first measure leaves out
 
   // Runs that decide on their width do so in a line. What lies far behind the break has no part in that.
-  Break WithSpecialWidths(const Break& found, const BreakAcceptance& accepts) {
+  Break WithSpecialWidths(const Break& found) {
     for (PLIndex reach = 2 * found.count + 32;; reach *= 4) {
       const PLIndex count = std::min(reach, fRest);
       auto line = std::make_unique<TLine>(fSource->SharedStream());
       line->CopyStringRange(*fSource, {fStart, count});
       TTypesetter::ReorderRunsIfNecessary(fContext, *line);
       if (line->UpdateWidth(fOffset) == 0) return found;
-      const Break again = line->FindWidthOverflow(fStart, fWidth, TabMeasurementBehavior::Skipped, accepts);
+      const Break again = Search(*line, fStart);
       if ((again.flags & kBreakNowhere) && count < fRest) continue;
       fSized = std::move(line);
       fSource = fSized.get();
@@ -78,13 +86,19 @@ class GraphicalBreak {
 
   // Tabs have no width in the first measure, so that many of them seem to fit. They are tried a few at a
   // time, each with the column behind it.
-  Break WithTabs(const Break& found) {
+  Break WithTabs(Break found) {
     for (PLIndex tabs = 32;; tabs *= 4) {
       const PLIndex count = LengthOfColumns(tabs, found.count);
       TLine line(fSource->SharedStream());
       if (!Build(line, count)) return found;
       const Break exact = Measure(line, fWidth);
-      if (count == found.count || !(exact.flags & kBreakNowhere)) return exact;
+      if (!(exact.flags & kBreakNowhere)) return exact;
+      if (count < found.count) continue;
+      if (!(found.flags & kBreakMoreTabs)) return exact;
+      while (found.count < 2 * count && (found.flags & kBreakMoreTabs)) {
+        const Break further = Search(*fSource, fStart + found.count);
+        found = {further.flags, found.count + further.count, 0};
+      }
     }
   }
   PLIndex LengthOfColumns(PLIndex tabs, PLIndex limit) const {
@@ -143,6 +157,8 @@ class GraphicalBreak {
   }
 
   const TypesetterContext& fContext;
+  const BreakAcceptance& fAccepts;
+  uint32_t fRefusal = 0;
   const TLine* fSource;  // the paragraph line, or one with its special widths
   std::unique_ptr<TLine> fSized;
   const PLIndex fStart;
@@ -156,5 +172,5 @@ class GraphicalBreak {
 
 Break TTypesetter::FindGraphicalBreak(const TypesetterContext& context, PLIndex start, double width,
                                       double offset, const BreakAcceptance& accepts) {
-  return GraphicalBreak(context, start, width, offset).Find(accepts);
+  return GraphicalBreak(context, start, width, offset, accepts).Find();
 }

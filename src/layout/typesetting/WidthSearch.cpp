@@ -17,6 +17,7 @@ class TextOrder {
         fIsStored(run.glyphOrder <= TRun::GlyphOrder::Repeats),
         fGlyph(run.GetGlyphIndexForCharIndex<false>(character)) {}
 
+  bool IsStored() const { return fIsStored; }  // one beside the other
   bool HasGlyph() const { return fGlyph >= 0 && fGlyph < fGlyphs.Length(); }
   PLIndex Glyph() const { return fGlyph; }
   PLIndex Character() const { return HasGlyph() ? fGlyphs.StringIndexAt(fGlyph) : fRun.stringRange.end(); }
@@ -105,8 +106,29 @@ class BreakSearch {
                        [](uint32_t props) { return props & (kGlyphTab | kGlyphLineBreak); });
   }
 
+  // Tabs that are skipped fill no line. Those of a long text would all be passed again for each of its lines.
+  static constexpr int kTabsAtOnce = 1000;
+
+  // Most text is passed here: glyphs that fit and are nothing special.
+  void PassPlainGlyphs() {
+    const _QLGlyphStorage& storage = *fGlyphs.Storage();
+    if (!fAt.IsStored() || storage._advances || fRun.InitialAdvance().width != 0) return;
+    const double* const widths = storage._advanceWidths + fGlyphs.Start();
+    const uint32_t* const props = storage._props + fGlyphs.Start();
+    const PLIndex step = fRun.IsRightToLeft() ? -1 : 1, end = step > 0 ? fGlyphs.Length() : -1;
+    PLIndex glyph = fAt.Glyph();
+    double measured = 0;
+    for (; glyph != end && !(props[glyph] & (kGlyphTab | kGlyphLineBreak)); glyph += step) {
+      if (!(measured + widths[glyph] - fWidth <= fEpsilon)) break;
+      measured += widths[glyph];
+    }
+    fMeasured = measured;
+    fAt.MoveTo(glyph);
+  }
+
   // Answers the character after the last one that fits, but for an overflow.
   PLIndex Walk() {
+    PassPlainGlyphs();
     for (; fAt.HasGlyph(); fAt.Next()) {
       const PLIndex glyph = fAt.Glyph();
       const uint32_t props = fGlyphs.PropsAt(glyph);
@@ -117,7 +139,11 @@ class BreakSearch {
           return fAt.EndOfGlyph();
         }
         fFlags |= kBreakTabs;
-        if (!fMeasuresTabs) continue;
+        if (!fMeasuresTabs) {
+          if (++fSkippedTabs <= kTabsAtOnce) continue;
+          fFlags |= kBreakMoreTabs;
+          return fAt.Character();
+        }
       }
       const double advance = fGlyphs.AdvanceWidthAt(glyph) + (glyph == 0 ? fRun.InitialAdvance().width : 0);
       if (fMeasured + advance - fWidth <= fEpsilon) {
@@ -169,6 +195,7 @@ class BreakSearch {
   TextOrder fAt;
   uint32_t fFlags = 0;
   double fMeasured = 0;
+  int fSkippedTabs = 0;
   std::optional<Overflow> fOverflow;
   PLIndex fClusterEnd = 0;
 };

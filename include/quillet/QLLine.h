@@ -101,8 +101,8 @@ PL_EXPORT double QLLineGetWidthForStringRangeWithOffset(QLLineRef line, PLRange 
 // How much of the room for tall scripts a font gives up when it is made with less.
 PL_EXPORT double QLGetDefaultLanguageAwareLineHeightRatio();
 
-// --- Characters and places. Where text changes its direction, the character before and the one after an
-// index are apart; the secondary offset is then that of the direction which the paragraph does not have.
+// --- Characters and places. Where text changes its direction, the character before an index and the one
+// after it are apart: a caret there has a secondary offset, which is elsewhere the same as the first.
 
 PL_EXPORT double QLLineGetOffsetForStringIndex(QLLineRef line, PLIndex index, double* secondary);
 PL_EXPORT PLIndex QLLineGetStringIndexForPosition(QLLineRef line, DRPoint position);  // -1 without text

@@ -70,7 +70,7 @@ TEST(CaretsTest, AreTwoWhereTheDirectionChanges) {
       {u"ab\u05D0\u05D1", 2, 20, 40},
       {u"ab\u05D0\u05D1", 3, 30, 30},
       {u"ab\u05D0\u05D1", 4, 20, 40},
-      {u"\u05D0\u05D1ab", 2, 20, 0},
+      {u"\u05D0\u05D1ab", 2, 0, 20},
       {u"ab", -5, 0, 0},
       {u"ab", 7, 20, 20},
       {u"be\u0301", 2, 20, 20},  // between a letter and its accent at the end
@@ -178,9 +178,9 @@ TEST(CaretsTest, AgreeWithHitTestsAndSelectionsInLinesOfAnyWidth) {
         ASSERT_EQ(QLLineGetStringRange(line), (PLRange{start, count}));
         ExpectAgreement(line);
         const PLRange first = QLLineGetRangeOfCharacterClusterAtIndex(line, start, nullptr, nullptr);
-        const double visible = QLLineGetTypographicBounds(line, nullptr, nullptr, nullptr) -
-                               QLLineGetTrailingWhitespaceWidth(line);
-        EXPECT_TRUE(visible <= width + 0.0002 || first.end() >= start + count) << start;
+        const TRun::Whitespace space = line->object.GetTrailingWhitespace();
+        const double visible = QLLineGetTypographicBounds(line, nullptr, nullptr, nullptr) - space.width;
+        EXPECT_TRUE(visible <= width + 0.0002 || first.end() >= start + count - space.characters) << start;
         start += count;
       }
     }

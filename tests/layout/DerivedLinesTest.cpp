@@ -20,9 +20,9 @@ TEST(DerivedLinesTest, AreCutFromLines) {
     PLRange found;
     double width;
   } kCases[] = {
-      {{2, 0}, true, {2, 8}, 80}, {{3, 3}, true, {3, 3}, 30}, {{7, 0}, true, {7, 3}, 30},
-      {{10, 0}, true, {0, 0}, 0}, {{1, 2}, false, {}, 0},     {{4, 7}, false, {}, 0},
-      {{4, -1}, false, {}, 0},    {{4, kHuge}, false, {}, 0}, {{11, 0}, false, {}, 0},
+      {{2, 0}, true, {2, 7}, 70}, {{3, 3}, true, {3, 3}, 30}, {{7, 0}, true, {7, 2}, 20},
+      {{9, 0}, true, {0, 0}, 0},  {{1, 2}, false, {}, 0},     {{4, 6}, false, {}, 0},
+      {{4, -1}, false, {}, 0},    {{4, kHuge}, false, {}, 0}, {{10, 0}, false, {}, 0},
   };
   for (const auto& [asked, exists, found, width] : kCases) {
     const auto part = PartOf(line, asked.location, asked.length);

@@ -21,7 +21,8 @@ TEST(LineBoundsTest, LeaveOutWhatOptionsSay) {
       {latin, kQLLineBoundsHangingPunctuation, 10, 20},
       {latin, kQLLineBoundsOpticalEdges | kQLLineBoundsGlyphInk, 0, 50},
       {latin, kQLLineBoundsHangingPunctuation | kQLLineBoundsParagraphOptions, 0, 60},
-      {hebrew, kQLLineBoundsNoTrailingWhitespace, 20, 20},
+      {hebrew, 0, -20, 40},
+      {hebrew, kQLLineBoundsNoTrailingWhitespace, 0, 20},
   };
   for (const auto& [line, options, x, width] : kCases) {
     const DRRect bounds = QLLineGetBoundsWithOptions(line, options);

@@ -2,6 +2,8 @@
 #include <gmock/gmock.h>
 #include <quillet/QLLine.h>
 
+#include "core/TCharStreamPLString.h"
+#include "platform/tracery/DRPath.h"
 #include "support/Cells.h"
 #include "support/Runs.h"
 

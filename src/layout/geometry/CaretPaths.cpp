@@ -3,8 +3,8 @@
 #include "layout/model/TLine.h"
 #include "platform/tracery/DRPath.h"
 
-// Where the direction changes, the line has two carets, each half as high: above, the one where text in the
-// direction of the paragraph goes on.
+// Where the direction changes there are two carets, each half as high as the line. The primary one is the
+// upper.
 TPLRef<DRPath> TLine::CopyCaretPath(PLIndex character) const {
   constexpr double kWidth = 1;
   const auto [primary, secondary] = CharIndexToOffsets(character);

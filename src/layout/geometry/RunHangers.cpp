@@ -125,12 +125,12 @@ std::pair<PLIndex, double> TRun::GetLeftPartialHangingGlyphCountAndWidth(PLIndex
 std::pair<PLIndex, double> TRun::GetRightPartialHangingGlyphCountAndWidth(PLIndex glyph,
                                                                           uint64_t options) const {
   const TFont& font = Font();
+  if (!(options & (kQLLineBoundsGlyphInk | kQLLineBoundsOpticalEdges)))
+    return {0, attributes.GetTrailingTracking()};
   if (options & kQLLineBoundsOpticalEdges) {
     const auto [origin, size] = OpticalBoundsOf(font, storageRange.GlyphAt(glyph));
     return {0, storageRange.AdvanceWidthAt(glyph) - (origin.x + size.width)};
   }
-  if (!(options & kQLLineBoundsGlyphInk)) return {0, attributes.GetTrailingTracking()};
-
   const double reach = font.GetBaseFont()->GetMaxAdvance(font.GetScaledMatrix(), font.IsVertical());
   std::optional<double> edge;
   double pen = 0;  // from the end of the glyph back

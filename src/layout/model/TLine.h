@@ -141,7 +141,7 @@ class TLine {
 
   // --- Geometry (geometry/). The line begins at 0; what hangs over its margin lies left of that.
   DRRect GetBounds(uint64_t options) const;                         // of QLLineBoundsOptions
-  DRRect GetImageBounds(DRContext* context, PLRange glyphs) const;  // null without a context is fine
+  DRRect GetImageBounds(DRContext* context, PLRange glyphs) const;  // the context may be null
   double GetPenOffsetForFlush(double factor, double width) const;
   double GetWidthOfRuns(PLIndex count) const;  // of the first ones from the left
   void CachePositions() const;

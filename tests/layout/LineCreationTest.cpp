@@ -156,8 +156,8 @@ TEST(LineCreation, KeepsTheLastAttributes) {
   const auto digits = PLDictionary::Make({{kQLFontAttributeName, DejaVuSans(20)},
                                           {kQLHorizontalInVerticalFormsAttributeName, PLNumber::Make(2)}});
   for (const auto& [text, count] : {std::pair(u"ab", 1), {u"12", 2}, {u"3", 1}}) {
-    const auto& run = LineOf(text, digits)->object.RunAt(0);
-    EXPECT_EQ(run.attributes.rareData->digitCount, count) << PLEncodeUTF8(text);
+    const auto line = LineOf(text, digits);
+    EXPECT_EQ(line->object.RunAt(0).attributes.rareData->digitCount, count) << PLEncodeUTF8(text);
   }
 }
 

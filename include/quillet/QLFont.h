@@ -162,6 +162,12 @@ PL_EXPORT bool QLFontShouldAntiAlias(QLFontRef font);
 PL_EXPORT bool QLFontGetTypographicMetrics(QLFontRef font, double* ascender, double* descender,
                                            double* lineGap, bool* useTypoMetrics);
 PL_EXPORT bool QLFontGetClippingMetrics(QLFontRef font, double* ascent, double* descent);
+// Room that the letters of tall scripts need around a line, beside its ascent and descent. With a language,
+// as much as that one needs.
+PL_EXPORT bool QLFontGetLanguageAwareOutsets(QLFontRef font, double* left, double* top, double* right,
+                                             double* bottom);
+PL_EXPORT bool QLFontGetLanguageAwareOutsetsForLanguage(QLFontRef font, double* left, double* top,
+                                                        double* right, double* bottom, PLStringRef language);
 // The measures of the face in font units, by name.
 PL_EXPORT PLDictionaryRef QLFontStrikeMetricsCreateDictionaryRepresentation(QLFontRef font);
 

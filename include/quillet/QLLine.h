@@ -6,6 +6,8 @@
 
 #include <quillet/QLRun.h>
 
+#include <functional>
+
 using QLLineRef = const struct __QLLine*;
 
 // Text that a client keeps in chunks of its own. The provider is asked for the characters from the index on
@@ -14,6 +16,18 @@ using QLLineRef = const struct __QLLine*;
 using QLCharacterProvider = const char16_t* (*)(PLIndex index, PLIndex* count, PLDictionaryRef* attributes,
                                                 void* refCon);
 using QLCharacterRelease = void (*)(const char16_t* characters, void* refCon);  // may be null
+
+// What counts for the bounds of a line.
+enum QLLineBoundsOptions : uint64_t {
+  kQLLineBoundsNoLeading = 0x01,           // no gap below the line
+  kQLLineBoundsNoShifts = 0x02,            // no glyphs that stand above or below their places
+  kQLLineBoundsHangingPunctuation = 0x04,  // quotes, hyphens and full stops at the ends are left out
+  kQLLineBoundsGlyphInk = 0x08,            // the ink in place of the room that glyphs take
+  kQLLineBoundsOpticalEdges = 0x10,        // what the font lets hang over margins is left out
+  kQLLineBoundsLanguageHeights = 0x20,     // with the room that letters of tall scripts need
+  kQLLineBoundsParagraphOptions = 0x40,    // what hangs is left to the style of the paragraph
+  kQLLineBoundsNoTrailingWhitespace = 0x80,
+};
 
 extern "C" {
 PL_EXPORT QLLineRef QLLineCreateWithAttributedString(PLAttributedStringRef string);
@@ -32,4 +46,85 @@ PL_EXPORT PLIndex QLLineSuggestLineBreakWithTabOverflow(QLLineRef line, PLIndex 
                                                         double offset, PLIndex* tab);
 PL_EXPORT PLIndex QLLineSuggestClusterBreakWithTabOverflow(QLLineRef line, PLIndex start, double width,
                                                            double offset, PLIndex* tab);
+
+// --- Lines made of others, which stay as they are
+
+// Runs in the order of their text, which are then those of the new line.
+PL_EXPORT QLLineRef QLLineCreateWithRunArray(PLArrayRef runs);
+// A part of a line. A length of 0 reaches to the line's end. Null when the line has no such part. With an
+// offset, the new line does not begin at the margin.
+PL_EXPORT QLLineRef QLLineCreateFromLineWithOffset(QLLineRef line, PLIndex location, PLIndex length,
+                                                   double offset);
+// The same with a hyphen at its end.
+PL_EXPORT QLLineRef QLLineCreateHyphenatedLineWithOffset(QLLineRef line, PLIndex location, PLIndex length,
+                                                         PLStringRef hyphen, double offset);
+// As wide as asked for with a factor of 1, the width it has with 0. Null when that can't be done.
+PL_EXPORT QLLineRef QLLineCreateJustifiedLine(QLLineRef line, double factor, double width);
+PL_EXPORT QLLineRef QLLineCreateJustifiedLineWithOptions(QLLineRef line, uint64_t options, double factor,
+                                                         double width);
+
+// Asked for attributes that the text is to have from the index on, and to set the range that they hold for. A
+// value of kPLNull removes the attribute; null changes nothing.
+using QLAttributeOverrides = std::function<PLDictionaryRef(PLIndex index, PLRange* range)>;
+// The line as it would be with other attributes; the line itself when nothing changes.
+PL_EXPORT QLLineRef QLLineCreateCopyWithAttributeOverrides(QLLineRef line,
+                                                           const QLAttributeOverrides& overrides);
+
+// --- What a line consists of
+
+PL_EXPORT PLTypeID QLLineGetTypeID();
+PL_EXPORT PLRange QLLineGetStringRange(QLLineRef line);
+PL_EXPORT PLIndex QLLineGetGlyphCount(QLLineRef line);
+PL_EXPORT PLArrayRef QLLineGetGlyphRuns(QLLineRef line);  // from the left
+PL_EXPORT PLIndex QLLineGetRunCount(QLLineRef line);
+PL_EXPORT QLRunRef QLLineGetRunAtIndex(QLLineRef line, PLIndex index);
+PL_EXPORT bool QLLineIsRightToLeft(QLLineRef line);  // as a paragraph
+PL_EXPORT bool QLLineHasBidiLevels(QLLineRef line);  // some text in it may run from right to left
+// The first tab, from the start on, for which no tab stop is left; -1 when all have one.
+PL_EXPORT PLIndex QLLineGetStringIndexOfTabOverflow(QLLineRef line, PLIndex start, double offset);
+PL_EXPORT void QLLineSyncWithRuns(QLLineRef line);  // after a client changed the glyphs of a run
+
+// --- Measures, in points from the line's origin on the baseline. Outputs may be null.
+
+PL_EXPORT double QLLineGetTypographicBounds(QLLineRef line, double* ascent, double* descent,
+                                            double* leading);  // the width
+// With the heights that the font of the first character has by itself.
+PL_EXPORT double QLLineGetDefaultBounds(QLLineRef line, double* ascent, double* descent, double* leading);
+PL_EXPORT DRRect QLLineGetBoundsWithOptions(QLLineRef line, uint64_t options);  // of QLLineBoundsOptions
+// Around the ink; with a context, from where that would draw the line.
+PL_EXPORT DRRect QLLineGetImageBounds(QLLineRef line, DRContextRef context);
+PL_EXPORT double QLLineGetTrailingWhitespaceWidth(QLLineRef line);
+// Where the line begins in a column of that width: at the left with a factor of 0, in the middle with 0.5, at
+// the right with 1.
+PL_EXPORT double QLLineGetPenOffsetForFlush(QLLineRef line, double factor, double width);
+PL_EXPORT double QLLineGetWidthForStringRangeWithOffset(QLLineRef line, PLRange range, double offset);
+// How much of the room for tall scripts a font gives up when it is made with less.
+PL_EXPORT double QLGetDefaultLanguageAwareLineHeightRatio();
+
+// --- Characters and places. Where text changes its direction, the character before an index and the one
+// after it are apart: a caret there has a secondary offset, which is elsewhere the same as the first.
+
+PL_EXPORT double QLLineGetOffsetForStringIndex(QLLineRef line, PLIndex index, double* secondary);
+PL_EXPORT PLIndex QLLineGetStringIndexForPosition(QLLineRef line, DRPoint position);  // -1 without text
+// Visits both edges of each character that a cursor stops at, from the left. The leading edge is that before
+// it.
+using QLCaretOffsetVisitor =
+    std::function<void(double offset, PLIndex character, bool isLeadingEdge, bool* stop)>;
+PL_EXPORT void QLLineEnumerateCaretOffsets(QLLineRef line, const QLCaretOffsetVisitor& visit);
+PL_EXPORT DRPathRef QLLineCopyCaretPathForStringIndex(QLLineRef line, PLIndex index);
+PL_EXPORT DRPathRef QLLineCopyHighlightPathForStringRange(QLLineRef line, PLRange range);
+// The characters that a reader sees as one, {-1, 0} outside the line. Their glyphs come as pairs of numbers:
+// the run, and the glyph in it. Both outputs may be null; the caller releases them.
+PL_EXPORT PLRange QLLineGetRangeOfCharacterClusterAtIndex(QLLineRef line, PLIndex index, PLArrayRef* glyphs,
+                                                          DRPathRef* path);
+
+// --- For those who debug layout
+
+enum QLDescriptionOptions : uint32_t {
+  kQLDescriptionGlyphNames = 0x1,  // in place of numbers
+  kQLDescriptionMetrics = 0x2,     // advances and positions too
+};
+// Of a line or a run; null for anything else.
+PL_EXPORT PLDictionaryRef QLCopyDescriptionDictionary(PLTypeRef object, uint32_t options);
+PL_EXPORT void QLWriteDescriptionDictionaryToFile(PLTypeRef object, uint32_t options, const char* path);
 }

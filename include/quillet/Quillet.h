@@ -8,11 +8,14 @@
 #include <quillet/QLGlyphInfo.h>
 #include <quillet/QLGlyphStorage.h>
 #include <quillet/QLLanguage.h>
+#include <quillet/QLLine.h>
 #include <quillet/QLParagraphStyle.h>
+#include <quillet/QLRun.h>
 #include <quillet/QLRunDelegate.h>
 #include <quillet/QLSettings.h>
 #include <quillet/QLStringAttributes.h>
 #include <quillet/QLTextTab.h>
+#include <quillet/QLTypesetter.h>
 #include <tracery/DRContext.h>
 
 extern "C" {

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 #include <quillet/QLFont.h>
 #include <quillet/QLGlyphInfo.h>
+#include <quillet/QLRunDelegate.h>
 
 #include "platform/plinth/PLLocale.h"
 #include "platform/system/Program.h"
@@ -88,11 +89,20 @@ TEST(GlyphEncoding, LooksForMissingCharactersInOtherFonts) {
 
 TEST(GlyphEncoding, ShowsWhatNoFontHasInTheFontOfLastResort) {
   const auto font = FontOf(FaceWith({{'a', 2}}), 20);
-  const std::u16string unknown(40, 0xE123);
-  const auto line = LineOf(u"a" + unknown + u"a", InFont(font));
-  ASSERT_EQ(line->object.RunCount(), 3);
-  EXPECT_TRUE(line->object.RunAt(1).Font().GetBaseFont()->IsTailguard());
-  EXPECT_EQ(line->object.RunAt(1).StringRange(), (PLRange{1, 40}));
+  const struct {
+    std::u16string text;
+    PLRange unknown;
+    const char* why;
+  } cases[] = {
+      {u"a" + std::u16string(40, 0xE123) + u"a", {1, 40}, "private characters"},
+      {u"aa\u1ACEa", {2, 1}, "a mark, but not the letter under it"},
+  };
+  for (const auto& [text, unknown, why] : cases) {
+    const auto line = LineOf(text, InFont(font));
+    ASSERT_EQ(line->object.RunCount(), 3) << why;
+    EXPECT_TRUE(line->object.RunAt(1).Font().GetBaseFont()->IsTailguard()) << why;
+    EXPECT_EQ(line->object.RunAt(1).StringRange(), unknown) << why;
+  }
 }
 
 // A selector asks for the font that has the character the other way.
@@ -108,6 +118,7 @@ TEST(GlyphEncoding, ChoosesFontsByPresentation) {
       {text, u"a\u2764a", "text 3", "as it is when nobody asks"},
       {text, u"a\u2764\uFE0Fa", "text 1, emoji 2, text 1", "asked for as emoji"},
       {text, u"a\u2764\uFE0Ea", "text 4", "asked for as text"},
+      {text, u"aa\uFE0Fa", "text 4", "asked for as emoji, which it never is"},
       {text, u"a😀\u2764\uFE0F", "text 1, emoji 4", "two emoji in one run"},
       {emoji, u"a\u2764\uFE0Fa", "emoji 4", "the font has it as emoji"},
       {emoji, u"a\u2764\uFE0Ea", "emoji 1, text 2, emoji 1", "asked for as text in an emoji font"},
@@ -129,6 +140,8 @@ TEST(GlyphEncoding, TakesGlyphsFromTheAttributes) {
   const auto font = FontOf(FaceWith({{' ', 1}, {'a', 2}, {'b', 3}, {0x1F600, 5}}), 20);
   const auto info = PLAdopt(QLGlyphInfoCreateWithGlyph(4, font, PLSTR("ab")));
   const auto glyph = [](int32_t number) { return PLNumber::Make(number); };
+  constexpr QLRunDelegateCallbacks kNoMeasures{1, nullptr, nullptr, nullptr, {nullptr}};
+  const auto delegate = PLAdopt(QLRunDelegateCreate(&kNoMeasures, nullptr));
   struct Case {
     const char16_t* text;
     PLStringRef attribute;
@@ -143,6 +156,8 @@ TEST(GlyphEncoding, TakesGlyphsFromTheAttributes) {
       {u"ab", kQLImposedGlyphAttributeName, glyph(60'000), "0-2: 2 3", "beyond the font's glyphs"},
       {u"ab", kQLGlyphInfoAttributeName, PLShare(PLObjectOf(info)), "0-2: 4", "one for the whole text"},
       {u"ba", kQLGlyphInfoAttributeName, PLShare(PLObjectOf(info)), "0-2: 3 2", "not for other text"},
+      {u"\uFFFC", kQLRunDelegateAttributeName, PLShare(PLObjectOf(delegate)), "0-1: 1",
+       "a space for a picture"},
   };
   for (const Case& c : cases) {
     const auto attributes = PLDictionary::Make({{kQLFontAttributeName, font}, {c.attribute, c.value.get()}});
@@ -155,10 +170,21 @@ TEST(GlyphEncoding, TakesGlyphsFromTheAttributes) {
   }
 }
 
+TEST(GlyphEncoding, MeasuresInTheRenderingStyleOfTheText) {
+  constexpr int32_t kUnfitted = 1, kFractions = 4;
+  const auto widthIn = [](int32_t style) {
+    const auto attributes = PLDictionary::Make(
+        {{kQLFontAttributeName, DejaVuSans(10)}, {kQLRenderingStyleAttributeName, PLNumber::Make(style)}});
+    return LineOf(u"aя", attributes)->object.Width();
+  };
+  EXPECT_DOUBLE_EQ(widthIn(kUnfitted | kFractions), LineOf(u"aя", InFont(DejaVuSans(10)))->object.Width());
+  EXPECT_EQ(widthIn(kUnfitted), 12);  // 6.13 and 6.01, each as whole points
+}
+
 // Words that are Urdu and not Arabic, in a font of the user interface.
 TEST(GlyphEncoding, SetsUrduInItsOwnStyle) {
   SetFeatureEnabled("KnownUrduSequencesAltUIFont", true);
-  PLLocaleSetPreferredLanguages(PLArray::Make({PLSTR("en"), PLSTR("ur-PK"), PLSTR("ar")}));
+  PLLocaleSetPreferredLanguages(PLArray::Make({PLSTR("en"), PLSTR("ur-Aran-PK"), PLSTR("ar")}));
   WWSetKnownUrduSequences({u"کو", u"ہے"});
   const auto url = PLURL::MakeWithPath("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf");
   const auto face = PLMake<TBaseFont>(url, nullptr, TBaseFont::is_unregistered_t());
@@ -178,8 +204,7 @@ TEST(GlyphEncoding, SetsUrduInItsOwnStyle) {
     std::string found;
     for (const TRun* run = line->object.FirstRun(); run; run = run->next) {
       const PLRange range = run->StringRange();
-      if (run->Font().GetBaseFont() == face) continue;
-      EXPECT_EQ(Text(run->Font().GetBaseFont()->GetPostScriptName()), "NotoNastaliqUrdu-Regular");
+      if (Text(run->Font().GetBaseFont()->GetPostScriptName()) != "NotoNastaliqUrdu-Regular") continue;
       found +=
           (found.empty() ? "" : " ") + std::to_string(range.location) + "-" + std::to_string(range.end());
     }

@@ -79,8 +79,9 @@ TEST(LineBreakingTest, CutsLinesThatFitAndLeaveNothingOut) {
         const auto line = PLAdopt(QLTypesetterCreateLine(typesetter, {start, count}));
         const PLRange last = typesetter->Stream()->GetClusterRangeAtIndex(
             start, PLStringCharacterClusterType::ComposedCharacter);
-        const double hanging = line->object.GetTrailingWhitespace().width;
-        EXPECT_TRUE(last.end() >= start + count || line->object.Width() - hanging <= width + 0.001)
+        const TRun::Whitespace space = line->object.GetTrailingWhitespace();
+        EXPECT_TRUE(last.end() >= start + count - space.characters ||
+                    line->object.Width() - space.width <= width + 0.001)
             << "from " << start << " on " << count << " in " << width;
       }
     }

@@ -134,6 +134,16 @@ TEST(LineCreation, CutsLinesFromATypesetter) {
   EXPECT_EQ(QLTypesetterCreateLine(nullptr, {}), nullptr);
 }
 
+TEST(LineCreation, LeavesRunsTheirPlacesWhenALineGoes) {
+  auto line = LineOf(u"ab", InFont(DejaVuSans(20)));
+  const TPLRef<QLRun> run = PLShare(line->object.RunObjectAt(0));
+  line = nullptr;
+  EXPECT_EQ(run->run().line, nullptr);
+  const auto* const positions = run->run().GetPositions();
+  ASSERT_TRUE(positions);
+  EXPECT_DOUBLE_EQ(positions->points[1].x, run->run().storageRange.AdvanceWidthAt(0));
+}
+
 // The attributes made from a dictionary serve the next text with it.
 TEST(LineCreation, KeepsTheLastAttributes) {
   const auto attributes = InFont(DejaVuSans(20));

@@ -93,6 +93,7 @@ struct _QLNativeGlyphStorage final : _QLGlyphStorage {
   DRSize* allocatedAdvances() override;
   PLIndex attachmentCountAt(PLIndex index) const override { return fAttachCounts ? fAttachCounts[index] : 0; }
   DRPoint originAt(PLIndex index) const override { return fOrigins ? fOrigins[index] : DRPoint(); }
+  const PLIndex* attachmentCounts() const { return fAttachCounts.get(); }  // null: all are 0
   bool implementsOrigins() const override { return true; }
   void resetOrigins(PLRange) override {}
   void setGlyph(uint16_t glyph, PLIndex index) override { _glyphs[index] = glyph; }

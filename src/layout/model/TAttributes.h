@@ -146,6 +146,11 @@ class TAttributes {
   RareData& EnsureRareData() { return rareData.Ensure(); }
   void SetRareAttributes(uint16_t bits) { EnsureRareData().bits |= bits; }
   bool HasRare(RareBits bits) const { return rareData && (rareData->bits & bits); }
+  double BaselineOffset() const { return rareData ? rareData->baselineOffset : 0; }
+  // What tracking adds after a glyph, where it makes text looser.
+  double GetTrailingTracking() const {
+    return rareData && rareData->hasTracking && rareData->tracking > 0 ? rareData->tracking : 0;
+  }
 
   // What the handlers of the attribute keys fill (AttributeHandlers.cpp).
   TPLRef<PLString> language;  // canonical

@@ -139,14 +139,53 @@ class TLine {
   Break FindWidthOverflow(PLIndex start, double width, TabMeasurementBehavior tabs,
                           const BreakAcceptance& accepts = {}) const;
 
-  // --- Geometry (geometry/)
+  // --- Geometry (geometry/). The line begins at 0; what hangs over its margin lies left of that.
+  DRRect GetBounds(uint64_t options) const;                         // of QLLineBoundsOptions
+  DRRect GetImageBounds(DRContext* context, PLRange glyphs) const;  // the context may be null
+  double GetPenOffsetForFlush(double factor, double width) const;
+  double GetWidthOfRuns(PLIndex count) const;  // of the first ones from the left
   void CachePositions() const;
+
+  // --- What hangs over the margins, and white space at the ends (LineHangers.cpp, Whitespace.cpp)
+  // The options may be null: then each paragraph has its own.
   std::pair<PLIndex, double> GetLeftHangersGlyphCountAndWidth(const uint64_t* options) const;
   std::pair<PLIndex, double> GetRightHangersGlyphCountAndWidth(const uint64_t* options) const;
   std::pair<PLIndex, double> GetLeftPartialHangingGlyphCountAndWidth(const uint64_t* options) const;
   std::pair<PLIndex, double> GetRightPartialHangingGlyphCountAndWidth(const uint64_t* options) const;
+  double GetLeftHangingWidth() const { return GetLeftHangersGlyphCountAndWidth(nullptr).second; }
+  double GetHangingWidth() const;  // at both ends, without white space
+  std::pair<PLIndex, double> GetLeftWhitespaceGlyphCountAndWidth() const;
+  std::pair<PLIndex, double> GetRightWhitespaceGlyphCountAndWidth() const;
   TRun::Whitespace GetTrailingWhitespace() const;
   void SetTrailingWhitespaceLevel(uint8_t level);
+  std::pair<PLRange, double> GetVisibleGlyphRangeAndWidth() const;  // without white space at the end
+  PLRange GetUnanchoredGlyphRange(PLRange glyphs) const;            // those that no tab holds in place
+
+  // --- Characters and their places (GlyphClusters.cpp, CaretList.cpp, CaretOffsets.cpp, CaretPaths.cpp)
+  // The glyphs that go together with one character, and all characters that they stand for.
+  struct Cluster {
+    PLRange characters;
+    PLRange glyphs;  // of the line, from the left
+    double width;
+    bool isRightToLeft;
+  };
+  Cluster GetClusterRange(const TCharStream& text, PLIndex character,
+                          PLStringCharacterClusterType type) const;
+  Cluster GetClusterRange(const TCharStream& text, PLIndex run, PLIndex glyphsBefore, PLIndex character,
+                          PLStringCharacterClusterType type) const;
+  const std::vector<CaretInfo>& GetCarets() const;  // from the left
+  struct Offsets {
+    double primary;
+    double secondary;  // another one where the direction of the text changes
+  };
+  Offsets CharIndexToOffsets(PLIndex character) const;
+  PLIndex PositionToCharIndex(DRPoint position) const;
+  TPLRef<DRPath> CopyCaretPath(PLIndex character) const;
+  TPLRef<DRPath> CopyHighlightPath(PLRange characters) const;
+
+  // --- Marks that no base has taken in yet (UncombinedMarks.cpp)
+  PLRange GetNextUncombinedCharRange(PLIndex from, bool* hasBase, int* direction) const;
+  bool GetMappedCharsInRange(PLRange range, TInlineVector<PLIndex, 30>& characters) const;
 
  protected:
   friend class TTypesetter;

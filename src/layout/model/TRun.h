@@ -137,11 +137,21 @@ class TRun {
   };
   Whitespace GetTrailingWhitespace() const;
   Whitespace GetLeadingWhitespace() const;
-  // Glyphs that may hang over a margin, from the start on and in steps of 1 or -1.
+  // Glyphs that may hang over a margin, from the start on and in steps of 1 or -1 (RunHangers.cpp).
   std::pair<PLIndex, double> GetLeftHangersGlyphCountAndWidth(PLIndex start, uint64_t options,
                                                               const TCharStream& stream, int step) const;
   std::pair<PLIndex, double> GetRightHangersGlyphCountAndWidth(PLIndex start, uint64_t options,
                                                                const TCharStream& stream, int step) const;
+  // How far a glyph at the margin may hang over it in part. The count is always 0.
+  std::pair<PLIndex, double> GetLeftPartialHangingGlyphCountAndWidth(PLIndex glyph, uint64_t options) const;
+  std::pair<PLIndex, double> GetRightPartialHangingGlyphCountAndWidth(PLIndex glyph, uint64_t options) const;
+
+  // --- Marks that no base has taken in yet (geometry/UncombinedMarks.cpp)
+  // The next ones with their base, if they have one. Length 0: there are none, and the search ended there.
+  PLRange GetNextUncombinedCharRange(PLIndex from, bool* hasBase) const;
+  PLIndex GetLeadingUncombinedCharCount() const;
+  // The characters that have glyphs, in the order of these. False when they are too many to be looked at.
+  bool AppendMappedCharsInRange(PLRange range, TInlineVector<PLIndex, 30>& characters) const;
 
   PLRange stringRange;
   TRun* next = nullptr;  // in string order, in the same line
@@ -161,6 +171,8 @@ class TRun {
     DRSize offset;
   };
   TPublished<std::unique_ptr<Positions>> positions;
+  // The property words of the visible glyphs, for clients that ask for them in one piece.
+  TPublished<std::unique_ptr<std::vector<uint32_t>>> visibleProps;
   const Positions* GetPositions() const;  // null when the line is gone and never made them
 
  private:

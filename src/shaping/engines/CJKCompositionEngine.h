@@ -7,5 +7,6 @@ class TAttributes;
 
 class CJKCompositionEngine {
  public:
+  static bool IsEnabled();  // for this process
   static bool IsEnabled(QLCompositionLanguage language, const TAttributes& attributes);
 };

@@ -1,0 +1,76 @@
+// From characters to places in the line, and back.
+#include <algorithm>
+#include <numeric>
+
+#include "layout/model/TLine.h"
+
+namespace {
+
+// Where a caret stands before the character, or behind it.
+double FindCaret(const TLine& line, PLIndex character, bool isBefore) {
+  const PLIndex end = line.StringRange().end();
+  const TLine::CaretInfo* next = nullptr;
+  for (const TLine::CaretInfo& caret : line.GetCarets()) {
+    if (caret.isLeadingEdge != isBefore) continue;
+    if (caret.character == character) return caret.offset;
+    const bool isLater = caret.character > character && caret.character < end;
+    if (isLater && (!next || caret.character < next->character)) next = &caret;
+  }
+  if (next) return next->offset;
+  // Inside the last cluster there is no caret but that behind it.
+  return isBefore ? FindCaret(line, end - 1, false) : 0;
+}
+
+// Whether a reader comes from one run straight to the other.
+bool IsFollowedBy(const TLine& line, PLIndex run, PLIndex next) {
+  const bool isRightToLeft = line.RunAt(run).IsRightToLeft();
+  return isRightToLeft == line.RunAt(next).IsRightToLeft() && next == (isRightToLeft ? run - 1 : run + 1);
+}
+
+}  // namespace
+
+TLine::Offsets TLine::CharIndexToOffsets(PLIndex character) const {
+  if (fRuns.empty() || fStringRange.length == 0) return {0, 0};
+  const PLIndex start = fStringRange.location, end = fStringRange.end();
+  const bool isAtEnd = character >= end;
+  character = std::clamp(character, start, end - 1);
+  const PLIndex after = FindRunWithCharIndex(character);
+  if (!Holds(after, character)) return {0, 0};
+
+  PLIndex before = after;
+  bool turns = false;
+  if (isAtEnd) {
+    turns = RunAt(after).IsRightToLeft() != Has(kLineRightToLeftParagraph);
+  } else if (character > start) {
+    before = FindRunWithCharIndex(character - 1);
+    turns = before != after && !IsFollowedBy(*this, before, after);
+  }
+  if (!turns) {
+    const double offset = FindCaret(*this, character, !isAtEnd);
+    return {offset, offset};
+  }
+  const double hang = GetLeftHangingWidth();
+  const double behind = GetWidthOfRuns(before + !RunAt(before).IsRightToLeft()) - hang;
+  const double ahead = GetWidthOfRuns(after + RunAt(after).IsRightToLeft()) - hang;
+  return Has(kLineRightToLeftParagraph) ? Offsets{ahead, behind} : Offsets{behind, ahead};
+}
+
+PLIndex TLine::PositionToCharIndex(DRPoint position) const {
+  if (fRuns.empty()) return kPLNotFound;
+  PLIndex left = fStringRange.location, right = fStringRange.end();
+  if (Has(kLineRightToLeftParagraph)) std::swap(left, right);
+  const std::vector<CaretInfo>& carets = GetCarets();
+  if (!carets.empty() && position.x < carets.front().offset) return left;
+
+  const CaretInfo* nearest = nullptr;  // of those left of the position
+  for (const CaretInfo& caret : carets) {
+    if (!caret.isRightEdge) {
+      if (caret.offset <= position.x && (!nearest || caret.offset > nearest->offset)) nearest = &caret;
+    } else if (caret.offset >= position.x) {
+      const bool isNearerToLeft = nearest && position.x < std::midpoint(nearest->offset, caret.offset);
+      const CaretInfo& found = isNearerToLeft ? *nearest : caret;
+      return found.character + !found.isLeadingEdge;
+    }
+  }
+  return right;
+}

@@ -1,0 +1,203 @@
+// Which glyphs go together with a character. Text says which characters form a cluster; glyphs that stand for
+// several of them, or changed places, make it larger.
+#include <algorithm>
+
+#include "core/TCharStreamIterator.h"
+#include "layout/model/Ranges.h"
+#include "layout/model/TLine.h"
+#include "platform/plinth/PLPreferences.h"
+
+namespace {
+
+// A few stretches of characters, in their order and with something between them.
+class CoveredCharacters {
+ public:
+  void Add(PLRange range) {
+    auto first = std::lower_bound(fRanges.begin(), fRanges.end(), range.location,
+                                  [](PLRange r, PLIndex location) { return r.end() < location; });
+    auto last = first;
+    while (last != fRanges.end() && last->location <= range.end()) range = PLRangeUnion(range, *last++);
+    fRanges.insert(fRanges.erase(first, last), range);
+  }
+  bool Covers(PLRange range) const {
+    return std::any_of(fRanges.begin(), fRanges.end(),
+                       [=](PLRange r) { return r.location <= range.location && r.end() >= range.end(); });
+  }
+
+ private:
+  TInlineVector<PLRange, 4> fRanges;
+};
+
+class ClusterSearch {
+ public:
+  ClusterSearch(const TLine& line, const TCharStream& text, PLStringCharacterClusterType type)
+      : fLine(line), fText(text), fUnits(text), fType(type) {}
+
+  TLine::Cluster Find(PLIndex run, PLIndex glyphsBefore, PLIndex character) {
+    const TRun& first = fLine.RunAt(run);
+    if (first.GlyphCount() == 0) return {{character, 0}, {glyphsBefore, 0}, 0, first.IsRightToLeft()};
+    fWanted = PLRangeIntersection(fText.GetClusterRangeAtIndex(character, fType), fLine.StringRange());
+    fStart = fLast = {run, first.GetGlyphIndexForCharIndex<true>(character)};
+    const PLRange characters = CharactersOf(fStart);
+    fFound = {characters, {glyphsBefore + fStart.glyph, 1}, GetStartWidth(), first.IsRightToLeft()};
+    fCovered.Add(characters);
+
+    ExtendBackward();
+    ExtendForward();
+    CorrectWidth();
+    return fFound;
+  }
+
+ private:
+  struct Place {
+    PLIndex run;
+    PLIndex glyph;
+  };
+
+  const TRun& RunOf(Place place) const { return fLine.RunAt(place.run); }
+  uint32_t PropsOf(Place place) const { return RunOf(place).storageRange.PropsAt(place.glyph); }
+  double AdvanceOf(Place place) const { return RunOf(place).storageRange.AdvanceWidthAt(place.glyph); }
+  double ExtraSpaceOf(Place place) const {
+    return RunOf(place).storageRange.GetInterGlyphsExtraSpace(place.glyph);
+  }
+  bool IsDeletedMark(Place place) const {
+    constexpr uint32_t kDeletedMark = kGlyphDeleted | kGlyphFormerMark;
+    return (PropsOf(place) & kDeletedMark) == kDeletedMark;
+  }
+
+  PLRange CharactersOf(Place place) {
+    const TStorageRange& glyphs = RunOf(place).storageRange;
+    PLIndex index = glyphs.StringIndexAt(place.glyph);
+    PLRange characters{index, glyphs.AttachmentCountAt(place.glyph) + 1};
+    if (characters.length == 1) fUnits.GetFullChar(index, &characters);
+    return PLRangeIntersection(characters, fLine.StringRange());
+  }
+
+  // To the glyph of earlier or later text, as long as text in the same direction and script goes on.
+  bool Step(Place& place, int direction) const {
+    const int step = fFound.isRightToLeft ? -direction : direction;
+    place.glyph += step;
+    if (place.glyph >= 0 && place.glyph < RunOf(place).GlyphCount()) return true;
+    const TRun& from = RunOf(place);
+    place.run += step;
+    if (place.run < 0 || place.run >= fLine.RunCount()) return false;
+    const TRun& to = RunOf(place);
+    const TRun& first = RunOf(fStart);
+    place.glyph = step > 0 ? 0 : to.GlyphCount() - 1;
+    const bool isNext = direction < 0 ? from.previous == &to : to.previous == &from;
+    return isNext && to.GlyphCount() > 0 && to.storageRange.Level() == first.storageRange.Level() &&
+           to.scriptCode == first.scriptCode;
+  }
+
+  void Include(Place place, PLRange characters, int direction) {
+    fCovered.Add(characters);
+    fFound.characters = PLRangeUnion(fFound.characters, characters);
+    fFound.width += AdvanceOf(place);
+    ++fFound.glyphs.length;
+    if ((direction < 0) != fFound.isRightToLeft) --fFound.glyphs.location;
+  }
+
+  // Earlier clusters stay out, unless a mark was deleted here whose base they are.
+  void ExtendBackward() {
+    bool lacksBase = IsDeletedMark(fStart);
+    for (Place place = fStart; Step(place, -1);) {
+      const PLRange characters = CharactersOf(place);
+      if (characters.length == 0) break;
+      bool isBase = false;
+      if (!PLRangesOverlap(characters, fWanted)) {
+        const PLRange cluster = fText.GetClusterRangeForRange(characters, fType);
+        isBase = cluster.end() <= fWanted.location;
+        if (isBase && !(lacksBase && cluster.end() == fWanted.location)) break;
+        fWanted = PLRangeUnion(fWanted, cluster);
+      }
+      lacksBase = isBase && IsDeletedMark(place);
+      Include(place, characters, -1);
+    }
+  }
+
+  // Later clusters are taken in as long as some of the wanted characters have no glyph yet.
+  void ExtendForward() {
+    for (Place place = fStart; Step(place, 1);) {
+      const PLRange characters = CharactersOf(place);
+      if (characters.length == 0) break;
+      if (PropsOf(place) & kGlyphDeleted) {
+        fWanted = PLRangeUnion(fWanted, characters);
+      } else {
+        if (!PLRangesOverlap(characters, fWanted)) {
+          const PLRange cluster = fText.GetClusterRangeForRange(characters, fType);
+          if (!PLRangesOverlap(cluster, fWanted) && fCovered.Covers(fWanted)) break;
+          fWanted = PLRangeUnion(fWanted, cluster);
+        }
+        fLast = place;
+      }
+      Include(place, characters, 1);
+    }
+  }
+
+  // --- The width is that of the cluster by itself, without kerning to the next one or added space.
+
+  double GetStartWidth() const {
+    const bool keepsSpace = PropsOf(fStart) & (kGlyphTab | kGlyphSpacedForCJK);
+    return AdvanceOf(fStart) - (keepsSpace ? 0 : ExtraSpaceOf(fStart));
+  }
+
+  void CorrectWidth() {
+    constexpr uint32_t kWithOwnWidth =
+        kGlyphTab | kGlyphLineBreak | kGlyphCombiningMark | kGlyphFormerMark | kGlyphSpacedForCJK;
+    const TRun& run = RunOf(fLast);
+    if (!run.attributes.Has(TAttributes::kHasRunDelegate) && !(PropsOf(fLast) & kWithOwnWidth)) {
+      double kern;
+      if (BeginsCluster(fLast) && !run.Font().GetFeatureSettings().GetSettings()) {
+        fFound.width += NominalAdvanceOf(fLast) - (AdvanceOf(fLast) - ExtraSpaceOf(fLast));
+      } else if (run.attributes.GetKernSetting(&kern)) {
+        fFound.width -= kern;
+        if (!(fFound.width >= 0)) fFound.width = 0;
+      }
+    }
+    if (fLast.glyph != run.GlyphCount() - 1) return;
+    const auto original = run.storageRange.GetOriginalFinalAdvanceWidth();
+    if (original && PLPreferencesGetBoolean(PLSTR("FullWidthFinalCJKPunctuation"))) fFound.width = *original;
+  }
+
+  bool BeginsCluster(Place place) const {
+    const PLIndex index = RunOf(place).storageRange.StringIndexAt(place.glyph);
+    const PLRange cluster =
+        fText.GetClusterRangeAtIndex(index, PLStringCharacterClusterType::ComposedCharacter);
+    return PLRangeIntersection(cluster, fLine.StringRange()).location == index;
+  }
+
+  double NominalAdvanceOf(Place place) const {
+    const TRun& run = RunOf(place);
+    const uint16_t glyph = run.storageRange.GlyphAt(place.glyph);
+    double advance = 0;
+    run.Font().GetUnsummedAdvancesForGlyphs(&glyph, &advance, AdvanceStride::Widths, 1,
+                                            kQLFontOrientationDefault, run.attributes.GetRenderingStyle());
+    return advance;
+  }
+
+  const TLine& fLine;
+  const TCharStream& fText;
+  TCharStreamIterator fUnits;
+  const PLStringCharacterClusterType fType;
+
+  PLRange fWanted;             // characters that belong together
+  CoveredCharacters fCovered;  // those of them, and others, that have glyphs in the cluster
+  Place fStart;
+  Place fLast;  // of the visible glyphs
+  TLine::Cluster fFound;
+};
+
+}  // namespace
+
+TLine::Cluster TLine::GetClusterRange(const TCharStream& text, PLIndex character,
+                                      PLStringCharacterClusterType type) const {
+  const PLIndex run = FindRunWithCharIndex(character);
+  PLIndex glyphsBefore = 0;
+  for (PLIndex i = 0; i < run; ++i) glyphsBefore += RunAt(i).GlyphCount();
+  return GetClusterRange(text, run, glyphsBefore, character, type);
+}
+
+TLine::Cluster TLine::GetClusterRange(const TCharStream& text, PLIndex run, PLIndex glyphsBefore,
+                                      PLIndex character, PLStringCharacterClusterType type) const {
+  return ClusterSearch(*this, text, type).Find(run, glyphsBefore, character);
+}

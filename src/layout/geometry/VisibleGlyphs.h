@@ -1,0 +1,62 @@
+// The glyphs of a run as clients count them: without the deleted ones, but for the one that the run keeps.
+#pragma once
+
+#include <limits>
+#include <optional>
+
+#include "layout/model/TRun.h"
+
+class VisibleGlyphs {
+ public:
+  explicit VisibleGlyphs(const TRun& run) : fRun(run) {}
+
+  bool AreAll() const { return !fRun.storageRange.Has(TStorageRange::kHasDeletedGlyphs); }
+  bool Contain(PLIndex glyph) const {
+    return fRun.storageRange.GlyphAt(glyph) != kNoGlyph || glyph == fRun.keptDeletedGlyph;
+  }
+
+  // Calls visit with the run's own index of each glyph in a range of visible ones. A length of 0 reaches to
+  // the end of the run.
+  template <class Visit>
+  void ForEach(PLRange range, const Visit& visit) const {
+    if (!AreAll()) return ForEachThereIs(range, visit);
+    const PLIndex count = fRun.GlyphCount();
+    if (!range.isWithin(count)) return;
+    const PLIndex end = range.length == 0 ? count : range.end();
+    for (PLIndex glyph = range.location; glyph < end; ++glyph) visit(glyph);
+  }
+  // The same for a range that may go beyond the glyphs: it is cut off there, and nothing is refused.
+  template <class Visit>
+  void ForEachThereIs(PLRange range, const Visit& visit) const {
+    PLIndex before = range.location;
+    PLIndex rest = range.length == 0 ? std::numeric_limits<PLIndex>::max() : range.length;
+    for (PLIndex glyph = 0; glyph < fRun.GlyphCount() && rest > 0; ++glyph) {
+      if (!Contain(glyph)) continue;
+      if (before > 0) {
+        --before;
+      } else {
+        visit(glyph);
+        --rest;
+      }
+    }
+  }
+
+  // The run's own range for one of visible glyphs, with the deleted ones before and among them.
+  std::optional<PLRange> ToRun(PLRange range) const {
+    const PLIndex count = fRun.GlyphCount();
+    if (AreAll()) {
+      if (!range.isWithin(count)) return {};
+      return PLRange{range.location, range.length == 0 ? count - range.location : range.length};
+    }
+    const PLIndex start = Pass(0, range.location);
+    return PLRange{start, (range.length == 0 ? count : Pass(start, range.length)) - start};
+  }
+
+ private:
+  PLIndex Pass(PLIndex glyph, PLIndex visible) const {
+    for (; glyph < fRun.GlyphCount() && visible > 0; ++glyph) visible -= Contain(glyph);
+    return glyph;
+  }
+
+  const TRun& fRun;
+};

@@ -1,0 +1,158 @@
+// White space at the ends of runs and lines. It takes room in the line, but none within the margins.
+//
+// "Left" and "right" are what a reader sees; "leading" and "trailing" go by the order of the text.
+#include "layout/model/Ranges.h"
+#include "layout/model/TLine.h"
+
+namespace {
+
+bool IsSpace(const TStorageRange& glyphs, PLIndex glyph) {
+  return glyphs.IsDeleted(glyph) ||
+         (glyphs.PropsAt(glyph) & (kGlyphWhitespace | kGlyphTab)) == kGlyphWhitespace;
+}
+
+bool IsOfMark(const TStorageRange& glyphs, PLIndex glyph) {
+  return glyphs.PropsAt(glyph) & (kGlyphCombiningMark | kGlyphFormerMark);
+}
+
+// At the end of the text, tabs and line ends count as well.
+bool IsTrailing(const TStorageRange& glyphs, PLIndex glyph) {
+  return glyphs.IsDeleted(glyph) || (glyphs.PropsAt(glyph) & kGlyphWhitespace);
+}
+
+}  // namespace
+
+// --- Left and right
+
+// In right-to-left text, marks stand left of the glyph that they belong to.
+std::pair<PLIndex, double> TRun::GetLeftWhitespaceGlyphCountAndWidth() const {
+  PLIndex count = 0;
+  double width = InitialAdvance().width;
+  for (; count < GlyphCount(); ++count) {
+    if (!IsSpace(storageRange, count) && !(IsRightToLeft() && IsOfMark(storageRange, count))) break;
+    width += storageRange.AdvanceWidthAt(count);
+  }
+  return {count, width};
+}
+
+std::pair<PLIndex, double> TRun::GetRightWhitespaceGlyphCountAndWidth() const {
+  PLIndex count = 0;
+  double width = 0;
+  for (PLIndex i = GlyphCount(); --i >= 0 && IsSpace(storageRange, i); ++count)
+    width += storageRange.AdvanceWidthAt(i);
+  return {count, width};
+}
+
+std::pair<PLIndex, double> TLine::GetLeftWhitespaceGlyphCountAndWidth() const {
+  PLIndex count = 0;
+  double width = 0;
+  for (const QLRun* run : fRuns) {
+    const auto [glyphs, glyphWidth] = run->run().GetLeftWhitespaceGlyphCountAndWidth();
+    count += glyphs;
+    width += glyphWidth;
+    if (glyphs < run->run().GlyphCount()) break;
+  }
+  return {count, width};
+}
+
+std::pair<PLIndex, double> TLine::GetRightWhitespaceGlyphCountAndWidth() const {
+  PLIndex count = 0;
+  double width = 0;
+  for (PLIndex i = RunCount(); --i >= 0;) {
+    const auto [glyphs, glyphWidth] = RunAt(i).GetRightWhitespaceGlyphCountAndWidth();
+    count += glyphs;
+    width += glyphWidth;
+    if (glyphs < RunAt(i).GlyphCount()) break;
+  }
+  return {count, width};
+}
+
+// --- Leading and trailing
+
+TRun::Whitespace TRun::GetTrailingWhitespace() const {
+  if (GlyphCount() == 0) return {};
+  auto [character, glyph] = ResolveCharIndex(stringRange.end() - 1);
+  Whitespace space;
+  PLIndex start = stringRange.end();
+  while (stringRange.contains(character)) {
+    if (!IsTrailing(storageRange, glyph)) {
+      space.width += attributes.GetTrailingTracking();
+      break;
+    }
+    ++space.glyphs;
+    space.width += storageRange.AdvanceWidthAt(glyph);
+    start = character;
+    character = GetPrevChar(character, &glyph);
+  }
+  space.characters = stringRange.end() - start;
+  return space;
+}
+
+TRun::Whitespace TRun::GetLeadingWhitespace() const {
+  if (GlyphCount() == 0) return {};
+  auto [character, glyph] = ResolveCharIndex(stringRange.location);
+  Whitespace space;
+  while (stringRange.contains(character) && IsTrailing(storageRange, glyph)) {
+    ++space.glyphs;
+    space.width += storageRange.AdvanceWidthAt(glyph);
+    character = GetNextChar(character, &glyph);
+  }
+  space.characters = std::clamp(character, stringRange.location, stringRange.end()) - stringRange.location;
+  return space;
+}
+
+// Only where the text ends at the end of the line: a stretch in the other direction there keeps its spaces.
+TRun::Whitespace TLine::GetTrailingWhitespace() const {
+  if (fRuns.empty()) return {};
+  const PLIndex last = FindRunWithCharIndex(fStringRange.end() - 1);
+  if (last != (Has(kLineRightToLeftParagraph) ? 0 : RunCount() - 1)) return {};
+  TRun::Whitespace all;
+  for (const TRun* run = &RunAt(last); run; run = run->previous) {
+    if (run->storageRange.Level() != RunAt(last).storageRange.Level()) break;
+    const TRun::Whitespace space = run->GetTrailingWhitespace();
+    all.characters += space.characters;
+    all.glyphs += space.glyphs;
+    all.width += space.width;
+    if (space.characters < run->stringRange.length) break;
+  }
+  return all;
+}
+
+void TLine::SetTrailingWhitespaceLevel(uint8_t level) {
+  const PLIndex count = GetTrailingWhitespace().characters;
+  if (count > 0) SetLevelRange({fStringRange.end() - count, count}, level, TRun::SubrangingStyle::AllGlyphs);
+}
+
+// --- Without white space, and without what stands before a tab
+
+std::pair<PLRange, double> TLine::GetVisibleGlyphRangeAndWidth() const {
+  if (Has(kLineRightToLeftParagraph)) {
+    const auto [count, width] = GetLeftWhitespaceGlyphCountAndWidth();
+    return {{count, fGlyphCount - count}, fWidth - width};
+  }
+  const auto [count, width] = GetRightWhitespaceGlyphCountAndWidth();
+  return {{0, fGlyphCount - count}, fWidth - width};
+}
+
+// The range begins or ends where the line does.
+PLRange TLine::GetUnanchoredGlyphRange(PLRange glyphs) const {
+  if (!Has(kLineTabs)) return glyphs;
+  const bool isRightToLeft = Has(kLineRightToLeftParagraph);
+  PLIndex start = isRightToLeft ? 0 : fGlyphCount;  // of the run, among the line's glyphs
+  for (PLIndex i = 0; i < RunCount(); ++i) {
+    const TRun& run = RunAt(isRightToLeft ? i : RunCount() - 1 - i);
+    const PLIndex count = run.GlyphCount();
+    if (!isRightToLeft) start -= count;
+    const PLRange part = PLRangeIntersection(glyphs, {start, count});
+    if (part.length > 0 && run.storageRange.Has(TStorageRange::kHasTabs)) {
+      const PLIndex from = (isRightToLeft ? part.location : part.end() - 1) - start;
+      const PLIndex tab = run.storageRange.FindTabGlyph(from, isRightToLeft ? 1 : -1, nullptr);
+      if (tab >= 0 && tab < count && glyphs.contains(start + tab)) {
+        return isRightToLeft ? PLRange{glyphs.location, start + tab - glyphs.location}
+                             : PLRange{start + tab + 1, glyphs.end() - (start + tab + 1)};
+      }
+    }
+    if (isRightToLeft) start += count;
+  }
+  return glyphs;
+}

@@ -1,0 +1,198 @@
+// Lines that are made of other lines or of their runs. The others stay as they are.
+#include <quillet/QLLine.h>
+
+#include <algorithm>
+#include <limits>
+#include <optional>
+
+#include "core/TCharStreamIterator.h"
+#include "frames/LineTruncation.h"
+#include "layout/model/Ranges.h"
+#include "layout/typesetting/TTabEngine.h"
+#include "layout/typesetting/TTypesetter.h"
+#include "vxt/justification/TJustEngine.h"
+
+namespace {
+
+constexpr double kUnlimited = std::numeric_limits<double>::max();
+
+// --- Parts of a line
+
+// None when the line has no such part. A length of 0 reaches to the line's end.
+std::optional<PLRange> FindPart(const TLine& line, PLRange range) {
+  const PLRange all = line.StringRange();
+  if (range.location < all.location || range.location > all.end()) return {};
+  const PLIndex rest = all.end() - range.location;
+  if (range.length < 0 || range.length > rest) return {};
+  if (rest == 0) return PLRange();
+  return PLRange{range.location, range.length == 0 ? rest : range.length};
+}
+
+void FillLine(TLine& line, const TLine& source, PLRange range, double offset) {
+  TTypesetter::FillLine({.line = source, .text = *source.Stream()}, line, range, kUnlimited, offset);
+}
+
+TPLRef<QLLine> CreatePart(const QLLine& source, PLRange range, double offset) {
+  const auto part = FindPart(source.object, range);
+  if (!part) return nullptr;
+  auto line = TPLBase_NEW<QLLine>(source.object.SharedStream());
+  if (line) FillLine(line->object, source.object, *part, offset);
+  return ExternalizeLine(std::move(line));
+}
+
+// --- Hyphens
+
+bool HasSoftHyphenAt(const TLine& line, PLIndex index) {
+  constexpr char16_t kSoftHyphen = 0xAD;
+  return line.StringRange().contains(index) &&
+         TCharStreamIterator(*line.Stream()).GetChar(index) == kSoftHyphen;
+}
+
+// The hyphen by itself, with the attributes of the text before it. It stands for a soft hyphen that the line
+// was cut at, and else for no character.
+TPLRef<QLRun> CreateHyphenRun(const PLString* hyphen, const TAttributes& attributes, PLRange characters) {
+  TTypesetterString text(hyphen, attributes.ParsedDictionary());
+  if (text.RunCount() == 0) return nullptr;
+  TPLRef<QLRun> object = text.RunObjectAt(0)->CloneEntire();
+  TRun& run = object->run();
+  run.storageRange.DetachStorage();
+  run.storageRange.Storage()->puntStringIndices({0, run.GlyphCount()}, characters.location);
+  run.stringRange = characters;
+  run.EnsureRareData().extraObject = PLShare(hyphen);
+  return object;
+}
+
+TPLRef<QLLine> CreateHyphenatedLine(const QLLine& source, PLRange range, const PLString* hyphen,
+                                    double offset) {
+  TPLRef<QLLine> object = CreatePart(source, range, offset);
+  if (!object || object->object.RunCount() == 0) return nullptr;
+  TLine& line = object->object;
+  const PLIndex end = line.StringRange().end();
+  const PLIndex last = line.FindRunWithCharIndex(end - 1);
+  if (last >= line.RunCount()) return nullptr;
+
+  const PLIndex replaced = HasSoftHyphenAt(source.object, end);
+  auto run = CreateHyphenRun(hyphen, line.RunAt(last).attributes, {end, replaced});
+  if (!run) return object;
+  run->run().line = &line;
+  line.DetachRuns();
+  line.InsertLastRun(line.RunAt(last).IsRightToLeft() ? last : last + 1, std::move(run));
+  line.SetStringRange({line.StringRange().location, line.StringRange().length + replaced});
+  line.ResetLine(*line.Stream());
+  if (line.Has(TLine::kLineTabs)) TTabEngine(line, *line.Stream()).ApplyTabs(offset, kUnlimited);
+  return object;
+}
+
+struct Hyphen {
+  const PLString* text;
+  PLIndex location;
+};
+
+std::optional<Hyphen> FindHyphen(const TLine& line) {
+  const TRun* const last = line.LastRun();
+  const PLString* const text =
+      last && last->rareData ? PLCast<PLString>(last->rareData->extraObject) : nullptr;
+  if (!text) return {};
+  return Hyphen{text, last->stringRange.location};
+}
+
+// --- Other attributes
+
+// Whether the text is another one then.
+bool ApplyOverrides(PLMutableAttributedString& text, PLRange range, const QLAttributeOverrides& overrides) {
+  bool changed = false;
+  for (PLIndex index = range.location; index < range.end();) {
+    PLRange asked{index, 0};
+    const PLDictionary* const values = overrides(index, &asked);
+    const PLRange part = PLRangeIntersection(asked, range);
+    if (part.end() <= index) {
+      size_t next = size_t(index);
+      PLNextCodePoint(text.string()->view(), next);
+      index = PLIndex(next);
+      continue;
+    }
+    index = part.end();
+    PLRange stretch;
+    const PLDictionary* const present = text.attributesAt(part.location, &stretch);
+    if (!values || (stretch.end() >= part.end() && PLEqual(present, values))) continue;
+    changed = true;
+    for (const PLDictionary::Entry& entry : values->entries()) {
+      const auto* const name = PLCast<PLString>(entry.key);
+      if (!name) continue;
+      if (entry.value == kPLNull) {
+        text.removeAttribute(part, name);
+      } else {
+        text.setAttribute(part, name, entry.value);
+      }
+    }
+  }
+  return changed;
+}
+
+TPLRef<QLLine> CreateCopyWithOverrides(const QLLine& source, const QLAttributeOverrides& overrides) {
+  const TLine& line = source.object;
+  const auto original = line.Stream()->CopyAttributedString();
+  if (!original) return nullptr;
+  const auto text = PLMake<PLMutableAttributedString>(*original);
+  const PLRange range = PLRangeIntersection(line.StringRange(), {0, text->length()});
+  if (!ApplyOverrides(*text, range, overrides)) return PLShare(&source);
+
+  const double offset = line.FillOffset().value_or(0);
+  const TTypesetterAttrString typesetter(text);
+  auto copy = TPLBase_NEW<QLLine>(typesetter.SharedStream());
+  if (copy) typesetter.FillLine(copy->object, range, kUnlimited, offset);
+  copy = ExternalizeLine(std::move(copy));
+  if (!copy) return nullptr;
+
+  if (const auto hyphen = FindHyphen(line)) {
+    const PLRange before{range.location, hyphen->location - range.location};
+    if (auto hyphenated = CreateHyphenatedLine(*copy, before, hyphen->text, offset)) copy = hyphenated;
+  }
+  if (const TLine::TruncationInfo* cut = line.GetTruncationInfo())
+    copy = CreateTruncatedLine(copy, cut->width, cut->type, cut->token, cut->tokenHandler);
+  return copy;
+}
+
+}  // namespace
+
+// The runs are those of the line from now on, and stand as they are given: it is not finished as others are.
+QLLineRef QLLineCreateWithRunArray(PLArrayRef runs) {
+  if (!runs || runs->count() == 0) return nullptr;
+  for (const PLTypeRef run : *runs)
+    if (!PLCast<QLRun>(run)) return nullptr;
+  auto line = TPLBase_NEW<QLLine>(runs);
+  for (PLIndex i = 0; line && i < line->object.RunCount(); ++i) line->object.RunAt(i).line = &line->object;
+  return line.detach();
+}
+
+QLLineRef QLLineCreateFromLineWithOffset(QLLineRef line, PLIndex location, PLIndex length, double offset) {
+  return line ? CreatePart(*line, {location, length}, offset).detach() : nullptr;
+}
+
+QLLineRef QLLineCreateHyphenatedLineWithOffset(QLLineRef line, PLIndex location, PLIndex length,
+                                               PLStringRef hyphen, double offset) {
+  return line && hyphen ? CreateHyphenatedLine(*line, {location, length}, hyphen, offset).detach() : nullptr;
+}
+
+QLLineRef QLLineCreateJustifiedLineWithOptions(QLLineRef line, uint64_t options, double factor,
+                                               double width) {
+  if (!line || !(width >= 0)) return nullptr;
+  factor = std::clamp(factor, 0.0, 1.0);
+  return ExternalizeLine(TJustEngine::CreateJustifiedLine(line->object, factor, width, options)).detach();
+}
+
+QLLineRef QLLineCreateJustifiedLine(QLLineRef line, double factor, double width) {
+  return QLLineCreateJustifiedLineWithOptions(line, 0, factor, width);
+}
+
+QLLineRef QLLineCreateCopyWithAttributeOverrides(QLLineRef line, const QLAttributeOverrides& overrides) {
+  return line && overrides ? CreateCopyWithOverrides(*line, overrides).detach() : nullptr;
+}
+
+double QLLineGetWidthForStringRangeWithOffset(QLLineRef line, PLRange range, double offset) {
+  const auto part = line ? FindPart(line->object, range) : std::nullopt;
+  if (!part) return 0;
+  TLine temporary(line->object.SharedStream());
+  FillLine(temporary, line->object, *part, offset);
+  return temporary.Width();
+}

@@ -1,0 +1,218 @@
+// Carets, hit tests and selections, in cells of 10 points and in DejaVu Sans.
+#include <gmock/gmock.h>
+
+#include <cmath>
+
+#include "core/TCharStreamUTF16.h"
+#include "platform/tracery/DRPath.h"
+#include "support/Cells.h"
+#include "support/Runs.h"
+
+namespace {
+
+// The carets from the left: "0:0( 10:0) 10:1( ..." with ( for the edge before a character and ) for that
+// behind.
+std::string CaretsOf(QLLineRef line) {
+  std::string text;
+  QLLineEnumerateCaretOffsets(line, [&](double offset, PLIndex character, bool isLeadingEdge, bool*) {
+    text += (text.empty() ? "" : " ") + std::to_string(std::lround(offset)) + ":" +
+            std::to_string(character) + (isLeadingEdge ? "(" : ")");
+  });
+  return text;
+}
+
+TEST(CaretsTest, StandAtBothEdgesOfEachCharacter) {
+  const struct {
+    std::u16string text;
+    const char* carets;
+  } kCases[] = {
+      {u"ab", "0:0( 10:0) 10:1( 20:1)"},
+      {u"\u05D0\u05D1", "0:1) 10:1( 10:0) 20:0("},
+      {u"a\u05D0\u05D1", "0:0( 10:0) 10:2) 20:2( 20:1) 30:1("},
+      {u"\u05D0ab", "0:1( 10:1) 10:2( 20:2) 20:0) 30:0("},
+      {u"e\u0301b", "0:0( 10:1) 10:2( 20:2)"},
+      {u"", "0:0( 0:-1)"},
+      {u"a\nb", "0:0( 10:0) 10:1( 10:1) 10:2( 20:2)"},
+  };
+  for (const auto& [text, carets] : kCases)
+    EXPECT_EQ(CaretsOf(LineOf(Cells(text))), carets) << PLString::Make(text)->utf8();
+  int visited = 0;
+  QLLineEnumerateCaretOffsets(LineOf(Cells(u"ab")),
+                              [&](double, PLIndex, bool, bool* stop) { *stop = ++visited == 2; });
+  EXPECT_EQ(visited, 2);
+}
+
+// A line of one run whose glyphs are written down.
+std::string CaretsOfGlyphs(const std::u16string& text, const char* glyphs, uint8_t level = 0) {
+  const auto length = PLIndex(text.size());
+  const auto line = TPLBase_NEW<QLLine>(std::make_shared<TCharStreamUTF16>(text.data(), length));
+  line->object.AppendRun(RunOf(GlyphsOf(glyphs), {0, length}, TRun::GlyphOrder::Plain, level));
+  line->object.SetStringRange({0, length});
+  line->object.LinkRuns();
+  return CaretsOf(line);
+}
+
+TEST(CaretsTest, StandBetweenTheLettersOfLigatures) {
+  EXPECT_EQ(CaretsOfGlyphs(u"fix", "0 1x 2"), "0:0( 3:0) 3:1( 6:1) 6:2( 12:2)");
+  EXPECT_EQ(CaretsOfGlyphs(u"ffi", "0 1x 2x"), "0:0( 2:0) 2:1( 4:1) 4:2( 6:2)");
+  EXPECT_EQ(CaretsOfGlyphs(u"\u0644\u0627", "1x 0", 1), "0:1) 3:1( 3:0) 6:0(");
+  EXPECT_EQ(CaretsOfGlyphs(u"\u0915\u0937", "0 1x"), "0:0( 6:1)") << "letters on top of each other";
+}
+
+TEST(CaretsTest, AreTwoWhereTheDirectionChanges) {
+  const struct {
+    std::u16string text;
+    PLIndex index;
+    double primary, secondary;
+  } kCases[] = {
+      {u"ab\u05D0\u05D1", 0, 0, 0},
+      {u"ab\u05D0\u05D1", 1, 10, 10},
+      {u"ab\u05D0\u05D1", 2, 20, 40},
+      {u"ab\u05D0\u05D1", 3, 30, 30},
+      {u"ab\u05D0\u05D1", 4, 20, 40},
+      {u"\u05D0\u05D1ab", 2, 0, 20},
+      {u"ab", -5, 0, 0},
+      {u"ab", 7, 20, 20},
+      {u"be\u0301", 2, 20, 20},  // between a letter and its accent at the end
+      {u"", 0, 0, 0},
+  };
+  for (const auto& [text, index, primary, secondary] : kCases) {
+    const auto line = LineOf(Cells(text));
+    double other = -1;
+    EXPECT_EQ(QLLineGetOffsetForStringIndex(line, index, &other), primary) << index;
+    EXPECT_EQ(other, secondary) << index;
+  }
+  const auto line = LineOf(Cells(u"ab\u05D0\u05D1"));
+  const double ascent = line->object.Ascent(), descent = line->object.Descent();
+  const auto path = PLAdopt(QLLineCopyCaretPathForStringIndex(line, 2));
+  EXPECT_EQ(path->bounds(), (DRRect{{20, -descent}, {21, ascent + descent}}));
+  EXPECT_TRUE(path->contains({20.5, ascent - 0.1}, false));
+  EXPECT_FALSE(path->contains({40.5, ascent - 0.1}, false));
+  EXPECT_EQ(QLLineCopyCaretPathForStringIndex(LineOf(Cells(u"")), 0), nullptr);
+}
+
+TEST(CaretsTest, AreFoundBesideTheLine) {
+  const auto latin = LineOf(Cells(u"ab")), hebrew = LineOf(Cells(u"\u05D0\u05D1"));
+  EXPECT_EQ(QLLineGetStringIndexForPosition(latin, {-1, 0}), 0);
+  EXPECT_EQ(QLLineGetStringIndexForPosition(latin, {99, 0}), 2);
+  EXPECT_EQ(QLLineGetStringIndexForPosition(hebrew, {-1, 0}), 2);
+  EXPECT_EQ(QLLineGetStringIndexForPosition(hebrew, {99, 0}), 0);
+  EXPECT_EQ(QLLineGetStringIndexForPosition(LineOf(Cells(u"")), {0, 0}), -1);
+  EXPECT_EQ(QLLineGetStringIndexForPosition(nullptr, {0, 0}), -1);
+}
+
+TEST(CaretsTest, TellTheGlyphsOfACharacter) {
+  const auto line = LineOf(Cells(u"xe\u0301\u05D0\u05B8"));
+  PLArrayRef glyphs = nullptr;
+  DRPathRef path = nullptr;
+  EXPECT_EQ(QLLineGetRangeOfCharacterClusterAtIndex(line, 2, &glyphs, &path), (PLRange{1, 2}));
+  EXPECT_EQ(Text(glyphs),
+            Text(PLArray::Make({PLArray::Make({PLNumber::Make(0).get(), PLNumber::Make(1).get()}).get(),
+                                PLArray::Make({PLNumber::Make(0).get(), PLNumber::Make(2).get()}).get()})));
+  PLRelease(glyphs);
+  PLRelease(path);
+  EXPECT_EQ(QLLineGetRangeOfCharacterClusterAtIndex(line, 3, &glyphs, nullptr), (PLRange{3, 2}));
+  EXPECT_EQ(glyphs->count(), 2);
+  PLRelease(glyphs);
+  glyphs = nullptr;
+  EXPECT_EQ(QLLineGetRangeOfCharacterClusterAtIndex(line, 5, &glyphs, nullptr), (PLRange{-1, 0}));
+  EXPECT_EQ(glyphs, nullptr);
+}
+
+// --- The same place for all who ask
+
+void ExpectAgreement(const QLLine* line) {
+  const PLRange text = QLLineGetStringRange(line);
+  DRRect all = DRRectNull;
+  for (PLIndex index = text.location; index < text.end();) {
+    const PLRange characters = QLLineGetRangeOfCharacterClusterAtIndex(line, index, nullptr, nullptr);
+    ASSERT_TRUE(characters.contains(index)) << index;
+    const auto path = PLAdopt(QLLineCopyHighlightPathForStringRange(line, characters));
+    ASSERT_TRUE(path) << index;
+    const DRRect box = path->bounds();
+    all = DRRectUnion(all, box);
+    const double left = box.origin.x, right = left + box.size.width;
+    const PLIndex run = line->object.FindRunWithCharIndex(index);
+    const bool isRightToLeft = line->object.RunAt(run).IsRightToLeft();
+
+    double secondary;
+    const double primary = QLLineGetOffsetForStringIndex(line, characters.location, &secondary);
+    const double edge = isRightToLeft ? right : left;
+    EXPECT_LT(std::min(std::abs(primary - edge), std::abs(secondary - edge)), 1e-6) << index;
+
+    if (right - left > 1e-6) {
+      const PLIndex atLeft = isRightToLeft ? characters.end() : characters.location;
+      const PLIndex atRight = isRightToLeft ? characters.location : characters.end();
+      EXPECT_EQ(QLLineGetStringIndexForPosition(line, {left + 0.25 * (right - left), 0}), atLeft) << index;
+      EXPECT_EQ(QLLineGetStringIndexForPosition(line, {left + 0.75 * (right - left), 0}), atRight) << index;
+    }
+    index = characters.end();
+  }
+  EXPECT_NEAR(all.size.width, QLLineGetTypographicBounds(line, nullptr, nullptr, nullptr), 1e-6);
+}
+
+TEST(CaretsTest, AgreeWithHitTestsAndSelectionsInLinesOfAnyWidth) {
+  const std::u16string kTexts[] = {
+      u"The quick (brown) fox, na\u0308ive as ever, jumps over 12 lazy dogs.",
+      u"\u0627\u0644\u062B\u0639\u0644\u0628 \u0627\u0644\u0628\u0646\u064A "
+      u"\u0627\u0644\u0633\u0631\u064A\u0639 "
+      u"\u064A\u0642\u0641\u0632 \u0641\u0648\u0642 15 \u0643\u064E\u0644\u0628\u0627.",
+      u"\u05D4\u05E9\u05D5\u05E2\u05DC \u05D4\u05D7\u05D5\u05DD (\u05D4\u05DE\u05D4\u05D9\u05E8) "
+      u"\u05E7\u05D5\u05E4\u05E5 \u05DE\u05E2\u05DC 7 \u05DB\u05DC\u05D1\u05D9\u05DD.",
+      u"One \u05D0\u05D7\u05D3, two (\u05E9\u05E0\u05D9\u05D9\u05DD) 3.5 \u05D5\u05E2\u05D5\u05D3 "
+      u"\u062B\u0644\u0627\u062B\u0629 more \U0001D54F.",
+  };
+  const auto attributes = InFont(DejaVuSans(12));
+  for (const std::u16string& text : kTexts) {
+    const auto length = PLIndex(text.size());
+    const auto string = PLMake<PLAttributedString>(PLString::Make(text).get(), attributes.get());
+    const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedString(string));
+    const auto whole = PLAdopt(QLTypesetterCreateLine(typesetter, {0, 0}));
+    for (int step = 1; step <= 80; ++step) {
+      const double width = QLLineGetTypographicBounds(whole, nullptr, nullptr, nullptr) * step / 80;
+      SCOPED_TRACE(text.empty() ? "" : PLString::Make(text)->utf8() + " in " + std::to_string(width));
+      for (PLIndex start = 0; start < length;) {
+        const PLIndex count = QLTypesetterSuggestLineBreak(typesetter, start, width);
+        ASSERT_GT(count, 0);
+        const auto line = PLAdopt(QLTypesetterCreateLine(typesetter, {start, count}));
+        ASSERT_EQ(QLLineGetStringRange(line), (PLRange{start, count}));
+        ExpectAgreement(line);
+        const PLRange first = QLLineGetRangeOfCharacterClusterAtIndex(line, start, nullptr, nullptr);
+        const TRun::Whitespace space = line->object.GetTrailingWhitespace();
+        const double visible = QLLineGetTypographicBounds(line, nullptr, nullptr, nullptr) - space.width;
+        EXPECT_TRUE(visible <= width + 0.0002 || first.end() >= start + count - space.characters) << start;
+        start += count;
+      }
+    }
+  }
+}
+
+// --- For those who join marks with their bases
+
+TEST(CaretsTest, FindMarksThatHaveNoBaseYet) {
+  const std::u16string text(12, u'x');
+  TLine line(std::make_shared<TCharStreamUTF16>(text.data(), 12));
+  line.AppendRun(RunOf(GlyphsOf("0 1m 2m 3 4"), {0, 5}));
+  line.AppendRun(RunOf(GlyphsOf("7m 6m 5m"), {5, 3}, TRun::GlyphOrder::Plain, 1));
+  line.AppendRun(RunOf(GlyphsOf("8m 9 10 11x"), {8, 4}));
+  line.SetStringRange({0, 12});
+  line.LinkRuns();
+  const struct {
+    PLIndex from;
+    PLRange found;
+    bool hasBase;
+  } kCases[] = {
+      {0, {0, 3}, true}, {1, {1, 2}, false}, {3, {4, 5}, true}, {5, {5, 4}, false}, {9, {12, 0}, false},
+  };
+  for (const auto& [from, found, hasBase] : kCases) {
+    bool has;
+    int direction;
+    EXPECT_EQ(line.GetNextUncombinedCharRange(from, &has, &direction), found) << from;
+    EXPECT_EQ(has, hasBase) << from;
+  }
+  TInlineVector<PLIndex, 30> mapped;
+  EXPECT_TRUE(line.GetMappedCharsInRange({3, 9}, mapped));
+  EXPECT_THAT(std::vector(mapped.begin(), mapped.end()), testing::ElementsAre(3, 4, 7, 6, 5, 8, 9, 10));
+}
+
+}  // namespace

@@ -1,0 +1,127 @@
+// Lines made of other lines, in cells of 10 points.
+#include <gmock/gmock.h>
+#include <quillet/QLTextTab.h>
+
+#include "platform/plinth/PLPropertyList.h"
+#include "support/Cells.h"
+
+namespace {
+
+TPLRef<QLLine> PartOf(const QLLine* line, PLIndex location, PLIndex length) {
+  return PLAdopt(QLLineCreateFromLineWithOffset(line, location, length, 0));
+}
+
+TEST(DerivedLinesTest, AreCutFromLines) {
+  constexpr PLIndex kHuge = std::numeric_limits<PLIndex>::max();
+  const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedString(Cells(u"xxab \u05D0\u05D1 c")));
+  const auto line = PLAdopt(QLTypesetterCreateLine(typesetter, {2, 0}));
+  const struct {
+    PLRange asked;
+    bool exists;
+    PLRange found;
+    double width;
+  } kCases[] = {
+      {{2, 0}, true, {2, 7}, 70}, {{3, 3}, true, {3, 3}, 30}, {{7, 0}, true, {7, 2}, 20},
+      {{9, 0}, true, {0, 0}, 0},  {{1, 2}, false, {}, 0},     {{4, 6}, false, {}, 0},
+      {{4, -1}, false, {}, 0},    {{4, kHuge}, false, {}, 0}, {{10, 0}, false, {}, 0},
+  };
+  for (const auto& [asked, exists, found, width] : kCases) {
+    const auto part = PartOf(line, asked.location, asked.length);
+    ASSERT_EQ(bool(part), exists) << asked.location;
+    EXPECT_EQ(QLLineGetWidthForStringRangeWithOffset(line, asked, 0), width) << asked.location;
+    if (!exists) continue;
+    EXPECT_EQ(QLLineGetStringRange(part), found);
+    EXPECT_EQ(QLLineGetTypographicBounds(part, nullptr, nullptr, nullptr), width);
+  }
+  // A tab reaches to the same stop from wherever the line begins.
+  const auto tabbed = LineOf(Cells(u"a\tb"));
+  EXPECT_EQ(QLLineGetWidthForStringRangeWithOffset(tabbed, {0, 3}, 0), 38);
+  EXPECT_EQ(QLLineGetWidthForStringRangeWithOffset(tabbed, {0, 3}, 5), 33);
+}
+
+TEST(DerivedLinesTest, GetHyphens) {
+  const auto source = LineOf(Cells(u"ab\tcd\u00ADef \u05D0\u05D1\u05D2"));
+  const struct {
+    PLRange asked, found;
+    PLIndex hyphen;  // its place among the runs
+    double width;
+    const char* why;
+  } kCases[] = {
+      {{0, 5}, {0, 6}, 1, 58, "for a soft hyphen; the tab keeps its width"},
+      {{6, 1}, {6, 1}, 1, 20, "for no character"},
+      {{9, 2}, {9, 2}, 0, 30, "left of right-to-left text"},
+  };
+  for (const auto& [asked, found, hyphen, width, why] : kCases) {
+    const auto line =
+        PLAdopt(QLLineCreateHyphenatedLineWithOffset(source, asked.location, asked.length, PLSTR("-"), 0));
+    EXPECT_EQ(QLLineGetStringRange(line), found) << why;
+    EXPECT_EQ(QLLineGetTypographicBounds(line, nullptr, nullptr, nullptr), width) << why;
+    const TRun& run = line->object.RunAt(hyphen);
+    EXPECT_EQ(&run, line->object.LastRun()) << why;
+    EXPECT_EQ(run.stringRange, (PLRange{asked.end(), found.end() - asked.end()})) << why;
+    EXPECT_EQ(run.line, &line->object);
+  }
+  EXPECT_FALSE(PLAdopt(QLLineCreateHyphenatedLineWithOffset(source, 12, 0, PLSTR("-"), 0)))
+      << "nothing before it";
+  EXPECT_FALSE(PLAdopt(QLLineCreateHyphenatedLineWithOffset(source, 0, 0, nullptr, 0)));
+  EXPECT_EQ(QLLineGetGlyphCount(source), 11) << "the source stays";
+}
+
+TEST(DerivedLinesTest, TakeOtherAttributes) {
+  const auto source = LineOf(Cells(u"abc\u00ADde"));
+  const auto hyphenated = PLAdopt(QLLineCreateHyphenatedLineWithOffset(source, 0, 3, PLSTR("-"), 0));
+  const auto large = PLDictionary::Make({{kQLFontAttributeName, CellFont(20)}});
+  std::vector<PLIndex> asked;
+  const auto enlargeSecond = [&](PLIndex index, PLRange* range) -> PLDictionaryRef {
+    asked.push_back(index);
+    if (index == 0) return nullptr;
+    *range = index == 1 ? PLRange{1, 1} : PLRange{0, 1};  // the second one leads nowhere
+    return index == 1 ? large.get() : nullptr;
+  };
+  const auto copy = PLAdopt(QLLineCreateCopyWithAttributeOverrides(hyphenated, enlargeSecond));
+  EXPECT_THAT(asked, testing::ElementsAre(0, 1, 2, 3));
+  EXPECT_EQ(QLLineGetStringRange(copy), QLLineGetStringRange(hyphenated));
+  EXPECT_EQ(QLLineGetTypographicBounds(copy, nullptr, nullptr, nullptr), 50);
+  EXPECT_EQ(copy->object.LastRun()->stringRange, (PLRange{3, 1}));
+
+  const auto changeNothing = [](PLIndex, PLRange*) -> PLDictionaryRef { return nullptr; };
+  EXPECT_EQ(PLAdopt(QLLineCreateCopyWithAttributeOverrides(hyphenated, changeNothing)), hyphenated);
+
+  const auto tracked = LineOf(Cells(u"ab", {{kQLTrackingAttributeName, PLNumber::Make(3)}}));
+  const auto without = PLDictionary::Make({{kQLTrackingAttributeName, kPLNull}});
+  const auto remove = [&](PLIndex, PLRange* range) -> PLDictionaryRef {
+    *range = {0, std::numeric_limits<PLIndex>::max()};
+    return without;
+  };
+  const auto plain = PLAdopt(QLLineCreateCopyWithAttributeOverrides(tracked, remove));
+  EXPECT_FALSE(plain->object.RunAt(0).attributes.GetDictionary()->contains(kQLTrackingAttributeName));
+}
+
+TEST(DerivedLinesTest, TakeRunsOver) {
+  const auto first = LineOf(Cells(u"ab")), second = LineOf(Cells(u"cdef"));
+  const auto runs = PLArray::Make({QLLineGetRunAtIndex(first, 0), QLLineGetRunAtIndex(second, 0)});
+  const auto line = PLAdopt(QLLineCreateWithRunArray(runs));
+  EXPECT_EQ(QLLineGetTypographicBounds(line, nullptr, nullptr, nullptr), 60);
+  EXPECT_EQ(line->object.Stream(), first->object.Stream());
+  EXPECT_EQ(second->object.RunAt(0).line, &line->object);
+  EXPECT_EQ(QLLineCreateWithRunArray(PLArray::Make({})), nullptr);
+  EXPECT_EQ(QLLineCreateWithRunArray(PLArray::Make({PLSTR("ab")})), nullptr);
+  EXPECT_EQ(QLLineGetRunAtIndex(line, 2), nullptr);
+  EXPECT_EQ(QLLineGetRunAtIndex(line, -1), nullptr);
+}
+
+TEST(DerivedLinesTest, DescribeThemselves) {
+  const auto line = LineOf(Cells(u"a\u05D0"));
+  const std::string path = testing::TempDir() + "line.plist";
+  QLWriteDescriptionDictionaryToFile(line, kQLDescriptionMetrics, path.c_str());
+  const auto written = PLPropertyListReadFile(path);
+  std::remove(path.c_str());
+  const auto description = PLAdopt(QLCopyDescriptionDictionary(line, kQLDescriptionMetrics));
+  EXPECT_TRUE(PLEqual(written, description));
+  EXPECT_EQ(PLIntegerOf(description->value(PLSTR("numRuns"))), 2);
+  const auto run = PLAdopt(QLCopyDescriptionDictionary(QLLineGetRunAtIndex(line, 0), kQLDescriptionMetrics));
+  EXPECT_TRUE(PLEqual(run, description->value<PLArray>(PLSTR("runs"))->at(0)));
+  EXPECT_EQ(QLCopyDescriptionDictionary(CellFont(), 0), nullptr);
+}
+
+}  // namespace

@@ -83,20 +83,16 @@ PLIndex TLine::FindRunWithCharIndex(PLIndex character, int direction) const {
 // The run that begins first when none holds the character; the number of runs when the line has ended before.
 PLIndex TLine::SearchRunWithCharIndex(PLIndex character, int direction) const {
   const PLIndex count = RunCount();
-  if (count > 100 && !Has(kLineBidi) && !Has(kLineOutOfStringOrder)) {
+  // Long lists are mostly those of whole paragraphs, in the order of the text. Others miss and are walked.
+  if (count > 100 && !Has(kLineOutOfStringOrder)) {
     const auto after = std::partition_point(fRuns.begin(), fRuns.end(), [=](const QLRun* run) {
       return run->run().stringRange.location <= character;
     });
-    // Runs without characters may follow the one that holds it.
-    for (PLIndex index = after - fRuns.begin(); --index >= 0;) {
-      if (Holds(index, character)) return index;
-      if (RunAt(index).stringRange.length > 0) break;
-    }
-  } else {
-    for (PLIndex i = 0; i < count; ++i) {
-      const PLIndex index = direction < 0 ? count - 1 - i : i;
-      if (Holds(index, character)) return index;
-    }
+    if (const PLIndex index = after - fRuns.begin() - 1; Holds(index, character)) return index;
+  }
+  for (PLIndex i = 0; i < count; ++i) {
+    const PLIndex index = direction < 0 ? count - 1 - i : i;
+    if (Holds(index, character)) return index;
   }
   PLIndex first = count, start = fStringRange.end();
   for (PLIndex index = 0; index < count; ++index) {

@@ -89,11 +89,20 @@ TEST(GlyphEncoding, LooksForMissingCharactersInOtherFonts) {
 
 TEST(GlyphEncoding, ShowsWhatNoFontHasInTheFontOfLastResort) {
   const auto font = FontOf(FaceWith({{'a', 2}}), 20);
-  const std::u16string unknown(40, 0xE123);
-  const auto line = LineOf(u"a" + unknown + u"a", InFont(font));
-  ASSERT_EQ(line->object.RunCount(), 3);
-  EXPECT_TRUE(line->object.RunAt(1).Font().GetBaseFont()->IsTailguard());
-  EXPECT_EQ(line->object.RunAt(1).StringRange(), (PLRange{1, 40}));
+  const struct {
+    std::u16string text;
+    PLRange unknown;
+    const char* why;
+  } cases[] = {
+      {u"a" + std::u16string(40, 0xE123) + u"a", {1, 40}, "private characters"},
+      {u"aa\u1ACEa", {2, 1}, "a mark, but not the letter under it"},
+  };
+  for (const auto& [text, unknown, why] : cases) {
+    const auto line = LineOf(text, InFont(font));
+    ASSERT_EQ(line->object.RunCount(), 3) << why;
+    EXPECT_TRUE(line->object.RunAt(1).Font().GetBaseFont()->IsTailguard()) << why;
+    EXPECT_EQ(line->object.RunAt(1).StringRange(), unknown) << why;
+  }
 }
 
 // A selector asks for the font that has the character the other way.
@@ -109,6 +118,7 @@ TEST(GlyphEncoding, ChoosesFontsByPresentation) {
       {text, u"a\u2764a", "text 3", "as it is when nobody asks"},
       {text, u"a\u2764\uFE0Fa", "text 1, emoji 2, text 1", "asked for as emoji"},
       {text, u"a\u2764\uFE0Ea", "text 4", "asked for as text"},
+      {text, u"aa\uFE0Fa", "text 4", "asked for as emoji, which it never is"},
       {text, u"a😀\u2764\uFE0F", "text 1, emoji 4", "two emoji in one run"},
       {emoji, u"a\u2764\uFE0Fa", "emoji 4", "the font has it as emoji"},
       {emoji, u"a\u2764\uFE0Ea", "emoji 1, text 2, emoji 1", "asked for as text in an emoji font"},

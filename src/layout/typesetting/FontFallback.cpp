@@ -67,6 +67,11 @@ bool HasProperty(char32_t character, UProperty property) {
   return u_hasBinaryProperty(UChar32(character), property);
 }
 
+char32_t FirstCharacter(std::u16string_view text) {
+  size_t next = 0;
+  return text.empty() ? U'\0' : PLNextCodePoint(text, next);
+}
+
 // The characters that a font is chosen for, without those that don't show, and how they want to appear.
 struct WantedCharacters {
   TInlineVector<char16_t, 30> text;
@@ -216,7 +221,9 @@ uint32_t TGlyphEncoder::FallBack(Piece& piece, PLRange cluster) {
     const PLRange group = FindEmojiGroup(gap, policy);
     const bool isEmoji = policy == kQLEmojiPolicyEmoji;
     TPLRef<QLFont> font = PLShare(lacking);
-    if (isEmoji != IsColorEmoji(lacking)) {
+    // A selector after a character that is never an emoji means nothing.
+    const bool hasChoice = !wanted.text.empty() || HasProperty(FirstCharacter(textOf(group)), UCHAR_EMOJI);
+    if (hasChoice && isEmoji != IsColorEmoji(lacking)) {
       font = cascade.CreateFallback(lacking->object, textOf(group), policy);
       if (!font) font = PLShare(cascade.InitTailguard());
     }
@@ -227,7 +234,10 @@ uint32_t TGlyphEncoder::FallBack(Piece& piece, PLRange cluster) {
 
   PLRange range = gap.range;
   TPLRef<QLFont> font = cascade.CreateFallback(lacking->object, wanted.Text(), wanted.policy);
-  if (!font) {
+  if (!font && gap.missing.location > gap.range.location) {
+    font =
+        PLShare(attributes.FontObject());  // which has the letter, so that only its mark is left to look for
+  } else if (!font) {
     font = PLShare(cascade.InitTailguard());
     range = FindUnknownCharacters(gap, cascade, lacking->object);
   }

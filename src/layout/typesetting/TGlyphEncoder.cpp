@@ -57,6 +57,7 @@ uint32_t TGlyphEncoder::EncodePlain(TPLRef<QLRun> object, Fallbacks fallbacks) {
     SetStringIndices(run.stringRange);
   } else {
     const TFont& font = run.Font();
+    font.InitShapingGlyphs();  // only then it knows its languages
     const bool shapesForLanguage = run.attributes.language || font.ShapesAnyPreferredLanguage();
     flags = TASCIIEncoder(fCharacters, fStorage, run).Encode(shapesForLanguage);
     if (flags & kEncodingHasDeleted) run.storageRange.SetFlag(TStorageRange::kHasDeletedGlyphs);

@@ -61,7 +61,7 @@ class TTypesetter : public TLine {
   static Break FindGraphicalBreak(const TypesetterContext& context, PLIndex start, double width,
                                   double offset, const BreakAcceptance& accepts);
 
-  // --- From characters in runs to glyphs in their places (EncodingPass.cpp, LayoutPass.cpp)
+  // --- From characters in runs to glyphs in their places (LayoutPasses.cpp)
   static void FinishRuns(const TypesetterContext& context, TLine& line, uint32_t encodingFlags);
   static void FinishClientRuns(const TypesetterContext& context, TLine& line);
   static bool FinishEncoding(const TypesetterContext& context, TRunGlue& glyphs, uint32_t& encodingFlags);
@@ -71,6 +71,7 @@ class TTypesetter : public TLine {
   static bool DoAttachments(const TypesetterContext& context, TRunGlue& glyphs, uint32_t& encodingFlags,
                             bool& changed);  // AttachmentCheck.cpp
 
+  // BidiLevelsProviders.cpp
   static std::shared_ptr<TBidiLevelsProvider> GetLevelsProvider(const TypesetterContext& context);
 
   static bool CanLayout(bool allowsUnbounded, PLIndex length);

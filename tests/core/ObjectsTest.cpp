@@ -18,7 +18,8 @@ TEST(Objects, EqualOnesHashAlike) {
       {PLNumber::Make(int64_t(2003265652)), PLNumber::Make(uint32_t(2003265652))},
       {PLNumber::Make(0.0), PLNumber::Make(-0.0)},
       {array, PLAdopt(new PLMutableArray(array))},
-      {PLDictionary::Make({{PLSTR("a"), kPLNull}, {PLSTR("b"), array}}), PLDictionary::Make({{PLSTR("b"), array}, {PLSTR("a"), kPLNull}})},
+      {PLDictionary::Make({{PLSTR("a"), kPLNull}, {PLSTR("b"), array}}),
+       PLDictionary::Make({{PLSTR("b"), array}, {PLSTR("a"), kPLNull}})},
       {PLSet::Make({PLSTR("x"), PLSTR("y")}), PLSet::Make({PLSTR("y"), PLSTR("x"), PLSTR("x")})},
   };
   for (const auto& [a, b] : pairs) {

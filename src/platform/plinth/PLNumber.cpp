@@ -29,7 +29,8 @@ constinit const PLTypeRef kPLNull = &kNull;
 
 bool PLNumber::equal(const PLObject& other) const {
   const auto& number = static_cast<const PLNumber&>(other);
-  if (isReal() || number.isReal()) return fReal == number.fReal || (std::isnan(fReal) && std::isnan(number.fReal));
+  if (isReal() || number.isReal())
+    return fReal == number.fReal || (std::isnan(fReal) && std::isnan(number.fReal));
   return fInteger == number.fInteger;
 }
 

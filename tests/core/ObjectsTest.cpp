@@ -30,6 +30,22 @@ TEST(Objects, EqualOnesHashAlike) {
   EXPECT_FALSE(PLEqual(PLNumber::Make(1), kPLBooleanTrue));
 }
 
+TEST(Objects, NumbersAreReadFromTheBeginningOfATextThatHasOne) {
+  const struct {
+    const char* text;
+    double real;
+    int64_t integer;
+  } cases[] = {{"12 pt", 12, 12}, {" +1.5", 1.5, 1}, {"-.5", -0.5, 0}, {"pt", 0, 0},  {"", 0, 0},
+               {"-", 0, 0},       {"nano", 0, 0},    {"info", 0, 0},   {"-inf", 0, 0}};
+  for (const auto& [text, real, integer] : cases) {
+    const auto string = PLString::MakeASCII(text);
+    EXPECT_EQ(PLDoubleOfText(string), real) << text;
+    EXPECT_EQ(PLIntegerOfText(string), integer) << text;
+  }
+  EXPECT_EQ(PLDoubleOfText(kPLBooleanTrue), 1);
+  EXPECT_EQ(PLDoubleOfText(kPLNull), std::nullopt);
+}
+
 TEST(Objects, DictionariesKeepTheirOrderAndFindEveryKey) {
   PLMutableDictionary dictionary;
   for (int i = 0; i < 1000; ++i) dictionary.set(PLNumber::Make(i), PLNumber::Make(i * i));

@@ -120,6 +120,8 @@ TEST(FontNames, LanguagesAreKnownByTheirNumbers) {
       {NamePlatform::Windows, 0, ""},
       {NamePlatform::Windows, 0xFFFF, ""},
       {NamePlatform::Haldenware, 33, "zh-Hans"},
+      {NamePlatform::Haldenware, 60, "ku"},
+      {NamePlatform::Haldenware, 61, "ks"},
       {NamePlatform::Haldenware, 94, "eo"},
       {NamePlatform::Haldenware, 95, ""},
       {NamePlatform::Haldenware, 128, "cy"},

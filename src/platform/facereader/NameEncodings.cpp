@@ -15,7 +15,7 @@ constexpr const char* kHaldenwareLanguages[] = {
     "lt",      "pl",      "hu",      "et", "lv", "se",    "fo", "fa",      "ru", "zh-Hans", "nl-BE", "ga",
     "sq",      "ro",      "cs",      "sk", "sl", "yi",    "sr", "mk",      "bg", "uk",      "be",    "uz",
     "kk",      "az-Cyrl", "az-Arab", "hy", "ka", "ro-MD", "ky", "tg",      "tk", "mn-Mong", "mn",    "ps",
-    "ks",      "ku",      "sd",      "bo", "ne", "sa",    "mr", "bn",      "as", "gu",      "pa",    "or",
+    "ku",      "ks",      "sd",      "bo", "ne", "sa",    "mr", "bn",      "as", "gu",      "pa",    "or",
     "ml",      "kn",      "ta",      "te", "si", "my",    "km", "lo",      "vi", "id",      "fil",   "ms",
     "ms-Arab", "am",      "ti",      "om", "so", "sw",    "rw", "rn",      "ny", "mg",      "eo"};
 constexpr uint16_t kHaldenwareLanguagesFrom128 = 128;

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 #include <quillet/QLFont.h>
 
+#include <cmath>
+
 #include "fonts/face/TBMPDataCache.h"
 #include "fonts/face/TInstanceFont.h"
 #include "support/DamagedFonts.h"

@@ -69,12 +69,6 @@ bool TFont::DerivedOpticalFont(TPLRef<QLFontDescriptor>& descriptor, double size
 
 // --- Public functions
 
-namespace {
-
-const TBaseFont* BaseFontOf(QLFontRef font) { return font ? font->object.GetBaseFont() : nullptr; }
-
-}  // namespace
-
 PLArrayRef QLFontCopyVariationAxes(QLFontRef font) {
   const TBaseFont* face = BaseFontOf(font);
   return face ? face->CopyVariationAxesExternal().detach() : nullptr;

@@ -64,10 +64,6 @@ TDescriptor::TDescriptor(const TDescriptor& source, Draft draft)
 
 namespace {
 
-const PLNumber* OpticalSizeIn(const PLDictionary* variation) {
-  return variation ? variation->value<PLNumber>(&kOpticalSizeAxis) : nullptr;
-}
-
 bool HasAny(const PLDictionary* dictionary, std::initializer_list<const PLString*> keys) {
   return std::any_of(keys.begin(), keys.end(),
                      [&](const PLString* key) { return dictionary->contains(key); });

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <quillet/QLTextTab.h>
 
+#include "platform/plinth/PLPropertyList.h"
 #include "support/Cells.h"
 
 namespace {
@@ -107,6 +108,20 @@ TEST(DerivedLinesTest, TakeRunsOver) {
   EXPECT_EQ(QLLineCreateWithRunArray(PLArray::Make({PLSTR("ab")})), nullptr);
   EXPECT_EQ(QLLineGetRunAtIndex(line, 2), nullptr);
   EXPECT_EQ(QLLineGetRunAtIndex(line, -1), nullptr);
+}
+
+TEST(DerivedLinesTest, DescribeThemselves) {
+  const auto line = LineOf(Cells(u"a\u05D0"));
+  const std::string path = testing::TempDir() + "line.plist";
+  QLWriteDescriptionDictionaryToFile(line, kQLDescriptionMetrics, path.c_str());
+  const auto written = PLPropertyListReadFile(path);
+  std::remove(path.c_str());
+  const auto description = PLAdopt(QLCopyDescriptionDictionary(line, kQLDescriptionMetrics));
+  EXPECT_TRUE(PLEqual(written, description));
+  EXPECT_EQ(PLIntegerOf(description->value(PLSTR("numRuns"))), 2);
+  const auto run = PLAdopt(QLCopyDescriptionDictionary(QLLineGetRunAtIndex(line, 0), kQLDescriptionMetrics));
+  EXPECT_TRUE(PLEqual(run, description->value<PLArray>(PLSTR("runs"))->at(0)));
+  EXPECT_EQ(QLCopyDescriptionDictionary(CellFont(), 0), nullptr);
 }
 
 }  // namespace

@@ -3,18 +3,10 @@
 #include <algorithm>
 #include <numeric>
 
+#include "layout/model/Ranges.h"
 #include "layout/typesetting/TRunReorder.h"
 #include "layout/typesetting/TTabEngine.h"
 #include "layout/typesetting/TTypesetter.h"
-
-namespace {
-
-PLRange Intersection(PLRange a, PLRange b) {
-  const PLIndex start = std::max(a.location, b.location);
-  return {start, std::max(std::min(a.end(), b.end()) - start, 0L)};
-}
-
-}  // namespace
 
 // --- Filling
 
@@ -85,7 +77,7 @@ void TLine::CopyStringRange(const TLine& source, PLRange range) {
   while (range.length > 0) {
     const PLIndex index = source.FindRunWithCharIndex(range.location);
     if (index >= source.RunCount()) break;
-    const PLRange part = Intersection(source.RunAt(index).stringRange, range);
+    const PLRange part = PLRangeIntersection(source.RunAt(index).stringRange, range);
     if (part.length == 0) break;
     LinkLastRun(InsertPartialRun(RunCount(), source.RunObjectAt(index), part)->run());
     range = {part.end(), range.end() - part.end()};
@@ -95,7 +87,7 @@ void TLine::CopyStringRange(const TLine& source, PLRange range) {
 void TLine::CopyUnorderedRuns(const TLine& source) {
   fFlags |= source.fFlags & kLineVisualOrder;
   for (const QLRun* run : source.fRuns) {
-    const PLRange part = Intersection(run->run().stringRange, fStringRange);
+    const PLRange part = PLRangeIntersection(run->run().stringRange, fStringRange);
     if (part.length > 0) InsertPartialRun(RunCount(), run, part);
   }
   if (!LinkRunsByText()) SetFlag(kLineOutOfStringOrder);

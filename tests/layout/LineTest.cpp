@@ -197,6 +197,18 @@ TEST(Lines, AddUpTheirRuns) {
   EXPECT_EQ(line.Leading(), 0);
 }
 
+// Clients may put the runs of a line into further ones.
+TEST(Lines, LeaveTheRunsOfOthersAlone) {
+  TLine line = NewLine();
+  Fill(line, {2, 3, 1});
+  {
+    TLine borrowing(line.GetRunPLArray());
+    borrowing.DetachRun(1);
+    borrowing.SimpleRunDelete(0);
+  }
+  ExpectSound(line);
+}
+
 TEST(Lines, LeaveTheirRunsToOthers) {
   TPLRef<QLRun> kept;
   {
@@ -205,6 +217,7 @@ TEST(Lines, LeaveTheirRunsToOthers) {
     kept = PLShare(static_cast<const QLRun*>(line.GetRunPLArray()->at(1)));
   }
   EXPECT_EQ(kept->run().line, nullptr);
+  EXPECT_EQ(kept->run().previous, nullptr);
 }
 
 }  // namespace

@@ -5,9 +5,9 @@
 
 // The run that the text comes to next in the direction; null at the line's ends.
 TRun* TLine::Neighbour(const TRun& run, int direction) const {
-  if (TRun* const linked = direction < 0 ? run.previous : run.next) return linked;
+  TRun* const linked = direction < 0 ? run.previous : run.next;
+  if (IsLinked() && linked) return linked;
   const PLIndex character = direction < 0 ? run.stringRange.location - 1 : run.stringRange.end();
-  if (!fStringRange.contains(character)) return nullptr;
   const PLIndex index = FindRunWithCharIndex(character, direction);
   return Holds(index, character) ? &RunAt(index) : nullptr;
 }
@@ -30,10 +30,6 @@ void TLine::DeleteRun(PLIndex index) {
     }
   }
   fGlyphCount -= run.GlyphCount();
-  if (run.previous) run.previous->next = run.next;
-  if (run.next) run.next->previous = run.previous;
-  if (fFirstRun == &run) fFirstRun = run.next;
-  if (fLastRun == &run) fLastRun = run.previous;
   SimpleRunDelete(index);
 }
 

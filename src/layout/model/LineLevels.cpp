@@ -71,7 +71,7 @@ int TLine::SeparateCharWithGlyphIndex(PLIndex* runIndex, PLIndex glyph) {
   for (int i = 0; i < 2; ++i) {
     if (parts[i].length == 0) continue;
     const TPLRef<QLRun> part = object->CloneEntire();
-    part->run().line = this;
+    Hold(*part);
     part->run().TruncateStorageRange(windows[i]);
     part->run().stringRange = parts[i];
     const bool isBefore = (i == 0) != run.IsRightToLeft();
@@ -90,7 +90,7 @@ int TLine::SeparateCharWithGlyphIndex(PLIndex* runIndex, PLIndex glyph) {
       LinkRunBefore(*part, run);
     } else if (following) {
       LinkRunBefore(*part, *following);
-    } else if (fLastRun) {
+    } else if (IsLinked()) {
       LinkLastRun(*part);
     }
   }

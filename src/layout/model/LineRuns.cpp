@@ -11,12 +11,15 @@ void TLine::Hold(QLRun& run) {
   if (!run.run().line) run.run().line = this;
 }
 
+// Whoever keeps the run must not reach this line through it, nor runs that may be gone.
 void TLine::Release(QLRun& run) {
   if (run.run().line == this) run.run().line = nullptr;
+  if (IsLinked()) run.run().next = run.run().previous = nullptr;
 }
 
 void TLine::SetRunArray(const PLArray* runs) {
-  for (const PLTypeRef run : *runs) AppendRun(PLShare(static_cast<const QLRun*>(run)));
+  for (const PLTypeRef object : *runs)
+    if (const auto* run = PLCast<QLRun>(object)) AppendRun(PLShare(run));
   if (fRuns.empty()) return;
   const PLIndex start = RunAt(0).stringRange.location;
   fStringRange = {start, RunAt(RunCount() - 1).stringRange.end() - start};
@@ -36,7 +39,6 @@ void TLine::InsertRun(PLIndex index, QLRun* run) {
 
 QLRun* TLine::InsertPartialRun(PLIndex index, const QLRun* run, PLRange range) {
   const TPLRef<QLRun> part = run->CloneRange(range, TRun::SubrangingStyle::BetweenClusters);
-  part->run().line = this;
   InsertRun(index, part);
   return part;
 }
@@ -46,12 +48,35 @@ void TLine::InsertLastRun(PLIndex index, TPLRef<QLRun> run) {
   InsertRun(index, run);
 }
 
+// Without a care for the characters.
 void TLine::SimpleRunDelete(PLIndex index) {
+  const TRun& run = RunAt(index);
+  TieBefore(run, run.next);
+  TieBehind(run, run.previous);
   Release(*fRuns[size_t(index)]);
   fRuns.erase(fRuns.begin() + index);
 }
 
 // --- Links
+//
+// The runs of a line that is not linked may be links of another line's chain, and are left so.
+
+// What stands before the run in the chain, be it the line itself, is tied to another one in its place.
+void TLine::TieBefore(const TRun& run, TRun* other) {
+  if (fFirstRun == &run) {
+    fFirstRun = other;
+  } else if (IsLinked() && run.previous) {
+    run.previous->next = other;
+  }
+}
+
+void TLine::TieBehind(const TRun& run, TRun* other) {
+  if (fLastRun == &run) {
+    fLastRun = other;
+  } else if (IsLinked() && run.next) {
+    run.next->previous = other;
+  }
+}
 
 void TLine::LinkLastRun(TRun& run) {
   run.previous = fLastRun;
@@ -61,31 +86,20 @@ void TLine::LinkLastRun(TRun& run) {
 }
 
 void TLine::LinkRunBefore(TRun& run, TRun& next) {
+  if (!IsLinked()) return;
+  TieBefore(next, &run);
   run.previous = next.previous;
   run.next = &next;
   next.previous = &run;
-  if (run.previous) {
-    run.previous->next = &run;
-  } else if (fFirstRun == &next) {
-    fFirstRun = &run;
-  }
 }
 
-// The chain from first to last comes where the old run was. In a line that is not linked yet nothing was
-// there.
+// The chain from first to last comes where the old run was.
 void TLine::LinkInPlaceOf(TRun& old, TRun& first, TRun& last) {
+  if (!IsLinked()) return;
+  TieBefore(old, &first);
+  TieBehind(old, &last);
   first.previous = old.previous;
   last.next = old.next;
-  if (old.previous) {
-    old.previous->next = &first;
-  } else if (fFirstRun == &old) {
-    fFirstRun = &first;
-  }
-  if (old.next) {
-    old.next->previous = &last;
-  } else if (fLastRun == &old) {
-    fLastRun = &last;
-  }
 }
 
 void TLine::LinkRuns() {
@@ -121,17 +135,14 @@ void TLine::ReplaceRun(PLIndex index, TLine&& runs) {
   if (!runs.fFirstRun) runs.LinkRuns();
   LinkInPlaceOf(RunAt(index), *runs.fFirstRun, *runs.fLastRun);
   Release(*fRuns[size_t(index)]);
-  for (QLRun* run : runs.fRuns) {
-    runs.Release(*run);
-    Hold(*run);
-  }
+  for (QLRun* run : runs.fRuns)
+    if (run->run().line == &runs) run->run().line = this;
   fRuns[size_t(index)] = runs.fRuns[0];
   fRuns.insert(fRuns.begin() + index + 1, runs.fRuns.begin() + 1, runs.fRuns.end());
 }
 
 void TLine::DetachRun(PLIndex index) {
   TPLRef<QLRun> own = fRuns[size_t(index)]->CloneEntire();
-  own->run().line = this;
   own->run().storageRange.DetachStorage();
   ReplaceRun(index, std::move(own));
 }
@@ -151,18 +162,16 @@ bool TLine::SplitRun(PLIndex index, PLIndex characters, TRun::SubrangingStyle st
   const TPLRef<QLRun> beginning = whole->CloneRange({start, characters}, style);
   TRun& first = beginning->run();
   if (first.GlyphCount() == 0) return false;
-  first.line = this;
 
   if (style == TRun::SubrangingStyle::AllGlyphs) {  // shared with other lines perhaps
     const TPLRef<QLRun> rest = whole->CloneRange({start + characters, length - characters}, style);
-    rest->run().line = this;
     ReplaceRun(index, rest);
   } else {
     whole->run().TruncateBeginToChar(start + characters);
   }
   TRun& rest = RunAt(index);
-  first.stringRange.length =
-      rest.stringRange.location - start;  // a cluster at the edge belongs to its first half
+  first.stringRange.length = rest.stringRange.location - start;  // with all of the cluster at its end
+  Hold(*beginning);
   LinkRunBefore(first, rest);
   fRuns.insert(fRuns.begin() + index, beginning);
   return true;

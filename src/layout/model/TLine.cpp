@@ -11,9 +11,9 @@
 namespace {
 
 std::shared_ptr<const TCharStream> StreamOfRuns(const PLArray* runs) {
-  for (const PLTypeRef run : *runs) {
-    const TLine* const line = static_cast<const QLRun*>(run)->run().line;
-    if (line) return line->SharedStream();
+  for (const PLTypeRef object : *runs) {
+    const auto* const run = PLCast<QLRun>(object);
+    if (run && run->run().line) return run->run().line->SharedStream();
   }
   return std::make_shared<TCharStreamPLString>(PLSTR(""), nullptr);
 }

@@ -211,6 +211,9 @@ class TLine {
  private:
   void Hold(QLRun& run);
   void Release(QLRun& run);
+  bool IsLinked() const { return fFirstRun; }
+  void TieBefore(const TRun& run, TRun* other);
+  void TieBehind(const TRun& run, TRun* other);
   void LinkLastRun(TRun& run);
   void LinkRunBefore(TRun& run, TRun& next);
   void LinkInPlaceOf(TRun& old, TRun& first, TRun& last);

@@ -38,13 +38,13 @@ TRun::TRun(_QLGlyphStorage* storage, PLRange glyphs, const TAttributes& attribut
       attributes(attributes),
       storageRange(storage, glyphs) {}
 
+// Belongs to no line until one takes it.
 TRun::TRun(const TRun& other)
     : stringRange(other.stringRange),
       attributes(other.attributes),
       storageRange(other.storageRange),
       glyphOrder(other.glyphOrder),
       shapingBits(other.shapingBits),
-      line(other.line),
       scriptCode(other.scriptCode),
       rareData(other.rareData) {}
 

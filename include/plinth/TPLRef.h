@@ -19,8 +19,7 @@ class TPLRef {
   }
   TPLRef(const TPLRef& other) : TPLRef(other.fRef) {}
   TPLRef(TPLRef&& other) noexcept : fRef(std::exchange(other.fRef, nullptr)) {}
-  template <class U>
-    requires std::is_convertible_v<U*, T*>
+  template <class U, class = std::enable_if_t<std::is_convertible_v<U*, T*>>>
   TPLRef(TPLRef<U> other) : fRef(other.detach()) {}
   ~TPLRef() {
     if (fRef) PLRelease(fRef);

@@ -32,7 +32,8 @@ PL_EXPORT void DRContextScaleCTM(DRContextRef context, DRFloat sx, DRFloat sy);
 PL_EXPORT DRAffineTransform DRContextGetCTM(DRContextRef context);
 PL_EXPORT void DRContextSetTextMatrix(DRContextRef context, DRAffineTransform matrix);
 PL_EXPORT DRAffineTransform DRContextGetTextMatrix(DRContextRef context);
-PL_EXPORT void DRContextSetTextPosition(DRContextRef context, DRFloat x, DRFloat y);  // the matrix's translation
+// The text position is the translation of the text matrix.
+PL_EXPORT void DRContextSetTextPosition(DRContextRef context, DRFloat x, DRFloat y);
 PL_EXPORT DRPoint DRContextGetTextPosition(DRContextRef context);
 
 PL_EXPORT void DRContextSetFillColor(DRContextRef context, DRColorRef color);
@@ -42,7 +43,8 @@ PL_EXPORT void DRContextSetAlpha(DRContextRef context, DRFloat alpha);
 PL_EXPORT void DRContextSetShadow(DRContextRef context, DRSize offset, DRFloat blur, DRColorRef color);
 PL_EXPORT void DRContextSetShouldAntialias(DRContextRef context, bool antialias);
 PL_EXPORT void DRContextSetLineWidth(DRContextRef context, DRFloat width);
-PL_EXPORT void DRContextSetLineDash(DRContextRef context, DRFloat phase, const DRFloat* lengths, PLIndex count);
+PL_EXPORT void DRContextSetLineDash(DRContextRef context, DRFloat phase, const DRFloat* lengths,
+                                    PLIndex count);
 PL_EXPORT void DRContextFillPath(DRContextRef context, DRPathRef path);
 PL_EXPORT void DRContextFillRect(DRContextRef context, DRRect rect);
 PL_EXPORT void DRContextStrokePath(DRContextRef context, DRPathRef path);

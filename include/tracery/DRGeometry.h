@@ -34,24 +34,28 @@ extern "C" {
 extern PL_EXPORT const DRRect DRRectNull;
 
 PL_EXPORT DRAffineTransform DRAffineTransformConcat(DRAffineTransform first, DRAffineTransform then);
-PL_EXPORT DRAffineTransform DRAffineTransformInvert(DRAffineTransform transform);  // a singular one comes back unchanged
-PL_EXPORT DRAffineTransform DRAffineTransformScale(DRAffineTransform transform, DRFloat sx, DRFloat sy);  // scales first
-PL_EXPORT DRAffineTransform DRAffineTransformTranslate(DRAffineTransform transform, DRFloat tx, DRFloat ty);  // moves first
+// A transform that has no inverse comes back unchanged.
+PL_EXPORT DRAffineTransform DRAffineTransformInvert(DRAffineTransform transform);
+// The scale or the move comes first, then the transform.
+PL_EXPORT DRAffineTransform DRAffineTransformScale(DRAffineTransform transform, DRFloat sx, DRFloat sy);
+PL_EXPORT DRAffineTransform DRAffineTransformTranslate(DRAffineTransform transform, DRFloat tx, DRFloat ty);
 
 PL_EXPORT DRPoint DRPointApplyAffineTransform(DRPoint point, DRAffineTransform transform);
 PL_EXPORT DRSize DRSizeApplyAffineTransform(DRSize size, DRAffineTransform transform);
-PL_EXPORT DRRect DRRectApplyAffineTransform(DRRect rect, DRAffineTransform transform);  // the box of the mapped corners
+// The smallest rectangle around the mapped corners.
+PL_EXPORT DRRect DRRectApplyAffineTransform(DRRect rect, DRAffineTransform transform);
 
 PL_EXPORT bool DRRectIsNull(DRRect rect);
-PL_EXPORT bool DRRectIsEmpty(DRRect rect);             // null, or a side of 0 or less
-PL_EXPORT DRRect DRRectUnion(DRRect a, DRRect b);      // a null rectangle adds nothing
-PL_EXPORT DRRect DRRectIntersection(DRRect a, DRRect b);  // null when they do not meet
+PL_EXPORT bool DRRectIsEmpty(DRRect rect);                          // null, or a side of 0 or less
+PL_EXPORT DRRect DRRectUnion(DRRect a, DRRect b);                   // a null rectangle adds nothing
+PL_EXPORT DRRect DRRectIntersection(DRRect a, DRRect b);            // null when they do not meet
 PL_EXPORT DRRect DRRectInset(DRRect rect, DRFloat dx, DRFloat dy);  // null when nothing is left
 PL_EXPORT DRRect DRRectOffset(DRRect rect, DRFloat dx, DRFloat dy);
-PL_EXPORT bool DRRectIntersectsRect(DRRect a, DRRect b);  // they share an area, not only an edge
+PL_EXPORT bool DRRectIntersectsRect(DRRect a, DRRect b);         // they share an area, not only an edge
 PL_EXPORT bool DRRectContainsPoint(DRRect rect, DRPoint point);  // the left and the lower edge belong to it
 
-// A rectangle as it stands in arrays: numbers under "X", "Y", "Width" and "Height".
+// A rectangle as it stands in arrays: numbers under "X", "Y", "Width" and "Height". Without all four there
+// is none to read.
 PL_EXPORT PLDictionaryRef DRRectCreateDictionary(DRRect rect);
-PL_EXPORT bool DRRectMakeWithDictionary(PLDictionaryRef dictionary, DRRect* rect);  // false when a number is missing
+PL_EXPORT bool DRRectMakeWithDictionary(PLDictionaryRef dictionary, DRRect* rect);
 }

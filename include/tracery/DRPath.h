@@ -21,12 +21,14 @@ PL_EXPORT DRMutablePathRef DRPathCreateMutable();
 PL_EXPORT DRPathRef DRPathCreateWithRect(DRRect rect, const DRAffineTransform* transform);
 PL_EXPORT DRPathRef DRPathCreateWithEllipseInRect(DRRect rect, const DRAffineTransform* transform);
 // Corners are quarters of a circle; a radius too large becomes half the shorter side.
-PL_EXPORT DRPathRef DRPathCreateWithRoundedRect(DRRect rect, DRFloat radius, const DRAffineTransform* transform);
+PL_EXPORT DRPathRef DRPathCreateWithRoundedRect(DRRect rect, DRFloat radius,
+                                                const DRAffineTransform* transform);
 PL_EXPORT DRPathRef DRPathCreateCopyByTransformingPath(DRPathRef path, const DRAffineTransform* transform);
 PL_EXPORT void DRPathMoveToPoint(DRMutablePathRef path, DRFloat x, DRFloat y);
 PL_EXPORT void DRPathAddLineToPoint(DRMutablePathRef path, DRFloat x, DRFloat y);
 PL_EXPORT void DRPathAddQuadCurveToPoint(DRMutablePathRef path, DRFloat cx, DRFloat cy, DRFloat x, DRFloat y);
-PL_EXPORT void DRPathAddCurveToPoint(DRMutablePathRef path, DRFloat c1x, DRFloat c1y, DRFloat c2x, DRFloat c2y, DRFloat x, DRFloat y);
+PL_EXPORT void DRPathAddCurveToPoint(DRMutablePathRef path, DRFloat c1x, DRFloat c1y, DRFloat c2x,
+                                     DRFloat c2y, DRFloat x, DRFloat y);
 PL_EXPORT void DRPathCloseSubpath(DRMutablePathRef path);
 PL_EXPORT void DRPathAddRect(DRMutablePathRef path, DRRect rect);
 PL_EXPORT void DRPathAddPath(DRMutablePathRef path, const DRAffineTransform* transform, DRPathRef added);

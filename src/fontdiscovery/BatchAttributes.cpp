@@ -25,7 +25,7 @@ InstalledFonts FontsWithURL(const PLArray* descriptors) {
   InstalledFonts fonts;
   for (PLIndex i = 0; descriptors && i < descriptors->count(); ++i) {
     const auto* descriptor = descriptors->at<QLFontDescriptor>(i);
-    const TBaseFont* font = descriptor ? descriptor->object.GetBaseFont() : nullptr;
+    const TBaseFont* font = BaseFontOf(descriptor);
     if (auto url = font ? font->CopyFontURL() : nullptr) fonts.push_back({descriptor, font, std::move(url)});
   }
   return fonts;

@@ -14,7 +14,7 @@ TPLRef<PLString> TDescriptorSource::CopyDefaultFontName(XTDefaultFamily family) 
   const auto faces = source.CopyMatchingDescriptorsForFamily(name, 0, nullptr);
   if (!faces) return name;
   const auto regular = source.CreateVariantWithTraitsMatchingDescriptors(faces, nullptr);
-  const TBaseFont* font = regular ? regular->object.GetBaseFont() : nullptr;
+  const TBaseFont* font = BaseFontOf(regular);
   return font ? PLShare(font->GetPostScriptName()) : name;
 }
 
@@ -45,7 +45,7 @@ TPLRef<QLFontDescriptor> FindTailguard() {
   constexpr uint32_t kOptions = kMatchNames | kMatchSystemFirst | kMatchNoSplicedFonts;
   auto installed = TDescriptorSource().CopyFontDescriptorPerPostScriptName(
       PLSTR("Tailguard"), kOptions, kNameLookupPostScriptNameOnly | kNameLookupPreferSystemFonts);
-  const TBaseFont* font = installed ? installed->object.GetBaseFont() : nullptr;
+  const TBaseFont* font = BaseFontOf(installed);
   if (font && TDRFontCache::CopyFont(font->CopyFontURL())) return installed;
 
   PLLog(PLLogLevel::Critical, "Quillet: System Tailguard not available, using built-in copy.");

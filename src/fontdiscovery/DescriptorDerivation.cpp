@@ -9,7 +9,17 @@
 #include "fonts/face/FontVariation.h"
 #include "fonts/face/TInstanceFont.h"
 #include "fonts/features/QLFeatureSetting.h"
+#include "platform/faceledger/FaceLedger.h"
 #include "uifonts/SystemFonts.h"
+
+namespace {
+
+// Fonts from data, or from files that nobody registered, are known to their user alone.
+bool CanBeFound(const TBaseFont& font) {
+  return font.IsRegistered() || XTGetScopeForFont(font.CopyFileURL());
+}
+
+}  // namespace
 
 struct TDescriptor::Draft {
   explicit Draft(const TDescriptor& source)
@@ -17,7 +27,7 @@ struct TDescriptor::Draft {
         sourceOptions(source.Options()),
         options(sourceOptions & ~kDescriptorResolved) {
     const TBaseFont* font = isSourceResolved() ? source.BaseFontIfKnown() : nullptr;
-    if (font && font->IsRegistered()) Bind(PLShare(font));
+    if (font && (font->IsRegistered() || !CanBeFound(*font))) Bind(PLShare(font));
   }
 
   // As the source was when the copy began: another thread may be resolving it.
@@ -54,10 +64,6 @@ TDescriptor::TDescriptor(const TDescriptor& source, Draft draft)
 
 namespace {
 
-const PLNumber* OpticalSizeIn(const PLDictionary* variation) {
-  return variation ? variation->value<PLNumber>(&kOpticalSizeAxis) : nullptr;
-}
-
 bool HasAny(const PLDictionary* dictionary, std::initializer_list<const PLString*> keys) {
   return std::any_of(keys.begin(), keys.end(),
                      [&](const PLString* key) { return dictionary->contains(key); });
@@ -72,6 +78,7 @@ bool SelectsNoFont(const PLDictionary* attributes) {
 }
 
 bool MeansAnotherFace(const TBaseFont* font, const PLDictionary* attributes) {
+  if (font && !CanBeFound(*font)) return false;
   const auto* traits = attributes->value<PLDictionary>(kQLFontTraitsAttribute);
   if (traits && HasAny(traits, {kQLFontGradeTrait, kQLFontUIFontDesignTrait})) return true;
   if (HasAny(attributes, {kQLFontLanguageAwareLineHeightRatioAttribute, kQLFontLineSpacingOverrideAttribute,
@@ -258,12 +265,18 @@ TPLRef<QLFontDescriptor> TDescriptor::CreateCopyWithSymbolicTraits(const QLFontD
   const PLDictionary* attributes = descriptor.GetAttributes(true);
   const bool hasOnlyName = attributes->count() == 1 && attributes->contains(kQLFontNameAttribute);
   const bool rebuild = !variant->object.IsSystemUIFont() && !hasOnlyName && !font->IsRegistered();
-  if (!(uses & kTraitVertical) && !rebuild) return variant;
+  if (!(uses & kTraitVertical) && (!rebuild || variant.get() == &source)) return variant;
 
   const TPLMutableDictionary merged(attributes);
+  // These lead to the source's face, and would take the variant back there.
+  merged->remove(kQLFontURLAttribute);
+  merged->remove(kQLFontVariationAttribute);
   SetValuesToDictionaryFromDictionary(*merged, variant->object.GetAttributes(true));
   if (uses & kTraitVertical) merged->set(kQLFontTraitsAttribute, traitsOf(uses | base).get());
-  return TPLBase_NEW<QLFontDescriptor>(merged.get(), descriptor.Options());
+  if (variant->object.IsSystemUIFont()) {
+    return TPLBase_NEW<QLFontDescriptor>(merged.get(), descriptor.Options());
+  }
+  return TPLBase_NEW<QLFontDescriptor>(descriptor, variant->object.GetBaseFont(), merged.get());
 }
 
 // --- The face of a graphics font or a font file

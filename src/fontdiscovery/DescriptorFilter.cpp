@@ -238,7 +238,7 @@ namespace {
 
 bool FontHasProperty(const PLURL* url, const PLString* key, PLTypeRef value) {
   const auto descriptor = TDescriptorSource().CopyDescriptorForFontURL(url);
-  const TBaseFont* font = descriptor ? descriptor->object.GetBaseFont() : nullptr;
+  const TBaseFont* font = BaseFontOf(descriptor);
   return font && Request(*PLDictionary::Make({{key, value}}), kMatchNames).isMetBy(*font);
 }
 

@@ -159,7 +159,7 @@ TPLRef<PLArray> CreateDescriptorArrayFilteringDuplicates(const PLArray* descript
   auto unique = PLMake<PLMutableArray>();
   for (PLTypeRef value : *sorted) {
     const auto* descriptor = PLCast<QLFontDescriptor>(value);
-    const TBaseFont* font = descriptor ? descriptor->object.GetBaseFont() : nullptr;
+    const TBaseFont* font = BaseFontOf(descriptor);
     if (!font || seen.insert({PLShare(font->GetPostScriptName()), font->CopyVariation()}).second) {
       unique->append(value);
     }

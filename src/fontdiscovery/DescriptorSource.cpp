@@ -89,13 +89,14 @@ TPLRef<PLArray> TDescriptorSource::CopyDescriptorsForRequest(const PLDictionary*
     return CopyDescriptorsForWildcards(*request, mandatory, compare, options);
   }
   const auto reduced = CopyMandatoryMatchableRequest(request, mandatory);
-  const TCachedRequest cached(reduced, options, compare);
+  // What can be downloaded selects no font, so the caches can't tell such a request from others.
+  const bool isDownloadable = PLIntegerOfText(request->value(kQLFontDownloadableAttribute)).value_or(0) != 0;
+  const TCachedRequest cached(reduced, isDownloadable ? options | kMatchUncached : options, compare);
   if (TPLRef<PLArray> known; cached.CopyDescriptors(known)) {
     return CarryAttributes(std::move(known), *request, options);
   }
 
   const Search search{*this, *reduced, compare, options};
-  const bool isDownloadable = PLIntegerOfText(request->value(kQLFontDownloadableAttribute)).value_or(0) != 0;
   TPLRef<PLArray> found;
   if (!reduced->count() && !isDownloadable) {
     if (const auto descriptor = CreateDefaultDescriptor(UIFontFlag::Document)) {

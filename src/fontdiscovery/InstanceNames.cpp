@@ -124,7 +124,7 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CopyFontDescriptorFromVariationPostS
 
   const auto face = CopyFontDescriptorPerPostScriptName(PLString::MakeUTF8(Text(text).substr(0, underscore)),
                                                         options, lookup | kNameLookupPostScriptNameOnly);
-  const TBaseFont* font = face ? face->object.GetBaseFont() : nullptr;
+  const TBaseFont* font = BaseFontOf(face);
   const auto axes = font ? font->CopyVariationAxes() : nullptr;
   if (!axes) return nullptr;
   const Text place = Text(text).substr(underscore);

@@ -4,14 +4,6 @@
 #include "fontdiscovery/FontTraits.h"
 #include "fontdiscovery/TDescriptor.h"
 
-namespace {
-
-const TBaseFont* BaseFontOf(QLFontDescriptorRef descriptor) {
-  return descriptor ? descriptor->object.GetBaseFont() : nullptr;
-}
-
-}  // namespace
-
 PLTypeID QLFontDescriptorGetTypeID() { return QLFontDescriptor::kType.identifier(); }
 
 // --- Making descriptors

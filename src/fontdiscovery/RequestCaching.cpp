@@ -64,7 +64,7 @@ void AddMissedRequest(const PLObject* request, uint32_t options, PLComparison co
 }
 
 TPLRef<PLURL> FontURLOf(const QLFontDescriptor* descriptor) {
-  const TBaseFont* font = descriptor ? descriptor->object.GetBaseFont() : nullptr;
+  const TBaseFont* font = BaseFontOf(descriptor);
   return font ? font->CopyFontURL() : nullptr;
 }
 

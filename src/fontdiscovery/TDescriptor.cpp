@@ -67,7 +67,7 @@ void TDescriptor::InitBaseFont(uint32_t options, double size) const {
 
 TPLRef<TBaseFont> TDescriptor::FindBaseFont(uint32_t options, double size, uint32_t& found) const {
   const auto match = CreateMatchingDescriptorInternal(nullptr, options);
-  TPLRef<TBaseFont> font(match ? match->object.GetBaseFont() : nullptr);
+  TPLRef<TBaseFont> font(BaseFontOf(match));
   if (!font) return nullptr;
 
   if (!(options & kMatchOpticalSize) && (IsSystemUIFont() || match->object.IsSystemUIFont())) {

@@ -101,3 +101,8 @@ struct TPLTraits<TDescriptor> {
 struct __QLFontDescriptor final : TPLBase<TDescriptor> {
   using TPLBase::TPLBase;
 };
+
+// The face that a descriptor means; null when there is none.
+inline const TBaseFont* BaseFontOf(const QLFontDescriptor* descriptor) {
+  return descriptor ? descriptor->object.GetBaseFont() : nullptr;
+}

@@ -6,18 +6,11 @@
 #include "core/locale/LanguageSystems.h"
 #include "platform/facereader/TableView.h"
 #include "platform/plinth/PLLocale.h"
+#include "support/Objects.h"
 
 namespace {
 
 using testing::ElementsAre;
-
-TPLRef<PLString> Text(const char* text) { return PLString::MakeASCII(text); }
-
-TPLRef<PLArray> List(std::initializer_list<const char*> texts) {
-  PLMutableArray list;
-  for (const char* text : texts) list.append(Text(text));
-  return PLArrayImmutableCopy(&list);
-}
 
 TEST(LanguageSystems, LanguagesHaveAScriptAndATag) {
   const struct {
@@ -41,7 +34,7 @@ TEST(LanguageSystems, LanguagesHaveAScriptAndATag) {
   };
   for (const auto& c : cases) {
     const ScriptAndLangSys expected{c.script, c.langSys};
-    EXPECT_EQ(ScriptAndLangSysFromCanonicalLanguage(Text(c.language)), expected) << c.language;
+    EXPECT_EQ(ScriptAndLangSysFromCanonicalLanguage(String(c.language)), expected) << c.language;
   }
   EXPECT_EQ(ScriptAndLangSysFromCanonicalLanguage(nullptr), ScriptAndLangSys());
 }
@@ -77,14 +70,14 @@ TEST(LanguageSystems, BroaderOnesStandInForNarrowOnes) {
 TEST(LanguageSystems, TagsNameTheirLanguages) {
   const auto karen = LanguagesWithLangSysTag(Tag("KRN "));
   EXPECT_TRUE(
-      PLEqual(karen, List({"blk", "bwe", "eky", "ghk", "jkm", "jkp", "kar", "kjp", "kjt", "ksw", "kvl",
-                           "kvq", "kvt", "kvu", "kvy", "kxf", "kxk", "kyu", "pdu", "pwo", "pww", "wea"})));
-  EXPECT_TRUE(PLEqual(LanguagesWithLangSysTag(Tag("ABC ")), List({"abc"})));
+      PLEqual(karen, Strings({"blk", "bwe", "eky", "ghk", "jkm", "jkp", "kar", "kjp", "kjt", "ksw", "kvl",
+                              "kvq", "kvt", "kvu", "kvy", "kxf", "kxk", "kyu", "pdu", "pwo", "pww", "wea"})));
+  EXPECT_TRUE(PLEqual(LanguagesWithLangSysTag(Tag("ABC ")), Strings({"abc"})));
   EXPECT_EQ(LanguagesWithLangSysTag(Tag("ABCD")), nullptr);
 }
 
 TEST(LanguageSystems, ThePreferredLanguagesDecideForTheirScripts) {
-  PLLocaleSetPreferredLanguages(List({"en", "tr", "ru"}));
+  PLLocaleSetPreferredLanguages(Strings({"en", "tr", "ru"}));
   EXPECT_EQ(ScriptAndLangSysForPreferredLanguage().langSys, Tag("ENG "));
   EXPECT_EQ(LangSysTagForScriptFromPreferredLanguages(USCRIPT_LATIN), Tag("TRK "));  // the last one
   EXPECT_EQ(LangSysTagForScriptFromPreferredLanguages(USCRIPT_CYRILLIC), Tag("RUS "));
@@ -92,7 +85,7 @@ TEST(LanguageSystems, ThePreferredLanguagesDecideForTheirScripts) {
   EXPECT_TRUE(IsAnyLangSysTagInPreferredLanguages({{Tag("SRB "), Tag("RUS ")}}));
   EXPECT_FALSE(IsAnyLangSysTagInPreferredLanguages({{Tag("SRB "), 0}}));
 
-  PLLocaleSetPreferredLanguages(List({"sr"}));
+  PLLocaleSetPreferredLanguages(Strings({"sr"}));
   EXPECT_EQ(ScriptAndLangSysForPreferredLanguage().langSys, Tag("SRB "));
   EXPECT_EQ(LangSysTagForScriptFromPreferredLanguages(USCRIPT_LATIN), 0u);
   EXPECT_TRUE(IsAnyLangSysTagInPreferredLanguages({{Tag("SRB "), Tag("RUS ")}}));
@@ -139,9 +132,9 @@ TEST(Scripts, CharactersBelongToScripts) {
 }
 
 TEST(Scripts, JoiningScriptsAndTheirRanges) {
-  EXPECT_TRUE(IsConnectedLanguage(Text("ur")));
-  EXPECT_TRUE(IsConnectedLanguage(Text("hi")));
-  EXPECT_FALSE(IsConnectedLanguage(Text("he")));
+  EXPECT_TRUE(IsConnectedLanguage(String("ur")));
+  EXPECT_TRUE(IsConnectedLanguage(String("hi")));
+  EXPECT_FALSE(IsConnectedLanguage(String("he")));
   EXPECT_FALSE(IsConnectedLanguage(nullptr));
 
   std::vector<PLRange> ranges;

@@ -9,19 +9,12 @@
 #include "platform/plinth/PLPreferences.h"
 #include "platform/plinth/PLPropertyList.h"
 #include "platform/system/Folders.h"
+#include "support/Objects.h"
 
 namespace {
 
 using Usage = LanguageIdentifierNormalizationUsage;
 using testing::ElementsAre;
-
-TPLRef<PLString> Text(const char* text) { return PLString::MakeASCII(text); }
-
-TPLRef<PLArray> List(std::initializer_list<const char*> texts) {
-  PLMutableArray list;
-  for (const char* text : texts) list.append(Text(text));
-  return PLArrayImmutableCopy(&list);
-}
 
 std::vector<std::string> Read(const PLArray* list) {
   std::vector<std::string> texts;
@@ -30,11 +23,11 @@ std::vector<std::string> Read(const PLArray* list) {
 }
 
 std::string Normalized(const char* identifier, Usage usage) {
-  return LanguageIdentifierByNormalizing(Text(identifier), usage)->utf8();
+  return LanguageIdentifierByNormalizing(String(identifier), usage)->utf8();
 }
 
 TEST(Languages, IdentifiersGetTheFormThatTheirUseNeeds) {
-  PLLocaleSetPreferredLanguages(List({"en"}));
+  PLLocaleSetPreferredLanguages(Strings({"en"}));
   const struct {
     const char* identifier;
     const char *fonts, *names, *collections, *chineseLangSys;
@@ -72,17 +65,17 @@ TEST(Languages, IdentifiersGetTheFormThatTheirUseNeeds) {
 }
 
 TEST(Languages, AnswersAreKeptUntilTheLocaleChanges) {
-  const auto chinese = Text("zh"), kashmiri = Text("ks-Aran");
-  PLLocaleSetPreferredLanguages(List({"en"}));
+  const auto chinese = String("zh"), kashmiri = String("ks-Aran");
+  PLLocaleSetPreferredLanguages(Strings({"en"}));
   const auto first = LanguageIdentifierByNormalizing(kashmiri, Usage::Fonts);
   EXPECT_EQ(first->utf8(), "ur");
   EXPECT_EQ(CopyPreferredLanguage()->utf8(), "en");
 
   PLPreferencesSetValue(PLSTR("KestrelScriptPreference_ks_Arab"), kPLBooleanTrue);
   PLPreferencesSetValue(PLSTR("KestrelScriptPreference_my_Qaag"), kPLBooleanTrue);
-  EXPECT_EQ(LanguageIdentifierByNormalizing(Text("ks-Aran"), Usage::Fonts), first);
+  EXPECT_EQ(LanguageIdentifierByNormalizing(String("ks-Aran"), Usage::Fonts), first);
 
-  PLLocaleSetPreferredLanguages(List({"zh-Hant-HK", "en"}));
+  PLLocaleSetPreferredLanguages(Strings({"zh-Hant-HK", "en"}));
   EXPECT_EQ(LanguageIdentifierByNormalizing(kashmiri, Usage::Fonts)->utf8(), "ar");
   EXPECT_EQ(Normalized("my", Usage::Fonts), "my-Qaag");
   EXPECT_EQ(Normalized("zh", Usage::Fonts), "zh-HK");  // the user's own Chinese
@@ -90,16 +83,16 @@ TEST(Languages, AnswersAreKeptUntilTheLocaleChanges) {
   EXPECT_EQ(CopyPreferredLanguage()->utf8(), "zh-Hant-HK");
   EXPECT_EQ(CopyPreferredLanguageCode()->utf8(), "zh");
 
-  PLLocaleSetPreferredLanguages(List({}));
+  PLLocaleSetPreferredLanguages(Strings({}));
   EXPECT_EQ(CopyPreferredLanguage()->utf8(), "zh-Hant-HK");  // better than none
 }
 
 TEST(Languages, ListsAreLedByTheLanguagesGiven) {
-  PLLocaleSetPreferredLanguages(List({"en"}));
-  EXPECT_THAT(Read(CreateOrderedLanguages(List({"ja"}))),
+  PLLocaleSetPreferredLanguages(Strings({"en"}));
+  EXPECT_THAT(Read(CreateOrderedLanguages(Strings({"ja"}))),
               ElementsAre("ja", "zh-Hans", "zh-Hant", "zh-HK", "zh-MO", "ko", "ar", "ur", "my", "my-Qaag"));
-  PLLocaleSetPreferredLanguages(List({"ko-KR", "ja-JP"}));
-  EXPECT_THAT(Read(CreateOrderedLanguages(List({"zh-HK", "ja"}))),
+  PLLocaleSetPreferredLanguages(Strings({"ko-KR", "ja-JP"}));
+  EXPECT_THAT(Read(CreateOrderedLanguages(Strings({"zh-HK", "ja"}))),
               ElementsAre("zh-HK", "ja", "ko", "zh-Hans", "zh-Hant", "zh-MO", "ar", "ur", "my", "my-Qaag"));
   EXPECT_EQ(Read(CreateOrderedLanguages(nullptr)).front(), "ko");
 }
@@ -111,8 +104,8 @@ TEST(Languages, CanonicalIdentifiersMatchByWholeParts) {
   } cases[] = {{"zh-Hant", "zh-Hant-TW", true}, {"zh-Hant-TW", "zh", true}, {"en", "eng", false},
                {"en-GB", "en-US", false},       {"en", "en", true},         {"", "en", false}};
   for (const auto& c : cases)
-    EXPECT_EQ(CanonicalLocaleIdentifiersMatch(Text(c.a), Text(c.b)), c.match) << c.a << c.b;
-  EXPECT_FALSE(CanonicalLocaleIdentifiersMatch(nullptr, Text("en")));
+    EXPECT_EQ(CanonicalLocaleIdentifiersMatch(String(c.a), String(c.b)), c.match) << c.a << c.b;
+  EXPECT_FALSE(CanonicalLocaleIdentifiersMatch(nullptr, String("en")));
   EXPECT_TRUE(CanonicalLocaleIdentifiersMatch(nullptr, nullptr));
 }
 
@@ -128,7 +121,8 @@ TEST(Languages, CompositionFollowsTheFirstLanguageThatHasRulesForIt) {
       {{"zh-HK"}, QLCompositionLanguage::TraditionalChinese},
       {{"wuu"}, QLCompositionLanguage::SimplifiedChinese},
   };
-  for (const auto& c : cases) EXPECT_EQ(CompositionLanguageWithPreferences(List(c.languages)), c.composition);
+  for (const auto& c : cases)
+    EXPECT_EQ(CompositionLanguageWithPreferences(Strings(c.languages)), c.composition);
   EXPECT_EQ(CompositionLanguageWithPreferences(nullptr), QLCompositionLanguage::None);
 }
 
@@ -137,7 +131,7 @@ TEST(Languages, TheLibrarysTextsComeFromTheBundleThatIsSet) {
   std::filesystem::create_directories(folder + "/de.lproj");
   const auto texts = PLDictionary::Make({{PLSTR("Bold"), PLSTR("Fett")}});
   ASSERT_TRUE(PLPropertyListWriteFile(texts, folder + "/de.lproj/Styles.strings"));
-  PLLocaleSetPreferredLanguages(List({"de"}));
+  PLLocaleSetPreferredLanguages(Strings({"de"}));
   EXPECT_EQ(QLCopyLocalizedString(PLSTR("Bold"), PLSTR("Styles")),
             nullptr);  // the library's own is not installed
 
@@ -151,14 +145,14 @@ TEST(Languages, TheLibrarysTextsComeFromTheBundleThatIsSet) {
 }
 
 TEST(Languages, TranslatedFormatsTakeOnlyTheirNumber) {
-  PLLocaleSetPreferredLanguages(List({"de"}));
+  PLLocaleSetPreferredLanguages(Strings({"de"}));
   const struct {
     const char *format, *text;
   } cases[] = {{"%d fonts", "12.345 fonts"}, {"all %1$ld of 100%%", "all 12.345 of 100%"},
                {"%s and %n", "%s and %n"},   {"cut %", "cut %"},
                {"cut %12", "cut %12"},       {"", ""}};
   for (const auto& c : cases)
-    EXPECT_EQ(CreateLocalizedStringWithFormat(Text(c.format), 12345)->utf8(), c.text);
+    EXPECT_EQ(CreateLocalizedStringWithFormat(String(c.format), 12345)->utf8(), c.text);
 }
 
 }  // namespace

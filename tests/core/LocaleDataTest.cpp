@@ -5,31 +5,25 @@
 #include "core/locale/TallScripts.h"
 #include "platform/plinth/PLLocale.h"
 #include "platform/plinth/PLPreferences.h"
+#include "support/Objects.h"
 
 namespace {
-
-TPLRef<PLString> Text(const char* text) { return PLString::MakeASCII(text); }
-
-TPLRef<PLArray> List(std::initializer_list<const char*> texts) {
-  PLMutableArray list;
-  for (const char* text : texts) list.append(Text(text));
-  return PLArrayImmutableCopy(&list);
-}
 
 TEST(LocaleData, CharactersCoverLanguages) {
   const auto latin = PLCharacterSet::MakePattern(u"[:script=Latin:]");
   TLocaleManager manager;
-  EXPECT_TRUE(manager->CharacterSetCoversLanguage(latin, Text("en")));
-  EXPECT_FALSE(manager->CharacterSetCoversLanguage(latin, Text("ru")));
-  EXPECT_FALSE(manager->CharacterSetCoversLanguage(latin, Text("tlh")));  // nothing is known of its letters
+  EXPECT_TRUE(manager->CharacterSetCoversLanguage(latin, String("en")));
+  EXPECT_FALSE(manager->CharacterSetCoversLanguage(latin, String("ru")));
+  EXPECT_FALSE(manager->CharacterSetCoversLanguage(latin, String("tlh")));  // nothing is known of its letters
   EXPECT_EQ(manager->CopyExamplarSetForLanguage(nullptr), nullptr);
 
   PLMutableSet tried;
-  const auto covered = manager->CopyLanguagesFromCharacterSet(latin, List({"xx"}), &tried);
-  EXPECT_TRUE(PLEqual(covered->at(0), Text("xx")));
-  EXPECT_TRUE(covered->contains(Text("vi")));
-  EXPECT_FALSE(covered->contains(Text("zh-Hans")));
-  EXPECT_TRUE(PLEqual(manager->CopyLanguagesFromCharacterSet(latin, List({"xx"}), &tried), List({"xx"})));
+  const auto covered = manager->CopyLanguagesFromCharacterSet(latin, Strings({"xx"}), &tried);
+  EXPECT_TRUE(PLEqual(covered->at(0), String("xx")));
+  EXPECT_TRUE(covered->contains(String("vi")));
+  EXPECT_FALSE(covered->contains(String("zh-Hans")));
+  EXPECT_TRUE(
+      PLEqual(manager->CopyLanguagesFromCharacterSet(latin, Strings({"xx"}), &tried), Strings({"xx"})));
 }
 
 TEST(LocaleData, ChinaIsWhereTheDeviceWasSetUp) {
@@ -40,17 +34,17 @@ TEST(LocaleData, ChinaIsWhereTheDeviceWasSetUp) {
 }
 
 TEST(LocaleData, NumberingFollowsTheUser) {
-  PLLocaleSetPreferredLanguages(List({"ar-EG"}));
+  PLLocaleSetPreferredLanguages(Strings({"ar-EG"}));
   EXPECT_EQ(CopyPreferredNumberingSystem()->utf8(), "arab");
-  PLLocaleSetPreferredLanguages(List({"en"}));
+  PLLocaleSetPreferredLanguages(Strings({"en"}));
   EXPECT_EQ(CopyPreferredNumberingSystem()->utf8(), "latn");
 }
 
 TEST(TallScripts, LanguagesOfTallScripts) {
   for (const char* language : {"th", "vi", "ar", "ur-Aran", "my"})
-    EXPECT_TRUE(QLIsExuberatedLanguage(Text(language)));
+    EXPECT_TRUE(QLIsExuberatedLanguage(String(language)));
   for (const char* language : {"en", "ru", "ja", "", "not a language"})
-    EXPECT_FALSE(QLIsExuberatedLanguage(Text(language)));
+    EXPECT_FALSE(QLIsExuberatedLanguage(String(language)));
   EXPECT_FALSE(QLIsExuberatedLanguage(nullptr));
 }
 
@@ -68,26 +62,26 @@ TEST(TallScripts, TheTallestOfAListCounts) {
       {{"ur", "th"}, true, 3, "th", true},
   };
   for (const auto& c : cases) {
-    const auto tallest = _LargestExuberatedGroupForLanguages(List(c.languages), c.isUrduApart);
+    const auto tallest = _LargestExuberatedGroupForLanguages(Strings(c.languages), c.isUrduApart);
     EXPECT_EQ(tallest.group, c.group);
     EXPECT_EQ(tallest.language->utf8(), c.language);
     EXPECT_EQ(tallest.prefersUrdu, c.prefersUrdu) << c.language;
   }
-  EXPECT_EQ(_LargestExuberatedGroupForLanguages(List({"en", "ru"}), true).language, nullptr);
+  EXPECT_EQ(_LargestExuberatedGroupForLanguages(Strings({"en", "ru"}), true).language, nullptr);
   EXPECT_EQ(_LargestExuberatedGroupForLanguages(nullptr, true).group, 0u);
 }
 
 TEST(TallScripts, TheUsersLanguagesAreFollowed) {
-  PLLocaleSetPreferredLanguages(List({"en"}));
+  PLLocaleSetPreferredLanguages(Strings({"en"}));
   EXPECT_EQ(_ExuberatedGroupForPreferredLanguages().group, 0u);
-  PLLocaleSetPreferredLanguages(List({"en", "th"}));
+  PLLocaleSetPreferredLanguages(Strings({"en", "th"}));
   EXPECT_EQ(_ExuberatedGroupForPreferredLanguages().group, 3u);
   EXPECT_EQ(_ExuberatedGroupForPreferredLanguages().language->utf8(), "th");
 }
 
 TEST(TallScripts, ASettingMakesEveryLocaleTall) {
   PLPreferencesSetValue(PLSTR("KXTallLocalizedStrings"), PLSTR("my"));
-  PLLocaleSetPreferredLanguages(List({"en"}));
+  PLLocaleSetPreferredLanguages(Strings({"en"}));
   EXPECT_TRUE(CurrentLocaleIsExuberated());
   EXPECT_EQ(ExuberatedGroupForTallPseudolanguageIfEnabled(), 4u);
 }

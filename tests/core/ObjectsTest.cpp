@@ -18,7 +18,8 @@ TEST(Objects, EqualOnesHashAlike) {
       {PLNumber::Make(int64_t(2003265652)), PLNumber::Make(uint32_t(2003265652))},
       {PLNumber::Make(0.0), PLNumber::Make(-0.0)},
       {array, PLAdopt(new PLMutableArray(array))},
-      {PLDictionary::Make({{PLSTR("a"), kPLNull}, {PLSTR("b"), array}}), PLDictionary::Make({{PLSTR("b"), array}, {PLSTR("a"), kPLNull}})},
+      {PLDictionary::Make({{PLSTR("a"), kPLNull}, {PLSTR("b"), array}}),
+       PLDictionary::Make({{PLSTR("b"), array}, {PLSTR("a"), kPLNull}})},
       {PLSet::Make({PLSTR("x"), PLSTR("y")}), PLSet::Make({PLSTR("y"), PLSTR("x"), PLSTR("x")})},
   };
   for (const auto& [a, b] : pairs) {
@@ -27,6 +28,22 @@ TEST(Objects, EqualOnesHashAlike) {
   }
   EXPECT_TRUE(PLEqual(&changing, PLSTR("weight")));
   EXPECT_FALSE(PLEqual(PLNumber::Make(1), kPLBooleanTrue));
+}
+
+TEST(Objects, NumbersAreReadFromTheBeginningOfATextThatHasOne) {
+  const struct {
+    const char* text;
+    double real;
+    int64_t integer;
+  } cases[] = {{"12 pt", 12, 12}, {" +1.5", 1.5, 1}, {"-.5", -0.5, 0}, {"pt", 0, 0},  {"", 0, 0},
+               {"-", 0, 0},       {"nano", 0, 0},    {"info", 0, 0},   {"-inf", 0, 0}};
+  for (const auto& [text, real, integer] : cases) {
+    const auto string = PLString::MakeASCII(text);
+    EXPECT_EQ(PLDoubleOfText(string), real) << text;
+    EXPECT_EQ(PLIntegerOfText(string), integer) << text;
+  }
+  EXPECT_EQ(PLDoubleOfText(kPLBooleanTrue), 1);
+  EXPECT_EQ(PLDoubleOfText(kPLNull), std::nullopt);
 }
 
 TEST(Objects, DictionariesKeepTheirOrderAndFindEveryKey) {

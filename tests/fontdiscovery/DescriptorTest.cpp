@@ -1,9 +1,11 @@
 #include <gtest/gtest.h>
+#include <quillet/QLFontManager.h>
 
 #include "fontdiscovery/FontTraits.h"
 #include "fontdiscovery/TDescriptor.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "support/Objects.h"
+#include "support/SfntFile.h"
 
 namespace {
 
@@ -140,6 +142,31 @@ TEST_F(Descriptors, CopiesKeepTheFontWhileTheyMeanTheSame) {
   EXPECT_EQ(NameOf(Copy(plain, {{kQLFontNameAttribute, PLSTR("Upright-Regular")}})), "Plain-Regular");
 }
 
+TEST_F(Descriptors, CopiesKeepFontsThatNoSearchFinds) {
+  XTSetFontFolders({"/nowhere"});
+  const auto inFile =
+      PLAdopt(QLFontManagerCreateFontDescriptorsFromURL(URL("file://" TEST_FONTS "/Plain.ttf")));
+  const Descriptor fonts[] = {
+      PLAdopt(QLFontManagerCreateFontDescriptorFromData(PLMake<PLData>(FontWithTables("Plain.ttf", {})))),
+      PLShare(inFile->at<QLFontDescriptor>(0))};
+  const auto list = PLArray::Make({fonts[0].get()});
+  const auto number = PLNumber::Make(1);
+  for (const Descriptor& font : fonts) {
+    const std::pair<Descriptor, const char*> copies[] = {
+        {Copy(font, {{kQLFontCascadeListAttribute, list.get()}}), "with fonts to stand in"},
+        {Copy(font, {{kQLFontDescriptorLanguageAttribute, PLSTR("ja")}}), "for a language"},
+        {Copy(font, {{kQLFontLineSpacingOverrideAttribute, f12.get()}}), "with other lines"},
+        {PLAdopt(QLFontDescriptorCreateCopyWithFeature(font, number, number)), "with a feature"},
+        {PLAdopt(QLFontDescriptorCreateCopyWithSymbolicTraits(font, kTraitVertical, kTraitVertical)),
+         "for vertical text"},
+        {PLAdopt(QLFontDescriptorCreateCopyWithSymbolicTraits(Copy(font, {{kQLFontSizeAttribute, f12.get()}}),
+                                                              0, kTraitBold)),
+         "that is not bold, as before"},
+    };
+    for (const auto& [copy, why] : copies) EXPECT_EQ(NameOf(copy), "Plain-Regular") << why;
+  }
+}
+
 TEST_F(Descriptors, CollectFeatureSettings) {
   const auto number = [](int value) { return PLNumber::Make(value); };
   const auto plain = Named("Plain-Regular");
@@ -196,6 +223,16 @@ TEST_F(Descriptors, FindTheVariantWithOtherTraits) {
   EXPECT_EQ(NameOf(with(bold, 0, kTraitBold)), "Variable-Regular");
   EXPECT_EQ(NameOf(with(Named("Upright-Regular"), kTraitItalic, kTraitItalic)), "Upright-Regular")
       << "none is italic";
+
+  // The variant takes the place of a free instance, wherever that stands on the axes.
+  const auto lighter = PLAdopt(QLFontDescriptorCreateCopyWithVariation(regular, &kWeightAxis, 350));
+  EXPECT_EQ(NameOf(with(lighter, kTraitBold, kTraitBold)), "Variable-Bold");
+  XTSetFontFolders({"/nowhere"});
+  const auto inFile =
+      PLAdopt(QLFontManagerCreateFontDescriptorsFromURL(URL("file://" TEST_FONTS "/Variable.ttf")));
+  const auto heavier = with(PLShare(inFile->at<QLFontDescriptor>(0)), kTraitBold, kTraitBold);
+  EXPECT_NEAR(QLFontDescriptorGetWeight(heavier), 0.4, 0.001) << "without a family the axes serve";
+  XTSetFontFolders({TEST_FONTS});
 
   // Text that runs downwards is set in the same font.
   const auto traitsOf = [](const Descriptor& descriptor) {

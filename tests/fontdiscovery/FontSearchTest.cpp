@@ -120,6 +120,16 @@ TEST_F(FontSearch, PassesOnHowAFontIsToBeUsed) {
   EXPECT_EQ(sizesFor(15), "15") << "the same fonts are remembered, not the size";
 }
 
+TEST_F(FontSearch, AsksOnlyForDownloadsWhenToldSo) {
+  const auto find = [&](PLTypeRef downloadable) {
+    const auto request = PLDictionary::Make(
+        {{kQLFontFamilyNameAttribute, PLSTR("Upright")}, {kQLFontDownloadableAttribute, downloadable}});
+    return NamesOf(source.CopyDescriptorsForRequest(request, nullptr, nullptr, 0));
+  };
+  EXPECT_EQ(find(kPLBooleanFalse), "Upright-Regular");
+  EXPECT_EQ(find(kPLBooleanTrue), "") << "the answer to the other request was given";
+}
+
 TEST_F(FontSearch, ListsAllFontsAnewWhenTheyChange) {
   const auto before = source.CopyAllDescriptorsSorted(kMatchNames);
   EXPECT_EQ(source.CopyAllDescriptorsSorted(kMatchNames), before);

@@ -8,6 +8,7 @@
 #include "fonts/face/TFontValidator.h"
 #include "platform/bedrock/KXAffineTransform.h"
 #include "platform/faceledger/FaceLedger.h"
+#include "platform/plinth/PLPreferences.h"
 #include "platform/system/Files.h"
 
 namespace {
@@ -100,6 +101,17 @@ TEST(BaseFont, KnowsFontsByTheirNames) {
       EXPECT_EQ((face->*asked.is)(), asked.name == named.name || isEmoji) << named.name << ", " << asked.name;
     }
   }
+}
+
+TEST(BaseFont, BelongsToTheLibraryByItsFolder) {
+  PLPreferencesSetValue(PLSTR("SystemFontFolder"), PLSTR(TEST_FONTS "/"));
+  const auto own = UnregisteredFace("Plain.ttf");
+  EXPECT_TRUE(own->IsKestrelFont());
+  EXPECT_FALSE(own->IsUserInstalled());
+  const auto other = PLMake<TBaseFont>(PLURL::MakeWithPath(TEST_FONTS "-of-others/Plain.ttf"), nullptr,
+                                       TBaseFont::is_unregistered_t());
+  EXPECT_FALSE(other->IsKestrelFont());
+  EXPECT_TRUE(other->IsUserInstalled());
 }
 
 TEST(BaseFont, IsMarkedWhenItsFileLeavesTheRegistry) {

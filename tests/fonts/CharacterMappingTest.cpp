@@ -49,6 +49,13 @@ TEST(CharacterMapping, GivesOneGlyphAUnit) {
   }
 }
 
+TEST(CharacterMapping, KeepsSelectorsThatTheFaceShapesWith) {
+  const std::string map = CharacterMapTable({{'A', 2}, {0xFE00, 4}, {0xFE0F, 4}});
+  const auto face = FixtureFace("Plain.ttf", {{Tag("cmap"), map}});
+  EXPECT_THAT(GlyphsOf(face, u"A\xFE00"), ElementsAre(2, 4));
+  EXPECT_THAT(GlyphsOf(face, u"A\xFE0F"), ElementsAre(2, 0)) << "the emoji may be in another font";
+}
+
 TEST(CharacterMapping, ShowsCharactersAsOthersThatTheFaceHas) {
   struct Case {
     std::map<char32_t, uint16_t> has;

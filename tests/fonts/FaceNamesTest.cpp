@@ -41,9 +41,14 @@ TEST(FaceNames, HaveKeysAndNumbers) {
   const struct {
     const char* key;
     int code;
-  } cases[] = {
-      {"QLFontPostScriptName", 6}, {"QLFontLicenseNameName", 13}, {"25", 25}, {"-3", -3}, {"0", kNoNameCode},
-      {"abc", kNoNameCode},        {"99999999999", kNoNameCode}};
+  } cases[] = {{"QLFontPostScriptName", 6},
+               {"QLFontLicenseNameName", 13},
+               {"25", 25},
+               {"-3", -3},
+               {"0", kNoNameCode},
+               {"abc", kNoNameCode},
+               {"99999999999", kNoNameCode},
+               {"-9223372036854775808", kNoNameCode}};
   for (const auto& [key, code] : cases) EXPECT_EQ(FontNameCodeForKey(PLString::MakeASCII(key)), code) << key;
   EXPECT_EQ(FontNameCodeForKey(kQLFontStyleNameKey), 2);
   EXPECT_EQ(FontNameCodeForKey(nullptr), kNoNameCode);

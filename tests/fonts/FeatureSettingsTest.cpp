@@ -425,6 +425,10 @@ TEST(FontFeatures, AreMadeOfTheTagsOfAFont) {
       "Lower Case (37): Default 0*, Small Capitals 1",
   };
   EXPECT_EQ(Described(face->CopyFeatures(false)), byType);
+  EXPECT_TRUE(face->HasFeature(1, 4));
+  EXPECT_TRUE(face->HasFeature(1, 5)) << "rare ligatures off";
+  EXPECT_FALSE(face->HasFeature(1, 18));
+  EXPECT_FALSE(face->HasFeature(4, 2));
   auto all = byType;
   all.insert(all.end(), {"Character Variant 1 (cv01): Off 0*, 1 1, 2 2", "Numerators (numr): Off 0*, On 1",
                          "'priv' (priv): Off 0*, On 1", "Swash Alternates (swsh): Off 0*, 1 1, 2 2"});

@@ -4,6 +4,7 @@
 #include <quillet/QLSettings.h>
 
 #include "support/Cells.h"
+#include "support/Runs.h"
 
 namespace {
 
@@ -85,6 +86,34 @@ TEST(LineBreakingTest, CutsLinesThatFitAndLeaveNothingOut) {
             << "from " << start << " on " << count << " in " << width;
       }
     }
+  }
+}
+
+// Letters are 6 points wide here, and as a ligature 4.
+TEST(LineBreakingTest, MeasuresCutClustersByTheirOwnGlyphs) {
+  const struct {
+    const char* glyphs;
+    PLIndex start;
+    double width;
+    PLIndex count;
+    const char* why;
+  } kCases[] = {
+      {"0 1+2 4", 0, 10, 4, "the ligature fits"},
+      {"0 1+2 4", 0, 9, 1, "half of it would be wider than all"},
+      {"0+1 2", 0, 3, 1, "nothing fits"},
+      {"0 1+2 4", 2, 13, 2, "a line that begins within the ligature"},
+      {"0 1 2 3", 0, 12, 3, "letters that stand close"},
+      {"0u 1u 2u 3", 1, 12, 2, "letters that stand close because they are joined"},
+  };
+  for (const auto& [text, start, width, count, why] : kCases) {
+    auto glyphs = GlyphsOf(std::string_view(text));
+    for (GlyphEntry& glyph : glyphs)
+      glyph.advance.width = glyph.attachmentCount || glyphs.size() == 4 ? 4 : 6;
+    const PLIndex length = glyphs.back().stringIndex + 1;
+    const auto runs = PLArray::Make({RunOf(glyphs, {0, length}).get()});
+    const auto typesetter = PLAdopt(QLTypesetterCreateWithRunArray(
+        runs, PLString::Make(std::u16string(size_t(length), u'A')), nullptr, nullptr));
+    EXPECT_EQ(QLTypesetterSuggestClusterBreak(typesetter, start, width), count) << why;
   }
 }
 

@@ -86,11 +86,11 @@ TEST(LineCreation, ReadsTextFromProviders) {
   EXPECT_EQ(client.released, 2);
 }
 
-TEST(LineCreation, RefusesLongTextOnlyWhenAskedTo) {
+void CheckLimit() {
+  setenv("QLDisallowUnboundedLayout", "", true);
   const auto attributes = InFont(DejaVuSans(20));
   const auto fits = StringOf(std::u16string(10'240, u'a'), attributes);
   const auto isTooLong = StringOf(std::u16string(10'241, u'a'), attributes);
-  setenv("QLDisallowUnboundedLayout", "", true);
   const auto create = [](const PLAttributedString* string, const PLDictionary* options) {
     return PLAdopt(QLTypesetterCreateWithAttributedStringAndOptions(string, options));
   };
@@ -99,9 +99,14 @@ TEST(LineCreation, RefusesLongTextOnlyWhenAskedTo) {
   EXPECT_TRUE(
       create(isTooLong, PLDictionary::Make({{kQLTypesetterOptionAllowUnboundedLayout, kPLBooleanTrue}})));
   const auto unshaped = PLAdopt(QLTypesetterCreateWithAttributedString(isTooLong));
-  ASSERT_TRUE(unshaped);
   EXPECT_TRUE(unshaped->object.IsLayoutSkipped());
   EXPECT_EQ(CutLine(unshaped, {})->object.GlyphCount(), 10'241);
+}
+
+// In a process of its own, since the environment is read only once.
+TEST(LineCreation, RefusesLongTextOnlyWhenAskedTo) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  EXPECT_EXIT((CheckLimit(), std::exit(testing::Test::HasFailure())), testing::ExitedWithCode(0), "");
 }
 
 TEST(LineCreation, CutsLinesFromATypesetter) {

@@ -65,7 +65,7 @@ TEST(Lines, FindRunsByCharacter) {
       std::mt19937 random(1);
       for (int i = 0; i < 300; ++i) {
         const PLIndex character = PLIndex(random() % (3 * count));
-        const PLIndex index = line.FindRunWithCharIndex(character, i % 2 ? 1 : -1);
+        const PLIndex index = line.FindRunWithCharIndex(character);
         EXPECT_TRUE(line.RunAt(index).stringRange.contains(character));
       }
       EXPECT_EQ(line.RunAt(line.FindRunWithCharIndex(999)).stringRange.location, 0) << "no run has it";

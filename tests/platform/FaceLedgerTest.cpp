@@ -17,15 +17,12 @@
 #include "platform/plinth/PLPreferences.h"
 #include "platform/system/Files.h"
 #include "platform/tracery/DRFont.h"
+#include "support/Objects.h"
 
 namespace {
 
 using testing::ElementsAre;
 namespace fs = std::filesystem;
-
-std::string Text(const PLString* string) { return string ? string->utf8() : "none"; }
-std::string Text(const PLURL* url) { return url ? Text(url->string()) : "none"; }
-TPLRef<PLString> String(std::string_view text) { return PLString::MakeUTF8(text); }
 
 std::string NameIn(const PLURL* url) { return url ? FontLocationOf(url).postScriptName : "none"; }
 

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <filesystem>
 #include <fstream>
-#include <random>
 #include <thread>
 
 #include "platform/facereader/FRNameTable.h"
 #include "platform/tracery/DRFont.h"
 #include "platform/tracery/DRPath.h"
+#include "support/DamagedFonts.h"
 
 namespace {
 
@@ -58,17 +58,6 @@ double Question(const DRFont* font) {
   double scalars[4];
   FRFontGetVariationScalars(parser, 4, scalars);
   return sum + scalars[0];
-}
-
-// A few bytes changed, mostly in the directory and the small tables, or the end cut off.
-std::vector<std::byte> Damaged(std::vector<std::byte> bytes, std::mt19937& random) {
-  const auto below = [&](size_t end) { return random() % end; };
-  if (below(8) == 0) bytes.resize(below(bytes.size()));
-  constexpr uint8_t kTelling[] = {0, 1, 0x7F, 0x80, 0xFF};
-  for (size_t i = below(6); i > 0 && !bytes.empty(); --i) {
-    bytes[below(bytes.size())] = std::byte(below(2) ? kTelling[below(std::size(kTelling))] : random());
-  }
-  return bytes;
 }
 
 TEST(FontDamage, AnswersSomethingOrNothingButNeverReadsOutside) {

@@ -119,11 +119,13 @@ TEST(FontNames, LanguagesAreKnownByTheirNumbers) {
       {NamePlatform::Windows, 0x816, "pt-PT"},
       {NamePlatform::Windows, 0, ""},
       {NamePlatform::Windows, 0xFFFF, ""},
-      {NamePlatform::Macintosh, 33, "zh-Hans"},
-      {NamePlatform::Macintosh, 94, "eo"},
-      {NamePlatform::Macintosh, 95, ""},
-      {NamePlatform::Macintosh, 128, "cy"},
-      {NamePlatform::Macintosh, 150, "az"},
+      {NamePlatform::Haldenware, 33, "zh-Hans"},
+      {NamePlatform::Haldenware, 60, "ku"},
+      {NamePlatform::Haldenware, 61, "ks"},
+      {NamePlatform::Haldenware, 94, "eo"},
+      {NamePlatform::Haldenware, 95, ""},
+      {NamePlatform::Haldenware, 128, "cy"},
+      {NamePlatform::Haldenware, 150, "az"},
       {NamePlatform::Unicode, 3, ""},
   };
   for (const auto& [platform, language, locale] : cases)

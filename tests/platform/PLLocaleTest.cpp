@@ -88,6 +88,7 @@ TEST(Locale, ChoosesLocalizationsForPreferences) {
 TEST(Locale, FollowsTheUsersLanguages) {
   setenv("LANGUAGE", "sr_RS@latin::de:C", 1);
   setenv("LANG", "de_AT.UTF-8", 1);
+  PLLocaleSetPreferredLanguages(nullptr);  // other tests of this process may have asked before
   EXPECT_EQ(Joined(PLLocaleCopyPreferredLanguages()), "sr-Latn-RS de de-AT");
 
   int told = 0;

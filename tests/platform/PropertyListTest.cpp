@@ -132,7 +132,7 @@ TEST(PropertyList, AFileIsReplacedWholeOrNotAtAll) {
   std::filesystem::remove_all(folder);
 }
 
-TEST(Preferences, ComeFromTheUsersFileAndChangeInThisProcess) {
+void ReadAndChangePreferences() {
   std::filesystem::create_directories(UserConfigFolder() + "/quillet");
   const std::string path = UserConfigFolder() + "/quillet/preferences.plist";
   ASSERT_TRUE(PLPropertyListWriteFile(
@@ -145,6 +145,15 @@ TEST(Preferences, ComeFromTheUsersFileAndChangeInThisProcess) {
   PLPreferencesSetValue(PLSTR("Size"), nullptr);
   EXPECT_TRUE(PLPreferencesGetBoolean(PLSTR("Off")));
   EXPECT_FALSE(PLPreferencesCopyValue(PLSTR("Size")));
+}
+
+TEST(Preferences, ComeFromTheUsersFileAndChangeInThisProcess) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");  // a process that has not read the file yet
+  const auto run = [] {
+    ReadAndChangePreferences();
+    std::exit(testing::Test::HasFailure());
+  };
+  EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
 }
 
 }  // namespace

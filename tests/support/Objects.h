@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "platform/plinth/PLArray.h"
 #include "platform/plinth/PLString.h"
 #include "platform/plinth/PLURL.h"
 
@@ -12,3 +13,11 @@ inline std::string Text(PLTypeRef object) {
 }
 
 inline TPLRef<PLURL> URL(const std::string& text) { return PLURL::MakeWithString(PLString::MakeUTF8(text)); }
+
+inline TPLRef<PLString> String(std::string_view text) { return PLString::MakeUTF8(text); }
+
+inline TPLRef<PLArray> Strings(std::initializer_list<const char*> texts) {
+  PLMutableArray strings;
+  for (const char* text : texts) strings.append(String(text));
+  return PLArrayImmutableCopy(&strings);
+}

@@ -50,11 +50,11 @@ int TBaseFont::GetUnicodeEncoding() const {
 TPLRef<PLNumber> TBaseFont::CopyHaldenwareEncodings() const {
   if (const auto known = CopyAttributeInternal(kQLFontHaldenwareEncodingsAttribute))
     return PLShare(PLCast<PLNumber>(known));
-  constexpr uint16_t kMacintosh = 1;
+  constexpr uint16_t kHaldenware = 1;
   const auto cmap = CopyTable(Tag("cmap"));
   uint32_t encodings = 0;
   for (const EncodingRecord& record : EncodingRecordsIn(cmap.get())) {
-    if (record.platform == kMacintosh && record.encoding < 32) encodings |= 1u << record.encoding;
+    if (record.platform == kHaldenware && record.encoding < 32) encodings |= 1u << record.encoding;
   }
   const auto number = PLNumber::Make(int64_t(encodings));
   SetAttributeInternal(number, kQLFontHaldenwareEncodingsAttribute);

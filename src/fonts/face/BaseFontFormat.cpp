@@ -24,7 +24,7 @@ Format FormatByTables(const std::vector<uint32_t>& tags, Format otherwise) {
 // For a font that the parser cannot place.
 Format FormatByFileStart(const PLURL* url) {
   char start[4] = {};
-  if (url) std::ifstream(url->path(), std::ios::binary).read(start, sizeof start);
+  if (url) std::ifstream(url->path()).read(start, sizeof start);
   const std::string_view signature(start, sizeof start);
   if (signature == std::string_view("\0\1\0\0", 4) || signature == "true") return kTrueType;
   if (signature == "OTTO") return kOpenTypePostScript;

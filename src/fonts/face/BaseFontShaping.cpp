@@ -50,6 +50,10 @@ TPLRef<PLArray> TBaseFont::CopyFeaturesInternal(const TBaseFont& source, bool wi
   return features && features->count() ? PLShare(features) : nullptr;
 }
 
+bool TBaseFont::HasFeature(uint16_t type, uint16_t selector) const {
+  return bool(TFontFeatures(CopyFeatures(false)).GetFeatureSelector(type, selector));
+}
+
 TPLRef<PLData> TBaseFont::CopyOTFontFeatureTable() const {
   if (const auto known = CopyAttributeInternal(&kOTFeatures)) return PLShare(PLCast<PLData>(known));
   TPLRef<PLData> table = GetCommonTable(Tag("morx")) ? nullptr : CreateOTFeatureTable(*this);

@@ -8,7 +8,7 @@
 #include "fonts/face/FontResources.h"
 #include "fonts/face/TBaseFont.h"
 #include "fonts/face/TableFlags.h"
-#include "shaping/otl/LayoutTables.h"
+#include "fonts/features/FontOTFeatures.h"
 #include "shaping/otl/MergeTable.h"
 
 uint32_t TableFlagForIdentifier(uint32_t tag) {
@@ -173,28 +173,21 @@ TPLRef<PLArray> TBaseFont::CopyAvailableTables() const {
 
 namespace {
 
-bool HasAnyFeature(TableView layout, std::initializer_list<uint32_t> tags) {
-  const OTL::TagList features = OTL::GetFeatureListTable(layout);
-  return std::any_of(features.records.begin(), features.records.end(), [&](const OTL::TagRecord& feature) {
-    return std::find(tags.begin(), tags.end(), feature.tag) != tags.end();
-  });
+bool HasAnyFeature(const TBaseFont& face, std::initializer_list<uint32_t> tags) {
+  const std::vector<uint32_t> features = GetOTFeatures(face);
+  return std::ranges::find_first_of(features, tags) != features.end();
 }
 
 }  // namespace
 
 bool TBaseFont::HasOpticalBoundsInGPOS() const {
-  return FlagOnce(kFontHasOpticalBoundsInGPOS, [&] {
-    const auto opticalBounds = {Tag("lfbd"), Tag("rtbd")};
-    return HasAnyFeature(GetCommonTable(Tag("GSUB")), opticalBounds) ||
-           HasAnyFeature(GetCommonTable(Tag("GPOS")), opticalBounds);
+  return FlagOnce(kFontHasOpticalBoundsInGPOS, [this] {
+    return HasAnyFeature(*this, {Tag("lfbd"), Tag("rtbd")});
   });
 }
 
 bool TBaseFont::HasCursiveAttachment() const {
-  return FlagOnce(kFontHasCursiveAttachment, [&] {
-    return HasAnyFeature(GetCommonTable(Tag("GSUB")), {Tag("curs")}) ||
-           HasAnyFeature(GetCommonTable(Tag("GPOS")), {Tag("curs")});
-  });
+  return FlagOnce(kFontHasCursiveAttachment, [this] { return HasAnyFeature(*this, {Tag("curs")}); });
 }
 
 const OTL::MergeTable* TBaseFont::GetMergeTable() const {

@@ -3,7 +3,6 @@
 #include <quillet/QLFont.h>
 
 #include <algorithm>
-#include <cstdlib>
 
 #include "core/Collections.h"
 #include "core/locale/Languages.h"
@@ -119,7 +118,7 @@ int FontNameCodeForKey(const PLString* key) {
     if (PLEqual(key, known.key)) return known.code;
   }
   const int64_t code = PLIntegerOfText(key).value_or(0);
-  return code && std::abs(code) < INT32_MAX ? int(code) : kNoNameCode;
+  return code && code > -INT32_MAX && code < INT32_MAX ? int(code) : kNoNameCode;
 }
 
 TPLRef<PLString> CopyFontNameInternal(const DRFont* font, const FRNameTable* names, int code) {

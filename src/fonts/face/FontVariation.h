@@ -22,6 +22,9 @@ struct GraphicsVariation {
 inline constinit const PLNumber kWeightAxis(PLNumber::Kind::Int64, int64_t(Tag("wght")), PLObject::kConstant);
 inline constinit const PLNumber kOpticalSizeAxis(PLNumber::Kind::Int64, int64_t(Tag("opsz")),
                                                  PLObject::kConstant);
+inline const PLNumber* OpticalSizeIn(const PLDictionary* variation) {
+  return variation ? variation->value<PLNumber>(&kOpticalSizeAxis) : nullptr;
+}
 
 // --- Axes: dictionaries with the keys of QLFont.h
 

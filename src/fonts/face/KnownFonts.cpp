@@ -69,7 +69,8 @@ bool IsSystemFontPath(const PLString* path) {
   if (!path) return false;
   for (const auto& folder : folders) {
     const std::u16string_view rest = path->view().substr(std::min(path->length(), folder->length()));
-    if (path->view().starts_with(folder->view()) && (rest.empty() || rest.front() == u'/')) return true;
+    const bool endsFolder = rest.empty() || rest.front() == u'/' || folder->view().back() == u'/';
+    if (path->view().starts_with(folder->view()) && endsFolder) return true;
   }
   return false;
 }

@@ -8,7 +8,7 @@
 #include "platform/facereader/FRNameTable.h"
 #include "platform/plinth/PLBundle.h"
 #include "platform/plinth/PLLocale.h"
-#include "platform/plinth/PLPercentEscapes.h"
+#include "platform/plinth/PLUnicode.h"
 
 namespace {
 

@@ -283,6 +283,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
   ShapingType GetShapingType() const;
   virtual TPLRef<PLArray> CopyFeatures(bool withCustomFeatures) const;  // null for none
   TPLRef<PLArray> CopyFeaturesInternal(const TBaseFont& source, bool withCustomFeatures) const;
+  bool HasFeature(uint16_t type, uint16_t selector) const;
   virtual TPLRef<PLData> CopyOTFontFeatureTable() const;
   bool HasOTFontFeatureTable() const;
   // The parsed lookup of a 'GSUB' or 'GPOS' table, kept with the face. The caller holds fLookupLock.

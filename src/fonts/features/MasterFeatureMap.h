@@ -35,6 +35,8 @@ struct FeatureMapEntry {
 };
 
 constexpr uint16_t kLigatureType = 1, kStylisticSetType = 35;
+// The seventh stylistic set of the interface's own fonts changes their spacing.
+constexpr uint16_t kTextSpacingSelector = 14;
 
 std::span<const FeatureMapEntry> GetMasterFeatureMap();
 std::span<const FeatureMapEntry> FeatureMapEntriesOfTag(uint32_t tag);

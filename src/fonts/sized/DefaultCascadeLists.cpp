@@ -43,7 +43,7 @@ PLArrayRef QLFontDescriptorCopyDefaultCascadeListForLanguages(QLFontDescriptorRe
 PLArrayRef QLFontDescriptorCopyDefaultCascadeListForLanguagesWithOption(QLFontDescriptorRef descriptor,
                                                                         PLArrayRef languages,
                                                                         int32_t option) {
-  const TBaseFont* face = descriptor ? descriptor->object.GetBaseFont() : nullptr;
+  const TBaseFont* face = BaseFontOf(descriptor);
   if (!face) return nullptr;
   if (option == -1) {
     const auto own = descriptor->object.CopyAttribute(kIDFallbackOption, kQLFontFallbackOptionAttribute);

@@ -134,7 +134,7 @@ TFont::TFont(const TFont& font, const char16_t* characters, long count, const PL
     if (!standIn.match) {
       standIn.match = TDescriptorSource().CopySystemWideFallbackDescriptorForCharacters(
           face, characters, count, ui, fallbackOption, usual);
-      const TBaseFont* found = standIn.match ? standIn.match->object.GetBaseFont() : nullptr;
+      const TBaseFont* found = BaseFontOf(standIn.match);
       *covered = found ? found->CharactersCovered(characters, count, nullptr) : 0;
     }
   }
@@ -154,7 +154,7 @@ TFont::TFont(const TFont& font, const char16_t* characters, long count, PLRange*
     if (!standIn.match) {
       standIn.match = TDescriptorSource().CopySystemWideFallbackDescriptorForCharacters(
           face, characters, count, ui, font.GetFallbackOption(), kQLEmojiPolicyDefault);
-      if (const TBaseFont* found = standIn.match ? standIn.match->object.GetBaseFont() : nullptr)
+      if (const TBaseFont* found = BaseFontOf(standIn.match))
         *range = found->CharacterRangeCovered(characters, count);
     }
   }

@@ -15,16 +15,6 @@
 #include "platform/plinth/PLLog.h"
 #include "platform/plinth/PLUnicode.h"
 
-namespace {
-
-const TBaseFont* BaseFontOf(const QLFontDescriptor* descriptor) {
-  return descriptor ? descriptor->object.GetBaseFont() : nullptr;
-}
-
-const TBaseFont* BaseFontOf(PLTypeRef descriptor) { return BaseFontOf(PLCast<QLFontDescriptor>(descriptor)); }
-
-}  // namespace
-
 TPLRef<PLArray> FallbackSearch::GetCascadeListForFallbackStage(FontFallbackStage stage,
                                                                const PLArray* userFonts,
                                                                uint32_t fallbackOption) const {
@@ -152,7 +142,7 @@ TPLRef<QLFontDescriptor> FallbackSearch::FindFallbackDescriptorForCharacters(con
 TPLRef<QLFontDescriptor> FallbackSearch::FindFallbackDescriptorForCharacterRange(const PLArray& list,
                                                                                  PLRange& range) const {
   for (PLTypeRef element : list) {
-    const TBaseFont* face = BaseFontOf(element);
+    const TBaseFont* face = BaseFontOf(PLCast<QLFontDescriptor>(element));
     if (!face) continue;
     if (const auto components = CopyComponents(*face)) {
       if (auto found = FindFallbackDescriptorForCharacterRange(*components, range)) return found;

@@ -11,7 +11,7 @@
 long GetGlyphsForLongCharacters(const TFont& font, const char32_t* characters, uint16_t* glyphs, long count) {
   if (count <= 0) return 0;
   const TBaseFont& face = *font.GetBaseFont();
-  TInlineVector<char16_t, 30> text(2 * size_t(count));
+  TInlineVector<char16_t, 60> text(2 * size_t(count));
   size_t length = 0;
   for (long i = 0; i < count; ++i) length += PLEncodeUTF16(characters[i], text.data() + length);
   if (length == size_t(count)) return face.GetGlyphsForCharacters(text.data(), glyphs, count);

@@ -4,12 +4,6 @@
 #include "conversion/MorxConversion.h"
 #include "fonts/sized/TFont.h"
 
-namespace {
-
-const TBaseFont* BaseFontOf(QLFontRef font) { return font ? font->object.GetBaseFont() : nullptr; }
-
-}  // namespace
-
 DRFontRef QLFontCopyGraphicsFont(QLFontRef font, QLFontDescriptorRef* attributes) {
   if (attributes) *attributes = nullptr;
   const TBaseFont* face = BaseFontOf(font);

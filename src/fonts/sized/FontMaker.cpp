@@ -91,7 +91,7 @@ void FontMaker::SetBaseFont() {
   if (!face) {
     const auto ui = match->object.IsSystemUIFont() ? UIFontFlag::UserInterface : UIFontFlag::Document;
     standIn = TDescriptorSource().CreateDefaultDescriptor(ui);
-    face = standIn ? standIn->object.GetBaseFont() : nullptr;
+    face = BaseFontOf(standIn);
   }
   fFont.fBaseFont.Retain(face);
 }
@@ -195,9 +195,6 @@ bool HasVerticalTrait(const QLFontDescriptor* requested) {
   return GetSymbolicTraitsFromTraits(AttributeOf<PLDictionary>(requested, kQLFontTraitsAttribute)) &
          kTraitVertical;
 }
-
-// The seventh stylistic set of the interface's own fonts changes their spacing.
-constexpr uint16_t kTextSpacingSelector = 14;
 
 }  // namespace
 

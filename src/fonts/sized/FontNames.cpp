@@ -5,8 +5,6 @@
 
 namespace {
 
-const TBaseFont* BaseFontOf(QLFontRef font) { return font ? font->object.GetBaseFont() : nullptr; }
-
 PLStringRef CopyLocalized(QLFontRef font, PLStringRef key, PLArrayRef languages, PLStringRef* language) {
   if (language) *language = nullptr;
   const TBaseFont* face = BaseFontOf(font);

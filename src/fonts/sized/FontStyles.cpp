@@ -6,7 +6,6 @@
 
 namespace {
 
-const TBaseFont* BaseFontOf(QLFontRef font) { return font ? font->object.GetBaseFont() : nullptr; }
 const TTraitsValues* TraitsOf(QLFontRef font) {
   const TBaseFont* face = BaseFontOf(font);
   return face ? face->CreateTraitsValues() : nullptr;

@@ -3,6 +3,7 @@
 #include <quillet/QLFont.h>
 
 #include "fontdiscovery/FontAttributes.h"
+#include "fonts/features/MasterFeatureMap.h"
 #include "fonts/sized/TFont.h"
 
 const int16_t* TFont::GetVariationValues(size_t* count) const {
@@ -51,11 +52,10 @@ bool TFont::DerivedOpticalFont(TPLRef<QLFontDescriptor>& descriptor, double size
   if (asked && !(attributes && attributes->value<PLArray>(kQLFontFeatureSettingsAttribute)))
     descriptor = WithAttribute(descriptor, kQLFontFeatureSettingsAttribute, asked);
 
-  constexpr uint16_t kStylisticAlternatives = 35, kSeventhSet = 14;
-  if (ShouldPropagateFeatureSetting(fFeatureSettings, kStylisticAlternatives, kSeventhSet)) {
+  if (ShouldPropagateFeatureSetting(fFeatureSettings, kStylisticSetType, kTextSpacingSelector)) {
     options = (options & ~kFontExtrasNotFromRequest) | kFontPropagatesTextSpacing;
-    const auto type = PLNumber::Make(int32_t(kStylisticAlternatives));
-    const auto selector = PLNumber::Make(int32_t(kSeventhSet));
+    const auto type = PLNumber::Make(int32_t(kStylisticSetType));
+    const auto selector = PLNumber::Make(int32_t(kTextSpacingSelector));
     descriptor = TPLBase_NEW<QLFontDescriptor>(descriptor->object, type.get(), selector.get());
   }
 
@@ -68,12 +68,6 @@ bool TFont::DerivedOpticalFont(TPLRef<QLFontDescriptor>& descriptor, double size
 }
 
 // --- Public functions
-
-namespace {
-
-const TBaseFont* BaseFontOf(QLFontRef font) { return font ? font->object.GetBaseFont() : nullptr; }
-
-}  // namespace
 
 PLArrayRef QLFontCopyVariationAxes(QLFontRef font) {
   const TBaseFont* face = BaseFontOf(font);

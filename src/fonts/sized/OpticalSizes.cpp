@@ -20,14 +20,6 @@ OpticalSizeWord OpticalSizeWordOf(const PLString* text) {
                                    : OpticalSizeWord::Other;
 }
 
-namespace {
-
-const PLNumber* OpticalSizeIn(const PLDictionary* variation) {
-  return variation ? variation->value<PLNumber>(&kOpticalSizeAxis) : nullptr;
-}
-
-}  // namespace
-
 void FontMaker::SuitOpticalSize(const QLFontDescriptor* requested) {
   const TBaseFont* face = fFont.fBaseFont;
   if (!face) return;
@@ -118,7 +110,7 @@ void FontMaker::ChooseFamilyMemberForOpticalSize() {
       CompareDescriptorsByTraitsAndPrecedenceForSingleFamily);
   for (PLIndex i = 0; members && i < members->count(); ++i) {
     const auto* member = members->at<QLFontDescriptor>(i);
-    const TBaseFont* face = member ? member->object.GetBaseFont() : nullptr;
+    const TBaseFont* face = BaseFontOf(member);
     const TTraitsValues* values = face ? face->CreateTraitsValues() : nullptr;
     if (!values || *values != *traits || !face->GetOpticalPointSizes(&lower, &upper)) continue;
     if (size < lower || size >= upper) continue;

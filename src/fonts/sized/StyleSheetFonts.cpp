@@ -77,7 +77,7 @@ TPLRef<QLFont> CreateBestFontForCSS(const PLString* postScriptName, const PLArra
   StyleSheetChoice choice(weight);
   for (PLTypeRef element : *family) {
     const auto* descriptor = PLCast<QLFontDescriptor>(element);
-    const TBaseFont* font = descriptor ? descriptor->object.GetBaseFont() : nullptr;
+    const TBaseFont* font = BaseFontOf(descriptor);
     if (!font) continue;
     const uint32_t symbolic = font->GetSymbolicTraitsInternal();
     const bool isNamed = postScriptName && PLEqual(font->GetPostScriptName(), postScriptName);

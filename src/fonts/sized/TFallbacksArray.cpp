@@ -116,7 +116,7 @@ TPLRef<QLFontDescriptor> TFallbacksArray::FindRelative(const QLFontDescriptor* f
   const QLFontDescriptor* nearest = font;
   for (PLTypeRef element : *members) {
     const auto* member = PLCast<QLFontDescriptor>(element);
-    const TBaseFont* face = member ? member->object.GetBaseFont() : nullptr;
+    const TBaseFont* face = BaseFontOf(member);
     const double distance = face && face != own ? face->TraitsDistance(*wanted) : shortest;
     if (!(distance < shortest - kSameStyle)) continue;
     nearest = member;
@@ -130,7 +130,7 @@ TPLRef<QLFontDescriptor> TFallbacksArray::FindRelative(const QLFontDescriptor* f
 
 void TFallbacksArray::AddRangesOf(const QLFontDescriptor* font) const {
   const auto add = [this](const QLFontDescriptor* descriptor) {
-    const TBaseFont* face = descriptor ? descriptor->object.GetBaseFont() : nullptr;
+    const TBaseFont* face = BaseFontOf(descriptor);
     if (!face || face->Equal(fFace) || face->CopyRepertoireRange()) return;
     const auto characters = face->CopyCharacterSet();
     const std::lock_guard lock(fRangesLock);

@@ -212,7 +212,6 @@ struct __QLFont final : TPLBase<TFont> {
   using TPLBase::TPLBase;
 };
 
+inline const TBaseFont* BaseFontOf(QLFontRef font) { return font ? font->object.GetBaseFont() : nullptr; }
 // The font behind a handle, when it has a face to ask; else public functions answer as for no font.
-inline const TFont* FontWithFace(QLFontRef font) {
-  return font && font->object.GetBaseFont() ? &font->object : nullptr;
-}
+inline const TFont* FontWithFace(QLFontRef font) { return BaseFontOf(font) ? &font->object : nullptr; }

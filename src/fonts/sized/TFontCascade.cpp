@@ -118,7 +118,7 @@ TPLRef<QLFont> TFontCascade::UseIfCovered(const TFont& font, const QLFontDescrip
   const auto components = face->CopyCascadeList();
   for (PLIndex i = 0; components && i < components->count(); ++i) {
     const auto* component = components->at<QLFontDescriptor>(i);
-    const TBaseFont* componentFace = component ? component->object.GetBaseFont() : nullptr;
+    const TBaseFont* componentFace = BaseFontOf(component);
     if (!Covers(componentFace, character)) continue;
     return PLShare(
         GetFallbackFont(face->IsOpticalFont() ? face : componentFace, component, options, WeightOf(font)));

@@ -8,7 +8,7 @@ TRun* TLine::Neighbour(const TRun& run, int direction) const {
   TRun* const linked = direction < 0 ? run.previous : run.next;
   if (IsLinked() && linked) return linked;
   const PLIndex character = direction < 0 ? run.stringRange.location - 1 : run.stringRange.end();
-  const PLIndex index = FindRunWithCharIndex(character, direction);
+  const PLIndex index = FindRunWithCharIndex(character);
   return Holds(index, character) ? &RunAt(index) : nullptr;
 }
 

@@ -58,7 +58,7 @@ bool TLine::Holds(PLIndex index, PLIndex character) const {
 }
 
 // Text is mostly read from one end to the other, so the run that was found last is looked at first.
-PLIndex TLine::FindRunWithCharIndex(PLIndex character, int direction) const {
+PLIndex TLine::FindRunWithCharIndex(PLIndex character) const {
   const PLIndex count = RunCount();
   if (count == 1) return 0;
   PLIndex hint = fRunHint.load(std::memory_order_relaxed);
@@ -70,10 +70,8 @@ PLIndex TLine::FindRunWithCharIndex(PLIndex character, int direction) const {
     found = hint;
   } else if (Holds(hint + 1, character)) {
     found = hint + 1;
-  } else if (Has(kLineBidi) && Holds(hint - 1, character)) {
-    found = hint - 1;
   } else {
-    found = SearchRunWithCharIndex(character, direction);
+    found = SearchRunWithCharIndex(character, hint);
     if (!Holds(found, character)) return found;
   }
   fRunHint.store(found, std::memory_order_relaxed);
@@ -81,18 +79,18 @@ PLIndex TLine::FindRunWithCharIndex(PLIndex character, int direction) const {
 }
 
 // The run that begins first when none holds the character; the number of runs when the line has ended before.
-PLIndex TLine::SearchRunWithCharIndex(PLIndex character, int direction) const {
+PLIndex TLine::SearchRunWithCharIndex(PLIndex character, PLIndex hint) const {
   const PLIndex count = RunCount();
-  // Long lists are mostly those of whole paragraphs, in the order of the text. Others miss and are walked.
+  // Long lists are mostly those of whole paragraphs, in the order of the text. In others this may miss.
   if (count > 100 && !Has(kLineOutOfStringOrder)) {
     const auto after = std::partition_point(fRuns.begin(), fRuns.end(), [=](const QLRun* run) {
       return run->run().stringRange.location <= character;
     });
     if (const PLIndex index = after - fRuns.begin() - 1; Holds(index, character)) return index;
   }
-  for (PLIndex i = 0; i < count; ++i) {
-    const PLIndex index = direction < 0 ? count - 1 - i : i;
-    if (Holds(index, character)) return index;
+  for (PLIndex distance = 1; distance < count; ++distance) {
+    if (Holds(hint - distance, character)) return hint - distance;
+    if (Holds(hint + distance, character)) return hint + distance;
   }
   PLIndex first = count, start = fStringRange.end();
   for (PLIndex index = 0; index < count; ++index) {

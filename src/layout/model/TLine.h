@@ -97,7 +97,7 @@ class TLine {
   int SeparateCharWithGlyphIndex(PLIndex* runIndex, PLIndex glyph);  // the number of runs added
 
   // --- Looking up
-  PLIndex FindRunWithCharIndex(PLIndex character, int direction = 1) const;
+  PLIndex FindRunWithCharIndex(PLIndex character) const;
   const TAttributes* GetAttributesAtCharIndex(PLIndex character) const;
   PLIndex GetNonDeletedGlyphCount() const;
   const PLArray* GetRunPLArray() const;
@@ -220,7 +220,7 @@ class TLine {
   TRun* Neighbour(const TRun& run, int direction) const;
   void UpdateBackground(const TAttributes& attributes);
   bool Holds(PLIndex index, PLIndex character) const;
-  PLIndex SearchRunWithCharIndex(PLIndex character, int direction) const;
+  PLIndex SearchRunWithCharIndex(PLIndex character, PLIndex hint) const;
   void SetLevel(PLIndex index, uint8_t level, TRun::SubrangingStyle style);
   void CopyMeasures(const TLine& source);
   void CopyUnorderedRuns(const TLine& source);

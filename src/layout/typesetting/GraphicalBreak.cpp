@@ -29,7 +29,9 @@ class GraphicalBreak {
     if (!(found.flags & kBreakInexact)) return found;
     if (found.flags & kBreakSpecialWidths) found = WithSpecialWidths(found);
     if (found.flags & kBreakTabs) found = WithTabs(found);
-    if (!fTabOverflow && (found.flags & kBreakInCluster) && found.count > 0) found = WithOwnGlyphs(found);
+    const bool isCut = (found.flags & kBreakInCluster) ||
+                       ((found.flags & kBreakTabs) && !(found.flags & (kBreakNowhere | kBreakRequired)));
+    if (!fTabOverflow && isCut && found.count > 0) found = WithOwnGlyphs(found);
     if (!fTabOverflow && (found.flags & kBreakTracking)) found = WithHangingTracking(found);
     if (fTabOverflow) return *fTabOverflow;
 
@@ -53,8 +55,8 @@ class GraphicalBreak {
   bool Build(TLine& line, PLIndex count) {
     line.CopyStringRange(*fSource, {fStart, count});
     TTypesetter::MakeLineConsistent(fContext, line);
-    if (!line.Has(TLine::kLineTabs)) return true;
     TTypesetter::ReorderRunsIfNecessary(fContext, line);
+    if (!line.Has(TLine::kLineTabs)) return true;
     const auto tabs = TTabEngine(line, fContext.text).ApplyTabs(fOffset, fWidth);
     const bool hasRoom = tabs.position - fOffset - fWidth <= LineBreakEpsilon();
     if (!tabs.overflowed || !hasRoom || !fContext.tabOverflow) return true;
@@ -108,20 +110,16 @@ class GraphicalBreak {
     return limit;
   }
 
-  // Glyphs change where a line is cut through them, and may then need more room.
+  // Glyphs change where a line is cut through them, and tabs where it is cut through the column behind them.
+  // They may then need more room.
   Break WithOwnGlyphs(const Break& found) {
     Break exact;
-    PLIndex previous = std::numeric_limits<PLIndex>::max();
-    for (PLIndex count = found.count; count > 0;) {
+    for (PLIndex count = found.count; count > 0; count = std::min(exact.count, count - 1)) {
       TLine line(fSource->SharedStream());
       if (!Build(line, count)) return found;
       exact = Measure(line, fWidth);
-      if ((exact.flags & (kBreakRequired | kBreakNowhere)) || exact.count >= previous) return exact;
-      const PLIndex whitespace = line.GetTrailingWhitespace().characters;
-      if (exact.count + whitespace >= count) return {0, count, line.Width()};
-      if (!(exact.flags & kBreakInCluster)) return exact;
-      previous = exact.count;
-      count -= whitespace + 1;
+      if (exact.flags & (kBreakRequired | kBreakNowhere)) return exact;
+      if (exact.count + line.GetTrailingWhitespace().characters >= count) return {0, count, line.Width()};
     }
     return exact;
   }

@@ -14,7 +14,8 @@ TypesetterContext ContextOf(const TLine& line, PLIndex* tabOverflow,
 }
 
 // Characters that share a glyph, as in a ligature, may fit in part. Answers the count with those that do.
-PLIndex DecomposeLastChars(const TypesetterContext& context, PLIndex start, PLIndex count, double width) {
+PLIndex DecomposeLastChars(const TypesetterContext& context, PLIndex start, PLIndex count, double width,
+                           double offset) {
   const PLIndex next = start + count;
   if (next >= context.text.end() - 1 || context.line.RunCount() == 0) return count;
   const PLIndex index = context.line.FindRunWithCharIndex(next);
@@ -28,7 +29,7 @@ PLIndex DecomposeLastChars(const TypesetterContext& context, PLIndex start, PLIn
     text.GetFullChar(last);
     if (last + 1 >= end) break;
     TLine line(context.line.SharedStream());
-    TTypesetter::FillLine(context, line, {start, last + 1 - start}, width, 0);
+    TTypesetter::FillLine(context, line, {start, last + 1 - start}, width, offset);
     if (!(line.Width() <= width)) break;
     count = last + 1 - start;
   }
@@ -47,7 +48,7 @@ Break SuggestLineBreak(const TypesetterContext& context, PLIndex start, double w
                        const BreakAcceptance& accepts) {
   Break found = TTypesetter::FindGraphicalBreak(context, start, width, offset, accepts);
   if (found.flags & kBreakNowhere) return found;
-  if (found.count == 0) found.count = DecomposeLastChars(context, start, 0, width);
+  if (found.count == 0) found.count = DecomposeLastChars(context, start, 0, width, offset);
   if (found.count == 0 && !accepts) found.count = 1;
   found.count = FindLineBreak(context, start, found);
   return found;
@@ -71,7 +72,7 @@ Break SuggestClusterBreak(const TypesetterContext& context, PLIndex start, doubl
     found = TTypesetter::FindGraphicalBreak(context, start, width, offset, accepts);
     if (found.flags & kBreakNowhere) return found;
     if (!(found.flags & kBreakRequired) && found.width - width <= LineBreakEpsilon())
-      found.count = DecomposeLastChars(context, start, found.count, width);
+      found.count = DecomposeLastChars(context, start, found.count, width, offset);
   }
   if (found.count == 0 && !accepts) found.count = 1;
   found.count = SnapToCluster(context.text, start, found);

@@ -169,11 +169,11 @@ class BreakSearch {
   }
 
   // Punctuation may stand outside the margin, but nothing after it. Its width counts, so that nothing fits
-  // then.
+  // then. Text that is embedded in the other direction does not end at the margin.
   bool PassHangingGlyphs() {
     const auto& style = fRun.attributes.paragraphStyle;
     const uint64_t options = style ? style->GetLineBoundsOptions() : 0;
-    if (options == 0) return false;
+    if (options == 0 || fGlyphs.Level() > 1) return false;
     const PLIndex glyph = fAt.Glyph();
     const PLIndex count = fRun.IsRightToLeft()
                               ? fRun.GetLeftHangersGlyphCountAndWidth(glyph, options, fStream, -1).first

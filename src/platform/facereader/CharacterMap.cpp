@@ -24,7 +24,7 @@ struct Choice {
 };
 constexpr Choice kChoices[] = {
     {3, 10, nullptr},      {0, 6, nullptr}, {0, 4, nullptr}, {3, 1, nullptr},       {0, 3, nullptr},
-    {0, 2, nullptr},       {0, 1, nullptr}, {0, 0, nullptr}, {3, 0, nullptr},       {1, 0, "macintosh"},
+    {0, 2, nullptr},       {0, 1, nullptr}, {0, 0, nullptr}, {3, 0, nullptr},       {1, 0, "windows-10000"},
     {3, 2, "windows-31j"}, {3, 3, "GBK"},   {3, 4, "Big5"},  {3, 5, "windows-949"},
 };
 constexpr uint16_t kSymbolEncoding = 0;

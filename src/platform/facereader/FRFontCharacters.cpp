@@ -6,6 +6,8 @@ namespace {
 
 constexpr uint16_t kDeletedGlyph = 0xFFFF;
 
+constexpr bool AsksForPresentation(char32_t selector) { return selector == 0xFE0E || selector == 0xFE0F; }
+
 }  // namespace
 
 PLIndex FRFontGetGlyphsForCharacters(const FRFont* font, const char16_t* characters, uint16_t* glyphs,
@@ -22,15 +24,14 @@ PLIndex FRFontGetGlyphsForCharacters(const FRFont* font, const char16_t* charact
     if (!PLIsVariationSelector(character)) {
       glyphs[start] = map.glyph(character);
       mapped -= glyphs[start] == 0;
-    } else if (start == 0 || PLIsVariationSelector(previous)) {
-      glyphs[start] = map.glyph(character);
-    } else if (const auto variant = map.variant(previous, character)) {
+    } else if (const auto variant = start > 0 ? map.variant(previous, character) : std::nullopt) {
       mapped += (glyphs[before] == 0) - (*variant == 0);
       glyphs[before] = *variant;
       glyphs[start] = kDeletedGlyph;
     } else {
-      glyphs[start] =
-          0;  // even when the selector has a glyph: callers then look for a font that knows the pair
+      // Without a glyph callers look for a font that knows the pair of letter and presentation. Other
+      // selectors may be part of the font's own rules, as in Phags-pa.
+      glyphs[start] = start > 0 && AsksForPresentation(character) ? uint16_t(0) : map.glyph(character);
     }
     previous = character;
     before = start;

@@ -6,7 +6,7 @@
 #include "platform/facereader/Fixed.h"
 #include "platform/facereader/FreeTypeFace.h"
 #include "platform/plinth/PLFormat.h"
-#include "platform/plinth/PLPercentEscapes.h"
+#include "platform/plinth/PLUnicode.h"
 
 namespace {
 

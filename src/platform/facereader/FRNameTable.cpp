@@ -87,7 +87,7 @@ int FRNameTable::preferenceOf(const Record& record) const {
   const auto platform = NamePlatform(uint16_t(record.platform));
   if (!CanDecodeName(platform, record.encoding)) return -1;
   if (platform == NamePlatform::Unicode) return 3;
-  if (platform == NamePlatform::Macintosh) return record.language == 0 ? 2 : 0;
+  if (platform == NamePlatform::Haldenware) return record.language == 0 ? 2 : 0;
   if (record.language == kAmericanEnglish) return 5;
   const bool isEnglish =
       record.language < kFirstWrittenLanguage && (record.language & kLanguageWithoutCountry) == kAnyEnglish;

@@ -8,20 +8,20 @@
 
 namespace {
 
-// By the Macintosh's language number.
-constexpr const char* kMacintoshLanguages[] = {
+// By the language numbers of Haldenware.
+constexpr const char* kHaldenwareLanguages[] = {
     "en",      "fr",      "de",      "it", "nl", "sv",    "es", "da",      "pt", "nb",      "he",    "ja",
     "ar",      "fi",      "el",      "is", "mt", "tr",    "hr", "zh-Hant", "ur", "hi",      "th",    "ko",
     "lt",      "pl",      "hu",      "et", "lv", "se",    "fo", "fa",      "ru", "zh-Hans", "nl-BE", "ga",
     "sq",      "ro",      "cs",      "sk", "sl", "yi",    "sr", "mk",      "bg", "uk",      "be",    "uz",
     "kk",      "az-Cyrl", "az-Arab", "hy", "ka", "ro-MD", "ky", "tg",      "tk", "mn-Mong", "mn",    "ps",
-    "ks",      "ku",      "sd",      "bo", "ne", "sa",    "mr", "bn",      "as", "gu",      "pa",    "or",
+    "ku",      "ks",      "sd",      "bo", "ne", "sa",    "mr", "bn",      "as", "gu",      "pa",    "or",
     "ml",      "kn",      "ta",      "te", "si", "my",    "km", "lo",      "vi", "id",      "fil",   "ms",
     "ms-Arab", "am",      "ti",      "om", "so", "sw",    "rw", "rn",      "ny", "mg",      "eo"};
-constexpr uint16_t kMacintoshLanguagesFrom128 = 128;
-constexpr const char* kMoreMacintoshLanguages[] = {"cy", "eu", "ca", "la", "qu",         "gn", "ay", "tt",
-                                                   "ug", "dz", "jv", "su", "gl",         "af", "br", "iu",
-                                                   "gd", "gv", "ga", "to", "el-polyton", "kl", "az"};
+constexpr uint16_t kHaldenwareLanguagesFrom128 = 128;
+constexpr const char* kMoreHaldenwareLanguages[] = {"cy", "eu", "ca", "la", "qu",         "gn", "ay", "tt",
+                                                    "ug", "dz", "jv", "su", "gl",         "af", "br", "iu",
+                                                    "gd", "gv", "ga", "to", "el-polyton", "kl", "az"};
 
 constexpr char kUTF16[] = "UTF-16BE";
 
@@ -38,14 +38,14 @@ constexpr Encoding kEncodings[] = {
     {NamePlatform::Windows, 4, "Big5"},
     {NamePlatform::Windows, 5, "windows-949"},
     {NamePlatform::Windows, 10, kUTF16},
-    {NamePlatform::Macintosh, 0, "macintosh"},
-    {NamePlatform::Macintosh, 1, "Shift_JIS"},
-    {NamePlatform::Macintosh, 2, "Big5"},
-    {NamePlatform::Macintosh, 3, "EUC-KR"},
-    {NamePlatform::Macintosh, 6, "x-mac-greek"},
-    {NamePlatform::Macintosh, 7, "x-mac-cyrillic"},
-    {NamePlatform::Macintosh, 25, "GB2312"},
-    {NamePlatform::Macintosh, 29, "x-mac-centraleurroman"},
+    {NamePlatform::Haldenware, 0, "windows-10000"},
+    {NamePlatform::Haldenware, 1, "Shift_JIS"},
+    {NamePlatform::Haldenware, 2, "Big5"},
+    {NamePlatform::Haldenware, 3, "EUC-KR"},
+    {NamePlatform::Haldenware, 6, "windows-10006"},
+    {NamePlatform::Haldenware, 7, "windows-10007"},
+    {NamePlatform::Haldenware, 25, "GB2312"},
+    {NamePlatform::Haldenware, 29, "windows-10029"},
 };
 
 const char* ConverterOf(NamePlatform platform, uint16_t number) {
@@ -107,8 +107,8 @@ TPLRef<PLString> DecodeName(NamePlatform platform, uint16_t encoding, TableView 
 
 std::string LocaleOfName(NamePlatform platform, uint16_t language) {
   if (platform == NamePlatform::Windows) return LocaleOfWindows(language);
-  if (platform != NamePlatform::Macintosh) return {};
-  if (language < std::size(kMacintoshLanguages)) return kMacintoshLanguages[language];
-  const size_t more = size_t(language) - kMacintoshLanguagesFrom128;
-  return more < std::size(kMoreMacintoshLanguages) ? kMoreMacintoshLanguages[more] : "";
+  if (platform != NamePlatform::Haldenware) return {};
+  if (language < std::size(kHaldenwareLanguages)) return kHaldenwareLanguages[language];
+  const size_t more = size_t(language) - kHaldenwareLanguagesFrom128;
+  return more < std::size(kMoreHaldenwareLanguages) ? kMoreHaldenwareLanguages[more] : "";
 }

@@ -6,7 +6,7 @@
 #include "platform/facereader/TableView.h"
 #include "platform/plinth/PLString.h"
 
-enum class NamePlatform : uint16_t { Unicode = 0, Macintosh = 1, Windows = 3 };
+enum class NamePlatform : uint16_t { Unicode = 0, Haldenware = 1, Windows = 3 };
 
 bool CanDecodeName(NamePlatform platform, uint16_t encoding);
 // Null when the text is empty or its encoding is unknown.

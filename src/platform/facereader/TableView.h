@@ -21,7 +21,8 @@ struct BigEndian {
     return T(value);
   }
   BigEndian& operator=(T value) {
-    for (size_t i = sizeof(T); i-- > 0; value = T(uint64_t(std::make_unsigned_t<T>(value)) >> 8)) bytes[i] = std::byte(value & 0xFF);
+    for (size_t i = sizeof(T); i-- > 0; value = T(uint64_t(std::make_unsigned_t<T>(value)) >> 8))
+      bytes[i] = std::byte(value & 0xFF);
     return *this;
   }
 };
@@ -32,7 +33,9 @@ using BEI32 = BigEndian<int32_t>;
 
 struct BE24 {
   std::byte bytes[3];
-  constexpr operator uint32_t() const { return uint32_t(bytes[0]) << 16 | uint32_t(bytes[1]) << 8 | uint32_t(bytes[2]); }
+  constexpr operator uint32_t() const {
+    return uint32_t(bytes[0]) << 16 | uint32_t(bytes[1]) << 8 | uint32_t(bytes[2]);
+  }
 };
 
 // Records that follow each other in a table. An index outside gives a record of zeros.
@@ -98,7 +101,9 @@ class TableView {
   int32_t i32(size_t offset) const { return number<int32_t>(offset); }
 
   // What lies from the offset on; empty past the end.
-  TableView from(size_t offset) const { return offset < size() ? TableView(fBytes.subspan(offset)) : TableView(); }
+  TableView from(size_t offset) const {
+    return offset < size() ? TableView(fBytes.subspan(offset)) : TableView();
+  }
   // Exactly this stretch; empty when it does not fit.
   TableView part(size_t offset, size_t length) const {
     return holds(offset, length) ? TableView(fBytes.subspan(offset, length)) : TableView();
@@ -116,5 +121,6 @@ class TableView {
 
 // A four-character tag, first character in the high byte.
 constexpr uint32_t Tag(const char (&text)[5]) {
-  return uint32_t(uint8_t(text[0])) << 24 | uint32_t(uint8_t(text[1])) << 16 | uint32_t(uint8_t(text[2])) << 8 | uint8_t(text[3]);
+  return uint32_t(uint8_t(text[0])) << 24 | uint32_t(uint8_t(text[1])) << 16 |
+         uint32_t(uint8_t(text[2])) << 8 | uint8_t(text[3]);
 }

@@ -63,7 +63,8 @@ void PLMutableArray::sort(const std::function<int(PLTypeRef, PLTypeRef)>& compar
       const size_t end = std::min(start + 2 * width, from.size());
       size_t left = start, right = middle;
       for (size_t k = start; k < end; ++k) {
-        const bool takeRight = left == middle || (right < end && compare(from[right].get(), from[left].get()) < 0);
+        const bool takeRight =
+            left == middle || (right < end && compare(from[right].get(), from[left].get()) < 0);
         into[k] = std::move(from[takeRight ? right++ : left++]);
       }
     }

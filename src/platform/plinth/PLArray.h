@@ -1,12 +1,12 @@
 // Ordered lists of objects.
 #pragma once
 
-#include "platform/plinth/PLObject.h"
-
 #include <functional>
 #include <initializer_list>
 #include <span>
 #include <vector>
+
+#include "platform/plinth/PLObject.h"
 
 // Elements are reached through a virtual function, so that a list can make them on first use.
 struct PLArray : PLTyped<PLArray> {

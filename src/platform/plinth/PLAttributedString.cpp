@@ -83,7 +83,8 @@ TPLRef<PLString> PLAttributedString::describe() const {
   return PLString::Make(text.view());
 }
 
-void PLMutableAttributedString::change(PLRange range, const std::function<TPLRef<PLDictionary>(const PLDictionary*)>& changed) {
+void PLMutableAttributedString::change(
+    PLRange range, const std::function<TPLRef<PLDictionary>(const PLDictionary*)>& changed) {
   if (range.length <= 0) return;
   splitAt(range.end());
   TPLRef<PLDictionary> before, after;  // stretches that share a dictionary go on sharing one
@@ -140,7 +141,8 @@ void PLMutableAttributedString::append(const PLAttributedString& text) {
   PLMutableString joined(fString->view());
   joined.append(copy.string()->view());
   fString = PLString::Make(joined.view());
-  for (const Stretch& stretch : copy.fStretches) fStretches.push_back({start + stretch.end, stretch.attributes});
+  for (const Stretch& stretch : copy.fStretches)
+    fStretches.push_back({start + stretch.end, stretch.attributes});
 }
 
 TPLRef<PLAttributedString> PLAttributedStringImmutableCopy(const PLAttributedString* string) {

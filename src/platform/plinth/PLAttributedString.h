@@ -54,4 +54,5 @@ struct PLMutableAttributedString final : PLAttributedString {
   void change(PLRange range, const std::function<TPLRef<PLDictionary>(const PLDictionary*)>& changed);
 };
 
-TPLRef<PLAttributedString> PLAttributedStringImmutableCopy(const PLAttributedString* string);  // itself when it cannot change
+// The same object when it cannot change.
+TPLRef<PLAttributedString> PLAttributedStringImmutableCopy(const PLAttributedString* string);

@@ -1,18 +1,19 @@
 // Bytes that stay where they are for as long as the object lives.
 #pragma once
 
-#include "platform/plinth/PLObject.h"
-
 #include <cstddef>
 #include <span>
 #include <vector>
+
+#include "platform/plinth/PLObject.h"
 
 struct PLData final : PLTyped<PLData> {
   static constexpr PLType kType{"PLData"};
 
   explicit PLData(std::vector<std::byte> bytes) : fStorage(std::move(bytes)), fBytes(fStorage) {}
   // Over bytes that the owner keeps alive: a part of a mapped font file, say.
-  PLData(std::span<const std::byte> bytes, TPLRef<const PLObject> owner) : fOwner(std::move(owner)), fBytes(bytes) {}
+  PLData(std::span<const std::byte> bytes, TPLRef<const PLObject> owner)
+      : fOwner(std::move(owner)), fBytes(bytes) {}
 
   static TPLRef<PLData> Copy(std::span<const std::byte> bytes) {
     return PLMake<PLData>(std::vector<std::byte>(bytes.begin(), bytes.end()));

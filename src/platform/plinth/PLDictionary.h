@@ -1,13 +1,13 @@
 // Dictionaries and sets of objects. Both keep the order in which entries came, so results repeat.
 #pragma once
 
-#include "platform/plinth/PLObject.h"
-
 #include <functional>
 #include <initializer_list>
 #include <span>
 #include <utility>
 #include <vector>
+
+#include "platform/plinth/PLObject.h"
 
 struct PLArray;
 
@@ -81,7 +81,8 @@ struct PLMutableDictionary final : PLDictionary {
   void removeAll() { fTable.clear(); }
 };
 
-TPLRef<PLDictionary> PLDictionaryImmutableCopy(const PLDictionary* dictionary);  // the same object when it cannot change
+// The same object when it cannot change.
+TPLRef<PLDictionary> PLDictionaryImmutableCopy(const PLDictionary* dictionary);
 
 struct PLSet : PLTyped<PLSet> {
   static constexpr PLType kType{"PLSet"};

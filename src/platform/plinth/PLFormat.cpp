@@ -40,7 +40,9 @@ TPLRef<PLString> PLFormatArguments(const char* format, va_list arguments) {
     if (!*at) break;
     conversion += *at;
     switch (*at) {
-      case '%': text += '%'; break;
+      case '%':
+        text += '%';
+        break;
       case '@': {
         const PLTypeRef object = va_arg(arguments, PLTypeRef);
         const TPLRef<PLString> description = PLAdopt(PLCopyDescription(object));
@@ -52,9 +54,13 @@ TPLRef<PLString> PLFormatArguments(const char* format, va_list arguments) {
         AppendConverted(text, conversion, string ? string : "(null)");
         break;
       }
-      case 'p': AppendConverted(text, conversion, va_arg(arguments, const void*)); break;
+      case 'p':
+        AppendConverted(text, conversion, va_arg(arguments, const void*));
+        break;
       case 'f':
-      case 'g': AppendConverted(text, conversion, va_arg(arguments, double)); break;
+      case 'g':
+        AppendConverted(text, conversion, va_arg(arguments, double));
+        break;
       default:
         if (isLong) {
           AppendConverted(text, conversion, va_arg(arguments, long));

@@ -2,9 +2,9 @@
 // with the usual flags, width and precision.
 #pragma once
 
-#include "platform/plinth/PLString.h"
-
 #include <cstdarg>
+
+#include "platform/plinth/PLString.h"
 
 TPLRef<PLString> PLFormat(const char* format, ...);
 TPLRef<PLString> PLFormatArguments(const char* format, va_list arguments);

@@ -10,7 +10,7 @@
 #include <mutex>
 
 #include "platform/plinth/PLNotificationCenter.h"
-#include "platform/plinth/PLPercentEscapes.h"
+#include "platform/plinth/PLUnicode.h"
 
 PL_STRING_CONSTANT(kPLLocaleCurrentLocaleDidChangeNotification,
                    "kPLLocaleCurrentLocaleDidChangeNotification");

@@ -4,6 +4,7 @@
 #include <charconv>
 
 #include "platform/plinth/PLFormat.h"
+#include "platform/plinth/PLUnicode.h"
 
 namespace {
 constinit const PLBoolean kTrue{true};
@@ -17,6 +18,9 @@ Value LeadingNumber(const PLString& string) {
   const char* end = at + text.size();
   while (at != end && (*at == ' ' || *at == '\t' || *at == '\n')) ++at;
   if (at != end && *at == '+') ++at;
+  // Words such as "nano" and "info" begin like the names of what is no number.
+  const char* const digits = at + (at != end && *at == '-');
+  if (digits == end || !(*digits == '.' || PLIsASCIIDigit(*digits))) return 0;
   Value value{};
   std::from_chars(at, end, value);
   return value;
@@ -29,7 +33,8 @@ constinit const PLTypeRef kPLNull = &kNull;
 
 bool PLNumber::equal(const PLObject& other) const {
   const auto& number = static_cast<const PLNumber&>(other);
-  if (isReal() || number.isReal()) return fReal == number.fReal || (std::isnan(fReal) && std::isnan(number.fReal));
+  if (isReal() || number.isReal())
+    return fReal == number.fReal || (std::isnan(fReal) && std::isnan(number.fReal));
   return fInteger == number.fInteger;
 }
 

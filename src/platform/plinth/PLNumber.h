@@ -1,10 +1,10 @@
 // Numbers, booleans and the null placeholder.
 #pragma once
 
-#include "platform/plinth/PLObject.h"
-
 #include <cmath>
 #include <optional>
+
+#include "platform/plinth/PLObject.h"
 
 struct PLNumber final : PLTyped<PLNumber> {
   static constexpr PLType kType{"PLNumber"};
@@ -44,7 +44,9 @@ struct PLNumber final : PLTyped<PLNumber> {
 struct PLBoolean final : PLTyped<PLBoolean> {
   static constexpr PLType kType{"PLBoolean"};
   constexpr explicit PLBoolean(bool value) : PLTyped(kConstant), value(value) {}
-  bool equal(const PLObject& other) const override { return value == static_cast<const PLBoolean&>(other).value; }
+  bool equal(const PLObject& other) const override {
+    return value == static_cast<const PLBoolean&>(other).value;
+  }
   uint64_t hash() const override { return value; }
   TPLRef<PLString> describe() const override;
   const bool value;

@@ -6,7 +6,8 @@
 bool PLObject::retainUnlessDying() const {
   int32_t count = refs.load(std::memory_order_relaxed);
   while (count > 0) {
-    if (refs.compare_exchange_weak(count, count + 1, std::memory_order_acquire, std::memory_order_relaxed)) return true;
+    if (refs.compare_exchange_weak(count, count + 1, std::memory_order_acquire, std::memory_order_relaxed))
+      return true;
   }
   return count == kConstant;
 }

@@ -34,7 +34,8 @@ struct PLObject {
     if (refs.load(std::memory_order_relaxed) >= 0) refs.fetch_add(1, std::memory_order_relaxed);
   }
   void release() const {
-    if (refs.load(std::memory_order_relaxed) >= 0 && refs.fetch_sub(1, std::memory_order_acq_rel) == 1) destroy();
+    if (refs.load(std::memory_order_relaxed) >= 0 && refs.fetch_sub(1, std::memory_order_acq_rel) == 1)
+      destroy();
   }
   // For tables that hold objects without keeping them alive: false once the last reference is gone.
   bool retainUnlessDying() const;

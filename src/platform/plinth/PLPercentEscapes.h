@@ -4,12 +4,7 @@
 #include <string>
 #include <string_view>
 
-constexpr bool PLIsASCIILetter(char32_t c) { return (c | 0x20) >= 'a' && (c | 0x20) <= 'z'; }
-constexpr bool PLIsASCIIDigit(char32_t c) { return c >= '0' && c <= '9'; }
-constexpr int PLHexDigitValue(char32_t c) {  // -1 when it is none
-  if (PLIsASCIIDigit(c)) return int(c - '0');
-  return (c | 0x20) >= 'a' && (c | 0x20) <= 'f' ? int((c | 0x20) - 'a' + 10) : -1;
-}
+#include "platform/plinth/PLUnicode.h"
 
 // Whether a character may stand in a URL's text; the escape sign and the brackets around its
 // parts ("#", "[", "]") only may where they have that meaning.

@@ -13,7 +13,8 @@ TPLRef<PLString> PLString::Make(std::u16string_view units) {
 
 TPLRef<PLString> PLString::MakeASCII(std::string_view text) {
   char16_t* copy = new char16_t[std::max<size_t>(text.size(), 1)];
-  std::transform(text.begin(), text.end(), copy, [](char c) { return char16_t(static_cast<unsigned char>(c)); });
+  std::transform(text.begin(), text.end(), copy,
+                 [](char c) { return char16_t(static_cast<unsigned char>(c)); });
   return PLAdopt(new PLString(Part{copy, PLIndex(text.size()), Storage::Owned}));
 }
 

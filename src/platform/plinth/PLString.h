@@ -1,17 +1,20 @@
 // Text: immutable UTF-16 units.
 #pragma once
 
-#include "platform/plinth/PLObject.h"
-
 #include <string>
 #include <string_view>
+
+#include "platform/plinth/PLObject.h"
 
 struct PLString : PLTyped<PLString> {
   static constexpr PLType kType{"PLString"};
 
   // A constant over a literal: never freed, and made by the compiler, so nothing runs at load time.
   constexpr explicit PLString(std::u16string_view literal)
-      : PLTyped(kConstant), fUnits(literal.data()), fLength(PLIndex(literal.size())), fStorage(Storage::Borrowed) {}
+      : PLTyped(kConstant),
+        fUnits(literal.data()),
+        fLength(PLIndex(literal.size())),
+        fStorage(Storage::Borrowed) {}
 
   static TPLRef<PLString> Make(std::u16string_view units);
   static TPLRef<PLString> MakeASCII(std::string_view text);
@@ -23,7 +26,9 @@ struct PLString : PLTyped<PLString> {
   const char16_t* units() const { return fUnits; }
   char16_t operator[](PLIndex index) const { return fUnits[index]; }
   std::u16string_view view() const { return {fUnits, size_t(fLength)}; }
-  std::u16string_view view(PLRange range) const { return view().substr(size_t(range.location), size_t(range.length)); }
+  std::u16string_view view(PLRange range) const {
+    return view().substr(size_t(range.location), size_t(range.length));
+  }
   std::string utf8() const;  // lone surrogates become U+FFFD
 
   bool isMutable() const { return fStorage == Storage::Mutable; }
@@ -72,10 +77,10 @@ TPLRef<PLString> PLStringImmutableCopy(const PLString* string);
 uint64_t PLHashUnits(std::u16string_view units);
 
 // A constant string in an expression: PLSTR("wght").
-#define PLSTR(text)                                       \
-  ([]() -> const PLString* {                              \
-    static constinit const PLString constant{u"" text};   \
-    return &constant;                                     \
+#define PLSTR(text)                                     \
+  ([]() -> const PLString* {                            \
+    static constinit const PLString constant{u"" text}; \
+    return &constant;                                   \
   }())
 
 // Defines an exported string constant that its header declares.

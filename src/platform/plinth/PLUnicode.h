@@ -1,9 +1,16 @@
-// Conversions between the Unicode encodings.
+// Characters: of which kind they are, and how they are encoded.
 #pragma once
 
 #include <cstddef>
 #include <string>
 #include <string_view>
+
+constexpr bool PLIsASCIILetter(char32_t c) { return (c | 0x20) >= 'a' && (c | 0x20) <= 'z'; }
+constexpr bool PLIsASCIIDigit(char32_t c) { return c >= '0' && c <= '9'; }
+constexpr int PLHexDigitValue(char32_t c) {  // -1 when it is none
+  if (PLIsASCIIDigit(c)) return int(c - '0');
+  return (c | 0x20) >= 'a' && (c | 0x20) <= 'f' ? int((c | 0x20) - 'a' + 10) : -1;
+}
 
 constexpr long kPLCharacterCount = 0x110000;  // of all code points
 

@@ -60,5 +60,6 @@ bool DRFontAddGlyphPath(const DRFont* font, uint16_t glyph, const DRAffineTransf
 
 TPLRef<DRPath> DRFontCreateGlyphPath(const DRFont* font, uint16_t glyph, const DRAffineTransform* matrix) {
   auto path = PLMake<DRPath>();
-  return DRFontAddGlyphPath(font, glyph, matrix ? *matrix : DRAffineTransformIdentity, *path) ? path : nullptr;
+  return DRFontAddGlyphPath(font, glyph, matrix ? *matrix : DRAffineTransformIdentity, *path) ? path
+                                                                                              : nullptr;
 }

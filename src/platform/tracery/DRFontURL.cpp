@@ -1,19 +1,17 @@
 // The texts that stand for fonts: "file:///fonts/Text.ttf#postscript-name=Text-Bold".
+#include "platform/tracery/DRFontURL.h"
+
 #include <algorithm>
 #include <charconv>
 #include <mutex>
 #include <unordered_map>
 
 #include "platform/plinth/PLPercentEscapes.h"
+#include "platform/plinth/PLText.h"
 #include "platform/tracery/DRFont.h"
 
 namespace {
 
-constexpr std::string_view kMemoryMarker = "iNmEmOrYdRfOnT_";
-constexpr std::string_view kNameKey = "postscript-name";
-constexpr std::string_view kAxisKey = "var:";
-
-// Items are divided by ";", so a value has "/" in its place.
 std::string ItemText(const PLString* text) {
   std::string value = text->utf8();
   std::replace(value.begin(), value.end(), ';', '/');
@@ -37,21 +35,13 @@ struct Fragment {
 
 Fragment ReadFragment(const PLString* escaped) {
   Fragment fragment;
-  if (!escaped) return fragment;
-  const std::string text = PLUnescapeBytes(escaped->utf8());
-  for (size_t at = 0; at < text.size();) {
-    const size_t end = std::min(text.find(';', at), text.size());
-    const std::string_view item = std::string_view(text).substr(at, end - at);
-    at = end + 1;
-    const size_t equals = item.find('=');
-    if (equals == std::string_view::npos) continue;
-    const std::string_view key = item.substr(0, equals), value = item.substr(equals + 1);
+  for (const auto& [key, value] : DRFontURLGetItems(escaped)) {
     double number;
-    if (key == kNameKey) {
+    if (key == kDRFontURLName) {
       fragment.postScriptName = value;
-    } else if (key.starts_with(kAxisKey) &&
+    } else if (key.starts_with(kDRFontURLAxis) &&
                std::from_chars(value.data(), value.data() + value.size(), number).ec == std::errc()) {
-      fragment.axisValues.emplace_back(key.substr(kAxisKey.size()), number);
+      fragment.axisValues.emplace_back(key.substr(kDRFontURLAxis.size()), number);
     }
   }
   return fragment;
@@ -125,23 +115,36 @@ MemoryFonts& FontsInMemory() {
 
 std::string MemoryLocation(const DRFont* font) {
   char digits[16];
-  return std::string(kMemoryMarker) + "0x" +
+  return std::string(kDRFontURLInMemory) + "0x" +
          std::string(digits, std::to_chars(digits, std::end(digits), font->token, 16).ptr);
 }
 
 }  // namespace
 
+std::vector<DRFontURLItem> DRFontURLGetItems(const PLString* fragment) {
+  std::vector<DRFontURLItem> items;
+  const auto unescaped = PLStringRemovePercentEscapes(fragment);
+  const std::string text = unescaped ? unescaped->utf8() : std::string();
+  for (size_t at = 0; at < text.size();) {
+    const size_t end = std::min(text.find(';', at), text.size()), equals = text.find('=', at);
+    if (equals < end)
+      items.push_back({text.substr(at, equals - at), text.substr(equals + 1, end - equals - 1)});
+    at = end + 1;
+  }
+  return items;
+}
+
 TPLRef<PLURL> DRFontMakeURL(const std::string& path, const PLString* postScriptName,
                             std::span<const std::pair<TPLRef<PLString>, double>> axisValues) {
-  const TPLRef<PLURL> file = path.starts_with(kMemoryMarker)
+  const TPLRef<PLURL> file = path.starts_with(kDRFontURLInMemory)
                                  ? PLURL::MakeWithString(PLString::MakeASCII("file://" + path))
                                  : PLURL::MakeWithPath(path);
   if (!file) return nullptr;
   std::string fragment;
-  if (postScriptName) fragment = std::string(kNameKey) + '=' + PLEscapeBytes(ItemText(postScriptName));
+  if (postScriptName) fragment = std::string(kDRFontURLName) + '=' + PLEscapeBytes(ItemText(postScriptName));
   for (const auto& [axis, value] : axisValues) {
     if (!fragment.empty()) fragment += ';';
-    fragment += std::string(kAxisKey) + PLEscapeBytes(ItemText(axis)) + '=' + NumberText(value);
+    fragment += std::string(kDRFontURLAxis) + PLEscapeBytes(ItemText(axis)) + '=' + NumberText(value);
   }
   return fragment.empty() ? file : file->withFragment(PLString::MakeASCII(fragment));
 }
@@ -161,7 +164,7 @@ TPLRef<PLURL> DRFontMakeURLOfParserFont(const FRFont* font) {
 std::vector<TPLRef<DRFont>> DRFontCreateFontsWithURL(const PLURL* url) {
   if (!url) return {};
   const TPLRef<PLString> location = url->netLocation();
-  if (location && location->utf8().starts_with(kMemoryMarker)) {
+  if (location && location->utf8().starts_with(kDRFontURLInMemory)) {
     const TPLRef<DRFont> font = DRFontCopyInMemoryFont(location->utf8());
     if (!font || PLEqual(DRFontCopyInMemoryURL(font), url))
       return font ? std::vector{font} : std::vector<TPLRef<DRFont>>();

@@ -158,7 +158,7 @@ TEST(Lines, SeparateAGlyph) {
 
 // A line is changed without those that share its glyphs, and takes in the runs of another one.
 TEST(Lines, ReplaceRuns) {
-  TLine line = NewLine(), other = NewLine();
+  TLine line = NewLine();
   Fill(line, {2, 3});
   const TPLRef<QLRun> shared = PLShare(line.RunObjectAt(0));
   line.DetachRuns();
@@ -167,8 +167,11 @@ TEST(Lines, ReplaceRuns) {
   line.RunAt(0).storageRange.SetGlyphID(0, 9);
   EXPECT_EQ(shared->run().storageRange.GlyphAt(0), 2);
 
-  Fill(other, {1, 1});
-  line.ReplaceRun(0, std::move(other));
+  {
+    TLine other = NewLine();
+    Fill(other, {1, 1});
+    line.ReplaceRun(0, std::move(other));
+  }
   EXPECT_THAT(RunsOf(line), ElementsAre("0", "1", "2 3 4"));
   ExpectSound(line);
   EXPECT_FALSE(line.AbsorbRunFollowing(0)) << "their glyphs lie apart";

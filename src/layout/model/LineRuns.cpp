@@ -139,6 +139,8 @@ void TLine::ReplaceRun(PLIndex index, TLine&& runs) {
     if (run->run().line == &runs) run->run().line = this;
   fRuns[size_t(index)] = runs.fRuns[0];
   fRuns.insert(fRuns.begin() + index + 1, runs.fRuns.begin() + 1, runs.fRuns.end());
+  runs.fRuns.clear();  // they are not its own to release
+  runs.fFirstRun = runs.fLastRun = nullptr;
 }
 
 void TLine::DetachRun(PLIndex index) {

@@ -132,6 +132,8 @@ class GraphicalBreak {
       if (!Build(line, count)) return found;
       if (!line.Has(TLine::kLineTracking)) return best.count > 0 ? best : Break{best.flags, found.count, 0};
       const double hanging = HangingWidth(line);
+      // Tabs behind the one that reached the end are not placed yet.
+      if (line.Has(TLine::kLineTabs)) TTabEngine(line, fContext.text).ApplyTabs(fOffset, fWidth + hanging);
       Break exact = Measure(line, fWidth + hanging);
       exact.width -= hanging;
       if (exact.flags & kBreakRequired) return exact;

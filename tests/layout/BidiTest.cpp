@@ -113,13 +113,12 @@ TEST(BidiTest, TurnsBracketsRound) {
 
 TEST(BidiTest, EmbedsTextThatSaysSo) {
   const std::u16string text = u"\u05D0 1 b \u05D1";
-  const auto inside = PLArray::Make({PLNumber::Make(1).get()});
   const struct {
-    PLTypeRef value;
+    TPLRef<const PLObject> value;
     std::u16string marked;  // the same with characters for it
   } kCases[] = {
-      {PLNumber::Make(1).detach(), u"x \u202B" + text + u"\u202C y"},
-      {PLArray::Make({PLNumber::Make(1).get(), PLNumber::Make(0).get()}).detach(),
+      {PLNumber::Make(1), u"x \u202B" + text + u"\u202C y"},
+      {PLArray::Make({PLNumber::Make(1).get(), PLNumber::Make(0).get()}),
        u"x \u202B\u202A" + text + u"\u202C\u202C y"},
   };
   for (const auto& [value, marked] : kCases) {

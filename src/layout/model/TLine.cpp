@@ -92,6 +92,13 @@ PLIndex TLine::SearchRunWithCharIndex(PLIndex character, int direction) const {
       if (Holds(index, character)) return index;
       if (RunAt(index).stringRange.length > 0) break;
     }
+  } else if (count > 100 && direction > 0) {
+    // Lines are cut one after the other from a long text, so the run is mostly near the last one.
+    const PLIndex hint = std::min(fRunHint.load(std::memory_order_relaxed), count - 1);
+    for (PLIndex distance = 0; distance < count; ++distance) {
+      if (Holds(hint - distance, character)) return hint - distance;
+      if (Holds(hint + distance, character)) return hint + distance;
+    }
   } else {
     for (PLIndex i = 0; i < count; ++i) {
       const PLIndex index = direction < 0 ? count - 1 - i : i;

@@ -1,5 +1,5 @@
 #include <gmock/gmock.h>
-#include <quillet/QLFont.h>
+#include <quillet/QLFontManager.h>
 #include <quillet/QLSettings.h>
 
 #include <array>
@@ -307,6 +307,46 @@ TEST_F(Fonts, AreUsedByManyThreads) {
         start.arrive_and_wait();
         EXPECT_EQ(descriptors[t], descriptors[0]);
         start.arrive_and_wait();
+      }
+    });
+  }
+  for (auto& thread : threads) thread.join();
+}
+
+// Text is measured, and fonts are found for what it lacks, while other threads bring fonts and take them
+// away.
+TEST_F(Fonts, AreMadeAndMeasuredWhileFontsComeAndGo) {
+  constexpr int kThreads = 8, kRounds = 40;
+  const auto file = URL("file:///usr/share/fonts/truetype/dejavu/DejaVuSerif.ttf");
+  std::error_code error;
+  const auto data = PLMake<PLData>(ReadFile("/usr/share/fonts/truetype/dejavu/DejaVuSansMono.ttf", error));
+  const Font shared = Named("Variable-Bold", 20);
+  const auto measure = [](const Font& font) {
+    uint16_t glyphs[2];
+    EXPECT_TRUE(QLFontGetGlyphsForCharacters(font, u"Ax", glyphs, 2));
+    EXPECT_GT(QLFontGetAdvancesForGlyphs(font, kQLFontOrientationDefault, glyphs, nullptr, 2), 0);
+    EXPECT_GT(
+        QLFontGetBoundingRectsForGlyphs(font, kQLFontOrientationDefault, glyphs, nullptr, 2).size.height, 0);
+    EXPECT_GT(QLFontGetAscent(font), 0);
+    const Font again = Of(PLAdopt(QLFontCopyFontDescriptor(font)));
+    EXPECT_TRUE(again->object.GetBaseFont()->Equal(*font->object.GetBaseFont()));
+  };
+  std::vector<std::thread> threads;
+  for (int t = 0; t < kThreads; ++t) {
+    threads.emplace_back([&, t] {
+      for (int round = 0; round < kRounds; ++round) {
+        const bool isEven = round % 2 == 0;
+        if (t == 0)
+          (isEven ? QLFontManagerRegisterFontsForURL : QLFontManagerUnregisterFontsForURL)(file, 1, nullptr);
+        if (t == 1)
+          (isEven ? QLFontManagerRegisterFontForData : QLFontManagerUnregisterFontForData)(data, nullptr);
+        if (t == 2 && isEven) QLFontRemoveFromCaches(nullptr);
+        if (t == 3 && isEven) _QLClearFontFallbacksCache();
+        for (const char* name : {"DejaVuSerif", "DejaVuSansMono", "Optical-Regular"})
+          measure(Named(name, 9 + t));
+        measure(shared);
+        const Font standIn = PLAdopt(QLFontCreateForCharacters(shared, u"ж", 1, nullptr));
+        if (standIn) measure(standIn);
       }
     });
   }

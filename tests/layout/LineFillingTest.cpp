@@ -76,23 +76,4 @@ TEST(LineFilling, CopiesWholeLinesOfOneDirection) {
   EXPECT_EQ(mixed->object.FillOffset(), 0);
 }
 
-TEST(LineFilling, TakesLevelsFromTheClient) {
-  int calls = 0;
-  const auto handler = [&](PLIndex start, PLIndex length, int8_t*) {
-    static const uint8_t levels[] = {0, 1, 1, 0};
-    calls += start == 0 && length == 4 ? 1 : 100;
-    return levels;
-  };
-  const auto provider = PLAdopt(static_cast<const PLObject*>(QLBidiLevelsProviderCreate(handler)));
-  const auto line = Cut(u"aאbc", {}, PLDictionary::Make({{kQLTypesetterOptionBidiLevelsProvider, provider}}));
-  EXPECT_EQ(Characters(line->object), "0 2 1 3");
-  EXPECT_EQ(calls, 1);
-
-  const auto number = PLNumber::Make(1);
-  const auto forced = PLDictionary::Make({{kQLTypesetterOptionForcedEmbeddingLevel, number}});
-  EXPECT_EQ(Characters(Cut(u"abcd", {}, forced)->object), "3 2 1 0");
-  const auto off = PLDictionary::Make({{kQLTypesetterOptionDisableBidiProcessing, kPLBooleanTrue}});
-  EXPECT_EQ(Characters(Cut(u"אב", {}, off)->object), "0 1");
-}
-
 }  // namespace

@@ -12,9 +12,9 @@ mv "$copy/first" "$copy/installed"
 
 cmake -S "$sources/examples" -B "$copy/build" -G Ninja -DCMAKE_PREFIX_PATH="$copy/installed" >/dev/null
 cmake --build "$copy/build"
-"$copy/build/attributed-text"
+"$copy/build/break-lines"
 
 PKG_CONFIG_PATH=$(dirname "$(find "$copy/installed" -name quillet.pc)")
 export PKG_CONFIG_PATH
-c++ -std=c++20 "$sources/examples/attributed-text.cpp" $(pkg-config --cflags --libs quillet) -o "$copy/attributed-text"
-LD_LIBRARY_PATH=$(pkg-config --variable=libdir quillet) "$copy/attributed-text"
+c++ -std=c++20 "$sources/examples/break-lines.cpp" $(pkg-config --cflags --libs quillet) -o "$copy/break-lines"
+LD_LIBRARY_PATH=$(pkg-config --variable=libdir quillet) "$copy/break-lines"

@@ -396,6 +396,18 @@ TEST_F(FaceLedger, FindsFontsByTheirProperties) {
   }
 }
 
+// Programs that know four styles a family see the condensed face as a family of its own.
+TEST_F(FaceLedger, KeepsOlderNamesApart) {
+  const auto find = [](const PLString* family, const PLString* style) {
+    const auto request =
+        PLDictionary::Make({{kXTFontPropertyFamilyName, family}, {kXTFontPropertySubfamilyName, style}});
+    return NamesIn(XTCopyFontsWithProperties(request, kXTScopeAll, 0));
+  };
+  EXPECT_THAT(find(PLSTR("DejaVu Sans"), PLSTR("Book")), ElementsAre("DejaVuSans"));
+  EXPECT_THAT(find(PLSTR("DejaVu Sans"), PLSTR("Condensed")), ElementsAre("DejaVuSansCondensed"));
+  EXPECT_THAT(find(PLSTR("DejaVu Sans Condensed"), PLSTR("Book")), ElementsAre("DejaVuSansCondensed"));
+}
+
 TEST_F(FaceLedger, TellsWhereAnInstanceStandsOnItsAxes) {
   XTSetFontFolders({TEST_FONTS});
   const auto keys =

@@ -20,7 +20,7 @@ void ForEachVisibleGlyph(const TLine& line, PLRange glyphs, const Visit& visit) 
     const VisibleGlyphs visibleGlyphs(line.RunAt(run));
     PLIndex visible = 0;
     if (before + line.RunAt(run).GlyphCount() > glyphs.location) {
-      visibleGlyphs.ForEachThereIs({0, 0}, [&](PLIndex glyph) {
+      visibleGlyphs.ForEachClipped({0, 0}, [&](PLIndex glyph) {
         if (glyphs.contains(before + glyph)) visit(run, glyph, visible);
         ++visible;
       });

@@ -109,7 +109,7 @@ void QLRunGetAdvances(QLRunRef run, PLRange range, DRSize* buffer) {
 
   // A glyph that stands apart from the pen is as much nearer to the next one, and farther from the last one.
   DRSize* previous = nullptr;
-  visible.ForEachThereIs(range, [&](PLIndex i) {
+  visible.ForEachClipped(range, [&](PLIndex i) {
     const DRPoint origin = glyphs.OriginAt(i);
     const DRSize advance = glyphs.AdvanceAt(i);
     if (previous) *previous = {previous->width + origin.x, previous->height + origin.y};
@@ -121,7 +121,7 @@ void QLRunGetAdvances(QLRunRef run, PLRange range, DRSize* buffer) {
 DRSize QLRunGetInitialAdvance(QLRunRef run) {
   DRSize advance = QLRunGetInitialBaseAdvance(run);
   if (!run) return advance;
-  VisibleGlyphs(run->run()).ForEachThereIs({0, 1}, [&](PLIndex first) {
+  VisibleGlyphs(run->run()).ForEachClipped({0, 1}, [&](PLIndex first) {
     const DRPoint origin = run->run().storageRange.OriginAt(first);
     advance = {advance.width + origin.x, advance.height + origin.y};
   });
@@ -152,7 +152,7 @@ void QLRunGetStretchFactors(QLRunRef run, PLRange range, DRSize* buffer) {
 void QLRunGetBaseAdvancesAndOrigins(QLRunRef run, PLRange range, DRSize* advances, DRPoint* origins) {
   if (!run) return;
   const TStorageRange& glyphs = run->run().storageRange;
-  VisibleGlyphs(run->run()).ForEachThereIs(range, [&](PLIndex i) {
+  VisibleGlyphs(run->run()).ForEachClipped(range, [&](PLIndex i) {
     if (advances) *advances++ = glyphs.AdvanceAt(i);
     if (origins) *origins++ = glyphs.OriginAt(i);
   });

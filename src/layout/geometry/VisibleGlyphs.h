@@ -19,7 +19,7 @@ class VisibleGlyphs {
   // the end of the run.
   template <class Visit>
   void ForEach(PLRange range, const Visit& visit) const {
-    if (!AreAll()) return ForEachThereIs(range, visit);
+    if (!AreAll()) return ForEachClipped(range, visit);
     const PLIndex count = fRun.GlyphCount();
     if (!range.isWithin(count)) return;
     const PLIndex end = range.length == 0 ? count : range.end();
@@ -27,7 +27,7 @@ class VisibleGlyphs {
   }
   // The same for a range that may go beyond the glyphs: it is cut off there, and nothing is refused.
   template <class Visit>
-  void ForEachThereIs(PLRange range, const Visit& visit) const {
+  void ForEachClipped(PLRange range, const Visit& visit) const {
     PLIndex before = range.location;
     PLIndex rest = range.length == 0 ? std::numeric_limits<PLIndex>::max() : range.length;
     for (PLIndex glyph = 0; glyph < fRun.GlyphCount() && rest > 0; ++glyph) {

@@ -58,7 +58,7 @@ TPLRef<QLRun> CreateHyphenRun(const PLString* hyphen, const TAttributes& attribu
   run.storageRange.DetachStorage();
   run.storageRange.Storage()->puntStringIndices({0, run.GlyphCount()}, characters.location);
   run.stringRange = characters;
-  run.EnsureRareData().extraObject = PLShare(hyphen);
+  run.EnsureRareData().extraObject = PLStringImmutableCopy(hyphen);
   return object;
 }
 

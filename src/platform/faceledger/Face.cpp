@@ -95,6 +95,24 @@ bool Face::hasName(NameKind kind, std::string_view text) const {
   return false;
 }
 
+// The black face of "Text" may also be the regular one of "Text Black", but never that of "Text".
+bool Face::hasNames(std::string_view family, std::string_view style) const {
+  if (!hasName(NameKind::Family, family) || !hasName(NameKind::Style, style)) return false;
+  int families = 0, styles = 0;
+  while (name(NameKind::Family, families)) ++families;
+  while (name(NameKind::Style, styles)) ++styles;
+  if (families != styles) return true;  // which belong together isn't told
+  for (int i = 0; i < families; ++i) {
+    if (name(NameKind::Family, i)->text != family) continue;
+    for (int k = 0; k < styles; ++k) {
+      const auto candidate = name(NameKind::Style, k);
+      const bool belongs = i == k || candidate->language != name(NameKind::Family, i)->language;
+      if (belongs && candidate->text == style) return true;
+    }
+  }
+  return false;
+}
+
 TPLRef<PLURL> Face::url() const {
   return fURL.get([&] {
     return std::make_unique<TPLRef<PLURL>>(

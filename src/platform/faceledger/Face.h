@@ -42,6 +42,7 @@ class Face {
   std::optional<Name> name(NameKind kind, int index) const;  // a name in each language, and some twice
   std::string_view name(NameKind kind) const;                // in English, else the first
   bool hasName(NameKind kind, std::string_view text) const;
+  bool hasNames(std::string_view family, std::string_view style) const;  // that belong together
 
   TPLRef<PLURL> url() const;
   int format() const;  // 1 and 2 OpenType, 3 TrueType, 4 PostScript, 5 bitmaps; 0 when unknown

@@ -99,6 +99,7 @@ class Request {
       return false;
     if (fLocation && !fLocation->postScriptName.empty() && face.postScriptName() != fLocation->postScriptName)
       return false;
+    if (fFamily && fStyle && !face.hasNames(*fFamily, *fStyle)) return false;
     return isOrLacks(fStyle, Face::NameKind::Style) && isOrLacks(fFullName, Face::NameKind::Full);
   }
 

@@ -20,6 +20,8 @@ struct PLCharacterSet : PLTyped<PLCharacterSet> {
   static TPLRef<PLCharacterSet> MakeBitmap(std::span<const std::byte> bitmap);
   // Takes over a set that ICU made. Only its code points count, not its strings.
   static TPLRef<PLCharacterSet> Adopt(USet* set);
+  PLCharacterSet(const PLCharacterSet&) = delete;
+  PLCharacterSet& operator=(const PLCharacterSet&) = delete;
   ~PLCharacterSet();
 
   const USet* icuSet() const { return fSet; }

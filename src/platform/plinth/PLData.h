@@ -14,6 +14,8 @@ struct PLData final : PLTyped<PLData> {
   // Over bytes that the owner keeps alive: a part of a mapped font file, say.
   PLData(std::span<const std::byte> bytes, TPLRef<const PLObject> owner)
       : fOwner(std::move(owner)), fBytes(bytes) {}
+  PLData(const PLData&) = delete;
+  PLData& operator=(const PLData&) = delete;
 
   static TPLRef<PLData> Copy(std::span<const std::byte> bytes) {
     return PLMake<PLData>(std::vector<std::byte>(bytes.begin(), bytes.end()));

@@ -127,6 +127,7 @@ class TLine {
   void DeleteGlyphs(PLIndex firstRun, PLIndex count, const PLIndex* glyphs);
 
   // --- Keeping up with the runs (LineMetrics.cpp)
+  void InsertedGlyphs(PLIndex count) { fGlyphCount += count; }
   void UpdateCachedMetricsForRun(TRun& run);
   void SyncWithRuns();
 

@@ -32,8 +32,8 @@ const Table& TLayoutTables::BySystem<Table>::Get(const TLayoutTables& tables, ui
         OTL::FeatureTableSubstitutionsForFont(table, {coordinates, count}));
     return made->empty() ? nullptr : std::move(made);
   });
-  const OTL::GCommon::Font traits{font.IsVertical(), font.GetBaseFont()->IgnoresScriptAnalysis(),
-                                  substitutions};
+  const TBaseFont* const face = font.GetBaseFont();
+  const OTL::GCommon::Font traits{face, font.IsVertical(), face->IgnoresScriptAnalysis(), substitutions};
   return fTables
       .try_emplace({scriptTag, langSysTag}, traits, table, tables.GlyphDefinitions(), scriptTag, langSysTag)
       .first->second;

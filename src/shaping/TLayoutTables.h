@@ -7,7 +7,8 @@
 
 #include "core/TPublished.h"
 #include "fonts/sized/TFont.h"
-#include "shaping/otl/GCommon.h"
+#include "shaping/otl/GPOS.h"
+#include "shaping/otl/GSUB.h"
 
 class TLayoutTables {
  public:

@@ -41,6 +41,13 @@ class TGlyphIterator {
   bool PrevContext(PLIndex count = 1) { return Step(-fDirection, fContextStart, count); }
   bool NextCoveredBy(const OTL::Lookup& lookup);
 
+  // Goes on with a list of places, one for each step of Next, until it has the given index; false when the
+  // range ends before. The iterator stays where it is.
+  using Positions = TInlineVector<PLIndex, 64>;
+  bool FindFollowing(Positions& positions, size_t index) {
+    return positions.size() > index || ExtendPositions(positions, index);
+  }
+
   // Puts glyphs behind the current one in the order of the text. False when the view can't grow.
   bool DoGlyphInsertion(Array<BE16> glyphs);
   // Puts glyphs, at least one, in the place of the current one. `replaced` tells which glyphs of the view the
@@ -60,16 +67,22 @@ class TGlyphIterator {
   bool IsIgnored(uint16_t glyph) const {
     return fView.IsDeleted(current) || (ignored && OTL::HasGlyph(*ignored, glyph));
   }
+  bool IsAtBound(int direction, PLIndex bound) const {
+    return direction > 0 ? current >= bound : current <= bound;
+  }
   bool Step(int direction, PLIndex bound, PLIndex count) {
-    const auto isAtBound = [&] { return direction > 0 ? current >= bound : current <= bound; };
-    if (isAtBound()) return false;
+    if (IsAtBound(direction, bound)) return false;
     while (count > 0) {
       current += direction;
-      if (isAtBound()) return false;
+      if (IsAtBound(direction, bound)) return false;
       if (!CurrentGlyphIsIgnored()) --count;
     }
     return true;
   }
+  bool ExtendPositions(Positions& positions, size_t index);
+  PLIndex DeletedGlyphsBehind();
+  void NumberMarks(PLIndex first, uint32_t firstProps, std::span<const PLIndex> components,
+                   uint32_t ligatureID, bool numbersMarksBetween);
 
   TRunGlue& fView;
   int fDirection;

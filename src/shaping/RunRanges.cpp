@@ -137,6 +137,7 @@ TRun* TRunGlue::EditRun(PLIndex* index) {
 void TRunGlue::UpdateForSplitRun(PLIndex added) {
   fRunCount += added;
   fLevelRange.length += added;
+  fDetachedRun = nullptr;  // the parts share its storage
   EnterRun(fRunIndex, fWindowStart);
 }
 

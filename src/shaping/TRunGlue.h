@@ -209,9 +209,9 @@ class TRunGlue {
   void InitGroup();
   void InitFont(QLFontRef font);
   void InitScale();
-  bool OpenSlots(PLIndex at, PLIndex count, bool detachesAlways);
-  bool IsInCurrentRun(PLRange glyphs) const;
+  bool OpenSlots(PLRange slots);
   void RotateWithinRun(PLIndex first, PLIndex middle, PLIndex last);
+  void GiveGlyphsRunsOfTheirOwn(PLRange glyphs);
   void RotateRuns(PLIndex first, PLIndex middle, PLIndex last);
   void RotateEntries(PLIndex first, PLIndex middle, PLIndex last);
 

@@ -94,6 +94,7 @@ class TLine {
   void LinkRunsWithOrder(TInlineVector<PLIndex, 30>& order);
   PLIndex SetLevelRange(PLRange range, uint8_t level, TRun::SubrangingStyle style);
   void ReverseRuns(PLRange runs);
+  void RotateRuns(PLIndex first, PLIndex middle, PLIndex last);  // brings those from `middle` on to the front
   int SeparateCharWithGlyphIndex(PLIndex* runIndex, PLIndex glyph);  // the number of runs added
 
   // --- Looking up

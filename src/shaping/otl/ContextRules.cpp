@@ -15,33 +15,6 @@ ClassDefTable ClassesAt(TableView subtable, size_t offsetField) {
 
 }  // namespace
 
-// Reads lists of numbers that follow each other. Where one does not fit, those behind it don't either.
-class ContextRules::ListReader {
- public:
-  explicit ListReader(TableView table, size_t at = 0) : fTable(table), fAt(at) {}
-
-  bool IsDamaged() const { return fIsDamaged; }
-  size_t Count() {
-    fIsDamaged |= !fTable.holds(fAt, 2);
-    fAt += 2;
-    return fTable.u16(fAt - 2);
-  }
-  Array<BE16> Values(size_t count) {
-    const auto values = fTable.array<BE16>(fAt, count);
-    fIsDamaged |= values.size() != count;
-    fAt += count * sizeof(BE16);
-    return values;
-  }
-  Array<SequenceLookupRecord> Records(size_t count) const {
-    return fTable.arrayThatFits<SequenceLookupRecord>(fAt, count);
-  }
-
- private:
-  TableView fTable;
-  size_t fAt;
-  bool fIsDamaged = false;
-};
-
 ContextRules::ContextRules(TableView subtable, Kind kind, uint16_t glyph, uint32_t coverageIndex)
     : fSubtable(subtable), fKind(kind) {
   const bool isChained = kind == Kind::Chained;

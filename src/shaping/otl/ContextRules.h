@@ -30,6 +30,33 @@ struct GlyphPattern {
   }
 };
 
+// Reads lists of numbers that follow each other. Where one does not fit, those behind it don't either.
+class ListReader {
+ public:
+  explicit ListReader(TableView table, size_t at = 0) : fTable(table), fAt(at) {}
+
+  bool IsDamaged() const { return fIsDamaged; }
+  size_t Count() {
+    fIsDamaged |= !fTable.holds(fAt, 2);
+    fAt += 2;
+    return fTable.u16(fAt - 2);
+  }
+  Array<BE16> Values(size_t count) {
+    const auto values = fTable.array<BE16>(fAt, count);
+    fIsDamaged |= values.size() != count;
+    fAt += count * sizeof(BE16);
+    return values;
+  }
+  Array<SequenceLookupRecord> Records(size_t count) const {  // as many as fit
+    return fTable.arrayThatFits<SequenceLookupRecord>(fAt, count);
+  }
+
+ private:
+  TableView fTable;
+  size_t fAt;
+  bool fIsDamaged = false;
+};
+
 struct ContextRule {
   GlyphPattern input;      // behind the first glyph, which the subtable's coverage has matched
   GlyphPattern backtrack;  // before it, the nearest first
@@ -49,7 +76,6 @@ class ContextRules {
   const ContextRule* Next();
 
  private:
-  class ListReader;
   enum class Found : uint8_t { Rule, Nothing, Damage };
   Found Read(ListReader lists, bool namesFirstGlyph);
 

@@ -17,7 +17,6 @@ class TRunGlue;
 namespace OTL {
 
 class GlyphLookups;
-struct SubstitutionState;
 
 class GSUB final : public GCommon {
  public:
@@ -40,7 +39,7 @@ class GSUB final : public GCommon {
   bool WouldSubstituteSubtable(const Lookup& lookup, const Lookup::Subtable& subtable, uint32_t coverageIndex,
                                std::span<const uint16_t> glyphs) const;
 
-  // Visits glyphs without which the lookups change nothing. False when a subtable does not tell them.
+  // Visits glyphs without which the lookups change nothing. False when it can't be told which these are.
   using VisitGlyphs = std::function<void(uint16_t first, uint16_t last)>;
   bool AddShapingGlyphs(const PlannedLookups& lookups, const VisitGlyphs& visit) const;
   // Visits all glyphs at which the lookups may begin.

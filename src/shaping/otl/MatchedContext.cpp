@@ -5,10 +5,11 @@
 namespace OTL {
 
 bool MatchedContext::Find(TableView subtable, ContextRules::Kind kind, uint32_t coverageIndex,
-                          TGlyphIterator& glyphs) {
+                          TGlyphIterator& glyphs, RuleBudget& budget) {
   ContextRules rules(subtable, kind, glyphs.CurrentGlyphID(), coverageIndex);
   positions.assign(1, glyphs.current);
   while (const ContextRule* rule = rules.Next()) {
+    if (!budget.Spend(1 + rule->backtrack.size() + rule->lookahead.size())) return false;
     if (!Fits(*rule, glyphs)) continue;
     positions.resize(rule->input.size() + 1);  // earlier rules may have looked further
     records = rule->records;
@@ -23,24 +24,24 @@ bool MatchedContext::Fits(const ContextRule& rule, TGlyphIterator& glyphs) {
     if (!glyphs.FindFollowing(positions, i + 1)) return false;
     if (!rule.input.Matches(i, glyphs.View().GetGlyphID(positions[i + 1]))) return false;
   }
-
-  const PLIndex start = glyphs.current;
-  const auto fits = [&](const GlyphPattern& pattern, PLIndex from, PLIndex& outermost, const auto& step) {
-    glyphs.current = from;
-    bool matches = true;
-    for (size_t i = 0; matches && i < pattern.size(); ++i)
-      matches = step() && pattern.Matches(i, glyphs.CurrentGlyphID());
-    outermost = glyphs.current;
-    glyphs.current = start;
-    return matches;
-  };
-  return fits(rule.backtrack, start, first, [&] { return glyphs.PrevContext(); }) &&
-         fits(rule.lookahead, positions[inputCount], last, [&] { return glyphs.NextContext(); });
+  return MatchSequence(MatchDirection::Backtrack, rule.backtrack, positions[0], first, glyphs) &&
+         MatchSequence(MatchDirection::Lookahead, rule.lookahead, positions[inputCount], last, glyphs);
 }
 
-void MatchedContext::ClearSafeToBreakAfter(TRunGlue& glyphs) const {
-  const auto [low, high] = std::minmax(first, last);
-  glyphs.ClearSafeToBreakAfter({low, high - low + 1});
+bool MatchSequence(MatchDirection direction, const GlyphPattern& pattern, PLIndex from, PLIndex& outermost,
+                   TGlyphIterator& glyphs) {
+  const PLIndex start = std::exchange(glyphs.current, from);
+  bool matches = true;
+  for (size_t i = 0; matches && i < pattern.size(); ++i) {
+    matches = (direction == MatchDirection::Backtrack ? glyphs.PrevContext() : glyphs.NextContext()) &&
+              pattern.Matches(i, glyphs.CurrentGlyphID());
+  }
+  outermost = std::exchange(glyphs.current, start);
+  return matches;
+}
+
+void ClearSafeToBreakAfter(TRunGlue& glyphs, PLIndex first, PLIndex last) {
+  glyphs.ClearSafeToBreakAfter({std::min(first, last), std::abs(last - first) + 1});
 }
 
 }  // namespace OTL

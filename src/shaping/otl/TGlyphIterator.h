@@ -43,7 +43,7 @@ class TGlyphIterator {
 
   // Goes on with a list of places, one for each step of Next, until it has the given index; false when the
   // range ends before. The iterator stays where it is.
-  using Positions = TInlineVector<PLIndex, 64>;
+  using Positions = TInlineVector<PLIndex, 16>;
   bool FindFollowing(Positions& positions, size_t index) {
     return positions.size() > index || ExtendPositions(positions, index);
   }

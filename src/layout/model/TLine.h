@@ -83,7 +83,8 @@ class TLine {
   void ReplaceRun(PLIndex index, TLine&& runs);
   void SimpleRunDelete(PLIndex index);
   void DeleteRun(PLIndex index);
-  void DetachRun(PLIndex index);  // its glyphs become its own
+  void DeleteInvisibleRuns(const TRun& kept);  // those whose glyphs are all deleted, but for one
+  void DetachRun(PLIndex index);               // its glyphs become its own
   void DetachRuns();
   bool SplitRun(PLIndex index, PLIndex characters, TRun::SubrangingStyle style);
   bool AbsorbRunFollowing(PLIndex index);
@@ -216,10 +217,12 @@ class TLine {
   bool IsLinked() const { return fFirstRun; }
   void TieBefore(const TRun& run, TRun* other);
   void TieBehind(const TRun& run, TRun* other);
+  void Unlink(QLRun& run);
   void LinkLastRun(TRun& run);
   void LinkRunBefore(TRun& run, TRun& next);
   void LinkInPlaceOf(TRun& old, TRun& first, TRun& last);
   TRun* Neighbour(const TRun& run, int direction) const;
+  bool BequeathCharacters(TRun& run);
   void UpdateBackground(const TAttributes& attributes);
   bool Holds(PLIndex index, PLIndex character) const;
   PLIndex SearchRunWithCharIndex(PLIndex character, PLIndex hint) const;

@@ -1,7 +1,8 @@
 // A line: runs in visual order, linked among themselves in the order of their text.
 #pragma once
 
-#include <functional>
+#include <quillet/QLLine.h>
+
 #include <memory>
 #include <optional>
 #include <vector>
@@ -12,8 +13,6 @@
 
 struct DRColor;
 using QLLine = struct __QLLine;
-
-enum class QLLineTruncationType : uint32_t { Start = 0, End = 1, Middle = 2 };
 
 class TLine {
  public:
@@ -42,9 +41,7 @@ class TLine {
     kLineKeptFlags =
         kLineRightToLeftParagraph | kLineMovable | kLineGlyphFixups | kLineOutOfStringOrder | kLineVertical,
   };
-  // Makes the run that stands for the characters of the range, which it may change; the caller owns the run.
-  using TokenHandler =
-      std::function<QLRun*(const QLLine* line, PLRange* range, const PLDictionary* attributes)>;
+  using TokenHandler = QLLineTruncationTokenHandler;
   struct TruncationInfo {
     double width;
     QLLineTruncationType type;

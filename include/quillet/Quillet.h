@@ -9,6 +9,7 @@
 #include <quillet/QLGlyphStorage.h>
 #include <quillet/QLLanguage.h>
 #include <quillet/QLLine.h>
+#include <quillet/QLLineDecoration.h>
 #include <quillet/QLParagraphStyle.h>
 #include <quillet/QLRun.h>
 #include <quillet/QLRunDelegate.h>

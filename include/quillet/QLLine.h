@@ -91,6 +91,16 @@ using QLAttributeOverrides = std::function<PLDictionaryRef(PLIndex index, PLRang
 PL_EXPORT QLLineRef QLLineCreateCopyWithAttributeOverrides(QLLineRef line,
                                                            const QLAttributeOverrides& overrides);
 
+// --- Drawing, from the text position of the context on, with underlines and all else that the text has
+
+PL_EXPORT void QLLineDraw(QLLineRef line, DRContextRef context);
+PL_EXPORT void QLLineDrawWithAttributeOverrides(QLLineRef line, DRContextRef context,
+                                                const QLAttributeOverrides& overrides);
+// For a text that is drawn only once.
+PL_EXPORT void QLLineDrawAttributedString(PLAttributedStringRef string, DRContextRef context);
+PL_EXPORT void QLLineDrawCharsWithUnicodeProvider(QLCharacterProvider provider, DRContextRef context,
+                                                  void* refCon);
+
 // --- What a line consists of
 
 PL_EXPORT PLTypeID QLLineGetTypeID();

@@ -4,6 +4,7 @@
 #include <plinth/Plinth.h>
 #include <quillet/QLFont.h>
 #include <quillet/QLFontDescriptor.h>
+#include <quillet/QLFontDrawing.h>
 #include <quillet/QLFontManager.h>
 #include <quillet/QLGlyphInfo.h>
 #include <quillet/QLGlyphStorage.h>

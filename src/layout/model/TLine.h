@@ -9,6 +9,7 @@
 
 #include "core/TCharStream.h"
 #include "core/TInlineVector.h"
+#include "layout/decoration/TDecorator.h"
 #include "layout/model/TRun.h"
 
 struct DRColor;
@@ -136,6 +137,14 @@ class TLine {
   Break FindWidthOverflow(PLIndex start, double width, TabMeasurementBehavior tabs,
                           const BreakAcceptance& accepts = {}) const;
 
+  // --- Drawing, at the text position of the context (drawing/)
+  void DrawGlyphs(DRContext* context) const;
+  // With other attributes for parts of the text. With an observer, only that hears of the decorations.
+  void DrawGlyphsWithAttributeOverrides(const TLineDrawContext& drawing,
+                                        const QLAttributeOverrides& overrides,
+                                        const TDecoratorObserver* observer) const;
+  bool HasCommonBackground() const { return fBackground; }  // then the runs leave theirs to the line
+
   // --- Geometry (geometry/). The line begins at 0; what hangs over its margin lies left of that.
   DRRect GetBounds(uint64_t options) const;                         // of QLLineBoundsOptions
   DRRect GetImageBounds(DRContext* context, PLRange glyphs) const;  // the context may be null
@@ -206,6 +215,13 @@ class TLine {
   TPublished<std::unique_ptr<std::vector<CaretInfo>>> fCarets;
 
  private:
+  void DrawBackground(DRContext* context) const;
+  void DrawTransformedGlyphs(DRContext* context) const;
+  void DrawDecorations(const TLineDrawContext& drawing, DRPoint start, uint8_t decoration,
+                       const DecorationOverrides* underlines = nullptr,
+                       const DecorationOverrides* strikethroughs = nullptr,
+                       const TDecoratorObserver* observer = nullptr) const;
+
   void Hold(QLRun& run);
   void Release(QLRun& run);
   bool IsLinked() const { return fFirstRun; }

@@ -82,7 +82,10 @@ class TRunGlue {
   void UpdateForSplitRun(PLIndex added);
 
   // --- One glyph
-  uint16_t GetGlyphID(PLIndex index) { return fGlyphs[Slot(index)]; }
+  uint16_t GetGlyphID(PLIndex index) {
+    const PLIndex slot = Slot(index);
+    return fGlyphs[slot];
+  }
   bool IsDeleted(PLIndex index) { return GetGlyphProps(index) & kGlyphDeleted; }
   uint32_t GetGlyphProps(PLIndex index) {
     const PLIndex slot = Slot(index);

@@ -3,6 +3,7 @@
 #include "core/ThreadStack.h"
 #include "fonts/features/RequestedOTFeatures.h"
 #include "shaping/TLayoutTables.h"
+#include "shaping/engines/joining/JoiningScriptShapingEngine.h"
 
 namespace {
 
@@ -39,7 +40,9 @@ bool TOpenTypeMorph::ShapeGlyphs(SyncState& sync) {
   }
   // The engine of Arabic has put its features in order already.
   if (fSystem.script != USCRIPT_ARABIC) plan.SortLookups();
-  return fGSUB->ApplyLookups(fGlyphs, fGlyphs.Direction(), plan, sync);
+  const bool isFinished = fGSUB->ApplyLookups(fGlyphs, fGlyphs.Direction(), plan, sync);
+  if (fIsStretching) JoiningScriptShapingEngine::FinishStretching(*fText, fGlyphs);
+  return isFinished;
 }
 
 // What a variable font exchanges at its coordinates is there before anything else looks at the glyphs.

@@ -49,10 +49,15 @@ class TOpenTypeMorph {
 
   void ApplyRequiredVariations(SyncState& sync);
   void PlanFirstFeatures(OTL::GlyphLookups& plan) const;
-  EngineFeatures ApplyShapingEngine(OTL::GlyphLookups& plan, SyncState& sync);  // (ScriptEngines.cpp)
   void PlanFeatures(const EngineFeatures& features, OTL::GlyphLookups& plan) const;
   void PlanFeaturesOfRuns(const EngineFeatures& features, OTL::GlyphLookups& plan) const;
   const OTL::PlannedLookups& LookupsFor(const TFont& font, const EngineFeatures& features) const;
+
+  // --- What the script needs before the features of the text (ScriptEngines.cpp)
+  EngineFeatures ApplyShapingEngine(OTL::GlyphLookups& plan, SyncState& sync);
+  EngineFeatures ShapeArabic(OTL::GlyphLookups& plan, SyncState& sync);
+  EngineFeatures ShapeKhmer(OTL::GlyphLookups& plan, SyncState& sync);
+  void NoteStretching(bool isStretching, SyncState& sync);
 
   // --- Features of single glyphs, as the script's engine left them in the view's side data
   // (EngineLookups.cpp). Lists of tags end with 0.
@@ -66,5 +71,6 @@ class TOpenTypeMorph {
   bool fHasPlainOrder = true;  // glyphs follow their characters one by one
   ScriptAndLangSys fSystem;
   const OTL::GSUB* fGSUB = nullptr;  // the font keeps it
+  bool fIsStretching = false;        // some glyphs are still to be laid over their neighbours
   TGlyphAuxDataList fAuxData;
 };

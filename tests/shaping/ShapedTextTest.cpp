@@ -58,6 +58,7 @@ TEST(ShapedText, HasTheFormsOfItsFeaturesAndLanguage) {
       {kNotoSans, {{"frac", 1}}, nullptr, u"23/45", "two.numr three.numr fraction four.dnom five.dnom"},
       {kNotoSans, {{"onum", 1}}, nullptr, u"10", "one.tosf zero.tosf"},
       {kSans, {}, nullptr, u"fi жfi", "fi space | uni0436 | fi"},
+      {kSans, {}, nullptr, u"بدب", "uni0628 uniFEAA uniFE91"},
       {kSans, {}, nullptr, u"a (ж)", "a space | parenleft uni0436 parenright"},
   };
   for (const auto& [file, features, language, text, glyphs] : cases) {

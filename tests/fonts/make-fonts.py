@@ -280,6 +280,7 @@ feature rule {
 feature chan {
   sub x y a' lookup NEXT b' lookup NEXT x;
   sub x a' lookup NEXT;
+  sub q d' lookup JOIN a' e';
 } chan;
 feature skip { lookupflag IgnoreMarks; sub x a' lookup NEXT b' lookup NEXT y; } skip;
 feature back { rsub x a' [b c] by b; rsub a' [b c] by c; } back;

@@ -2,55 +2,12 @@
 // and figures are marks.
 #include <gmock/gmock.h>
 
-#include "shaping/otl/GSUB.h"
-#include "shaping/otl/GlyphLookups.h"
-#include "support/GlyphText.h"
+#include "support/Shaper.h"
 
 using namespace OTL;
 using testing::ElementsAre;
 
 namespace {
-
-struct Shaper {
-  explicit Shaper(const TPLRef<TBaseFont>& face, std::initializer_list<int16_t> coordinates = {})
-      : face(face),
-        font(FontOf(face, 1000)),
-        gdef(TableView(face->GetCommonTable(Tag("GDEF")))),
-        substitutions(FeatureTableSubstitutionsForFont(TableView(face->GetCommonTable(Tag("GSUB"))),
-                                                       {coordinates.begin(), coordinates.size()})),
-        gsub({.face = face.get(), .substitutions = &substitutions},
-             TableView(face->GetCommonTable(Tag("GSUB"))), gdef, 0, 0) {}
-
-  GlyphLookups Plan(const char (&feature)[5], uint32_t value = 1, PLRange range = {0, -1}) const {
-    GlyphLookups plan;
-    for (const PlannedLookup& lookup : gsub.GetLookups({{Tag(feature), value}}))
-      plan.SetLookupInRange<false>(lookup, range);
-    return plan;
-  }
-  // Answers the glyphs in the order of the text.
-  std::string Apply(GlyphLookups plan, const std::string& text, bool isRightToLeft = false) const {
-    GlyphText glyphs(font, text, isRightToLeft);
-    SyncState sync;
-    EXPECT_TRUE(gsub.ApplyLookups(glyphs.view(), glyphs.direction(), plan, sync));
-    const std::string result = glyphs.text();
-    EXPECT_TRUE(sync.changed || result == text);
-    return result;
-  }
-
-  TPLRef<TBaseFont> face;
-  TPLRef<QLFont> font;
-  GDEF gdef;
-  FeatureSubstitutions substitutions;
-  GSUB gsub;
-};
-
-// Their contextual lookups have format 1, 2 and 3. The lookups of the third are all behind extensions.
-const Shaper& FontWithContextFormat(int format) {
-  static const Shaper* shapers[3] = {};
-  const Shaper*& shaper = shapers[format - 1];
-  if (!shaper) shaper = new Shaper(FixtureFace("Substitutions" + std::to_string(format) + ".ttf"));
-  return *shaper;
-}
 
 struct Case {
   char feature[5];
@@ -242,21 +199,12 @@ TEST(Substitution, MarksOfAnEarlierLigatureMoveIntoTheNewOne) {
   EXPECT_EQ(Components(glyphs.view()), "2of4 2:1 2:2 2:3 0:0");
 }
 
-namespace {
-
-std::string GSUBTable(const TableWriter& lookups) {
-  const auto none = TableWriter().u16({0});
-  return BytesOf(TableWriter().u16({1, 0}).offset16(none).offset16(none).offset16(lookups));
-}
-
-}  // namespace
-
 // Each application asks for two more, so that a limit of depth alone would not end in a lifetime.
 TEST(Substitution, RulesThatApplyThemselvesComeToAnEnd) {
   const auto coverage = TableWriter().u16({1, 1, 1});
   const auto rule = TableWriter().u16({3, 1, 2}).offset16(coverage).u16({0, 0, 0, 0});
   const auto lookups = TableWriter().u16({1}).offset16(TableWriter().u16({5, 0, 1}).offset16(rule));
-  const Shaper shaper(FixtureFace("Substitutions1.ttf", {{Tag("GSUB"), GSUBTable(lookups)}}));
+  const Shaper shaper(FaceWithLookups(lookups));
   GlyphLookups plan;
   plan.SetLookupInRange<false>({0, 0}, {0, -1});
   GlyphText glyphs(shaper.font, "aaa");

@@ -37,7 +37,6 @@ class GlyphText {
     return text;
   }
 
- private:
   char CharacterOf(uint16_t glyph) const {
     for (char16_t character = 1; character < 0x80; ++character) {
       uint16_t found = 0;
@@ -47,6 +46,7 @@ class GlyphText {
     return '?';
   }
 
+ private:
   bool fIsRightToLeft;
   std::vector<uint16_t> fGlyphs;
   std::vector<DRSize> fAdvances;

@@ -26,3 +26,20 @@ bool IterateLanguageSystems(const TFont& font, Visit&& visit) {
         });
   });
 }
+
+// The languages of a font mostly share their lookups, of which each is looked at once.
+class SeenLookups {
+ public:
+  OTL::PlannedLookups TakeNewOf(const OTL::PlannedLookups& lookups) {
+    OTL::PlannedLookups unseen;
+    for (const OTL::PlannedLookup& lookup : lookups) {
+      if (OTL::HasGlyph(fSeen, lookup.lookup)) continue;
+      OTL::AddGlyphs(fSeen, lookup.lookup, lookup.lookup);
+      unseen.push_back(lookup);
+    }
+    return unseen;
+  }
+
+ private:
+  OTL::AllGlyphBits fSeen{};
+};

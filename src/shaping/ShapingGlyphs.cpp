@@ -53,23 +53,6 @@ OTL::PlannedLookups LookupsOfAllText(const TFont& font, const OTL::GSUB& gsub) {
   return gsub.GetLookups(features, true);
 }
 
-// The languages of a font mostly share their lookups, of which each is looked at once.
-class SeenLookups {
- public:
-  OTL::PlannedLookups TakeNewOf(const OTL::PlannedLookups& lookups) {
-    OTL::PlannedLookups unseen;
-    for (const OTL::PlannedLookup& lookup : lookups) {
-      if (OTL::HasGlyph(fSeen, lookup.lookup)) continue;
-      OTL::AddGlyphs(fSeen, lookup.lookup, lookup.lookup);
-      unseen.push_back(lookup);
-    }
-    return unseen;
-  }
-
- private:
-  OTL::AllGlyphBits fSeen{};
-};
-
 void AddLanguageSystem(uint32_t tag, std::vector<uint32_t>& tags) {
   for (const uint32_t each : LangSysTagsWithFallback(tag)) tags.push_back(each);
   tags.push_back(tag);

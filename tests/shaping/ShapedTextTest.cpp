@@ -4,6 +4,7 @@
 #include "core/Containers.h"
 #include "core/Strings.h"
 #include "fonts/features/QLFeatureSetting.h"
+#include "platform/plinth/PLBitVector.h"
 #include "support/Lines.h"
 
 namespace {
@@ -89,6 +90,24 @@ TEST(ShapedText, IsWhatTheFontHasRulesFor) {
   EXPECT_TRUE(needsShaping(u"ab\u0301"));
   EXPECT_FALSE(needsShaping(u"\u0431"));
   EXPECT_TRUE(needsShaping(u"\u0431", PLSTR("sr")));
+}
+
+TEST(ShapedText, ChangesWhereAFeatureHasForms) {
+  const auto font = InstalledFont(kNotoSans);
+  const auto changes = [&](const char16_t character, const PLDictionary* setting) {
+    uint16_t glyph = 0;
+    QLFontGetGlyphsForCharacters(font, &character, &glyph, 1);
+    const auto coverage = PLAdopt(QLFontCopyGlyphCoverageForFeature(font, setting));
+    EXPECT_EQ(PLBitVectorGetCount(coverage), QLFontGetGlyphCount(font));
+    return PLBitVectorGetBitAtIndex(coverage, glyph);
+  };
+  const auto smallCapitals = PLDictionary::Make({{kQLFontOpenTypeFeatureTag, PLSTR("smcp")}});
+  EXPECT_TRUE(changes(u'a', smallCapitals));
+  EXPECT_FALSE(changes(u'A', smallCapitals));
+  EXPECT_TRUE(changes(u'a', QLFeatureSetting::MakeVXT(37, 1))) << "the same by its type and selector";
+  EXPECT_FALSE(changes(u'a', QLFeatureSetting::MakeOpenType(Tag("swsh"), 1)));
+  EXPECT_FALSE(changes(u'a', PLDictionary::Make({}))) << "no setting at all";
+  EXPECT_EQ(PLAdopt(QLFontCopyGlyphCoverageForFeature(nullptr, smallCapitals))->count(), 0);
 }
 
 }  // namespace

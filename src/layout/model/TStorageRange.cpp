@@ -129,6 +129,7 @@ void TStorageRange::MoveGlyphs(PLRange from, PLIndex to) {
 void TStorageRange::SwapGlyphs(PLIndex a, PLIndex b) { fStorage->swapGlyphs(fStart + a, fStart + b); }
 
 void TStorageRange::InsertGlyphs(PLRange range) {
+  range.location += fStart;
   fStorage->insertGlyphs(range);
   fLength += range.length;
   for (PLIndex i = range.location; i < range.end(); ++i) fStorage->setAdvance({}, i);

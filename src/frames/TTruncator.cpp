@@ -53,8 +53,14 @@ void TTruncator::TruncateWithToken(double width, QLLineTruncationType type, cons
   if (type == QLLineTruncationType::Middle) room /= 2;
   const bool keepsEnd = type == QLLineTruncationType::Start || type == QLLineTruncationType::Middle;
   Pieces pieces = DropAll();
-  if (type != QLLineTruncationType::Start) KeepBeginning(pieces, fRange.end(), room);
-  if (keepsEnd) KeepEnd(pieces, fRange.location, room + fTrailingSpace);
+  if (type != QLLineTruncationType::Start) {
+    KeepBeginning(pieces, fRange.end(), room);
+    pieces.level = LevelAt(pieces.dropped.location);
+  }
+  if (keepsEnd) {
+    KeepEnd(pieces, fRange.location, room + fTrailingSpace);
+    pieces.level = std::max(pieces.level, LevelAt(pieces.dropped.end() - 1));
+  }
 
   RunSequence copy;
   for (PLIndex i = 0; i < token.RunCount(); ++i) copy.Append(token.RunObjectAt(i)->CloneEntire());
@@ -76,6 +82,7 @@ void TTruncator::TruncateWithTokenHandler(double width, QLLineTruncationType typ
     if (keepsEnd) KeepEnd(pieces, wanted.end(), beginning - pieces.beginning.width + end);
     if (keepsBeginning ? pieces.beginning.IsEmpty() : pieces.end.IsEmpty())
       return AppendTokenIfItFits(DropAll(), width, handler);
+    pieces.level = LevelAt(keepsBeginning ? pieces.dropped.location : pieces.dropped.end() - 1);
     if (keepsEnd && pieces.end.IsEmpty()) return AppendTokenIfItFits(std::move(pieces), width, handler);
 
     PLRange range = pieces.dropped;
@@ -105,6 +112,7 @@ void TTruncator::AppendToken(PLRange range, double width) {
   Pieces pieces = DropAll();
   KeepBeginning(pieces, range.location, width);
   if (pieces.beginning.IsEmpty()) return AppendTokenIfItFits(DropAll(), width, {});
+  pieces.level = LevelAt(pieces.dropped.location);
   pieces.dropped.length = range.end() - pieces.dropped.location;
   Append(std::move(pieces), CreateEllipsis(RunAt(range.location)));
 }
@@ -112,7 +120,8 @@ void TTruncator::AppendToken(PLRange range, double width) {
 // --- What stays
 
 TTruncator::Pieces TTruncator::DropAll() const {
-  return {{}, {}, fRange, uint8_t(fSource.object.Has(TLine::kLineRightToLeftParagraph))};
+  const bool isRightToLeft = fSource.object.Has(TLine::kLineRightToLeftParagraph);
+  return {{}, {}, fRange, uint8_t(isRightToLeft ? 1 : 0)};
 }
 
 void TTruncator::KeepBeginning(Pieces& pieces, PLIndex limit, double width) const {
@@ -122,7 +131,6 @@ void TTruncator::KeepBeginning(Pieces& pieces, PLIndex limit, double width) cons
     const PLRange range = run.stringRange;
     if (range.location >= limit) break;
     if (range.end() > limit || !Fits(WidthOf(run) - SpaceAfterLastGlyph(run), width)) {
-      pieces.level = std::max(pieces.level, run.storageRange.Level());
       end = range.location + run.CountCharsInWidth({range.location, limit - range.location}, width, 1);
       break;
     }
@@ -142,7 +150,6 @@ void TTruncator::KeepEnd(Pieces& pieces, PLIndex limit, double width) const {
     const PLRange range = run.stringRange;
     if (range.end() <= limit && range.length > 0) break;
     if (range.location < limit || !Fits(WidthOf(run), width)) {
-      pieces.level = std::max(pieces.level, run.storageRange.Level());
       start = range.end() - run.CountCharsInWidth({limit, range.end() - limit}, width, -1);
       break;
     }

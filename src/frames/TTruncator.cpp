@@ -87,7 +87,8 @@ void TTruncator::TruncateWithTokenHandler(double width, QLLineTruncationType typ
 
     PLRange range = pieces.dropped;
     RunSequence token = CreateToken(range, handler);
-    const double text = pieces.beginning.width + pieces.end.width;
+    const double endWidth = pieces.end.IsEmpty() ? 0 : pieces.end.width - fTrailingSpace;
+    const double text = pieces.beginning.width + endWidth;
     const double overhang =
         keepsEnd || token.IsEmpty() ? 0 : token.runs.back()->run().GetTrailingWhitespace().width;
     const double tokenWidth = token.width - overhang;
@@ -95,10 +96,10 @@ void TTruncator::TruncateWithTokenHandler(double width, QLLineTruncationType typ
 
     const double excess = text + tokenWidth - width;
     if (excess > std::max(LineBreakEpsilon(), 0.0)) {
-      if (!(text > 0)) return;
+      if (!(text > 0)) return;  // the token alone is too wide
       const double less = std::max(tokenWidth, excess) / text;
       beginning -= less * pieces.beginning.width;
-      end -= less * pieces.end.width;
+      end -= less * endWidth;
     } else if (range != pieces.dropped) {
       wanted = range;
     } else {

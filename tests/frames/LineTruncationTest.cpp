@@ -43,6 +43,8 @@ TEST(LineTruncationTest, PutsAnEllipsisInPlaceOfText) {
       {u"ab  efgh", Start, 65, "…efgh", "nor after it"},
       {u"abcdefgh  ", End, 80, "abcdefgh", "the space at the end needs no room"},
       {u"abcdefgh  ", Start, 80, "abcdefgh", ""},
+      {u"abcdefgh  ", Start, 55, "…efgh  ", ""},
+      {u"abcdefgh  ", Middle, 55, "ab…gh  ", ""},
       {u"abcde\u0301fgh", End, 55, "abcd…", ""},
       {u"abcde\u0301fgh", End, 65, "abcde\u0301…", "accents stay with their letters"},
       {u"abcd\u0301efgh", Start, 45, "…fgh", ""},

@@ -81,7 +81,8 @@ class TLine {
   void ReplaceRun(PLIndex index, TLine&& runs);
   void SimpleRunDelete(PLIndex index);
   void DeleteRun(PLIndex index);
-  void DetachRun(PLIndex index);  // its glyphs become its own
+  void DeleteInvisibleRuns(const TRun& kept);  // those whose glyphs are all deleted, but for one
+  void DetachRun(PLIndex index);               // its glyphs become its own
   void DetachRuns();
   bool SplitRun(PLIndex index, PLIndex characters, TRun::SubrangingStyle style);
   bool AbsorbRunFollowing(PLIndex index);
@@ -92,6 +93,7 @@ class TLine {
   void LinkRunsWithOrder(TInlineVector<PLIndex, 30>& order);
   PLIndex SetLevelRange(PLRange range, uint8_t level, TRun::SubrangingStyle style);
   void ReverseRuns(PLRange runs);
+  void RotateRuns(PLIndex first, PLIndex middle, PLIndex last);  // brings those from `middle` on to the front
   int SeparateCharWithGlyphIndex(PLIndex* runIndex, PLIndex glyph);  // the number of runs added
 
   // --- Looking up
@@ -125,6 +127,7 @@ class TLine {
   void DeleteGlyphs(PLIndex firstRun, PLIndex count, const PLIndex* glyphs);
 
   // --- Keeping up with the runs (LineMetrics.cpp)
+  void InsertedGlyphs(PLIndex count) { fGlyphCount += count; }
   void UpdateCachedMetricsForRun(TRun& run);
   void SyncWithRuns();
 
@@ -227,10 +230,12 @@ class TLine {
   bool IsLinked() const { return fFirstRun; }
   void TieBefore(const TRun& run, TRun* other);
   void TieBehind(const TRun& run, TRun* other);
+  void Unlink(QLRun& run);
   void LinkLastRun(TRun& run);
   void LinkRunBefore(TRun& run, TRun& next);
   void LinkInPlaceOf(TRun& old, TRun& first, TRun& last);
   TRun* Neighbour(const TRun& run, int direction) const;
+  bool BequeathCharacters(TRun& run);
   void UpdateBackground(const TAttributes& attributes);
   bool Holds(PLIndex index, PLIndex character) const;
   PLIndex SearchRunWithCharIndex(PLIndex character, PLIndex hint) const;

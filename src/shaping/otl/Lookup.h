@@ -24,7 +24,8 @@ class Lookup {
   bool CoversGlyph(uint16_t glyph) const {
     return fFilters.MayHave(glyph) && HasGlyph(fCovered, glyph - fFirstCovered);
   }
-  // Whether any subtable begins with one of the glyphs. These have bits from glyph 0 on.
+  // Whether any subtable begins with one of the glyphs. These have bits from glyph 0 on; without any bits
+  // the filters have to do.
   bool CoversAny(const GlyphFilters& filters, ConstGlyphBits glyphs) const;
 
   // The glyphs that the lookup passes over; null when there are none. Made on first use: the caller

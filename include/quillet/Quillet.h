@@ -6,6 +6,7 @@
 #include <quillet/QLFontDescriptor.h>
 #include <quillet/QLFontDrawing.h>
 #include <quillet/QLFontManager.h>
+#include <quillet/QLFontShaping.h>
 #include <quillet/QLFrame.h>
 #include <quillet/QLFramesetter.h>
 #include <quillet/QLGlyphInfo.h>

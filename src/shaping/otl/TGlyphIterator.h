@@ -11,13 +11,12 @@ class TGlyphIterator {
   // Starts before the first glyph of the range, for direction -1 behind the last one. Other glyphs of the
   // view are looked at, but not changed.
   TGlyphIterator(TRunGlue& view, int direction, PLRange range, const OTL::AllGlyphBits* ignored)
-      : ignored(ignored),
-        fView(view),
-        fDirection(direction),
-        fRangeStart(direction > 0 ? range.location - 1 : range.end()),
-        fRangeEnd(direction > 0 ? range.end() : range.location - 1),
-        fContextStart(direction > 0 ? -1 : view.length()),
-        fContextEnd(direction > 0 ? view.length() : -1) {
+      : ignored(ignored), fView(view), fDirection(direction) {
+    const PLIndex length = view.length(), end = std::min(range.end(), length);
+    fRangeStart = direction > 0 ? range.location - 1 : end;
+    fRangeEnd = direction > 0 ? end : range.location - 1;
+    fContextStart = direction > 0 ? -1 : length;
+    fContextEnd = direction > 0 ? length : -1;
     current = fRangeStart;
   }
 

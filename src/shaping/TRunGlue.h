@@ -93,7 +93,10 @@ class TRunGlue {
   }
 
   // --- One glyph
-  uint16_t GetGlyphID(PLIndex index) { return fGlyphs[Slot(index)]; }
+  uint16_t GetGlyphID(PLIndex index) {
+    const PLIndex slot = Slot(index);
+    return fGlyphs[slot];
+  }
   bool IsDeleted(PLIndex index) { return GetGlyphProps(index) & kGlyphDeleted; }
   uint32_t GetGlyphProps(PLIndex index) {
     const PLIndex slot = Slot(index);

@@ -128,6 +128,9 @@ class TFont {
                                 long count) const;  // along the line
   TPLRef<PLDictionary> CopyVariantsOfGlyph(uint16_t glyph) const;
 
+  // --- Drawing (drawing/)
+  void SetInContext(struct DRContext* context) const;
+
   // --- Variations (FontVariations.cpp)
   const int16_t* GetVariationValues(size_t* count) const;  // normalized; null for plain fonts
   bool HasDerivedOpticalSize() const;

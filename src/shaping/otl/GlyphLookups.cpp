@@ -22,18 +22,23 @@ bool Merge(PLRange& range, PLRange other) {
 
 }  // namespace
 
-template <bool kMerges>
-void GlyphLookups::SetLookupInRange(PlannedLookup lookup, PLRange glyphs) {
+GlyphLookups::Entry& GlyphLookups::EntryOf(PlannedLookup lookup) {
   const auto entry = std::find_if(fEntries.begin(), fEntries.end(),
                                   [&](const Entry& planned) { return planned.lookup == lookup; });
-  if (entry == fEntries.end()) {
-    fEntries.push_back({lookup, {glyphs}});
-    return;
+  return entry != fEntries.end() ? *entry : fEntries.emplace_back(Entry{lookup, {}});
+}
+
+void GlyphLookups::AddLookup(PlannedLookup lookup) { EntryOf(lookup); }
+
+template <bool kMerges>
+void GlyphLookups::SetLookupInRange(PlannedLookup lookup, PLRange glyphs) {
+  TInlineVector<PLRange, 4>& ranges = EntryOf(lookup).ranges;
+  if (!ranges.empty()) {
+    PLRange& last = ranges.back();
+    if (IsOpenEnded(last) || last == glyphs) return;
+    if (kMerges && Merge(last, glyphs)) return;
   }
-  PLRange& last = entry->ranges.back();
-  if (IsOpenEnded(last) || last == glyphs) return;
-  if (kMerges && Merge(last, glyphs)) return;
-  entry->ranges.push_back(glyphs);
+  ranges.push_back(glyphs);
 }
 template void GlyphLookups::SetLookupInRange<false>(PlannedLookup, PLRange);
 template void GlyphLookups::SetLookupInRange<true>(PlannedLookup, PLRange);

@@ -17,6 +17,7 @@ class GlyphLookups {
   const Entry& operator[](size_t index) const { return fEntries[index]; }
   void clear() { fEntries.clear(); }
 
+  void AddLookup(PlannedLookup lookup);  // for no glyphs yet
   // A lookup keeps the place at which it was planned first. With merging, a range that touches the last
   // one of its lookup widens that one.
   template <bool kMerges>
@@ -27,6 +28,8 @@ class GlyphLookups {
   void Substituted(PLRange replaced, PLIndex count);
 
  private:
+  Entry& EntryOf(PlannedLookup lookup);
+
   TInlineVector<Entry, 30> fEntries;
 };
 

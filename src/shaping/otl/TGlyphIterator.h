@@ -27,10 +27,6 @@ class TGlyphIterator {
     const uint16_t glyph = CurrentGlyphID();
     return glyph == kNoGlyph || IsIgnored(glyph);
   }
-  bool CurrentGlyphIsIgnored(const OTL::Lookup& lookup) const {
-    const uint16_t glyph = CurrentGlyphID();
-    return !lookup.CoversGlyph(glyph) || glyph == kNoGlyph || IsIgnored(glyph);
-  }
 
   // All steps count only glyphs that are not ignored. A step that finds none answers false and leaves the
   // iterator at the bound: that of the range, or for the context that of the view.

@@ -22,7 +22,7 @@ TPLRef<QLFont> InstalledFont(const std::string& file, const PLArray* settings = 
   return FontOf(face, 20, nullptr, {{kQLFontFeatureSettingsAttribute, settings}});
 }
 
-// The names of the glyphs that are seen, with a bar between runs.
+// The names of the glyphs that are seen, or their numbers, with a bar between runs.
 std::string NamesOf(const TLine& line) {
   std::string names;
   for (PLIndex i = 0; i < line.RunCount(); ++i) {
@@ -30,8 +30,9 @@ std::string NamesOf(const TLine& line) {
     if (i) names += " |";
     for (PLIndex glyph = 0; glyph < run.GlyphCount(); ++glyph) {
       if (run.storageRange.IsDeleted(glyph)) continue;
-      const auto name = run.Font().CopyNameForGlyph(run.storageRange.GlyphAt(glyph));
-      names += (names.empty() ? "" : " ") + PLEncodeUTF8(name->view());
+      const uint16_t id = run.storageRange.GlyphAt(glyph);
+      const auto name = run.Font().CopyNameForGlyph(id);
+      names += (names.empty() ? "" : " ") + (name ? PLEncodeUTF8(name->view()) : std::to_string(id));
     }
   }
   return names;
@@ -62,8 +63,8 @@ TEST(ShapedText, HasTheFormsOfItsFeaturesAndLanguage) {
       {kNotoSans, {{"frac", 1}}, nullptr, u"23/45", "two.numr three.numr fraction four.dnom five.dnom"},
       {kNotoSans, {{"onum", 1}}, nullptr, u"10", "one.tosf zero.tosf"},
       {kSans, {}, nullptr, u"fi жfi", "fi space | uni0436 | fi"},
-      {kCJK, {}, nullptr, u"office 骨", "cid00080 cid58977 cid00068 cid00070 cid00001 | cid45132"},
-      {kCJK, {}, "zh-Hans", u"骨", "cid45133"},
+      {kCJK, {}, nullptr, u"office 骨", "80 58977 68 70 1 | 45132"},
+      {kCJK, {}, "zh-Hans", u"骨", "45133"},
       {kSans, {}, nullptr, u"بدب", "uni0628 uniFEAA uniFE91"},
       {kSans, {}, nullptr, u"a (ж)", "a space | parenleft uni0436 parenright"},
   };

@@ -1,16 +1,290 @@
-// The glyphs of a line as the engines see them that shape and position text: one sequence over all its runs.
+// Glyphs as the engines see them that shape and position text: one sequence, to be changed in place.
+//
+// The glyphs are those of some runs of a line, in the order of the text within a direction (line mode), or
+// those of a client's arrays (buffer mode). They are counted from 0. A deleted glyph keeps its place, with
+// the number 0xFFFF. A view serves one pass; it goes stale when the runs of its line are replaced or change
+// places by other hands.
 #pragma once
 
-class TLine;
+#include <functional>
+#include <optional>
+#include <unordered_map>
+#include <utility>
 
-// Not built yet: the glyphs. It goes stale when the runs of the line are replaced or change places, and is
-// then made anew.
+#include "layout/model/TLine.h"
+#include "shaping/TGlyphAuxDataList.h"
+#include "shaping/otl/GlyphBits.h"
+#include "shaping/otl/GlyphFilters.h"
+
+// How far a glyph is moved, in font units and in the axes of the line: x along it.
+struct TGlyphDeltaListEntry {
+  double x = 0;
+  double y = 0;
+};
+using TGlyphDeltaList = std::unordered_map<PLIndex, TGlyphDeltaListEntry>;
+
 class TRunGlue {
  public:
-  explicit TRunGlue(TLine& line) : fLine(&line) {}
+  // Opens room for as many glyphs as the range is long, before the one at its start; with a negative length
+  // the client may drop as many at the end. The arrays may move. False refuses.
+  using ResizeCallback = std::function<bool(PLRange change, uint16_t*& glyphs, DRSize*& advances,
+                                            DRPoint*& positions, PLIndex*& stringIndices)>;
+  struct Scale {
+    double x = 1;
+    double y = 1;
+  };
+  // From the given character on; its script is that of ICU.
+  struct ScriptStart {
+    int32_t script;
+    PLIndex character;
+  };
+  class TGlyph;
 
+  explicit TRunGlue(TLine& line);  // all its runs; there must be one
+  // Positions and string indices may be null. The first glyph stands for the character at `firstCharacter`.
+  TRunGlue(const QLFont* font, uint16_t* glyphs, DRSize* advances, PLIndex count, PLIndex firstCharacter,
+           DRPoint* positions, PLIndex* stringIndices);
+
+  bool HasLine() const { return fLine; }
   TLine& Line() const { return *fLine; }
+  TRun* CurrentRun() const { return fRun; }  // null in buffer mode
+  QLFontRef FontHandle() const { return fFontHandle; }
+  const TFont& Font() const { return fFontHandle->object; }
+  const TBaseFont& BaseFont() const { return *Font().GetBaseFont(); }
+  PLIndex FontGlyphCount() const { return fFontGlyphCount; }
+  int Direction() const { return fDirection; }  // 1, or -1 when the glyphs of later characters come first
+  bool IsVertical() const { return fIsVertical; }
+  Scale GetScale() const { return fScale; }  // points in a font unit
+  PLIndex length() {
+    if (!fLine) return fWindowEnd;
+    if (fGlyphCount < 0) ComputeEndIndex();
+    return fGlyphCount;
+  }
+  PLRange CharRange() {
+    if (fCharRange.location < 0) ComputeEndIndex();
+    return fCharRange;
+  }
+
+  // --- Which runs (RunRanges.cpp)
+  PLIndex FirstRun() const { return fFirstRun; }
+  PLIndex RunCount() const { return fRunCount; }
+  void SetRunRange(PLRange runs);
+  // Goes on by this many runs, to the end of the line; false when there are no more, and then all runs are
+  // viewed again. On a line of one run nothing changes.
+  bool NextRunRange(PLIndex runs);
+  void ComputeEndIndex();
+  PLIndex FocusOnIndex(PLIndex index);  // the run that holds the glyph becomes the current one
+  void SelectRun(PLIndex run);
+  PLIndex PhysicalRunIndexFromLogical(PLIndex run);
+  // The run of the line that holds a glyph, and the glyph's index in it; -1 for no glyph of the view.
+  PLIndex PhysicalRunIndexWithGlyphIndex(PLIndex index, PLIndex* local);
+  TRun* EditRun(PLIndex* index);  // null for no glyph of the view; else the index becomes that in the run
+  void UpdateForSplitRun(PLIndex added);
+
+  // The glyphs around an index that lie side by side, up to those of the next run: glyphs[index] is the one
+  // at the index. They move when the view is changed.
+  struct Window {
+    const uint16_t* glyphs;
+    PLIndex start, end;
+  };
+  Window WindowAt(PLIndex index) {
+    Slot(index);
+    return {fGlyphs + fShift, fWindowStart, fWindowEnd};
+  }
+
+  // --- One glyph
+  uint16_t GetGlyphID(PLIndex index) {
+    const PLIndex slot = Slot(index);
+    return fGlyphs[slot];
+  }
+  bool IsDeleted(PLIndex index) { return GetGlyphProps(index) & kGlyphDeleted; }
+  uint32_t GetGlyphProps(PLIndex index) {
+    const PLIndex slot = Slot(index);
+    return fProps.words ? fProps.words[slot] : DeletedBit(slot) ? uint32_t(kGlyphDeleted) : 0;
+  }
+  void SetGlyphProps(PLIndex index, uint32_t props);
+  void OrGlyphProps(PLIndex index, uint32_t props);
+  void ClearGlyphCombiningMark(PLIndex index);
+  void ClearGlyphSafeToBreakAfter(PLIndex index);  // breaking there is not safe any more
+  void ClearSafeToBreakAfter(PLRange glyphs);      // but after the last one of the text
+  DRSize GetAdvance(PLIndex index);
+  void SetAdvance(PLIndex index, DRSize advance);
+  DRPoint GetOrigin(PLIndex index);  // offset from the pen in a line, else the client's position
+  void SetOrigin(PLIndex index, DRPoint origin);
+  PLIndex GetStringIndex(PLIndex index) {  // -1 when the client gave none
+    const PLIndex slot = Slot(index);
+    return fStringIndices ? fStringIndices[slot] : -1;
+  }
+  void SetStringIndex(PLIndex index, PLIndex stringIndex);
+  void SetAttachmentCount(PLIndex index, PLIndex count);
+  bool KeepsOrigins() const { return fRun || fPositions; }
+  // In font units, with the deltas of positioning; width and height change places in vertical text.
+  DRSize GetUnscaledAdvance(PLIndex index);
+  DRPoint GetUnscaledPosition(PLIndex index);
+  void SetGlyphID(PLIndex index, uint16_t glyph);  // measures it; 0xFFFF deletes
+  void Delete(PLIndex index, uint32_t props = 0);
+  GlyphEntry GetGlyphEntry(PLIndex index);
+  void SetGlyphEntry(PLIndex index, const GlyphEntry& entry);
+
+  // --- Stretches of glyphs
+  PLRange GlyphRangeForGlyphIndex(PLIndex index);
+  // What is left when glyphs at both ends are dropped for which the predicate holds.
+  template <class Predicate>
+  PLRange GlyphRangeByTrimming(const Predicate& drops);
+  // Narrows a client's glyphs to those of some characters. Needs string indices.
+  void SetCharRange(PLRange characters);
+  void ResetCharRange(PLRange characters);  // back to all glyphs, which are those of these characters
+  static PLRange ActualCharRangeForStorage(const TStorageRange& glyphs);
+  bool FilterJoiners();  // those that shaping left become invisible
+  bool AdvanceInitialAdvance(DRSize by);
+  void UpdateAdvancesIfNeeded();
+
+  // --- Which glyphs there are, for passing over lookups quickly. The bitmap is the caller's: it is sized by
+  // the font's glyph count, cleared, and taken back with ForgetCoverage before it goes.
+  void DetermineCoverage(OTL::GlyphBits bitmap);
+  void ForgetCoverage() {
+    fCoverage = {};
+    fFilters = {};
+  }
+  bool CoveredByBitmap(OTL::ConstGlyphBits bitmap, PLRange runs);
+  const GlyphFilters& Filters() const { return fFilters; }
+  OTL::ConstGlyphBits Coverage() const { return fCoverage; }  // empty: unknown
+
+  // --- Inserting and reordering (GlyphInsertion.cpp, GlyphRotation.cpp)
+  void InsertGlyphs(PLRange range);  // deleted ones
+  void InsertedGlyphs(PLIndex count);
+  struct Insertion {
+    PLIndex at;      // beside this glyph
+    PLIndex source;  // whose character and properties the new glyphs take over
+    bool before = false;
+    bool asKashida = false;
+    bool keepsComponents = false;
+    bool* isOutOfRange = nullptr;
+  };
+  bool DoGlyphInsertion(const uint16_t* glyphs, PLIndex count, const Insertion& insertion);
+  void MoveGlyphs(PLRange glyphs, PLIndex to);  // the ranges may overlap
+  // Brings those from `middle` on in front of those from `first` on.
+  void Rotate(PLIndex first, PLIndex middle, PLIndex last, TGlyphAuxDataList* auxData);
+  void ReorderGlyphs();  // turns a client's glyphs round, and the direction with them
+
+  // --- Characters, for joining marks with their letters (GlyphCharacters.cpp)
+  void InitPropertiesFromDeletedGlyphs();
+  void InitPropertiesForCombining(const TCharStream& text);
+  bool CombiningPropertiesAreSet() const { return fHasCombiningProperties; }
+  // Removes the glyphs that stand for the second half of a character. Null: they are looked for.
+  bool FilterSurrogates(const TCharStream& text, const TInlineVector<PLIndex, 30>* secondHalves);
+  PLRange GetNextUncombinedCharRange(PLIndex from, bool* hasBase, int* direction);
+  bool GetMappedCharsInRange(PLRange range, TInlineVector<PLIndex, 30>& characters);
+  uint16_t GetGlyphIDForCharIndex(PLIndex character);
+  // The map, which may be null, tells for each character of the range which new one stands for it.
+  bool ReplaceCharRangeWithGlyphs(PLRange range, const TInlineVector<char16_t, 30>& characters,
+                                  const TInlineVector<uint16_t, 30>& glyphs,
+                                  const TInlineVector<PLIndex, 30>* map);
+  void InsertedGlyphsAtCharIndex(PLIndex count, PLIndex character);
+
+  // --- What passes leave with the view
+  TInlineVector<ScriptStart, 1> scriptRanges;
+  TGlyphAuxDataList* auxData = nullptr;  // as long as the pass runs that has it
+  TGlyphDeltaList* deltas = nullptr;     // as long as glyphs are being positioned
+  uint32_t ligatureCounter = 0;          // of the last ligature; its low three bits are never 0
+  // Whether advances wait until all glyphs are changed: then for UpdateAdvancesIfNeeded. Unset: never.
+  std::optional<bool> defersAdvances;
+  ResizeCallback resizeCallback;
+  DRSize initialAdvance;  // before the glyphs of a client without positions; infinite: it takes none
 
  private:
-  TLine* fLine;
+  // The property words of a run, or a client's glyphs' own, which are made when deleted bits don't do.
+  struct PropWords {
+    PropWords() = default;
+    PropWords(const PropWords& other) { *this = other; }
+    PropWords& operator=(const PropWords& other) {
+      own = other.own;
+      words = other.words == other.own.data() ? own.data() : other.words;
+      return *this;
+    }
+
+    uint32_t* words = nullptr;
+    TInlineVector<uint32_t, 30> own;
+  };
+
+  // Where the glyph is in the arrays. In a line they are those of the current run.
+  PLIndex Slot(PLIndex index) {
+    if (index < fWindowStart || index >= fWindowEnd) [[unlikely]]
+      SelectRunForIndex(index);
+    return index + fShift;
+  }
+  bool DeletedBit(PLIndex slot) const { return fDeletedBits[size_t(slot) / 8] >> slot % 8 & 1; }
+  void SetDeletedGlyphsBit(PLIndex slot, bool isDeleted);
+  void FilterJoiner(PLIndex index, uint16_t space);
+  void SelectRunForIndex(PLIndex index);
+  void SelectFirstRun();
+  void EnterRun(PLIndex run, PLIndex windowStart);
+  void UpdateForCurrentRealRun();
+  void InitLevelRange();
+  void InitGroup();
+  void InitFont(QLFontRef font);
+  void InitScale();
+  bool OpenSlots(PLRange slots);
+  void RotateWithinRun(PLIndex first, PLIndex middle, PLIndex last);
+  void GiveGlyphsRunsOfTheirOwn(PLRange glyphs);
+  void RotateRuns(PLIndex first, PLIndex middle, PLIndex last);
+  void RotateEntries(PLIndex first, PLIndex middle, PLIndex last);
+
+  TLine* fLine = nullptr;
+  PLIndex fFirstRun = 0;
+  PLIndex fRunCount = 0;
+  int fDirection = 1;
+  PLIndex fGlyphCount = -1;       // of these runs, or of the client's arrays; -1: not counted yet
+  PLRange fCharRange = {-1, 0};   // location -1: not known yet
+  PLIndex fRunIndex = -1;         // of the current run, in the order of the text
+  PLRange fLevelRange = {-1, 0};  // the runs that are walked from the last to the first
+  TRun* fRun = nullptr;
+  PLIndex fWindowStart = 0;  // the view's glyphs that the arrays hold
+  PLIndex fWindowEnd = 0;
+  PLIndex fShift = 0;  // from an index of the view to one of the arrays
+
+  // A line's glyphs are only read here, and written through the run.
+  uint16_t* fGlyphs = nullptr;
+  PropWords fProps;
+  PLIndex* fStringIndices = nullptr;
+  DRSize* fAdvances = nullptr;  // these two in buffer mode only
+  DRPoint* fPositions = nullptr;
+
+  OTL::GlyphBits fCoverage;
+  GlyphFilters fFilters;
+  TInlineVector<uint8_t, 128> fDeletedBits;
+  const TRun* fDetachedRun = nullptr;  // the last one whose storage was made its own
+  bool fAdvancesAreStale = false;
+  bool fHasCombiningProperties = false;
+  int fSurrogates = 0;  // 1: their second halves were removed, -1: there are none, 0: unknown
+  QLFontRef fFontHandle = nullptr;
+  PLIndex fFontGlyphCount = 0;
+  bool fIsVertical = false;
+  Scale fScale;
 };
+
+class TRunGlue::TGlyph {
+ public:
+  TGlyph(TRunGlue& view, PLIndex index) : fView(&view), fIndex(index) {}
+
+  PLIndex Index() const { return fIndex; }
+  uint16_t glyphID() const { return fView->GetGlyphID(fIndex); }
+  bool IsDeleted() const { return glyphID() == kNoGlyph || fView->IsDeleted(fIndex); }
+  bool IsIgnorable() const { return glyphID() == 0 || IsDeleted(); }
+  // In font units. The glyph moves at once in horizontal text with positions, else the deltas note it.
+  void AdjustXPositionBy(double delta);
+  void AdjustYPositionBy(double delta);
+
+ private:
+  TRunGlue* fView;
+  PLIndex fIndex;
+};
+
+template <class Predicate>
+PLRange TRunGlue::GlyphRangeByTrimming(const Predicate& drops) {
+  PLIndex start = 0, end = length();
+  while (start < end && drops(TGlyph(*this, start))) ++start;
+  if (start == end) return {end, 0};
+  while (drops(TGlyph(*this, end - 1))) --end;
+  return {start, end - start};
+}

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "core/TCharStreamUTF16.h"
+#include "platform/system/Program.h"
 #include "platform/tracery/DRPath.h"
 #include "support/Cells.h"
 #include "support/Runs.h"
@@ -33,6 +34,7 @@ TEST(CaretsTest, StandAtBothEdgesOfEachCharacter) {
       {u"e\u0301b", "0:0( 10:1) 10:2( 20:2)"},
       {u"", "0:0( 0:-1)"},
       {u"a\nb", "0:0( 10:0) 10:1( 10:1) 10:2( 20:2)"},
+      {u"\u05D0ab\n", "0:3) 0:3( 0:1( 10:1) 10:2( 20:2) 20:0) 30:0("},
   };
   for (const auto& [text, carets] : kCases)
     EXPECT_EQ(CaretsOf(LineOf(Cells(text))), carets) << PLString::Make(text)->utf8();
@@ -42,14 +44,19 @@ TEST(CaretsTest, StandAtBothEdgesOfEachCharacter) {
   EXPECT_EQ(visited, 2);
 }
 
-// A line of one run whose glyphs are written down.
-std::string CaretsOfGlyphs(const std::u16string& text, const char* glyphs, uint8_t level = 0) {
+std::string CaretsOfRun(const std::u16string& text, TPLRef<QLRun> run) {
   const auto length = PLIndex(text.size());
   const auto line = TPLBase_NEW<QLLine>(std::make_shared<TCharStreamUTF16>(text.data(), length));
-  line->object.AppendRun(RunOf(GlyphsOf(glyphs), {0, length}, TRun::GlyphOrder::Plain, level));
+  line->object.AppendRun(std::move(run));
   line->object.SetStringRange({0, length});
   line->object.LinkRuns();
   return CaretsOf(line);
+}
+
+// In a line of one run whose glyphs are written down.
+std::string CaretsOfGlyphs(const std::u16string& text, const char* glyphs, uint8_t level = 0) {
+  return CaretsOfRun(text,
+                     RunOf(GlyphsOf(glyphs), {0, PLIndex(text.size())}, TRun::GlyphOrder::Plain, level));
 }
 
 TEST(CaretsTest, StandBetweenTheLettersOfLigatures) {
@@ -57,6 +64,15 @@ TEST(CaretsTest, StandBetweenTheLettersOfLigatures) {
   EXPECT_EQ(CaretsOfGlyphs(u"ffi", "0 1x 2x"), "0:0( 2:0) 2:1( 4:1) 4:2( 6:2)");
   EXPECT_EQ(CaretsOfGlyphs(u"\u0644\u0627", "1x 0", 1), "0:1) 3:1( 3:0) 6:0(");
   EXPECT_EQ(CaretsOfGlyphs(u"\u0915\u0937", "0 1x"), "0:0( 6:1)") << "letters on top of each other";
+}
+
+TEST(CaretsTest, StandBehindAllOfTheLastPunctuationWhereWanted) {
+  const auto run = RunOf(GlyphsOf("0 1"), {0, 2});
+  run->run().storageRange.SetOriginalFinalAdvanceWidth(12);
+  EXPECT_EQ(CaretsOfRun(u"a\u3002", run), "0:0( 6:0) 6:1( 12:1)");
+  SetFeatureEnabled("FullWidthFinalCJKPunctuation", true);
+  EXPECT_EQ(CaretsOfRun(u"a\u3002", run), "0:0( 6:0) 6:1( 18:1)");
+  SetFeatureEnabled("FullWidthFinalCJKPunctuation", false);
 }
 
 TEST(CaretsTest, AreTwoWhereTheDirectionChanges) {
@@ -158,7 +174,7 @@ TEST(CaretsTest, AgreeWithHitTestsAndSelectionsInLinesOfAnyWidth) {
       u"\u0627\u0644\u0633\u0631\u064A\u0639 "
       u"\u064A\u0642\u0641\u0632 \u0641\u0648\u0642 15 \u0643\u064E\u0644\u0628\u0627.",
       u"\u05D4\u05E9\u05D5\u05E2\u05DC \u05D4\u05D7\u05D5\u05DD (\u05D4\u05DE\u05D4\u05D9\u05E8) "
-      u"\u05E7\u05D5\u05E4\u05E5 \u05DE\u05E2\u05DC 7 \u05DB\u05DC\u05D1\u05D9\u05DD.",
+      u"\u05E7\u05D5\u05E4\u05E5 \u05DE\u05E2\u05DC 7 \u05DB\u05DC\u05D1\u05D9\u05DD: dogs\n",
       u"One \u05D0\u05D7\u05D3, two (\u05E9\u05E0\u05D9\u05D9\u05DD) 3.5 \u05D5\u05E2\u05D5\u05D3 "
       u"\u062B\u0644\u0627\u062B\u0629 more \U0001D54F.",
   };

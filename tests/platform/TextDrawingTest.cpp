@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <atomic>
-#include <cstdio>
-#include <cstdlib>
 #include <functional>
 #include <string>
 #include <thread>
@@ -14,6 +12,7 @@
 #include "platform/tracery/DRContextText.h"
 #include "platform/tracery/DRFont.h"
 #include "support/Canvas.h"
+#include "support/Documents.h"
 
 namespace {
 TPLRef<DRFont> OpenFont(const std::string& path) {
@@ -124,26 +123,15 @@ class TextOfADocument : public testing::Test {
     }
     DRContextSetFont(context, font);
     DRContextSetFontSize(context, 20);
-    const auto string = PLString::Make(word.text);
-    const DRTextRecord text{string, {0, string->length()}, indices.data() + first, indices, word.rightToLeft};
+    const DRTextRecord text{word.text, 0, indices.data() + first, indices, word.rightToLeft};
     DRContextShowGlyphsAtPositionsWithString(context, glyphs.data() + first, positions.data() + first,
                                              PLIndex(std::min(end, glyphs.size()) - first), text);
   }
 
-  std::string read() const {
-    std::string text;
-    std::FILE* reader = popen(("pdftotext " + path + " -").c_str(), "r");
-    for (int c; (c = std::fgetc(reader)) != EOF;) text += char(c);
-    pclose(reader);
-    for (const std::string mark :
-         {"\u202B", "\u202C", "\f", "\n"}) {  // directions and ends that the reader adds
-      for (size_t at; (at = text.find(mark)) != text.npos;) text.erase(at, mark.size());
-    }
-    return text;
-  }
+  std::string read() const { return TextOfDocument(path); }
 
   const TPLRef<DRFont> font = OpenFont("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf");
-  const std::string path = std::string(getenv("XDG_DATA_HOME")) + "/page.pdf";
+  const std::string path = PathOfDocument();
 };
 
 TEST_F(TextOfADocument, IsWhatTheGlyphsStandFor) {

@@ -5,7 +5,8 @@
 #include <iterator>
 #include <random>
 
-#include "shaping/otl/Lookup.h"
+#include "shaping/otl/GPOS.h"
+#include "shaping/otl/GSUB.h"
 
 using namespace OTL;
 

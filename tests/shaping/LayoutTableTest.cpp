@@ -3,7 +3,8 @@
 
 #include <optional>
 
-#include "shaping/otl/Lookup.h"
+#include "shaping/otl/GPOS.h"
+#include "shaping/otl/GSUB.h"
 #include "support/TableWriter.h"
 
 using namespace OTL;

@@ -2,6 +2,12 @@
 #pragma once
 
 #include "fonts/sized/TFont.h"
+#include "shaping/TFeatureLookups.h"
+#include "shaping/TLayoutTables.h"
 
-// Not built yet: the engines.
-struct TFont::EngineData {};
+struct TFont::EngineData {
+  explicit EngineData(const TFont& font) : layoutTables(font) {}
+
+  TLayoutTables layoutTables;
+  TFeatureLookups featureLookups;
+};

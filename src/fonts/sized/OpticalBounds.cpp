@@ -3,7 +3,7 @@
 
 #include "fonts/sized/GlyphBoxes.h"
 #include "fonts/sized/TFont.h"
-#include "shaping/otl/GCommon.h"
+#include "shaping/otl/GPOS.h"
 #include "vxt/TVXTOpbdTable.h"
 
 namespace {

@@ -110,5 +110,5 @@ void TFont::SetClientObject(const PLObject* object) const {
 }
 
 TFont::EngineData& TFont::GetEngineData() const {
-  return *fEngineData.get([] { return std::make_unique<EngineData>(); });
+  return *fEngineData.get([this] { return std::make_unique<EngineData>(*this); });
 }

@@ -38,6 +38,11 @@ void TLine::ReverseRuns(PLRange runs) {
   SetFlag(kLineVisualOrder);
 }
 
+void TLine::RotateRuns(PLIndex first, PLIndex middle, PLIndex last) {
+  std::rotate(fRuns.begin() + first, fRuns.begin() + middle, fRuns.begin() + last);
+  SetFlag(kLineOutOfStringOrder);
+}
+
 // --- A glyph by itself
 
 namespace {

@@ -1,19 +1,19 @@
 // A line: runs in visual order, linked among themselves in the order of their text.
 #pragma once
 
-#include <functional>
+#include <quillet/QLLine.h>
+
 #include <memory>
 #include <optional>
 #include <vector>
 
 #include "core/TCharStream.h"
 #include "core/TInlineVector.h"
+#include "layout/decoration/TDecorator.h"
 #include "layout/model/TRun.h"
 
 struct DRColor;
 using QLLine = struct __QLLine;
-
-enum class QLLineTruncationType : uint32_t { Start = 0, End = 1, Middle = 2 };
 
 class TLine {
  public:
@@ -42,9 +42,7 @@ class TLine {
     kLineKeptFlags =
         kLineRightToLeftParagraph | kLineMovable | kLineGlyphFixups | kLineOutOfStringOrder | kLineVertical,
   };
-  // Makes the run that stands for the characters of the range, which it may change; the caller owns the run.
-  using TokenHandler =
-      std::function<QLRun*(const QLLine* line, PLRange* range, const PLDictionary* attributes)>;
+  using TokenHandler = QLLineTruncationTokenHandler;
   struct TruncationInfo {
     double width;
     QLLineTruncationType type;
@@ -95,6 +93,7 @@ class TLine {
   void LinkRunsWithOrder(TInlineVector<PLIndex, 30>& order);
   PLIndex SetLevelRange(PLRange range, uint8_t level, TRun::SubrangingStyle style);
   void ReverseRuns(PLRange runs);
+  void RotateRuns(PLIndex first, PLIndex middle, PLIndex last);  // brings those from `middle` on to the front
   int SeparateCharWithGlyphIndex(PLIndex* runIndex, PLIndex glyph);  // the number of runs added
 
   // --- Looking up
@@ -110,6 +109,10 @@ class TLine {
   double Ascent() const { return fAscent; }
   double Descent() const { return fDescent; }
   double Leading() const { return fRuns.empty() ? 0 : fLeading; }
+  void SetHeights(double ascent, double descent) {  // as the style of the paragraph wants them
+    fAscent = ascent;
+    fDescent = descent;
+  }
   PLIndex GlyphCount() const { return fGlyphCount; }
   uint32_t LineFlags() const { return fFlags; }
   bool Has(Flags flag) const { return fFlags & flag; }
@@ -128,6 +131,7 @@ class TLine {
   void DeleteGlyphs(PLIndex firstRun, PLIndex count, const PLIndex* glyphs);
 
   // --- Keeping up with the runs (LineMetrics.cpp)
+  void InsertedGlyphs(PLIndex count) { fGlyphCount += count; }
   void UpdateCachedMetricsForRun(TRun& run);
   void SyncWithRuns();
 
@@ -139,6 +143,14 @@ class TLine {
   // How much of the line from the start on fits (typesetting/WidthSearch.cpp).
   Break FindWidthOverflow(PLIndex start, double width, TabMeasurementBehavior tabs,
                           const BreakAcceptance& accepts = {}) const;
+
+  // --- Drawing, at the text position of the context (drawing/)
+  void DrawGlyphs(DRContext* context) const;
+  // With other attributes for parts of the text. With an observer, only that hears of the decorations.
+  void DrawGlyphsWithAttributeOverrides(const TLineDrawContext& drawing,
+                                        const QLAttributeOverrides& overrides,
+                                        const TDecoratorObserver* observer) const;
+  bool HasCommonBackground() const { return fBackground; }  // then the runs leave theirs to the line
 
   // --- Geometry (geometry/). The line begins at 0; what hangs over its margin lies left of that.
   DRRect GetBounds(uint64_t options) const;                         // of QLLineBoundsOptions
@@ -210,6 +222,13 @@ class TLine {
   TPublished<std::unique_ptr<std::vector<CaretInfo>>> fCarets;
 
  private:
+  void DrawBackground(DRContext* context) const;
+  void DrawTransformedGlyphs(DRContext* context) const;
+  void DrawDecorations(const TLineDrawContext& drawing, DRPoint start, uint8_t decoration,
+                       const DecorationOverrides* underlines = nullptr,
+                       const DecorationOverrides* strikethroughs = nullptr,
+                       const TDecoratorObserver* observer = nullptr) const;
+
   void Hold(QLRun& run);
   void Release(QLRun& run);
   bool IsLinked() const { return fFirstRun; }

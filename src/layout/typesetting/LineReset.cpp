@@ -4,6 +4,7 @@
 #include "vxt/kerning/TKerningEngine.h"
 
 void TLine::ResetLine(const TCharStream& stream) {
+  if (fRuns.empty()) return;
   for (QLRun* object : fRuns) {
     TRun& run = object->run();
     if (run.attributes.Has(TAttributes::kHasRunDelegate)) continue;

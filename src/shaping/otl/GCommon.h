@@ -3,12 +3,17 @@
 #pragma once
 
 #include <compare>
+#include <mutex>
 
 #include "shaping/otl/FeatureBuffer.h"
 #include "shaping/otl/FeatureVariations.h"
 #include "shaping/otl/GDEF.h"
 
+class TBaseFont;
+
 namespace OTL {
+
+class Lookup;
 
 // A lookup to apply, and which of several glyphs to take where it offers a choice.
 struct PlannedLookup {
@@ -25,6 +30,7 @@ class GCommon {
 
   // What the table has to know of its font.
   struct Font {
+    const TBaseFont* face = nullptr;  // which keeps the lookups; without it none can be applied
     bool isVertical = false;
     bool ignoresScriptAnalysis = false;
     const FeatureSubstitutions* substitutions = nullptr;  // for this table at the font's coordinates
@@ -52,6 +58,10 @@ class GCommon {
   bool HasFeature(uint32_t tag) const { return GetFeatures().Has(tag); }
 
   LookupTable LookupAt(size_t index) const;  // absent when the table has no such lookup
+  // Ready to be applied, and kept with the face; null when the table has no such lookup. The caller holds
+  // the face's lock, and does so as long as it uses the lookup.
+  const Lookup* NthLookup(size_t index) const;
+  std::unique_lock<std::mutex> LockLookups() const;
   // The glyphs at which a subtable may begin to apply.
   virtual Coverage GetCoverageForSubtable(uint16_t type, TableView subtable) const = 0;
 
@@ -76,20 +86,6 @@ class GCommon {
   uint32_t fScriptTag = 0;
   uint32_t fVersionedScriptTag = 0;
   bool fFoundLanguage = false;
-};
-
-class GSUB final : public GCommon {
- public:
-  GSUB(const Font& font, TableView table, const GDEF& gdef, uint32_t scriptTag, uint32_t langSysTag)
-      : GCommon(Kind::GSUB, font, table, gdef, scriptTag, langSysTag) {}
-  Coverage GetCoverageForSubtable(uint16_t type, TableView subtable) const override;
-};
-
-class GPOS final : public GCommon {
- public:
-  GPOS(const Font& font, TableView table, const GDEF& gdef, uint32_t scriptTag, uint32_t langSysTag)
-      : GCommon(Kind::GPOS, font, table, gdef, scriptTag, langSysTag) {}
-  Coverage GetCoverageForSubtable(uint16_t type, TableView subtable) const override;
 };
 
 // Whether the table treats all its scripts alike, so that text need not be divided by script for it.

@@ -46,7 +46,9 @@ void Lookup::InitCoverageUnion() {
 }
 
 bool Lookup::CoversAny(const GlyphFilters& filters, ConstGlyphBits glyphs) const {
-  if (!fFilters.MayShare(filters) || fFirstCovered / 64 >= glyphs.size()) return false;
+  if (!fFilters.MayShare(filters)) return false;
+  if (glyphs.empty()) return true;
+  if (fFirstCovered / 64 >= glyphs.size()) return false;
   const ConstGlyphBits others = glyphs.subspan(fFirstCovered / 64);
   for (size_t i = 0; i < std::min(fCovered.size(), others.size()); ++i) {
     if (fCovered[i] & others[i]) return true;
@@ -55,6 +57,7 @@ bool Lookup::CoversAny(const GlyphFilters& filters, ConstGlyphBits glyphs) const
 }
 
 const AllGlyphBits* Lookup::Ignored(const GDEF& gdef) const {
+  if (!gdef) return nullptr;  // which says nothing about how the face's own table has it
   if (!fHasIgnored && fTable.Flag() & kIgnoresGlyphs) {
     fIgnored.reset(new (std::nothrow) AllGlyphBits{});
     if (fIgnored) gdef.AddGlyphsIgnoredByLookupTable(fTable, *fIgnored);

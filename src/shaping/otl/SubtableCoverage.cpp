@@ -1,5 +1,6 @@
 // Where each kind of subtable keeps the glyphs at which it may begin to apply.
-#include "shaping/otl/GCommon.h"
+#include "shaping/otl/GPOS.h"
+#include "shaping/otl/GSUB.h"
 
 namespace OTL {
 namespace {

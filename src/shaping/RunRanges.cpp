@@ -1,0 +1,151 @@
+// Which runs of a line a view shows, and the way from one run to the next.
+//
+// Before a line is finished its runs stand in the order of their text, while each right-to-left one has its
+// glyphs from left to right already. So that a view has one direction, it walks such runs from the last one.
+#include <algorithm>
+
+#include "fonts/face/TBaseFont.h"
+#include "shaping/TRunGlue.h"
+
+TRunGlue::TRunGlue(TLine& line)
+    : defersAdvances(false),
+      fLine(&line),
+      fRunCount(line.RunCount()),
+      fGlyphCount(line.GlyphCount()),
+      fCharRange(line.StringRange()) {
+  InitGroup();
+}
+
+// The first run tells how all of them are looked at.
+void TRunGlue::InitGroup() {
+  const TRun& first = fLine->RunAt(fFirstRun);
+  fDirection = first.IsRightToLeft() ? -1 : 1;
+  InitLevelRange();
+  fFontHandle = nullptr;
+  SelectFirstRun();
+  if (defersAdvances) defersAdvances = BaseFont().HasVariations();
+  fIsVertical = first.attributes.verticalForms;
+  InitScale();
+}
+
+void TRunGlue::InitLevelRange() {
+  PLIndex end = fLine->RunCount();
+  if (fLine->Has(TLine::kLineBidi)) {
+    const uint8_t level = fLine->RunAt(fFirstRun).storageRange.Level();
+    for (end = fFirstRun + 1; end < fLine->RunCount() && fLine->RunAt(end).storageRange.Level() == level;) {
+      ++end;
+    }
+  }
+  fLevelRange = {fFirstRun, end - fFirstRun};
+}
+
+PLIndex TRunGlue::PhysicalRunIndexFromLogical(PLIndex run) {
+  if (fDirection > 0) return run;
+  const PLIndex first = std::max(fFirstRun, fLevelRange.location);
+  const PLIndex end = std::min(fFirstRun + fRunCount, fLevelRange.end());
+  return run >= first && run < end ? first + end - 1 - run : run;
+}
+
+void TRunGlue::SetRunRange(PLRange runs) {
+  fFirstRun = runs.location;
+  fRunCount = runs.length;
+  fGlyphCount = -1;
+  fCharRange = {-1, 0};
+  SelectFirstRun();
+}
+
+bool TRunGlue::NextRunRange(PLIndex runs) {
+  const PLIndex count = fLine->RunCount();
+  const bool isLeft = fFirstRun + runs < count;
+  if (count <= 1) return isLeft;
+  fFirstRun = isLeft ? fFirstRun + runs : 0;
+  fRunCount = count - fFirstRun;
+  fGlyphCount = -1;
+  fCharRange = {-1, 0};
+  fAdvancesAreStale = false;
+  ForgetCoverage();
+  InitGroup();
+  return isLeft;
+}
+
+void TRunGlue::ComputeEndIndex() {
+  if (!fLine) return;
+  fGlyphCount = 0;
+  PLIndex start = PLIndex(-1), end = 0;
+  for (PLIndex i = fFirstRun; i < fFirstRun + fRunCount; ++i) {
+    const TRun& run = fLine->RunAt(i);
+    fGlyphCount += run.GlyphCount();
+    start = start < 0 ? run.stringRange.location : std::min(start, run.stringRange.location);
+    end = std::max(end, run.stringRange.end());
+  }
+  fCharRange = start < 0 ? PLRange{-1, 0} : PLRange{start, end - start};
+}
+
+// --- The current run
+
+void TRunGlue::SelectFirstRun() { EnterRun(fFirstRun, 0); }
+
+// An index beyond the last run leaves an empty window behind the last glyph.
+void TRunGlue::EnterRun(PLIndex run, PLIndex windowStart) {
+  fRunIndex = run;
+  fWindowStart = fWindowEnd = windowStart;
+  fShift = -windowStart;
+  if (run >= fFirstRun + fRunCount) return;
+  fRun = &fLine->RunAt(PhysicalRunIndexFromLogical(run));
+  fWindowEnd += fRun->GlyphCount();
+  UpdateForCurrentRealRun();
+}
+
+void TRunGlue::UpdateForCurrentRealRun() {
+  const QLFont* const font = fRun->attributes.FontObject();
+  if (font != fFontHandle) InitFont(font);
+  const TStorageRange& glyphs = fRun->storageRange;
+  fGlyphs = glyphs.Storage()->_glyphs + glyphs.Start();
+  fProps.words = glyphs.Storage()->_props + glyphs.Start();
+  fStringIndices = glyphs.Storage()->_stringIndices + glyphs.Start();
+}
+
+void TRunGlue::SelectRun(PLIndex run) {
+  if (run < fRunIndex) SelectFirstRun();
+  while (fRunIndex < run && fRunIndex < fFirstRun + fRunCount) EnterRun(fRunIndex + 1, fWindowEnd);
+}
+
+void TRunGlue::SelectRunForIndex(PLIndex index) {
+  if (!fLine) return;
+  if (index < fWindowStart) SelectFirstRun();
+  while (index >= fWindowEnd && fRunIndex < fFirstRun + fRunCount) EnterRun(fRunIndex + 1, fWindowEnd);
+}
+
+PLIndex TRunGlue::FocusOnIndex(PLIndex index) {
+  if (!fLine) return -1;
+  Slot(index);
+  return fRunIndex;
+}
+
+PLIndex TRunGlue::PhysicalRunIndexWithGlyphIndex(PLIndex index, PLIndex* local) {
+  if (!fLine || index < 0 || index >= length()) return -1;
+  *local = Slot(index);
+  return PhysicalRunIndexFromLogical(fRunIndex);
+}
+
+TRun* TRunGlue::EditRun(PLIndex* index) {
+  const PLIndex run = PhysicalRunIndexWithGlyphIndex(*index, index);
+  return run < 0 ? nullptr : fRun;
+}
+
+// The first part stays current.
+void TRunGlue::UpdateForSplitRun(PLIndex added) {
+  fRunCount += added;
+  fLevelRange.length += added;
+  fDetachedRun = nullptr;  // the parts share its storage
+  EnterRun(fRunIndex, fWindowStart);
+}
+
+void TRunGlue::InsertedGlyphs(PLIndex count) {
+  if (fLine) {
+    fLine->InsertedGlyphs(count);
+    UpdateForCurrentRealRun();
+  }
+  fWindowEnd += count;
+  if (fGlyphCount >= 0) fGlyphCount += count;
+}

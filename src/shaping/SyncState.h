@@ -1,0 +1,6 @@
+// What the passes over some text tell each other.
+#pragma once
+
+struct SyncState {
+  bool changed = false;  // whether any pass changed a glyph or its place
+};

@@ -1,0 +1,46 @@
+#include "shaping/TLayoutTables.h"
+
+#include "fonts/sized/FontEngineData.h"
+
+namespace {
+
+template <class Table>
+constexpr uint32_t kTableTag = std::is_same_v<Table, OTL::GSUB> ? Tag("GSUB") : Tag("GPOS");
+
+}  // namespace
+
+TLayoutTables& TLayoutTables::Of(const TFont& font) { return font.GetEngineData().layoutTables; }
+
+const OTL::GDEF& TLayoutTables::GlyphDefinitions() const {
+  return *fGDEF.get(
+      [this] { return std::make_unique<OTL::GDEF>(fFont.GetBaseFont()->GetCommonTable(Tag("GDEF"))); });
+}
+
+template <class Table>
+Table TLayoutTables::BySystem<Table>::Make(const TLayoutTables& tables, uint32_t scriptTag,
+                                           uint32_t langSysTag) const {
+  const TFont& font = tables.fFont;
+  const TBaseFont* const face = font.GetBaseFont();
+  const TableView table = face->GetCommonTable(kTableTag<Table>);
+  const auto* substitutions = fSubstitutions.get([&] {
+    size_t count = 0;
+    const int16_t* const coordinates = font.GetVariationValues(&count);
+    auto made = std::make_unique<OTL::FeatureSubstitutions>(
+        OTL::FeatureTableSubstitutionsForFont(table, {coordinates, count}));
+    return made->empty() ? nullptr : std::move(made);
+  });
+  return Table({face, font.IsVertical(), face->IgnoresScriptAnalysis(), substitutions}, table,
+               tables.GlyphDefinitions(), scriptTag, langSysTag);
+}
+
+template <class Table>
+const Table& TLayoutTables::BySystem<Table>::Get(const TLayoutTables& tables, uint32_t scriptTag,
+                                                 uint32_t langSysTag) {
+  const std::lock_guard lock(fLock);
+  const auto found = fTables.find({scriptTag, langSysTag});
+  if (found != fTables.end()) return found->second;
+  return fTables.emplace(std::pair(scriptTag, langSysTag), Make(tables, scriptTag, langSysTag)).first->second;
+}
+
+template class TLayoutTables::BySystem<OTL::GSUB>;
+template class TLayoutTables::BySystem<OTL::GPOS>;

@@ -1,0 +1,50 @@
+// The OpenType layout tables of a font, as they are for its coordinates and the direction of its text. They
+// stay with the font, so that shaping a line need not read them again.
+#pragma once
+
+#include <map>
+#include <mutex>
+
+#include "core/TPublished.h"
+#include "fonts/sized/TFont.h"
+#include "shaping/otl/GPOS.h"
+#include "shaping/otl/GSUB.h"
+
+class TLayoutTables {
+ public:
+  explicit TLayoutTables(const TFont& font) : fFont(font) {}
+
+  static TLayoutTables& Of(const TFont& font);  // which must have a face
+
+  const OTL::GDEF& GlyphDefinitions() const;
+  // For text in a script and language, by their OpenType tags. 0 is no tag.
+  const OTL::GSUB& GSUBFor(uint32_t scriptTag, uint32_t langSysTag) {
+    return fGSUB.Get(*this, scriptTag, langSysTag);
+  }
+  const OTL::GPOS& GPOSFor(uint32_t scriptTag, uint32_t langSysTag) {
+    return fGPOS.Get(*this, scriptTag, langSysTag);
+  }
+
+  // For those who go through all languages of a font, and need each of them once.
+  OTL::GSUB MakeGSUB(uint32_t scriptTag, uint32_t langSysTag) const {
+    return fGSUB.Make(*this, scriptTag, langSysTag);
+  }
+
+ private:
+  template <class Table>
+  class BySystem {
+   public:
+    const Table& Get(const TLayoutTables& tables, uint32_t scriptTag, uint32_t langSysTag);
+    Table Make(const TLayoutTables& tables, uint32_t scriptTag, uint32_t langSysTag) const;
+
+   private:
+    std::mutex fLock;
+    std::map<std::pair<uint32_t, uint32_t>, Table> fTables;
+    TPublished<std::unique_ptr<OTL::FeatureSubstitutions>> fSubstitutions;  // null: there are none
+  };
+
+  const TFont& fFont;
+  TPublished<std::unique_ptr<OTL::GDEF>> fGDEF;
+  BySystem<OTL::GSUB> fGSUB;
+  BySystem<OTL::GPOS> fGPOS;
+};

@@ -1,0 +1,377 @@
+#include "shaping/TRunGlue.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "fonts/face/TBaseFont.h"
+
+TRunGlue::TRunGlue(const QLFont* font, uint16_t* glyphs, DRSize* advances, PLIndex count,
+                   PLIndex firstCharacter, DRPoint* positions, PLIndex* stringIndices)
+    : fGlyphCount(count),
+      fCharRange{firstCharacter, count},
+      fWindowEnd(count),
+      fGlyphs(glyphs),
+      fStringIndices(stringIndices),
+      fAdvances(advances),
+      fPositions(positions),
+      fDeletedBits(size_t(count + 7) / 8) {
+  InitFont(font);
+  defersAdvances = BaseFont().HasVariations();
+  fIsVertical = Font().IsVertical();
+  InitScale();
+}
+
+void TRunGlue::InitFont(QLFontRef font) {
+  fFontHandle = font;
+  fFontGlyphCount = BaseFont().GetGlyphCount();
+}
+
+void TRunGlue::InitScale() {
+  const DRPoint scale = Font().InitStrikeMetrics().scale;
+  fScale = scale == DRPoint() ? Scale() : Scale{scale.x, scale.y};
+  if (fIsVertical) std::swap(fScale.x, fScale.y);
+}
+
+// --- Properties
+
+void TRunGlue::SetDeletedGlyphsBit(PLIndex slot, bool isDeleted) {
+  const auto bit = uint8_t(1 << slot % 8);
+  uint8_t& bits = fDeletedBits[size_t(slot) / 8];
+  bits = uint8_t(isDeleted ? bits | bit : bits & ~bit);
+}
+
+void TRunGlue::InitPropertiesFromDeletedGlyphs() {
+  fProps.own.assign(size_t(fGlyphCount), 0);
+  for (PLIndex slot = 0; slot < fGlyphCount; ++slot)
+    if (DeletedBit(slot)) fProps.own[size_t(slot)] = kGlyphDeleted;
+  fProps.words = fProps.own.data();
+}
+
+void TRunGlue::SetGlyphProps(PLIndex index, uint32_t props) {
+  const PLIndex slot = Slot(index);
+  if (fLine) {
+    fRun->storageRange.SetProps(slot, props);
+    return;
+  }
+  if (!fProps.words) {
+    if ((props & ~uint32_t(kGlyphDeleted)) == 0) return SetDeletedGlyphsBit(slot, props);
+    InitPropertiesFromDeletedGlyphs();
+  }
+  fProps.words[slot] = props;
+}
+
+void TRunGlue::OrGlyphProps(PLIndex index, uint32_t props) {
+  const uint32_t old = GetGlyphProps(index);
+  if ((old | props) != old) SetGlyphProps(index, old | props);
+}
+
+void TRunGlue::ClearGlyphCombiningMark(PLIndex index) {
+  const uint32_t props = GetGlyphProps(index);
+  if (props & kGlyphCombiningMark)
+    SetGlyphProps(index, (props & ~uint32_t(kGlyphCombiningMark)) | kGlyphFormerMark);
+}
+
+void TRunGlue::ClearGlyphSafeToBreakAfter(PLIndex index) {
+  if (fLine) OrGlyphProps(index, kGlyphUnsafeToBreakAfter);
+}
+
+void TRunGlue::ClearSafeToBreakAfter(PLRange glyphs) {
+  if (!fLine || glyphs.length < 2) return;
+  PLIndex index = fDirection > 0 ? glyphs.end() - 1 : glyphs.location;
+  bool isLast = true;
+  for (PLIndex left = glyphs.length; left > 0; --left, index -= fDirection) {
+    if (IsDeleted(index)) continue;
+    if (!isLast) ClearGlyphSafeToBreakAfter(index);
+    isLast = false;
+  }
+}
+
+// --- Places
+
+DRSize TRunGlue::GetAdvance(PLIndex index) {
+  const PLIndex slot = Slot(index);
+  return fLine ? fRun->storageRange.AdvanceAt(slot) : fAdvances[slot];
+}
+
+void TRunGlue::SetAdvance(PLIndex index, DRSize advance) {
+  const PLIndex slot = Slot(index);
+  if (fLine) {
+    fRun->storageRange.SetAdvance(slot, advance);
+  } else {
+    fAdvances[slot] = advance;
+  }
+}
+
+DRPoint TRunGlue::GetOrigin(PLIndex index) {
+  const PLIndex slot = Slot(index);
+  if (fLine) return fRun->storageRange.OriginAt(slot);
+  return fPositions ? fPositions[slot] : DRPoint();
+}
+
+void TRunGlue::SetOrigin(PLIndex index, DRPoint origin) {
+  const PLIndex slot = Slot(index);
+  if (fLine) {
+    fRun->storageRange.SetOrigin(slot, origin);
+    fRun->NoteCrossStreamPosition(origin.y);
+  } else if (fPositions) {
+    fPositions[slot] = origin;
+  }
+}
+
+DRSize TRunGlue::GetUnscaledAdvance(PLIndex index) {
+  DRSize advance = GetAdvance(index);
+  if (fIsVertical) std::swap(advance.width, advance.height);
+  return {advance.width / fScale.x, advance.height / fScale.y};
+}
+
+DRPoint TRunGlue::GetUnscaledPosition(PLIndex index) {
+  DRPoint position = GetOrigin(index);
+  TGlyphDeltaListEntry delta;
+  if (deltas) {
+    if (const auto found = deltas->find(index); found != deltas->end()) delta = found->second;
+  }
+  if (fIsVertical) {
+    std::swap(position.x, position.y);
+    std::swap(delta.x, delta.y);
+  }
+  return {position.x / fScale.x + delta.x, position.y / fScale.y + delta.y};
+}
+
+void TRunGlue::TGlyph::AdjustXPositionBy(double delta) {
+  if (fView->fIsVertical || !fView->KeepsOrigins()) {
+    TGlyphDeltaListEntry& entry = (*fView->deltas)[fIndex];
+    (fView->fIsVertical ? entry.y : entry.x) += delta;
+  } else {
+    const DRPoint origin = fView->GetOrigin(fIndex);
+    fView->SetOrigin(fIndex, {origin.x + delta * fView->fScale.x, origin.y});
+  }
+}
+
+// In vertical text what is above lies behind.
+void TRunGlue::TGlyph::AdjustYPositionBy(double delta) {
+  if (fView->fIsVertical) {
+    (*fView->deltas)[fIndex].x -= delta;
+  } else if (!fView->KeepsOrigins()) {
+    (*fView->deltas)[fIndex].y += delta;
+  } else {
+    const DRPoint origin = fView->GetOrigin(fIndex);
+    fView->SetOrigin(fIndex, {origin.x, origin.y + delta * fView->fScale.y});
+  }
+}
+
+bool TRunGlue::AdvanceInitialAdvance(DRSize by) {
+  const auto isGrown = [&](PLIndex index) {
+    const DRSize advance = GetAdvance(index);
+    const DRPoint origin = GetOrigin(index);
+    SetAdvance(index, {advance.width + by.width, advance.height + by.height});
+    SetOrigin(index, {origin.x + by.width, origin.y + by.height});
+    return true;
+  };
+  if (KeepsOrigins()) return length() > 0 && isGrown(0);
+  if (std::isinf(initialAdvance.width)) return false;
+  initialAdvance = {initialAdvance.width + by.width, initialAdvance.height + by.height};
+  return true;
+}
+
+// --- Characters
+
+void TRunGlue::SetStringIndex(PLIndex index, PLIndex stringIndex) {
+  const PLIndex slot = Slot(index);
+  if (fLine) {
+    fRun->storageRange.SetStringIndex(slot, stringIndex);
+    if (!fRun->stringRange.contains(stringIndex))
+      fRun->stringRange = ActualCharRangeForStorage(fRun->storageRange);
+  } else if (fStringIndices) {
+    fStringIndices[slot] = stringIndex;
+  }
+}
+
+void TRunGlue::SetAttachmentCount(PLIndex index, PLIndex count) {
+  const PLIndex slot = Slot(index);
+  if (fLine) fRun->storageRange.SetAttachmentCount(slot, count);
+}
+
+PLRange TRunGlue::ActualCharRangeForStorage(const TStorageRange& glyphs) {
+  if (glyphs.Length() == 0) return {};
+  const PLIndex* const indices = glyphs.Storage()->_stringIndices + glyphs.Start();
+  const auto [first, last] = std::minmax_element(indices, indices + glyphs.Length());
+  return {*first, *last + 1 + glyphs.AttachmentCountAt(last - indices) - *first};
+}
+
+// --- Exchanging glyphs
+
+void TRunGlue::SetGlyphID(PLIndex index, uint16_t glyph) {
+  if (glyph == kNoGlyph) return Delete(index);
+  OTL::AddGlyphs(fCoverage, glyph, glyph);
+  fFilters.Add(glyph);
+  const PLIndex slot = Slot(index);
+  if (fLine) {
+    TStorageRange& glyphs = fRun->storageRange;
+    glyphs.SetGlyphID(slot, glyph);
+    if (defersAdvances.value_or(false)) {
+      fAdvancesAreStale = true;
+      glyphs.SetProps(slot, glyphs.PropsAt(slot) | kGlyphRemeasure);
+    } else {
+      glyphs.ResetAdvance(slot, fRun->Font(), fRun->attributes.GetRenderingStyle());
+    }
+  } else {
+    fGlyphs[slot] = glyph;
+    fAdvances[slot] = {};
+    Font().GetUnsummedAdvancesForGlyphs(&glyph, &fAdvances[slot].width, AdvanceStride::Sizes, 1,
+                                        kQLFontOrientationDefault);
+  }
+  ClearGlyphCombiningMark(index);
+}
+
+void TRunGlue::Delete(PLIndex index, uint32_t props) {
+  const PLIndex slot = Slot(index);
+  if (fLine) {
+    fRun->storageRange.SetGlyphID(slot, kNoGlyph);
+    fRun->storageRange.SetAdvance(slot, {});
+  } else {
+    fGlyphs[slot] = kNoGlyph;
+    fAdvances[slot] = {};
+    if (!fProps.words) return SetDeletedGlyphsBit(slot, true);
+  }
+  ClearGlyphCombiningMark(index);
+  OrGlyphProps(index, props | kGlyphDeleted);
+}
+
+GlyphEntry TRunGlue::GetGlyphEntry(PLIndex index) {
+  const PLIndex slot = Slot(index);
+  if (fLine) return fRun->storageRange.GetGlyphEntry(slot);
+  return {GetGlyphID(index), GetAdvance(index), GetGlyphProps(index), GetStringIndex(index), 0,
+          GetOrigin(index)};
+}
+
+void TRunGlue::SetGlyphEntry(PLIndex index, const GlyphEntry& entry) {
+  const PLIndex slot = Slot(index);
+  if (fLine) {
+    fRun->storageRange.SetGlyphEntry(slot, entry);
+    fRun->glyphOrder = TRun::GlyphOrder::NonMonotonic;
+    if (!fRun->stringRange.contains(entry.stringIndex))
+      fRun->stringRange = ActualCharRangeForStorage(fRun->storageRange);
+    return;
+  }
+  fGlyphs[slot] = entry.glyph;
+  SetAdvance(index, entry.advance);
+  SetGlyphProps(index, entry.props);
+  SetStringIndex(index, entry.stringIndex);
+  SetOrigin(index, entry.origin);
+}
+
+// What a joiner left behind takes no room, also when the line was measured again since.
+bool TRunGlue::FilterJoiners() {
+  bool found = false;
+  for (PLIndex index = 0; index < length(); index = fWindowEnd) {
+    Slot(index);
+    if (BaseFont().IsTailguard()) continue;
+    const TBaseFont::SpaceAndJoinerGlyphs& known = BaseFont().GetCachedSpaceAndJoinerGlyphs();
+    if (known.joinerCount == 0) continue;
+    const uint16_t* const joinersEnd = known.joiners + known.joinerCount;
+    for (PLIndex i = fWindowStart; i < fWindowEnd; ++i) {
+      const uint16_t glyph = fGlyphs[i + fShift];
+      if (glyph == known.space) {
+        if (IsDeleted(i)) SetAdvance(i, {});
+      } else if (std::find(known.joiners, joinersEnd, glyph) != joinersEnd && !IsDeleted(i)) {
+        FilterJoiner(i, known.space);
+        found = true;
+      }
+    }
+  }
+  return found;
+}
+
+void TRunGlue::FilterJoiner(PLIndex index, uint16_t space) {
+  if (space == 0) return Delete(index);
+  SetGlyphID(index, space);
+  SetAdvance(index, {});
+  OrGlyphProps(index, kGlyphDeleted);
+}
+
+void TRunGlue::UpdateAdvancesIfNeeded() {
+  if (defersAdvances) defersAdvances = false;
+  if (!std::exchange(fAdvancesAreStale, false)) return;
+  if (fLine) {
+    for (PLIndex i = fFirstRun; i < fFirstRun + fRunCount; ++i) {
+      TRun& run = fLine->RunAt(i);
+      run.storageRange.UpdateAdvances(run.Font(), run.attributes.GetRenderingStyle());
+    }
+  } else if (fGlyphCount > 0) {
+    Font().GetUnsummedAdvancesForGlyphs(fGlyphs, &fAdvances->width, AdvanceStride::Sizes, fGlyphCount,
+                                        kQLFontOrientationDefault);
+  }
+}
+
+// --- Stretches of a client's glyphs
+
+PLRange TRunGlue::GlyphRangeForGlyphIndex(PLIndex index) {
+  if (fLine) {
+    const PLIndex slot = Slot(index);
+    const PLRange glyphs = fRun->GetGlyphRangeForGlyphIndex(slot);
+    return {glyphs.location - fShift, glyphs.length};
+  }
+  if (index < 0 || index >= length()) return {index, 0};
+  PLIndex last = index;
+  for (PLIndex next = index + fDirection; next >= 0 && next < length() && IsDeleted(next); next += fDirection)
+    last = next;
+  return {std::min(index, last), std::abs(index - last) + 1};
+}
+
+void TRunGlue::SetCharRange(PLRange characters) {
+  if (fLine || !fStringIndices || characters == fCharRange) return;
+  const auto isBefore = [&](PLIndex slot, PLIndex character) { return fStringIndices[slot] < character; };
+  PLIndex slot = fDirection > 0 ? fShift : fShift + fWindowEnd - 1;
+  const auto skipTo = [&](PLIndex character) {
+    while (slot >= 0 && slot < fGlyphCount && isBefore(slot, character)) slot += fDirection;
+    return slot;
+  };
+  const PLIndex first = skipTo(characters.location), end = skipTo(characters.end());
+  fShift = fDirection > 0 ? first : end + 1;
+  fWindowEnd = std::abs(end - first);
+  fCharRange = characters;
+}
+
+void TRunGlue::ResetCharRange(PLRange characters) {
+  fShift = 0;
+  fWindowEnd = fGlyphCount;
+  fCharRange = characters;
+}
+
+// --- Which glyphs there are
+
+void TRunGlue::DetermineCoverage(OTL::GlyphBits bitmap) {
+  fCoverage = bitmap;
+  GlyphFilters filters = fFilters;
+  const auto note = [&](const uint16_t* glyphs, PLIndex count) {
+    for (const uint16_t glyph : std::span(glyphs, size_t(count))) {
+      if (glyph / 64u < bitmap.size()) {
+        const uint64_t bit = uint64_t(1) << glyph % 64;
+        if (bitmap[glyph / 64u] & bit) continue;  // text repeats its letters
+        bitmap[glyph / 64u] |= bit;
+      }
+      filters.Add(glyph);
+    }
+  };
+  if (fLine) {
+    for (PLIndex i = fFirstRun; i < fFirstRun + fRunCount; ++i) {
+      const TStorageRange& glyphs = fLine->RunAt(i).storageRange;
+      note(glyphs.Storage()->_glyphs + glyphs.Start(), glyphs.Length());
+    }
+  } else {
+    note(fGlyphs + fShift, length());
+  }
+  fFilters = filters;
+}
+
+bool TRunGlue::CoveredByBitmap(OTL::ConstGlyphBits bitmap, PLRange runs) {
+  const auto isCovered = [&](const uint16_t* glyphs, PLIndex count) {
+    return std::any_of(glyphs, glyphs + count, [&](uint16_t glyph) { return OTL::HasGlyph(bitmap, glyph); });
+  };
+  if (!fLine) return isCovered(fGlyphs + fShift, length());
+  for (PLIndex i = runs.location; i < runs.end(); ++i) {
+    const TStorageRange& glyphs = fLine->RunAt(i).storageRange;
+    if (isCovered(glyphs.Storage()->_glyphs + glyphs.Start(), glyphs.Length())) return true;
+  }
+  return false;
+}

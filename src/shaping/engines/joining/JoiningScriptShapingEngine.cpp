@@ -1,0 +1,152 @@
+#include "shaping/engines/joining/JoiningScriptShapingEngine.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+#include <utility>
+
+#include "core/TCharStreamIterator.h"
+
+namespace {
+
+// They choose a variant of the Mongolian letter before them.
+bool IsFreeVariationSelector(char32_t character) {
+  return (character >= 0x180B && character <= 0x180D) || character == 0x180F;
+}
+
+void PlanOnAllGlyphs(const OTL::GSUB& gsub, uint32_t tag, OTL::GlyphLookups& plan) {
+  for (const OTL::PlannedLookup& lookup : gsub.GetLookups({{tag, 1}}))
+    plan.SetLookupInRange<false>(lookup, {0, -1});
+}
+
+}  // namespace
+
+bool JoiningScriptShapingEngine::ApplyScriptShaping(const OTL::GSUB& gsub, OTL::GlyphLookups& plan) {
+  fGlyphs.defersAdvances = true;
+  const bool hasStretched = ApplyStretching(gsub);
+  SetFeatures(gsub, plan);
+  return hasStretched;
+}
+
+void JoiningScriptShapingEngine::SetFeatures(const OTL::GSUB& gsub, OTL::GlyphLookups& plan) {
+  constexpr uint32_t kTags[] = {Tag("isol"), Tag("fina"), Tag("init"), Tag("medi"),
+                                Tag("med2"), Tag("fin2"), Tag("fin3")};
+  constexpr Form kOrder[] = {kIsolated, kFinal, kFinal2, kFinal3, kMedial, kMedial2, kInitial};
+  static_assert(std::size(kTags) == kFormCount && std::size(kOrder) == kFormCount);
+
+  Letters letters = FindLetters();
+  JoinLetters(letters, gsub.ScriptTag());
+  ChooseFurtherForms(letters);
+
+  OTL::PlannedLookups lookups[kFormCount];
+  for (const Form form : kOrder) {
+    const bool isRare = form > kMedial;
+    if (isRare && std::ranges::find(letters, form, &Letter::form) == letters.end()) continue;
+    lookups[form] = gsub.GetLookups({{kTags[form], 1}});
+    for (const OTL::PlannedLookup& lookup : lookups[form]) plan.AddLookup(lookup);
+  }
+  for (const Letter& letter : letters) {
+    for (const OTL::PlannedLookup& lookup : lookups[letter.form])
+      plan.SetLookupInRange<false>(lookup, letter.glyphs);
+  }
+}
+
+JoiningScriptShapingEngine::Letters JoiningScriptShapingEngine::FindLetters() {
+  constexpr uint8_t kJoinsByType[] = {kIsNonJoining,
+                                      kIsNonJoining | kJoinsLeft | kJoinsRight,
+                                      kJoinsLeft | kJoinsRight,
+                                      kJoinsLeft,
+                                      kJoinsRight,
+                                      kIsTransparent};
+  Letters letters;
+  TCharStreamIterator text(fText);
+  PLIndex lastCharacter = -1;
+  const PLIndex count = fGlyphs.length();
+  const int direction = fGlyphs.Direction();
+  for (PLIndex i = direction > 0 ? 0 : count - 1; i >= 0 && i < count; i += direction) {
+    const uint32_t props = fGlyphs.GetGlyphProps(i);
+    if (props & kGlyphDeleted) continue;
+    PLIndex index = fGlyphs.GetStringIndex(i);
+    // A further glyph of the same character is no letter of its own.
+    const bool isInserted = props & (kGlyphInserted | kGlyphInsertedAsKashida);
+    const bool isRepeated = index == lastCharacter;
+    if (!isInserted) lastCharacter = index;
+    const char32_t character = text.GetFullChar(index);
+    const int32_t type = u_getIntPropertyValue(UChar32(character), UCHAR_JOINING_TYPE);
+    const uint8_t joins = isInserted || isRepeated ? uint8_t(kIsTransparent) : kJoinsByType[type];
+    if (!(joins & kIsTransparent)) {
+      letters.push_back({{i, 1}, character, joins});
+      continue;
+    }
+    if (!letters.empty()) letters.back().hasMarks = true;
+    if (!letters.empty() && IsFreeVariationSelector(character)) {
+      PLRange& glyphs = letters.back().glyphs;
+      const PLIndex start = std::min(glyphs.location, i);
+      glyphs = {start, std::max(glyphs.end(), i + 1) - start};
+    } else if (!fKeepsUnmappedMarks && fGlyphs.GetGlyphID(i) == 0) {
+      fGlyphs.Delete(i);
+    }
+  }
+  return letters;
+}
+
+void JoiningScriptShapingEngine::JoinLetters(Letters& letters, uint32_t scriptTag) const {
+  const bool isLeftToRight = fGlyphs.Direction() > 0;
+  uint8_t toPrevious = kJoinsRight, toNext = kJoinsLeft;
+  Form final = kFinal, initial = kInitial;
+  if (isLeftToRight && scriptTag != Tag("syrc")) std::swap(toPrevious, toNext);
+  // Arabic that runs the wrong way gets the forms that connect what stands side by side.
+  if (isLeftToRight && scriptTag == Tag("arab")) std::swap(final, initial);
+  for (size_t i = 1; i < letters.size(); ++i) {
+    Letter &previous = letters[i - 1], &letter = letters[i];
+    if (!(previous.joins & toNext) || !(letter.joins & toPrevious)) continue;
+    if (!(previous.joins & kIsNonJoining)) previous.form = Form(previous.form | initial);
+    if (!(letter.joins & kIsNonJoining)) letter.form = final;
+  }
+}
+
+bool JoiningScriptShapingEngine::MakePositioningAdjustments(const TCharStream& stream, TRunGlue& glyphs) {
+  TCharStreamIterator text(stream);
+  bool changed = false;
+  for (PLIndex i = 0; i < glyphs.length(); ++i) {
+    if (glyphs.IsDeleted(i)) continue;
+    PLIndex index = glyphs.GetStringIndex(i);
+    if (u_getCombiningClass(UChar32(text.GetFullChar(index))) == 0) continue;
+    glyphs.SetAdvance(i, {});
+    changed = true;
+  }
+  return changed;
+}
+
+bool ArabicShapingEngine::ApplyScriptShaping(const OTL::GSUB& gsub, OTL::GlyphLookups& plan,
+                                             const uint32_t*& features) {
+  static constexpr uint32_t kMarkFeatures[] = {Tag("mset"), 0};
+  static constexpr uint32_t kContextualFeatures[] = {Tag("calt"), Tag("rclt"), Tag("mset"), 0};
+  const bool hasStretched = JoiningScriptShapingEngine::ApplyScriptShaping(gsub, plan);
+  PlanOnAllGlyphs(gsub, Tag("rlig"), plan);
+  features = kContextualFeatures;
+  if (!gsub.HasFeature(Tag("rclt"))) {
+    PlanOnAllGlyphs(gsub, Tag("calt"), plan);
+    features = kMarkFeatures;
+  }
+  return hasStretched;
+}
+
+// The letter Alaph has a form of its own for the place where a word or a part of it ends.
+void SyriacShapingEngine::ChooseFurtherForms(Letters& letters) const {
+  const auto isJoining = [](const Letter& letter) { return !(letter.joins & kIsNonJoining); };
+  const auto groupOf = [](const Letter& letter) {
+    return u_getIntPropertyValue(UChar32(letter.character), UCHAR_JOINING_GROUP);
+  };
+  for (size_t i = 1; i < letters.size(); ++i) {
+    const Letter& previous = letters[i - 1];
+    Letter& letter = letters[i];
+    if (!isJoining(previous) || groupOf(letter) != U_JG_ALAPH) continue;
+    const bool endsWord = i + 1 == letters.size() || letters[i + 1].joins == kIsNonJoining;
+    if (previous.joins & kJoinsLeft) {
+      if (!endsWord || letter.hasMarks) letter.form = kMedial2;
+    } else if (endsWord) {
+      letter.form = groupOf(previous) == U_JG_DALATH_RISH ? kFinal3 : kFinal2;
+    }
+  }
+}

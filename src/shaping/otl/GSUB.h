@@ -1,0 +1,49 @@
+// The substitutions of a font: they exchange, join, split and drop glyphs.
+//
+// Parsed lookups are kept with the face, under one lock. ApplyLookups and the queries that take a list of
+// lookups hold it while they work; the others say when their caller has to.
+#pragma once
+
+#include <functional>
+#include <span>
+
+#include "shaping/SyncState.h"
+#include "shaping/otl/GCommon.h"
+#include "shaping/otl/Lookup.h"
+
+class TGlyphIterator;
+class TRunGlue;
+
+namespace OTL {
+
+class GlyphLookups;
+
+class GSUB final : public GCommon {
+ public:
+  GSUB(const Font& font, TableView table, const GDEF& gdef, uint32_t scriptTag, uint32_t langSysTag)
+      : GCommon(Kind::GSUB, font, table, gdef, scriptTag, langSysTag) {}
+  Coverage GetCoverageForSubtable(uint16_t type, TableView subtable) const override;
+
+  // Learns of every substitution: the glyphs that were replaced, and how many there are now.
+  using SubstitutionCallback = std::function<void(PLRange replaced, PLIndex count)>;
+
+  // False when a substitution could not be finished or went on without end. What was done until then stays.
+  bool ApplyLookups(TRunGlue& glyphs, int direction, GlyphLookups& plan, SyncState& sync,
+                    const SubstitutionCallback& callback = nullptr) const;
+
+  // The lookups of the features that only exchange single glyphs.
+  PlannedLookups GetSingleSubstLookups(const FeatureBuffer& features) const;
+
+  // Whether a ligature or contextual subtable would change glyphs that begin with one it covers. What would
+  // have to stand before and after them is taken for granted. The caller holds the lock of the lookups.
+  bool WouldSubstituteSubtable(const Lookup& lookup, const Lookup::Subtable& subtable, uint32_t coverageIndex,
+                               std::span<const uint16_t> glyphs) const;
+
+  // Visits glyphs without which the lookups change nothing. False when it can't be told which these are.
+  using VisitGlyphs = std::function<void(uint16_t first, uint16_t last)>;
+  bool AddShapingGlyphs(const PlannedLookups& lookups, const VisitGlyphs& visit) const;
+  // Visits all glyphs at which the lookups may begin.
+  bool AddCoveredGlyphs(const PlannedLookups& lookups, const VisitGlyphs& visit) const;
+};
+
+}  // namespace OTL

@@ -1,0 +1,66 @@
+#include "shaping/otl/GlyphLookups.h"
+
+#include <algorithm>
+
+namespace OTL {
+namespace {
+
+bool IsOpenEnded(PLRange range) { return range.length < 0; }
+
+// Widens a range by another one that overlaps it or touches it; false when none does.
+bool Merge(PLRange& range, PLRange other) {
+  if (other.location > range.end()) return false;
+  const PLIndex start = std::min(range.location, other.location);
+  if (IsOpenEnded(other)) {
+    range = {start, -1};
+    return true;
+  }
+  if (other.end() < range.location) return false;
+  range = {start, std::max(range.end(), other.end()) - start};
+  return true;
+}
+
+}  // namespace
+
+GlyphLookups::Entry& GlyphLookups::EntryOf(PlannedLookup lookup) {
+  const auto entry = std::find_if(fEntries.begin(), fEntries.end(),
+                                  [&](const Entry& planned) { return planned.lookup == lookup; });
+  return entry != fEntries.end() ? *entry : fEntries.emplace_back(Entry{lookup, {}});
+}
+
+void GlyphLookups::AddLookup(PlannedLookup lookup) { EntryOf(lookup); }
+
+template <bool kMerges>
+void GlyphLookups::SetLookupInRange(PlannedLookup lookup, PLRange glyphs) {
+  TInlineVector<PLRange, 4>& ranges = EntryOf(lookup).ranges;
+  if (!ranges.empty()) {
+    PLRange& last = ranges.back();
+    if (IsOpenEnded(last) || last == glyphs) return;
+    if (kMerges && Merge(last, glyphs)) return;
+  }
+  ranges.push_back(glyphs);
+}
+template void GlyphLookups::SetLookupInRange<false>(PlannedLookup, PLRange);
+template void GlyphLookups::SetLookupInRange<true>(PlannedLookup, PLRange);
+
+void GlyphLookups::SortLookups() {
+  std::sort(fEntries.begin(), fEntries.end(),
+            [](const Entry& a, const Entry& b) { return a.lookup < b.lookup; });
+}
+
+// Deleted glyphs keep their places, so that only growth moves what follows.
+void GlyphLookups::Substituted(PLRange replaced, PLIndex count) {
+  const PLIndex growth = count - replaced.length;
+  if (growth <= 0) return;
+  for (Entry& entry : fEntries) {
+    for (PLRange& range : entry.ranges) {
+      if (range.contains(replaced.location) || (replaced.contains(range.location) && !IsOpenEnded(range))) {
+        range.length += growth;
+      } else if (range.location > replaced.location) {
+        range.location += growth;
+      }
+    }
+  }
+}
+
+}  // namespace OTL

@@ -1,0 +1,100 @@
+// What each kind of substitution does to the glyphs at one place.
+#include "shaping/otl/SubstitutionLists.h"
+#include "shaping/otl/SubstitutionPass.h"
+
+namespace OTL {
+
+// Counts as done also when the glyph stays the same, so that no further subtable is tried.
+void SubstitutionPass::SetGlyph(const Place& place, uint16_t glyph) {
+  fGlyphs.SetGlyphID(place.glyphs.current, glyph);
+  Substituted({place.glyphs.current, 1}, 1);
+}
+
+bool SubstitutionPass::ApplySingleSubst(TableView subtable, const Place& place) {
+  if (!subtable.holds(0, 6)) return false;
+  uint16_t glyph = place.glyphs.CurrentGlyphID();
+  if (subtable.u16(0) == 1) {
+    glyph = uint16_t(glyph + subtable.u16(4));
+  } else if (subtable.u16(0) == 2) {
+    const auto substitutes = subtable.array<BE16>(6, subtable.u16(4));
+    if (place.coverageIndex <= substitutes.size()) glyph = substitutes[place.coverageIndex - 1];
+  }
+  SetGlyph(place, glyph);
+  return true;
+}
+
+bool SubstitutionPass::ApplyMultipleSubst(TableView subtable, const Place& place) {
+  const auto sequence = ListForGlyph(subtable, place.coverageIndex);
+  if (!sequence) return false;
+  TGlyphIterator& glyphs = place.glyphs;
+  const auto count = PLIndex(sequence.records.size());
+  if (count == 0) {
+    fGlyphs.Delete(glyphs.current);
+    ++fDeletedGlyphs;
+    return true;
+  }
+  PLRange replaced;
+  if (!glyphs.ReplaceWithGlyphs(sequence.records, replaced)) {
+    fIsStopped = true;
+    return true;
+  }
+  if (replaced.length) Substituted(replaced, count);
+  const AllGlyphBits* const ignored = std::exchange(glyphs.ignored, nullptr);
+  glyphs.Next(count - 1);
+  glyphs.ignored = ignored;
+  fIsStopped |= fGlyphs.length() > fMaxLength;
+  return true;
+}
+
+bool SubstitutionPass::ApplyAlternateSubst(TableView subtable, const Place& place) {
+  if (!subtable.holds(0, 6)) return false;
+  const auto alternates = ListForGlyph(subtable, place.coverageIndex);
+  const bool hasAlternate = place.alternate < alternates.records.size();
+  SetGlyph(place,
+           hasAlternate ? uint16_t(alternates.records[place.alternate]) : place.glyphs.CurrentGlyphID());
+  return true;
+}
+
+bool SubstitutionPass::ApplyLigatureSubst(TableView subtable, const Place& place) {
+  TGlyphIterator& glyphs = place.glyphs;
+  const auto ligatures = ListForGlyph(subtable, place.coverageIndex);
+  fIsStopped |= !fBudget.Spend(ligatures.records.size());
+  TGlyphIterator::Positions positions(1, glyphs.current);
+  return FindLigature(ligatures, [&](uint16_t ligature, const Array<BE16>& components) {
+    for (size_t i = 0; i < components.size(); ++i) {
+      if (!glyphs.FindFollowing(positions, i + 1)) return false;
+      if (fGlyphs.GetGlyphID(positions[i + 1]) != components[i]) return false;
+    }
+    glyphs.DoLigature(glyphs.current, ligature, std::span(positions).subspan(1, components.size()),
+                      &fGSUB.GlyphDefinitions());
+    fDeletedGlyphs += components.size();
+    Substituted({glyphs.current, 1}, 1);
+    return true;
+  });
+}
+
+// These lookups walk against the text, so that what lies behind a glyph has not been changed yet. Among the
+// lookups of a rule they go with it like the others.
+bool SubstitutionPass::ApplyReverseChainSingleSubst(TableView subtable, const Place& place) {
+  ListReader lists(subtable, 4);
+  GlyphPattern backtrack, lookahead;
+  backtrack.coverages = lookahead.coverages = subtable;
+  backtrack.values = lists.Values(lists.Count());
+  lookahead.values = lists.Values(lists.Count());
+  const auto substitutes = lists.Values(lists.Count());
+  if (lists.IsDamaged() || place.coverageIndex > substitutes.size()) return false;
+
+  const bool walksBack = place.nesting == 1;
+  const auto behind = walksBack ? MatchDirection::Lookahead : MatchDirection::Backtrack;
+  const auto ahead = walksBack ? MatchDirection::Backtrack : MatchDirection::Lookahead;
+  const PLIndex index = place.glyphs.current;
+  PLIndex first, last;
+  if (!MatchSequence(behind, backtrack, index, first, place.glyphs) ||
+      !MatchSequence(ahead, lookahead, index, last, place.glyphs))
+    return false;
+  SetGlyph(place, substitutes[place.coverageIndex - 1]);
+  ClearSafeToBreakAfter(fGlyphs, first, last);
+  return true;
+}
+
+}  // namespace OTL

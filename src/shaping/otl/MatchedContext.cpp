@@ -1,0 +1,47 @@
+#include "shaping/otl/MatchedContext.h"
+
+#include <algorithm>
+
+namespace OTL {
+
+bool MatchedContext::Find(TableView subtable, ContextRules::Kind kind, uint32_t coverageIndex,
+                          TGlyphIterator& glyphs, RuleBudget& budget) {
+  ContextRules rules(subtable, kind, glyphs.CurrentGlyphID(), coverageIndex);
+  positions.assign(1, glyphs.current);
+  while (const ContextRule* rule = rules.Next()) {
+    if (!budget.Spend(1 + rule->backtrack.size() + rule->lookahead.size())) return false;
+    if (!Fits(*rule, glyphs)) continue;
+    positions.resize(rule->input.size() + 1);  // earlier rules may have looked further
+    records = rule->records;
+    return true;
+  }
+  return false;
+}
+
+bool MatchedContext::Fits(const ContextRule& rule, TGlyphIterator& glyphs) {
+  const size_t inputCount = rule.input.size();
+  for (size_t i = 0; i < inputCount; ++i) {
+    if (!glyphs.FindFollowing(positions, i + 1)) return false;
+    if (!rule.input.Matches(i, glyphs.View().GetGlyphID(positions[i + 1]))) return false;
+  }
+  return MatchSequence(MatchDirection::Backtrack, rule.backtrack, positions[0], first, glyphs) &&
+         MatchSequence(MatchDirection::Lookahead, rule.lookahead, positions[inputCount], last, glyphs);
+}
+
+bool MatchSequence(MatchDirection direction, const GlyphPattern& pattern, PLIndex from, PLIndex& outermost,
+                   TGlyphIterator& glyphs) {
+  const PLIndex start = std::exchange(glyphs.current, from);
+  bool matches = true;
+  for (size_t i = 0; matches && i < pattern.size(); ++i) {
+    matches = (direction == MatchDirection::Backtrack ? glyphs.PrevContext() : glyphs.NextContext()) &&
+              pattern.Matches(i, glyphs.CurrentGlyphID());
+  }
+  outermost = std::exchange(glyphs.current, start);
+  return matches;
+}
+
+void ClearSafeToBreakAfter(TRunGlue& glyphs, PLIndex first, PLIndex last) {
+  glyphs.ClearSafeToBreakAfter({std::min(first, last), std::abs(last - first) + 1});
+}
+
+}  // namespace OTL

@@ -1,0 +1,47 @@
+// Glyphs that fit a contextual rule.
+#pragma once
+
+#include "shaping/otl/ContextRules.h"
+#include "shaping/otl/TGlyphIterator.h"
+
+namespace OTL {
+
+constexpr unsigned kMaxNestedLookups = 62;  // each applied by a rule of the one before
+
+// How many subtables and rules a pass may try. No font comes near it with honest rules, while a small one
+// can have rules that apply each other without end.
+class RuleBudget {
+ public:
+  explicit RuleBudget(int64_t rules) : fLeft(rules) {}
+  static RuleBudget ForText(PLIndex glyphCount) { return RuleBudget((1 << 22) + (glyphCount << 16)); }
+  bool Spend(size_t rules) { return (fLeft -= int64_t(rules)) >= 0; }
+
+ private:
+  int64_t fLeft;
+};
+
+struct MatchedContext {
+  TGlyphIterator::Positions positions;  // of the glyphs that the rule may change
+  Array<SequenceLookupRecord> records;
+  // The outermost glyphs that had to be there, in the direction of the iterator.
+  PLIndex first = 0, last = 0;
+
+  // Finds the first rule of a subtable that fits the glyphs from the current one on. The iterator stays.
+  bool Find(TableView subtable, ContextRules::Kind kind, uint32_t coverageIndex, TGlyphIterator& glyphs,
+            RuleBudget& budget);
+
+ private:
+  bool Fits(const ContextRule& rule, TGlyphIterator& glyphs);
+};
+
+enum class MatchDirection : bool { Lookahead, Backtrack };
+
+// Whether the glyphs beyond a place fit the pattern. `outermost` becomes the last one that was looked at. The
+// iterator stays.
+bool MatchSequence(MatchDirection direction, const GlyphPattern& pattern, PLIndex from, PLIndex& outermost,
+                   TGlyphIterator& glyphs);
+
+// For a rule that did something: a line that is broken between these glyphs has to be shaped again.
+void ClearSafeToBreakAfter(TRunGlue& glyphs, PLIndex first, PLIndex last);
+
+}  // namespace OTL

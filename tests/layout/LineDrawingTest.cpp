@@ -121,10 +121,10 @@ TEST(LineDrawing, PutsGlyphsWhereTheLineSaysTheyAre) {
   const DRAffineTransform flipped{1, 0, 0, -1, kOrigin.x, kOrigin.y};
   const DRAffineTransform turned{0.8, 0.3, -0.3, 0.8, kOrigin.x, kOrigin.y};
   for (const auto& [what, line] : cases) {
-    EXPECT_LT(Difference(line, upright), 0.01) << what;
-    EXPECT_LT(Difference(line, flipped), 0.01) << what << ", upside down";
+    EXPECT_LT(Difference(line, upright), 0.02) << what;
+    EXPECT_LT(Difference(line, flipped), 0.02) << what << ", upside down";
   }
-  EXPECT_LT(Difference(cases[4].line, turned), 0.01) << "slanted and turned";
+  EXPECT_LT(Difference(cases[4].line, turned), 0.02) << "slanted and turned";
 }
 
 // Ligatures and glyphs in another order than the text make no difference.

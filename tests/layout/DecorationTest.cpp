@@ -129,7 +129,7 @@ TEST(DecorationTest, CoversWholePixels) {
       for (double size = 9; size <= 60; size += 1.5) {
         for (const int32_t style : {kQLDecorationSingle, kQLDecorationThick, kQLDecorationDouble}) {
           const auto line = LineOf(u"abc", Underlined(style, DejaVuSans(size)));
-          const auto& segment = DecorationsOf(line, scale, baseline).at(0).segment;
+          const auto segment = DecorationsOf(line, scale, baseline).at(0).segment;
           const std::string where = std::to_string(size) + " x " + std::to_string(scale) + " at " +
                                     std::to_string(baseline) + ", style " + std::to_string(style);
           EXPECT_EQ(segment.doubleLineOffset, style == kQLDecorationDouble ? segment.thickness : 0);

@@ -31,10 +31,10 @@ void TLine::DrawTransformedGlyphs(DRContext* context) const {
     const TRun::Positions* const positions = run.GetPositions();
     if (!positions) continue;
     const PLRange all{0, run.GlyphCount()};
-    DRContextSetTextMatrix(context, matrix);
     run.DrawBackground(context, all, nullptr, TRun::BackgroundPlace::InLine);
     SetTextMatrix(context, run, matrix);
     run.DrawGlyphsAtPositions(context, all, positions->points.data(), {.drawsBackground = false});
+    DRContextSetTextMatrix(context, matrix);
     decoration |= run.attributes.decoration;
   }
   DrawDecorations(TLineDrawContext(context), start, decoration);

@@ -13,7 +13,7 @@ constexpr unsigned kMaxNestedLookups = 62;  // each applied by a rule of the one
 class RuleBudget {
  public:
   explicit RuleBudget(int64_t rules) : fLeft(rules) {}
-  static RuleBudget ForText(PLIndex glyphCount) { return RuleBudget((1 << 22) + (glyphCount << 16)); }
+  static RuleBudget ForText(PLIndex glyphCount) { return RuleBudget((1 << 22) + (glyphCount << 14)); }
   bool Spend(size_t rules) { return (fLeft -= int64_t(rules)) >= 0; }
 
  private:

@@ -1,6 +1,7 @@
 // Drawing single glyphs of a font. Whole texts are drawn by their lines (QLLine.h).
 #pragma once
 
+#include <plinth/PLBitVector.h>
 #include <quillet/QLFont.h>
 #include <tracery/DRContext.h>
 
@@ -22,6 +23,11 @@ PL_EXPORT void QLFontDrawGlyphsAtPoint(QLFontRef font, const uint16_t* glyphs, P
 
 // The outline of a glyph, in points; null without one. The matrix may be null.
 PL_EXPORT DRPathRef QLFontCreatePathForGlyph(QLFontRef font, uint16_t glyph, const DRAffineTransform* matrix);
+
+// The colours of the palette that the font was made with, as DRColors; none for most fonts.
+PL_EXPORT PLArrayRef _QLFontGetPaletteColors(PLTypeRef font);
+// A bit for each glyph of the font, set for those that have colours of their own. Null for plain fonts.
+PL_EXPORT PLBitVectorRef QLFontCopyColorGlyphCoverage(PLTypeRef font);
 
 // Visits the ranges of glyphs that are drawn together, and whether they are painted as one shape. The
 // direction is above 0 for text that runs to the right and below 0 for text that runs to the left.

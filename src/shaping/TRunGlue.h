@@ -133,6 +133,7 @@ class TRunGlue {
   PLRange GlyphRangeByTrimming(const Predicate& drops);
   // Narrows a client's glyphs to those of some characters. Needs string indices.
   void SetCharRange(PLRange characters);
+  void ResetCharRange(PLRange characters);  // back to all glyphs, which are those of these characters
   static PLRange ActualCharRangeForStorage(const TStorageRange& glyphs);
   bool FilterJoiners();  // those that shaping left become invisible
   bool AdvanceInitialAdvance(DRSize by);

@@ -132,6 +132,25 @@ def variants():
     return font
 
 
+def colored():
+    """Two layers with palettes, and an SVG document that takes a colour from them."""
+    half = {"lower": lambda pen: box(pen, 100, 0, 900, 350), "upper": lambda pen: box(pen, 100, 350, 900, 700)}
+    whole = lambda pen: box(pen, 100, 0, 900, 700)
+    draws = {".notdef": whole, "space": lambda pen: None, "A": whole, **half, "P": whole, "S": whole}
+    advances = dict.fromkeys(draws, 1000)
+    builder = start(names("Colored"), {0x20: "space", 0x41: "A", 0x50: "P", 0x53: "S"}, advances, draws)
+    red, green, blue, white = (1, 0, 0, 1), (0, 1, 0, 1), (0, 0, 1, 1), (1, 1, 1, 1)
+    builder.setupCPAL([[red, green], [blue, white]], paletteTypes=[1, 2])
+    builder.setupCOLR({"A": [("lower", 0), ("upper", 0xFFFF)]}, version=0)
+    index = builder.font.getGlyphID("S")
+    document = (f'<svg xmlns="http://www.w3.org/2000/svg"><g id="glyph{index}"><rect x="100" y="-700" width="800"'
+                f' height="350" fill="var(--color1,red)"/><rect x="100" y="-350" width="800" height="350"'
+                f' fill="var(--color7,red)"/></g></svg>')
+    table = builder.font["SVG "] = newTable("SVG ")
+    table.docList = [(document, index, index)]
+    return builder.font
+
+
 def formats():
     """The rarer formats of character maps, each under an encoding where it is the only one."""
     font = start(names("Formats"), LATIN_CMAP, LATIN_ADVANCES, LATIN).font
@@ -327,6 +346,7 @@ def main():
     save(upright(), "Upright.otf")
     save(variants(), "Variants.ttf")
     save(formats(), "Formats.ttf")
+    save(colored(), "Colored.ttf")
     save(variable(), "Variable.ttf")
     save(unnamed(variable()), "Unnamed.ttf")
     save(optical(), "Optical.ttf")

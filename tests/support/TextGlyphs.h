@@ -22,23 +22,26 @@ class TextGlyphs {
         fText(text),
         fStream(fText.data(), PLIndex(fText.size())),
         fGlyphs(fText.size()),
-        fAdvances(fText.size()) {
+        fAdvances(fText.size()),
+        fPositions(fText.size()) {
     for (size_t i = 0; i < fText.size(); ++i) fStringIndices.push_back(PLIndex(i));
     const TFont& sized = fFont->object;
     sized.GetBaseFont()->GetGlyphsForCharacters(fText.data(), fGlyphs.data(), long(fText.size()));
     sized.GetUnsummedAdvancesForGlyphs(fGlyphs.data(), &fAdvances.data()->width, AdvanceStride::Sizes,
                                        long(fText.size()), kQLFontOrientationDefault);
-    fView.emplace(fFont.get(), fGlyphs.data(), fAdvances.data(), PLIndex(fGlyphs.size()), 0, nullptr,
-                  fStringIndices.data());
-    fView->resizeCallback = [this](PLRange change, uint16_t*& glyphs, DRSize*& advances, DRPoint*&,
+    fView.emplace(fFont.get(), fGlyphs.data(), fAdvances.data(), PLIndex(fGlyphs.size()), 0,
+                  fPositions.data(), fStringIndices.data());
+    fView->resizeCallback = [this](PLRange change, uint16_t*& glyphs, DRSize*& advances, DRPoint*& positions,
                                    PLIndex*& stringIndices) {
       glyphs = Resize(fGlyphs, change);
       advances = Resize(fAdvances, change);
+      positions = Resize(fPositions, change);
       stringIndices = Resize(fStringIndices, change);
       return true;
     };
     fView->auxData = &auxData;
     if (direction < 0) fView->ReorderGlyphs();
+    fView->DetermineCoverage({});
   }
   TextGlyphs(const TextGlyphs&) = delete;
 
@@ -75,6 +78,7 @@ class TextGlyphs {
   TCharStreamUTF16 fStream;
   std::vector<uint16_t> fGlyphs;
   std::vector<DRSize> fAdvances;
+  std::vector<DRPoint> fPositions;
   std::vector<PLIndex> fStringIndices;
   std::optional<TRunGlue> fView;
 };

@@ -9,10 +9,23 @@ void DrawGlyphsAtPositions(const TFont& font, const uint16_t* glyphs, const DRPo
   GlyphStages(font, context, configuration).Draw({glyphs, positions, text ? text->indices : nullptr, count});
 }
 
-void GlyphStages::Draw(const GlyphSpan& glyphs) const {
+void GlyphStages::Draw(const GlyphSpan& all) const {
+  GlyphSpan glyphs = all;
+  OtherGlyphs others;
+  if (const VecglyphTable* const documents = fFont.ensureSVGTableObject()) {
+    DrawSVGGlyphs(all, *documents, others);
+    glyphs = others.Span();
+  }
+  if (glyphs.count == 0) return;
   // Not built yet: glyphs that are pictures in an 'sbix' table.
   // Not built yet: text effects, which draw all that is left here.
-  DrawOutlines(glyphs);
+  const auto colr = fFont.GetBaseFont()->CopyTable(Tag("COLR"));
+  const PLArray* const palette = colr ? fFont.GetPaletteColors() : nullptr;
+  if (palette && palette->count() > 0) {
+    DrawColorLayers(glyphs, colr, *palette);
+  } else {
+    DrawOutlines(glyphs);
+  }
 }
 
 void GlyphStages::DrawOutlines(const GlyphSpan& all) const {
@@ -44,18 +57,25 @@ void GlyphStages::DrawVisibleGlyph(const GlyphSpan& all, PLIndex index) const {
   DRContextSetTextMatrix(fContext, matrix);
 }
 
+void GlyphStages::DrawInvisibleGlyph(const GlyphSpan& all, PLIndex index) const {
+  const DRFloat alpha = DRContextGetAlpha(fContext);
+  DRContextSetAlpha(fContext, 0);
+  DrawVisibleGlyph(all, index);
+  DRContextSetAlpha(fContext, alpha);
+}
+
 // --- Along the pen's way
 
 // Whether there is no stage but that of the outlines, and nobody asks for the characters.
 static bool HasOnlyOutlines(const TFont& font, DRContext* context) {
-  return DRContextGetType(context) != DRContextType::PDF && !font.GetBaseFont()->HasTable(Tag("COLR"));
+  return DRContextGetType(context) != DRContextType::PDF && !font.ensureSVGTableObject() &&
+         !font.GetBaseFont()->HasTable(Tag("COLR"));
 }
 
 void DrawGlyphsWithAdvances(const TFont& font, const uint16_t* glyphs, const DRSize* advances, PLIndex count,
                             DRContext* context, const DrawnRun* run) {
-  const DRAffineTransform toTextSpace = DRAffineTransformInvert(DRContextGetTextMatrix(context));
-  // Heights of advances are upwards in the text, whatever way up the page is.
-  const bool isFlipped = run && toTextSpace.d < 0;
+  // In a run, heights are upwards in the text, whatever way up the page is.
+  const bool isFlipped = run && DRContextHasFlippedText(context);
   if (!isFlipped && HasOnlyOutlines(font, context)) {
     const int direction = run && run->isRightToLeft ? -1 : 1;
     return ShowOverlappingGlyphs(*font.GetBaseFont(), glyphs, count, direction, context, [&](PLRange range) {
@@ -63,6 +83,7 @@ void DrawGlyphsWithAdvances(const TFont& font, const uint16_t* glyphs, const DRS
                                       range.length);
     });
   }
+  const DRAffineTransform toTextSpace = DRAffineTransformInvert(DRContextGetTextMatrix(context));
   TInlineVector<DRPoint, 30> positions;
   positions.reserve(size_t(count));
   DRPoint pen = DRContextGetTextPosition(context);

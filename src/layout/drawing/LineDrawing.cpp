@@ -5,6 +5,7 @@
 
 #include "layout/drawing/TLineDrawContext.h"
 #include "layout/typesetting/TTypesetter.h"
+#include "platform/tracery/DRContextText.h"
 
 void TLine::DrawGlyphs(DRContext* context) const {
   if (Has(kLineTransformed)) return DrawTransformedGlyphs(context);
@@ -29,7 +30,8 @@ void TLine::DrawBackground(DRContext* context) const {
   if (!first.attributes.SetContextAttributesForBackground(context)) return;
   const double descent = std::max(first.Font().GetWindowsDescent(), fDescent);
   const DRPoint position = DRContextGetTextPosition(context);
-  DRRect rect{{position.x, position.y - descent}, {fWidth, descent + fAscent}};
+  const double below = DRContextHasFlippedText(context) ? fAscent : descent;
+  DRRect rect{{position.x, position.y - below}, {fWidth, descent + fAscent}};
   if (first.attributes.decoration & TAttributes::kTrimsWhitespaceBackground) {
     const double whitespace = GetTrailingWhitespace().width;
     rect.size.width -= whitespace;

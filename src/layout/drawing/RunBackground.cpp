@@ -6,7 +6,7 @@
 
 #include "layout/geometry/VisibleGlyphs.h"
 #include "layout/model/TLine.h"
-#include "platform/tracery/DRContext.h"
+#include "platform/tracery/DRContextText.h"
 
 // From the run's place in the line.
 DRRect TRun::GetBackgroundRect() const {
@@ -45,7 +45,9 @@ void TRun::DrawBackground(DRContext* context, PLRange range, const TAttributes* 
   const Positions* const inLine = place == BackgroundPlace::InLine ? GetPositions() : nullptr;
   if (inLine) pen = {pen.x + inLine->offset.width, pen.y + inLine->offset.height};
 
-  DRRect rect = DRRectOffset(GetBackgroundRect(), pen.x, pen.y);
+  DRRect rect = GetBackgroundRect();
+  if (DRContextHasFlippedText(context)) rect.origin.y = -rect.origin.y - rect.size.height;
+  rect = DRRectOffset(rect, pen.x, pen.y);
   if (range.length < GlyphCount()) {
     const double initial = InitialAdvance().width;
     const double before = storageRange.GetWidth({0, range.location});

@@ -54,11 +54,12 @@ void GetDrawnAdvances(const TStorageRange& glyphs, PLRange range, DRSize* advanc
 // The background comes first: it stands where the text would without baseline offset.
 void TRun::DrawGlyphs(DRContext* context, PLRange range) const {
   DrawBackground(context, range, nullptr, BackgroundPlace::TextPosition);
-  const double baseline = attributes.BaselineOffset();
+  const double up = DRContextHasFlippedText(context) ? -1 : 1;
+  const double baseline = up * attributes.BaselineOffset();
   DRPoint pen = DRContextGetTextPosition(context);
   if (range.location == 0) {
     const DRPoint origin = GlyphCount() > 0 ? storageRange.OriginAt(0) : DRPoint();
-    pen = {pen.x + InitialAdvance().width + origin.x, pen.y + InitialAdvance().height + origin.y};
+    pen = {pen.x + InitialAdvance().width + origin.x, pen.y + up * (InitialAdvance().height + origin.y)};
   }
   DRContextSetTextPosition(context, pen.x, pen.y + baseline);
   if (range.length <= 0) return DRContextSetTextPosition(context, pen.x, pen.y);

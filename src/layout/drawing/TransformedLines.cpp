@@ -30,11 +30,13 @@ void TLine::DrawTransformedGlyphs(DRContext* context) const {
     const TRun& run = object->run();
     const TRun::Positions* const positions = run.GetPositions();
     if (!positions) continue;
+    const PLRange all{0, run.GlyphCount()};
+    DRContextSetTextMatrix(context, matrix);
+    run.DrawBackground(context, all, nullptr, TRun::BackgroundPlace::InLine);
     SetTextMatrix(context, run, matrix);
-    run.DrawGlyphsAtPositions(context, {0, run.GlyphCount()}, positions->points.data(), {});
+    run.DrawGlyphsAtPositions(context, all, positions->points.data(), {.drawsBackground = false});
     decoration |= run.attributes.decoration;
   }
-  DRContextSetTextMatrix(context, matrix);
   DrawDecorations(TLineDrawContext(context), start, decoration);
   DRContextSetTextMatrix(context, matrix);
 }
@@ -99,10 +101,9 @@ void TLine::DrawGlyphsWithAttributeOverrides(const TLineDrawContext& drawing,
   }
 
   // All backgrounds come first: a glyph may reach over that of its neighbour.
-  for (const auto& [run, glyphs, attributes] : segments) {
-    SetTextMatrix(context, *run, matrix);
+  DRContextSetTextMatrix(context, matrix);
+  for (const auto& [run, glyphs, attributes] : segments)
     run->DrawBackground(context, glyphs, &attributes, TRun::BackgroundPlace::InLine);
-  }
   for (const auto& [run, glyphs, attributes] : segments) {
     const TRun::Positions* const positions = run->GetPositions();
     if (!positions) continue;

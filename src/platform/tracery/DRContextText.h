@@ -6,6 +6,9 @@
 
 #include "platform/tracery/DRContext.h"
 
+// Whether text stands with its feet towards greater y, as it must where the y axis of a page points down.
+inline bool DRContextHasFlippedText(DRContextRef context) { return context->textMatrix.d < 0; }
+
 // Positions are in text space: they go through the whole text matrix, and the text position stays.
 void DRContextShowGlyphsAtPositions(DRContextRef context, const uint16_t* glyphs, const DRPoint* positions,
                                     PLIndex count);

@@ -118,9 +118,12 @@ class TRunGlue {
   void SetStringIndex(PLIndex index, PLIndex stringIndex);
   void SetAttachmentCount(PLIndex index, PLIndex count);
   bool KeepsOrigins() const { return fRun || fPositions; }
-  // In font units, with the deltas of positioning; width and height change places in vertical text.
+  // In font units, along the line and across it, with what the deltas say.
   DRSize GetUnscaledAdvance(PLIndex index);
   DRPoint GetUnscaledPosition(PLIndex index);
+  void SetUnscaledPosition(PLIndex index, DRPoint position);
+  Scale GetLineScale() const { return fIsVertical ? Scale{fScale.y, fScale.x} : fScale; }
+  bool PlaceDeltas();  // gives the glyphs the places that the deltas note; false when there are none to have
   void SetGlyphID(PLIndex index, uint16_t glyph);  // measures it; 0xFFFF deletes
   void Delete(PLIndex index, uint32_t props = 0);
   GlyphEntry GetGlyphEntry(PLIndex index);

@@ -76,6 +76,28 @@ TEST(ShapedText, HasTheFormsOfItsFeaturesAndLanguage) {
   }
 }
 
+// Widths in units of the font, with what its 'GPOS' table takes from the first letter.
+TEST(ShapedText, IsKerned) {
+  struct {
+    const char* font;
+    const char16_t* text;
+    long width;
+  } const cases[] = {
+      {kSans, u"AV", 1401 + 1401 - 131},  {kSans, u"To", 1251 + 1253 - 348},
+      {kSans, u"LT", 1141 + 1251 - 282},  {kNotoSans, u"AV", 639 + 600 - 40},
+      {kNotoSans, u"To", 556 + 605 - 70}, {kNotoSerif, u"AV", 705 + 675 - 80},
+  };
+  for (const auto& [file, text, width] : cases) {
+    const auto font = InstalledFont(file);
+    const auto line = LineOf(text, InFont(font));
+    EXPECT_EQ(std::lround(line->object.Width() / 20 * QLFontGetUnitsPerEm(font)), width) << file;
+    TPLMutableDictionary attributes;
+    attributes->set(kQLFontAttributeName, font);
+    attributes->set(kQLKernAttributeName, PLNumber::Make(0.0));
+    EXPECT_GT(LineOf(text, PLDictionaryImmutableCopy(attributes))->object.Width(), line->object.Width());
+  }
+}
+
 // So that most text need not be shaped. Of a ligature the second letter counts.
 TEST(ShapedText, IsWhatTheFontHasRulesFor) {
   const auto font = InstalledFont(kSans);

@@ -229,6 +229,7 @@ class TRunGlue {
   void UpdateForCurrentRealRun();
   void InitLevelRange();
   void InitGroup();
+  void InitOrientationAndScale();
   void InitFont(QLFontRef font);
   void InitScale();
   bool OpenSlots(PLRange slots);

@@ -3,34 +3,12 @@
 #include <quillet/QLStringAttributes.h>
 #include <quillet/QLTypesetter.h>
 
-#include <fstream>
-#include <string>
-
 #include "Bench.h"
-#include "fonts/sized/TFont.h"
+#include "Texts.h"
 #include "platform/plinth/PLAttributedString.h"
-#include "platform/plinth/PLURL.h"
-#include "platform/plinth/PLUnicode.h"
-
-namespace {
-
-// As many characters of the text as are asked for, again and again from its start.
-TPLRef<PLString> LatinText(size_t length) {
-  std::ifstream file(BENCH_TEXTS "/latin.txt");
-  std::u16string text;
-  for (std::string line; std::getline(file, line); text += u' ') PLDecodeUTF8(line, text);
-  const size_t all = text.size();
-  while (text.size() < length) text += text.substr(0, all);
-  return PLString::Make(std::u16string_view(text).substr(0, length));
-}
-
-}  // namespace
 
 int main() {
-  const auto url = PLURL::MakeWithPath("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf");
-  const auto face = PLMake<TBaseFont>(url, nullptr, TBaseFont::is_unregistered_t());
-  const auto font =
-      TPLBase_NEW<QLFont>(TPLBase_NEW<QLFontDescriptor>(face.get()).get(), 12.0, nullptr, nullptr);
+  const auto font = DejaVuSans(12);
   const auto attributes = PLDictionary::Make({{kQLFontAttributeName, font}});
 
   for (const long length : {80L, 1'000L, 10'000L, 100'000L}) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <plinth/PLBase.h>
+#include <plinth/PLBitVector.h>
 #include <quillet/QLFontDescriptor.h>
 #include <tracery/DRGeometry.h>
 
@@ -303,6 +304,14 @@ PL_EXPORT PLArrayRef QLFontCopyFeatures(QLFontRef font);  // null for none
 // Those of the font's settings that change something; null for none. They are made by the attribute
 // kQLFontFeatureSettingsAttribute: dictionaries of a type and a selector, or of a tag and a value.
 PL_EXPORT PLArrayRef QLFontCopyFeatureSettings(QLFontRef font);
+PL_EXPORT bool QLFontHasFeatureSettingWithTypeAndSelector(QLFontRef font, uint16_t type, uint16_t selector);
+
+// What frameworks ask: features that have a type, and the table 'feat' that stands for the OpenType ones.
+PL_EXPORT PLArrayRef QLFontCopyFeaturesInternal(QLFontRef font);  // null for none
+PL_EXPORT PLDataRef QLFontCopyOTFontFeatureTable(QLFontRef font);
+PL_EXPORT bool QLFontHasFeatureWithTypeAndSelector(QLFontRef font, uint16_t type, uint16_t selector);
+// A bit for each glyph of the font that the feature can change. The setting has the keys above.
+PL_EXPORT PLBitVectorRef QLFontCopyGlyphCoverageForFeature(QLFontRef font, PLDictionaryRef setting);
 
 // --- Languages
 

@@ -29,6 +29,14 @@ enum QLLineBoundsOptions : uint64_t {
   kQLLineBoundsNoTrailingWhitespace = 0x80,
 };
 
+enum class QLLineTruncationType : uint32_t { Start = 0, End = 1, Middle = 2 };  // what goes
+// Makes what stands for the characters that go, which have the attributes at first. It may take in more of
+// them by changing the range. The caller owns the run; without one nothing stands for them.
+using QLLineTruncationTokenHandler =
+    std::function<QLRunRef(QLLineRef line, PLRange* range, PLDictionaryRef attributes)>;
+using QLLineTruncationTokenCallback = QLRunRef (*)(QLLineRef line, PLIndex location, PLIndex length,
+                                                   PLDictionaryRef attributes, void* refCon);
+
 extern "C" {
 PL_EXPORT QLLineRef QLLineCreateWithAttributedString(PLAttributedStringRef string);
 PL_EXPORT QLLineRef QLLineCreateWithString(PLStringRef string, PLDictionaryRef attributes);
@@ -63,12 +71,35 @@ PL_EXPORT QLLineRef QLLineCreateJustifiedLine(QLLineRef line, double factor, dou
 PL_EXPORT QLLineRef QLLineCreateJustifiedLineWithOptions(QLLineRef line, uint64_t options, double factor,
                                                          double width);
 
+// At most as wide as asked for, with a token for what had to go; the line itself when it fits. Null when not
+// even the token does.
+PL_EXPORT QLLineRef QLLineCreateTruncatedLine(QLLineRef line, double width, QLLineTruncationType type,
+                                              QLLineRef token);  // null: none
+// Without a function, the token is an ellipsis.
+PL_EXPORT QLLineRef QLLineCreateTruncatedLineWithTokenHandler(QLLineRef line, double width,
+                                                              QLLineTruncationType type,
+                                                              const QLLineTruncationTokenHandler& handler);
+PL_EXPORT QLLineRef QLLineCreateTruncatedLineWithTokenCallback(QLLineRef line, double width,
+                                                               QLLineTruncationType type,
+                                                               QLLineTruncationTokenCallback callback,
+                                                               void* refCon);
+
 // Asked for attributes that the text is to have from the index on, and to set the range that they hold for. A
 // value of kPLNull removes the attribute; null changes nothing.
 using QLAttributeOverrides = std::function<PLDictionaryRef(PLIndex index, PLRange* range)>;
 // The line as it would be with other attributes; the line itself when nothing changes.
 PL_EXPORT QLLineRef QLLineCreateCopyWithAttributeOverrides(QLLineRef line,
                                                            const QLAttributeOverrides& overrides);
+
+// --- Drawing, from the text position of the context on, with underlines and all else that the text has
+
+PL_EXPORT void QLLineDraw(QLLineRef line, DRContextRef context);
+PL_EXPORT void QLLineDrawWithAttributeOverrides(QLLineRef line, DRContextRef context,
+                                                const QLAttributeOverrides& overrides);
+// For a text that is drawn only once.
+PL_EXPORT void QLLineDrawAttributedString(PLAttributedStringRef string, DRContextRef context);
+PL_EXPORT void QLLineDrawCharsWithUnicodeProvider(QLCharacterProvider provider, DRContextRef context,
+                                                  void* refCon);
 
 // --- What a line consists of
 

@@ -40,6 +40,16 @@ PL_EXPORT double QLRunGetTypographicBounds(QLRunRef run, PLRange range, double* 
 // Around the ink, from the origin of the line; with a context, from where that would draw the line.
 PL_EXPORT DRRect QLRunGetImageBounds(QLRunRef run, DRContextRef context, PLRange range);
 
+// --- Drawing, in a line that begins at the text position. The range is that of glyphs, as below.
+
+// For runs with a text matrix, that is to be the one of the context.
+PL_EXPORT void QLRunDraw(QLRunRef run, DRContextRef context, PLRange range);
+// The overrides take the place of attributes; kPLNull removes one. They may be null.
+PL_EXPORT void QLRunDrawWithAttributeOverrides(QLRunRef run, DRContextRef context, PLRange range,
+                                               PLDictionaryRef overrides);
+// What the background colour of the glyphs covers, from the origin of the line.
+PL_EXPORT DRRect QLRunGetBackgroundBounds(QLRunRef run, PLRange range);
+
 // --- The glyphs, one after another in the buffer
 
 PL_EXPORT void QLRunGetGlyphs(QLRunRef run, PLRange range, uint16_t* buffer);

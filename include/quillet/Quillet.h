@@ -4,11 +4,14 @@
 #include <plinth/Plinth.h>
 #include <quillet/QLFont.h>
 #include <quillet/QLFontDescriptor.h>
+#include <quillet/QLFontDrawing.h>
 #include <quillet/QLFontManager.h>
+#include <quillet/QLFontShaping.h>
 #include <quillet/QLGlyphInfo.h>
 #include <quillet/QLGlyphStorage.h>
 #include <quillet/QLLanguage.h>
 #include <quillet/QLLine.h>
+#include <quillet/QLLineDecoration.h>
 #include <quillet/QLParagraphStyle.h>
 #include <quillet/QLRun.h>
 #include <quillet/QLRunDelegate.h>

@@ -31,6 +31,12 @@ uint32_t FourCharCodeFromString(const PLString* string) {
   return code;
 }
 
+TPLRef<PLString> StringFromFourCharCode(uint32_t code) {
+  const char16_t units[] = {char16_t(code >> 24), char16_t(code >> 16 & 0xFF), char16_t(code >> 8 & 0xFF),
+                            char16_t(code & 0xFF)};
+  return PLString::Make({units, std::size(units)});
+}
+
 TPLRef<PLString> CopyLowercasedString(const PLString* string) {
   return string ? PLStringFoldCase(string) : nullptr;
 }

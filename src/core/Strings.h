@@ -19,6 +19,7 @@ int StringCompare(const PLString* a, const PLString* b);  // by the rules of the
 bool SplitStringAtSeparator(const PLString* string, PLRange& before, PLRange& after);
 // "ab" gives 'ab  '; 0 for null, for no characters and for more than four.
 uint32_t FourCharCodeFromString(const PLString* string);
+TPLRef<PLString> StringFromFourCharCode(uint32_t code);  // always four characters
 
 TPLRef<PLString> CopyLowercasedString(const PLString* string);
 TPLRef<PLString> CreateStringWithLongCharacter(char32_t character);

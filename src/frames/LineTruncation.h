@@ -3,6 +3,10 @@
 
 #include "layout/model/TLine.h"
 
-// The token stands where the line was cut; without one the handler makes it. Null when the line can't be cut.
+// The token stands where the line was cut; without one the handler makes it, and without that it is an
+// ellipsis. Null when the line can't be cut.
 TPLRef<QLLine> CreateTruncatedLine(const QLLine* line, double width, QLLineTruncationType type,
                                    const QLLine* token, const TLine::TokenHandler& handler);
+
+// What fits of the line up to the range, and an ellipsis for that, whether it fits or not.
+TPLRef<QLLine> CreateLineWithEllipsis(const QLLine* line, PLRange range, double width);

@@ -57,7 +57,8 @@ bool TRunGlue::DoGlyphInsertion(const uint16_t* glyphs, PLIndex count, const Ins
   if (auxData && source < PLIndex(auxData->size()) && first <= PLIndex(auxData->size()))
     auxData->insert(auxData->begin() + first, size_t(count), (*auxData)[size_t(source)]);
 
-  const uint32_t props = inherited | (insertion.asKashida ? kGlyphInsertedAsKashida : kGlyphInserted);
+  const uint32_t props = (inherited & ~uint32_t(kGlyphDeleted)) |
+                         (insertion.asKashida ? kGlyphInsertedAsKashida : kGlyphInserted);
   const bool numbersComponents = !(props & kGlyphLigatureMask) && !insertion.keepsComponents;
   for (PLIndex i = 0; i < count; ++i) {
     const auto component = uint32_t(fDirection > 0 ? i + 1 : count - i) % 16;

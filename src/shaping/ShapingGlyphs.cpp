@@ -3,44 +3,83 @@
 #include <algorithm>
 
 #include "core/locale/LanguageSystems.h"
-#include "shaping/otl/LayoutTables.h"
+#include "fonts/features/MasterFeatureMap.h"
+#include "fonts/features/RequestedOTFeatures.h"
+#include "shaping/FontLanguageSystems.h"
+#include "shaping/engines/southeast/KhmerClassTable.h"
+#include "shaping/engines/southeast/ThaiClassTable.h"
+#include "shaping/engines/universal/UniversalClassTable.h"
 
 namespace {
 
-// The tags that fonts have for languages, in any script.
-std::vector<uint32_t> LanguageSystemsOf(TableView gsub) {
-  std::vector<uint32_t> tags;
-  OTL::IterateScriptTables(gsub, [&](uint32_t, const OTL::ScriptTable& script, bool&) {
-    const auto languages = script.LangSysRecords();
-    // Only scripts of a damaged table have more languages than it has bytes.
-    if (tags.size() + languages.size() > gsub.size()) return false;
-    for (const OTL::TagRecord& language : languages) tags.push_back(language.tag);
-    return true;
-  });
-  const auto makeUnique = [&] {
-    std::ranges::sort(tags);
-    tags.erase(std::unique(tags.begin(), tags.end()), tags.end());
-  };
-  makeUnique();
-  for (size_t i = 0, count = tags.size(); i < count; ++i) {
-    const auto withFallback = LangSysTagsWithFallback(tags[i]);
-    tags.insert(tags.end(), withFallback.begin(), withFallback.end());
+using VisitGlyphs = OTL::GSUB::VisitGlyphs;
+
+void AddHangulToneMarks(const TBaseFont& face, const VisitGlyphs& visit) {
+  uint16_t marks[2];
+  face.GetGlyphsForCharacterRange({0x302E, std::ssize(marks)}, marks);
+  for (const uint16_t mark : marks) {
+    if (mark) visit(mark, mark);
   }
-  makeUnique();
-  return tags;
+}
+
+// The glyphs that the script's engine moves, or applies the font's features to.
+void AddGlyphsOfEngine(const TBaseFont& face, uint32_t scriptTag, const VisitGlyphs& visit) {
+  switch (scriptTag) {
+    case Tag("hang"):
+      return AddHangulToneMarks(face, visit);
+    case Tag("khmr"):
+      return GetKhmerClassTable().AddShapingGlyphs(face, visit);
+    case Tag("lao "):
+      return GetLaoClassTable().AddShapingGlyphs(face, visit);
+    case Tag("thai"):
+      return GetThaiClassTable().AddShapingGlyphs(face, visit);
+    case Tag("DFLT"):
+      return;
+    default:
+      UniversalClassTable::AddShapingGlyphsForScript(face, scriptTag, visit);
+  }
+}
+
+// Those of the font's features that may apply to text: all that engines use, and what the font is set to.
+OTL::PlannedLookups LookupsOfAllText(const TFont& font, const OTL::GSUB& gsub) {
+  const OTL::FeatureList offered = gsub.GetFeatures();
+  OTL::FeatureBuffer features;
+  for (const uint32_t tag : offered) {
+    const bool isNew = features.empty() || features.back().tag != tag;
+    if (isNew && IsOTFeatureTurnedOnByShapingEngine(tag)) features.push_back({tag, 1});
+  }
+  ConvertSettingsToOTFeatures(offered, font.GetFeatureSettings(), font.IsVertical(), features, nullptr,
+                              nullptr, FeatureDefaults::Apply);
+  return gsub.GetLookups(features, true);
+}
+
+void AddLanguageSystem(uint32_t tag, std::vector<uint32_t>& tags) {
+  for (const uint32_t each : LangSysTagsWithFallback(tag)) tags.push_back(each);
+  tags.push_back(tag);
 }
 
 }  // namespace
 
-// Not built yet: which glyphs the lookups of 'GSUB' and the subtables of 'morx' begin with. Until then every
-// glyph of a font that has one of these tables counts.
+// Not built yet: the glyphs at which the subtables of 'morx' begin.
 FoundShapingGlyphs FindShapingGlyphs(const TFont& font) {
   FoundShapingGlyphs found;
-  const TBaseFont* face = font.GetBaseFont();
+  const TBaseFont* const face = font.GetBaseFont();
   if (!face || face->GetShapingType() == ShapingType::None) return found;
-  found.inDefaultLanguage.fill(~uint64_t(0));
-  found.inAnyLanguage.fill(~uint64_t(0));
-  if (face->GetShapingType() == ShapingType::OpenType)
-    found.languageSystems = LanguageSystemsOf(face->GetCommonTable(Tag("GSUB")));
+  SeenLookups seenInDefault, seenInAny;
+  IterateLanguageSystems(font, [&](uint32_t, uint32_t langSys, const OTL::GSUB& gsub) {
+    const VisitGlyphs add = [&](uint16_t first, uint16_t last) {
+      OTL::AddGlyphs(found.inAnyLanguage, first, last);
+      if (!langSys) OTL::AddGlyphs(found.inDefaultLanguage, first, last);
+    };
+    if (langSys) AddLanguageSystem(langSys, found.languageSystems);
+    AddGlyphsOfEngine(*face, gsub.ScriptTag(), add);
+    SeenLookups& seen = langSys ? seenInAny : seenInDefault;
+    if (gsub.AddShapingGlyphs(seen.TakeNewOf(LookupsOfAllText(font, gsub)), add)) return true;
+    found.inDefaultLanguage = found.inAnyLanguage = {};
+    return false;
+  });
+  std::ranges::sort(found.languageSystems);
+  const auto repeated = std::ranges::unique(found.languageSystems);
+  found.languageSystems.erase(repeated.begin(), repeated.end());
   return found;
 }

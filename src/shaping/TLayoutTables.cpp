@@ -17,14 +17,11 @@ const OTL::GDEF& TLayoutTables::GlyphDefinitions() const {
 }
 
 template <class Table>
-const Table& TLayoutTables::BySystem<Table>::Get(const TLayoutTables& tables, uint32_t scriptTag,
-                                                 uint32_t langSysTag) {
-  const std::lock_guard lock(fLock);
-  const auto found = fTables.find({scriptTag, langSysTag});
-  if (found != fTables.end()) return found->second;
-
+Table TLayoutTables::BySystem<Table>::Make(const TLayoutTables& tables, uint32_t scriptTag,
+                                           uint32_t langSysTag) const {
   const TFont& font = tables.fFont;
-  const TableView table = font.GetBaseFont()->GetCommonTable(kTableTag<Table>);
+  const TBaseFont* const face = font.GetBaseFont();
+  const TableView table = face->GetCommonTable(kTableTag<Table>);
   const auto* substitutions = fSubstitutions.get([&] {
     size_t count = 0;
     const int16_t* const coordinates = font.GetVariationValues(&count);
@@ -32,11 +29,17 @@ const Table& TLayoutTables::BySystem<Table>::Get(const TLayoutTables& tables, ui
         OTL::FeatureTableSubstitutionsForFont(table, {coordinates, count}));
     return made->empty() ? nullptr : std::move(made);
   });
-  const TBaseFont* const face = font.GetBaseFont();
-  const OTL::GCommon::Font traits{face, font.IsVertical(), face->IgnoresScriptAnalysis(), substitutions};
-  return fTables
-      .try_emplace({scriptTag, langSysTag}, traits, table, tables.GlyphDefinitions(), scriptTag, langSysTag)
-      .first->second;
+  return Table({face, font.IsVertical(), face->IgnoresScriptAnalysis(), substitutions}, table,
+               tables.GlyphDefinitions(), scriptTag, langSysTag);
+}
+
+template <class Table>
+const Table& TLayoutTables::BySystem<Table>::Get(const TLayoutTables& tables, uint32_t scriptTag,
+                                                 uint32_t langSysTag) {
+  const std::lock_guard lock(fLock);
+  const auto found = fTables.find({scriptTag, langSysTag});
+  if (found != fTables.end()) return found->second;
+  return fTables.emplace(std::pair(scriptTag, langSysTag), Make(tables, scriptTag, langSysTag)).first->second;
 }
 
 template class TLayoutTables::BySystem<OTL::GSUB>;

@@ -25,11 +25,17 @@ class TLayoutTables {
     return fGPOS.Get(*this, scriptTag, langSysTag);
   }
 
+  // For those who go through all languages of a font, and need each of them once.
+  OTL::GSUB MakeGSUB(uint32_t scriptTag, uint32_t langSysTag) const {
+    return fGSUB.Make(*this, scriptTag, langSysTag);
+  }
+
  private:
   template <class Table>
   class BySystem {
    public:
     const Table& Get(const TLayoutTables& tables, uint32_t scriptTag, uint32_t langSysTag);
+    Table Make(const TLayoutTables& tables, uint32_t scriptTag, uint32_t langSysTag) const;
 
    private:
     std::mutex fLock;

@@ -332,6 +332,12 @@ void TRunGlue::SetCharRange(PLRange characters) {
   fCharRange = characters;
 }
 
+void TRunGlue::ResetCharRange(PLRange characters) {
+  fShift = 0;
+  fWindowEnd = fGlyphCount;
+  fCharRange = characters;
+}
+
 // --- Which glyphs there are
 
 void TRunGlue::DetermineCoverage(OTL::GlyphBits bitmap) {

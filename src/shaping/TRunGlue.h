@@ -82,7 +82,10 @@ class TRunGlue {
   void UpdateForSplitRun(PLIndex added);
 
   // --- One glyph
-  uint16_t GetGlyphID(PLIndex index) { return fGlyphs[Slot(index)]; }
+  uint16_t GetGlyphID(PLIndex index) {
+    const PLIndex slot = Slot(index);
+    return fGlyphs[slot];
+  }
   bool IsDeleted(PLIndex index) { return GetGlyphProps(index) & kGlyphDeleted; }
   uint32_t GetGlyphProps(PLIndex index) {
     const PLIndex slot = Slot(index);
@@ -119,6 +122,7 @@ class TRunGlue {
   PLRange GlyphRangeByTrimming(const Predicate& drops);
   // Narrows a client's glyphs to those of some characters. Needs string indices.
   void SetCharRange(PLRange characters);
+  void ResetCharRange(PLRange characters);  // back to all glyphs, which are those of these characters
   static PLRange ActualCharRangeForStorage(const TStorageRange& glyphs);
   bool FilterJoiners();  // those that shaping left become invisible
   bool AdvanceInitialAdvance(DRSize by);

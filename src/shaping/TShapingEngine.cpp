@@ -1,20 +1,101 @@
 #include "shaping/TShapingEngine.h"
 
-#include "layout/model/TLine.h"
+#include "core/ThreadStack.h"
+#include "fonts/features/QLFeatureSetting.h"
+#include "shaping/TOpenTypeMorph.h"
 
-// Not built yet: substitution.
-bool TShapingEngine::ShapeGlyphs(TRunGlue& glyphs, const TCharStream&) {
-  NoteShapingTypes(glyphs.Line());
-  return false;
+namespace {
+
+constexpr size_t kStackOfPass = 32'768;
+
+bool UsesOpenType(const TFont& font, ShapingType type) {
+  return type == ShapingType::OpenType ||
+         (type == ShapingType::ConvertedMorph && FontRequiresOpenTypeShaping(font));
+}
+
+void NoteShapingType(TRun& run, ShapingType type) {
+  run.shapingBits &= ~uint32_t(TRun::kShapedWithOpenType | TRun::kShapedWithMorph);
+  if (type != ShapingType::None)
+    run.shapingBits |= type == ShapingType::Morph ? TRun::kShapedWithMorph : TRun::kShapedWithOpenType;
+}
+
+// Each of these shapes the first runs of the view that go together, and answers how many there were. A run
+// that can't be shaped is left as it is.
+PLIndex ShapeRunsWithOpenType(TRunGlue& glyphs, const TCharStream& text, SyncState& sync) {
+  TOpenTypeMorph morph(glyphs, &text);
+  if (!morph) return 1;
+  OTL::AllGlyphBits coverage;
+  glyphs.DetermineCoverage(OTL::ClearedGlyphBits(coverage, glyphs.FontGlyphCount()));
+  morph.ShapeGlyphs(sync);
+  glyphs.ForgetCoverage();
+  for (PLIndex i = 0; i < glyphs.RunCount(); ++i)
+    NoteShapingType(glyphs.Line().RunAt(glyphs.FirstRun() + i), ShapingType::OpenType);
+  return glyphs.RunCount();
+}
+
+// Not built yet: the tables of state machines, 'morx'.
+PLIndex ShapeRunsWithMorphTable(TRunGlue& glyphs, ShapingType type) {
+  NoteShapingType(glyphs.Line().RunAt(glyphs.FirstRun()), type);
+  return 1;
+}
+
+PLIndex ShapeRuns(TRunGlue& glyphs, const TCharStream& text, SyncState& sync) {
+  const TFont& font = glyphs.Line().RunAt(glyphs.FirstRun()).Font();
+  const ShapingType type = font.GetBaseFont() ? font.GetBaseFont()->GetShapingType() : ShapingType::None;
+  if (type == ShapingType::None) return 1;
+  PLIndex runs = 1;
+  if (!UsesOpenType(font, type)) {
+    runs = ShapeRunsWithMorphTable(glyphs, type);
+  } else if (StackHasAvailable(kStackOfPass)) {
+    runs = ShapeRunsWithOpenType(glyphs, text, sync);
+  }
+  glyphs.UpdateAdvancesIfNeeded();
+  return runs;
+}
+
+bool ShapeClientGlyphs(TRunGlue& glyphs, ScriptAndLangSys system, const TCharStream* text) {
+  const PLRange all = glyphs.CharRange();
+  bool isFinished = true;
+  for (PLIndex start = all.location; start < all.end() && isFinished;) {
+    PLRange characters{start, all.end() - start};
+    TOpenTypeMorph morph(glyphs, text, system, characters);
+    SyncState sync;
+    isFinished = !morph || morph.ShapeGlyphs(sync);
+    start = characters.end();
+  }
+  glyphs.ResetCharRange(all);
+  glyphs.UpdateAdvancesIfNeeded();
+  return isFinished;
+}
+
+}  // namespace
+
+bool FontRequiresOpenTypeShaping(const TFont& font) {
+  const PLArray* const settings = font.GetFeatureSettings().GetSettings();
+  return settings && settings->count() && OpenTypeTagOf(settings->at<PLDictionary>(settings->count() - 1));
+}
+
+bool TShapingEngine::ShapeGlyphs(TRunGlue& glyphs, const TCharStream& text) {
+  if (glyphs.length() == 0) return false;
+  SyncState sync;
+  while (glyphs.NextRunRange(ShapeRuns(glyphs, text, sync))) {
+  }
+  return sync.changed;
 }
 
 void TShapingEngine::NoteShapingTypes(TLine& line) {
   for (PLIndex i = 0; i < line.RunCount(); ++i) {
     TRun& run = line.RunAt(i);
-    run.shapingBits &= ~uint32_t(TRun::kShapedWithOpenType | TRun::kShapedWithMorph);
     const TBaseFont* const face = run.Font().GetBaseFont();
-    const ShapingType type = face ? face->GetShapingType() : ShapingType::None;
-    if (type == ShapingType::None) continue;
-    run.shapingBits |= type == ShapingType::Morph ? TRun::kShapedWithMorph : TRun::kShapedWithOpenType;
+    NoteShapingType(run, face ? face->GetShapingType() : ShapingType::None);
   }
+}
+
+bool TShapingEngine::ShapeGlyphs(TRunGlue& glyphs, ShapingType type, const PLString* language,
+                                 ScriptAndLangSys* system, const TCharStream* text) {
+  // Not built yet: the tables of state machines, 'morx'.
+  if (type == ShapingType::None || !UsesOpenType(glyphs.Font(), type)) return true;
+  const ScriptAndLangSys found = TOpenTypeMorph::GetInitialScriptAndLangSys(language, glyphs.Font());
+  if (system) *system = found;
+  return ShapeClientGlyphs(glyphs, found, text);
 }

@@ -2,6 +2,9 @@
 #pragma once
 
 #include "core/TCharStream.h"
+#include "core/locale/LanguageSystems.h"
+#include "fonts/FontTypes.h"
+#include "shaping/SyncState.h"
 #include "shaping/TRunGlue.h"
 
 struct TShapingEngine {
@@ -9,4 +12,15 @@ struct TShapingEngine {
   static bool ShapeGlyphs(TRunGlue& glyphs, const TCharStream& text);
   // For text that needs no shaping: positioning asks for the tables too.
   static void NoteShapingTypes(TLine& line);
+
+  // For the glyphs of a client, by the type of their font. The language and the text may be null. False when
+  // a pass had to be given up; what it changed until then stays.
+  static bool ShapeGlyphs(TRunGlue& glyphs, ShapingType type, const PLString* language,
+                          ScriptAndLangSys* system, const TCharStream* text);
+  // The glyphs of characters for text that runs downward. False when a character has none.
+  static bool ApplyVerticalForms(const QLFont* font, const char16_t* characters, uint16_t* glyphs,
+                                 PLIndex count);
 };
+
+// Whether what was asked of the font's features can only be had from its OpenType tables.
+bool FontRequiresOpenTypeShaping(const TFont& font);

@@ -7,10 +7,13 @@ import os
 
 from fontTools.cffLib import FDArrayIndex, FDSelect, FontDict
 from fontTools.designspaceLib import AxisDescriptor, DesignSpaceDocument, InstanceDescriptor, SourceDescriptor
+from fontTools.feaLib.builder import addOpenTypeFeaturesFromString
 from fontTools.fontBuilder import FontBuilder
+from fontTools.otlLib.builder import ChainContextualBuilder
 from fontTools.pens.t2CharStringPen import T2CharStringPen
 from fontTools.pens.ttGlyphPen import TTGlyphPen
 from fontTools.ttLib import TTCollection, TTFont, newTable
+from fontTools.ttLib.tables import otTables
 from fontTools.ttLib.tables._c_m_a_p import CmapSubtable
 from fontTools.varLib import build as build_variable
 
@@ -129,6 +132,25 @@ def variants():
     return font
 
 
+def colored():
+    """Two layers with palettes, and an SVG document that takes a colour from them."""
+    half = {"lower": lambda pen: box(pen, 100, 0, 900, 350), "upper": lambda pen: box(pen, 100, 350, 900, 700)}
+    whole = lambda pen: box(pen, 100, 0, 900, 700)
+    draws = {".notdef": whole, "space": lambda pen: None, "A": whole, **half, "P": whole, "S": whole}
+    advances = dict.fromkeys(draws, 1000)
+    builder = start(names("Colored"), {0x20: "space", 0x41: "A", 0x50: "P", 0x53: "S"}, advances, draws)
+    red, green, blue, white = (1, 0, 0, 1), (0, 1, 0, 1), (0, 0, 1, 1), (1, 1, 1, 1)
+    builder.setupCPAL([[red, green], [blue, white]], paletteTypes=[1, 2])
+    builder.setupCOLR({"A": [("lower", 0), ("upper", 0xFFFF)]}, version=0)
+    index = builder.font.getGlyphID("S")
+    document = (f'<svg xmlns="http://www.w3.org/2000/svg"><g id="glyph{index}"><rect x="100" y="-700" width="800"'
+                f' height="350" fill="var(--color1,red)"/><rect x="100" y="-350" width="800" height="350"'
+                f' fill="var(--color7,red)"/></g></svg>')
+    table = builder.font["SVG "] = newTable("SVG ")
+    table.docList = [(document, index, index)]
+    return builder.font
+
+
 def formats():
     """The rarer formats of character maps, each under an encoding where it is the only one."""
     font = start(names("Formats"), LATIN_CMAP, LATIN_ADVANCES, LATIN).font
@@ -244,15 +266,94 @@ def unnamed(font):
     return font
 
 
+SUBSTITUTIONS = """
+table GDEF {
+  GlyphClassDef [a-z], [A-Z], [one two three],;
+} GDEF;
+
+lookup NEXT { sub [a b c] by [b c d]; } NEXT;
+lookup SPLIT { sub m by r n; sub z by NULL; } SPLIT;
+lookup JOIN { lookupflag IgnoreMarks; sub a e by E; } JOIN;
+
+feature delt { lookup NEXT; } delt;
+feature sngl { sub a by x; sub b by a; sub x by x; } sngl;
+feature mult { lookup SPLIT; } mult;
+feature grow { sub w by w w w w w w w w w w; } grow;
+feature altn { sub a from [x y z]; } altn;
+feature liga { lookupflag IgnoreMarks; sub f f i by F; sub f f by G; sub f i by H; sub F i by I; } liga;
+feature mark { sub one two by three; sub a one by b; } mark;
+
+feature flgb { lookupflag IgnoreBaseGlyphs; sub one two by three; } flgb;
+feature flgl { lookupflag IgnoreLigatures; sub a b by c; } flgl;
+feature flga { lookupflag MarkAttachmentType [one]; sub a b by C; } flga;
+feature flgf { lookupflag UseMarkFilteringSet [one]; sub a b by C; } flgf;
+
+feature rule {
+  sub m' lookup SPLIT a' lookup NEXT;
+  sub a' lookup JOIN e' b' lookup NEXT c';
+  sub a' lookup NEXT b' lookup NEXT;
+  sub z' lookup SPLIT a' lookup NEXT b';
+  ignore sub p' q';
+  sub p' lookup NEXT;
+} rule;
+feature chan {
+  sub x y a' lookup NEXT b' lookup NEXT x;
+  sub x a' lookup NEXT;
+  sub q d' lookup JOIN a' e';
+} chan;
+feature skip { lookupflag IgnoreMarks; sub x a' lookup NEXT b' lookup NEXT y; } skip;
+feature back { rsub x a' [b c] by b; rsub a' [b c] by c; } back;
+
+conditionset BOLD { wght 700 900; } BOLD;
+feature rvrn { sub x by y; } rvrn;
+variation rvrn BOLD { sub y by z; } rvrn;  # on top of the others
+"""
+
+
+def substitutions(context_format):
+    """A letter for each glyph, and a feature for each kind of substitution.
+
+    Small letters are bases, capitals ligatures and figures marks. All contextual lookups have one format.
+    """
+    names_of = {ord(c): c for c in "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ"}
+    names_of.update({0x31: "one", 0x32: "two", 0x33: "three"})
+    draws = {name: lambda pen: None for name in [".notdef", *names_of.values()]}
+    advances = {name: 10 * index for index, name in enumerate(draws)}
+    builder = start(names(f"Substitutions {context_format}"), names_of, advances, draws)
+    builder.setupFvar([("wght", 400, 400, 900, "Weight")], [])
+    font = builder.font
+    size_of = ChainContextualBuilder.getCompiledSize_
+    ChainContextualBuilder.getCompiledSize_ = lambda _, tables: tables[0].Format != context_format
+    addOpenTypeFeaturesFromString(font, SUBSTITUTIONS)
+    ChainContextualBuilder.getCompiledSize_ = size_of
+    return font
+
+
+def extended(font):
+    """The same with all lookups behind extensions."""
+    for lookup in font["GSUB"].table.LookupList.Lookup:
+        for i, subtable in enumerate(lookup.SubTable):
+            extension = otTables.ExtensionSubst()
+            extension.Format, extension.ExtensionLookupType = 1, lookup.LookupType
+            extension.ExtSubTable = subtable
+            lookup.SubTable[i] = extension
+        lookup.LookupType = 7
+    return font
+
+
 def main():
     save(plain(), "Plain.ttf")
     save(upright(), "Upright.otf")
     save(variants(), "Variants.ttf")
     save(formats(), "Formats.ttf")
+    save(colored(), "Colored.ttf")
     save(variable(), "Variable.ttf")
     save(unnamed(variable()), "Unnamed.ttf")
     save(optical(), "Optical.ttf")
     save(identified(), "Identified.otf")
+    save(substitutions(1), "Substitutions1.ttf")
+    save(substitutions(2), "Substitutions2.ttf")
+    save(extended(substitutions(3)), "Substitutions3.ttf")
     for name, fonts in (("Collection.ttc", [plain(), plain("Bold")]),
                         ("Sized.ttc", [sized("Text", 8, 20), sized("Display", 20, 72)])):
         collection = TTCollection()

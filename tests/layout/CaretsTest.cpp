@@ -33,6 +33,7 @@ TEST(CaretsTest, StandAtBothEdgesOfEachCharacter) {
       {u"e\u0301b", "0:0( 10:1) 10:2( 20:2)"},
       {u"", "0:0( 0:-1)"},
       {u"a\nb", "0:0( 10:0) 10:1( 10:1) 10:2( 20:2)"},
+      {u"\u05D0ab\n", "0:3) 0:3( 0:1( 10:1) 10:2( 20:2) 20:0) 30:0("},
   };
   for (const auto& [text, carets] : kCases)
     EXPECT_EQ(CaretsOf(LineOf(Cells(text))), carets) << PLString::Make(text)->utf8();
@@ -158,7 +159,7 @@ TEST(CaretsTest, AgreeWithHitTestsAndSelectionsInLinesOfAnyWidth) {
       u"\u0627\u0644\u0633\u0631\u064A\u0639 "
       u"\u064A\u0642\u0641\u0632 \u0641\u0648\u0642 15 \u0643\u064E\u0644\u0628\u0627.",
       u"\u05D4\u05E9\u05D5\u05E2\u05DC \u05D4\u05D7\u05D5\u05DD (\u05D4\u05DE\u05D4\u05D9\u05E8) "
-      u"\u05E7\u05D5\u05E4\u05E5 \u05DE\u05E2\u05DC 7 \u05DB\u05DC\u05D1\u05D9\u05DD.",
+      u"\u05E7\u05D5\u05E4\u05E5 \u05DE\u05E2\u05DC 7 \u05DB\u05DC\u05D1\u05D9\u05DD: dogs\n",
       u"One \u05D0\u05D7\u05D3, two (\u05E9\u05E0\u05D9\u05D9\u05DD) 3.5 \u05D5\u05E2\u05D5\u05D3 "
       u"\u062B\u0644\u0627\u062B\u0629 more \U0001D54F.",
   };

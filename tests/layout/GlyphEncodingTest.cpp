@@ -107,8 +107,8 @@ TEST(GlyphEncoding, ShowsWhatNoFontHasInTheFontOfLastResort) {
 
 // A selector asks for the font that has the character the other way.
 TEST(GlyphEncoding, ChoosesFontsByPresentation) {
-  const auto text = FaceWith({{'a', 2}, {0x2764, 3}});
-  const auto emoji = PLMake<EmojiFaceOf>(*FaceWith({{'a', 2}, {0x2764, 4}}));
+  const auto text = FaceWith({{'a', 2}, {0xA9, 3}, {0x2764, 3}, {0xFE0F, 5}});
+  const auto emoji = PLMake<EmojiFaceOf>(*FaceWith({{'a', 2}, {0xA9, 4}, {0x2764, 4}}));
   const struct {
     const TBaseFont* face;
     const char16_t* text;
@@ -118,6 +118,7 @@ TEST(GlyphEncoding, ChoosesFontsByPresentation) {
       {text, u"a\u2764a", "text 3", "as it is when nobody asks"},
       {text, u"a\u2764\uFE0Fa", "text 1, emoji 2, text 1", "asked for as emoji"},
       {text, u"a\u2764\uFE0Ea", "text 4", "asked for as text"},
+      {text, u"a©\uFE0Fa", "text 1, emoji 2, text 1", "a Latin character asked for as emoji"},
       {text, u"aa\uFE0Fa", "text 4", "asked for as emoji, which it never is"},
       {text, u"a😀\u2764\uFE0F", "text 1, emoji 4", "two emoji in one run"},
       {emoji, u"a\u2764\uFE0Fa", "emoji 4", "the font has it as emoji"},

@@ -142,6 +142,19 @@ TEST(Lines, DeleteRunsButNotTheirCharacters) {
   ExpectSound(line);
 }
 
+TEST(Lines, DeleteRunsThatDoNotShow) {
+  for (const bool isReversed : {false, true}) {
+    TLine line = NewLine();
+    Fill(line, {1, 1, 1, 1, 1, 1});
+    for (const PLIndex hidden : {0, 1, 3, 4}) line.RunAt(hidden).storageRange.SetGlyphID(0, kNoGlyph);
+    if (isReversed) line.ReverseRuns({0, 6});
+    line.DeleteInvisibleRuns(*line.FirstRun());
+    EXPECT_EQ(line.RunCount(), 3);
+    EXPECT_EQ(Text(line.RunAt(line.FindRunWithCharIndex(3)).storageRange), "2+2");
+    ExpectSound(line);
+  }
+}
+
 TEST(Lines, SeparateAGlyph) {
   for (const uint8_t level : {0, 1}) {
     TLine line = NewLine();

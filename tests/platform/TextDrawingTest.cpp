@@ -124,8 +124,7 @@ class TextOfADocument : public testing::Test {
     }
     DRContextSetFont(context, font);
     DRContextSetFontSize(context, 20);
-    const auto string = PLString::Make(word.text);
-    const DRTextRecord text{string, {0, string->length()}, indices.data() + first, indices, word.rightToLeft};
+    const DRTextRecord text{word.text, 0, indices.data() + first, indices, word.rightToLeft};
     DRContextShowGlyphsAtPositionsWithString(context, glyphs.data() + first, positions.data() + first,
                                              PLIndex(std::min(end, glyphs.size()) - first), text);
   }

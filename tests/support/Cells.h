@@ -10,6 +10,8 @@
 
 constexpr uint16_t kCellLetter = 2, kCellRightBracket = 3, kCellLeftBracket = 4, kCellMark = 5;
 
+constexpr uint16_t kCellEllipsis = kCellRightBracket, kCellVerticalEllipsis = kCellLeftBracket;
+
 inline TPLRef<QLFont> CellFont(double size = 10) {
   std::map<char32_t, uint16_t> characters;
   for (const auto& [first, last] : {std::pair(0x20, 0x7E), {0x5D0, 0x5EA}, {0x620, 0x64A}, {0x2010, 0x2019}})
@@ -17,6 +19,8 @@ inline TPLRef<QLFont> CellFont(double size = 10) {
   for (const char32_t mark : {0x301, 0x5B8, 0x64E}) characters[mark] = kCellMark;
   characters['('] = kCellLeftBracket;
   characters[')'] = kCellRightBracket;
+  characters[0x2026] = kCellEllipsis;
+  characters[0xFE19] = kCellVerticalEllipsis;
   TableWriter metrics;
   for (int glyph = 0; glyph < 6; ++glyph) metrics.u16({glyph == kCellMark ? 0 : 1000, 0});
   const auto face = FixtureFace(

@@ -11,6 +11,7 @@
 #include "fonts/face/TBaseFont.h"
 #include "platform/faceledger/FontProperties.h"
 #include "platform/plinth/PLLocale.h"
+#include "shaping/ShapingLanguages.h"
 
 namespace {
 
@@ -237,5 +238,7 @@ bool TBaseFont::SupportsConnectedLanguage() const {
   });
 }
 
-// Not built yet: the languages that morph and OpenType tables treat in a way of their own.
-TPLRef<PLArray> TBaseFont::ShapingLanguages(bool) const { return PLArray::Make({}); }
+// Not built yet: the languages of morph tables, which come first unless only OpenType's are asked for.
+TPLRef<PLArray> TBaseFont::ShapingLanguages(bool) const {
+  return CopyShapingLanguages(GetCommonTable(Tag("GSUB")));
+}

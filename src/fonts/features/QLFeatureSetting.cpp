@@ -4,6 +4,8 @@
 
 #include <array>
 
+#include "core/Strings.h"
+
 PL_STRING_CONSTANT(kQLFontFeatureTypeIdentifierKey, "QLFeatureTypeIdentifier");
 PL_STRING_CONSTANT(kQLFontFeatureSelectorIdentifierKey, "QLFeatureSelectorIdentifier");
 PL_STRING_CONSTANT(kQLFontOpenTypeFeatureTag, "QLFeatureOpenTypeTag");
@@ -15,12 +17,6 @@ namespace {
 PLTypeRef ValidatedValue(PLTypeRef value) {
   if (!value) return kPLBooleanTrue;
   return value == kPLNull || PLIntegerOf(value) ? value : nullptr;
-}
-
-TPLRef<PLString> StringOfTag(uint32_t tag) {
-  const char16_t units[] = {char16_t(tag >> 24), char16_t(tag >> 16 & 0xFF), char16_t(tag >> 8 & 0xFF),
-                            char16_t(tag & 0xFF)};
-  return PLString::Make({units, std::size(units)});
 }
 
 }  // namespace
@@ -67,7 +63,7 @@ TPLRef<QLFeatureSetting> QLFeatureSetting::MakeVXT(uint16_t type, uint16_t selec
 }
 
 TPLRef<QLFeatureSetting> QLFeatureSetting::MakeOpenType(uint32_t tag, uint32_t value) {
-  return Make(nullptr, nullptr, StringOfTag(tag), PLNumber::Make(value));
+  return Make(nullptr, nullptr, StringFromFourCharCode(tag), PLNumber::Make(value));
 }
 
 TPLRef<QLFeatureSetting> QLFeatureSetting::Make(const PLDictionary* dictionary) {

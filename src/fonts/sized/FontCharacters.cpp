@@ -50,9 +50,6 @@ bool QLFontGetGlyphsForCharacterRange(QLFontRef font, uint16_t* glyphs, PLRange 
   return true;
 }
 
-// Not built yet: the forms that glyphs have in vertical text, which shaping finds.
-bool QLFontGetVerticalGlyphsForCharacters(QLFontRef, const char16_t*, uint16_t*, PLIndex) { return false; }
-
 PLStringRef QLFontCopyStringForGlyph(QLFontRef font, uint16_t glyph) {
   const TFont* own = FontWithFace(font);
   auto text = own ? own->GetBaseFont()->CopyStringForGlyph(glyph) : nullptr;

@@ -2,10 +2,12 @@
 #pragma once
 
 #include "fonts/sized/TFont.h"
+#include "shaping/TFeatureLookups.h"
 #include "shaping/TLayoutTables.h"
 
 struct TFont::EngineData {
   explicit EngineData(const TFont& font) : layoutTables(font) {}
 
   TLayoutTables layoutTables;
+  TFeatureLookups featureLookups;
 };

@@ -11,6 +11,7 @@
 #include "fonts/features/TFontFeatureSettingList.h"
 
 class TASCIIDataCache;
+struct VecglyphTable;
 
 enum FontOptions : uint32_t {
   kFontVertical = 0x1,
@@ -128,6 +129,11 @@ class TFont {
                                 long count) const;  // along the line
   TPLRef<PLDictionary> CopyVariantsOfGlyph(uint16_t glyph) const;
 
+  // --- Drawing (drawing/)
+  void SetInContext(struct DRContext* context) const;
+  const PLArray* GetPaletteColors() const;            // never null
+  const VecglyphTable* ensureSVGTableObject() const;  // null for fonts without SVG documents
+
   // --- Variations (FontVariations.cpp)
   const int16_t* GetVariationValues(size_t* count) const;  // normalized; null for plain fonts
   bool HasDerivedOpticalSize() const;
@@ -187,6 +193,8 @@ class TFont {
   TPublished<std::unique_ptr<TASCIIDataCache>> fASCIIDataCache;
   TPublished<TPLRef<QLFontDescriptor>> fCopiedDescriptor;
   TPublished<TPLRef<QLFontDescriptor>> fCopiedShapingDescriptor;
+  TPublished<TPLRef<PLArray>> fPaletteColors;
+  TPublished<TPLRef<VecglyphTable>> fSVGTable;
   mutable std::atomic<const PLObject*> fClientObject{nullptr};  // owned
 
   // Filled by the engines that lay out OpenType and morph tables, under their own locks.

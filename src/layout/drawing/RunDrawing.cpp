@@ -1,7 +1,191 @@
-// Not built yet: drawing runs.
-#include "layout/model/TRun.h"
+#include <quillet/QLRun.h>
 
-void TRun::DrawGlyphs(DRContext*, PLRange) const {}
-void TRun::DrawGlyphsAtPositions(DRContext*, PLRange, const DRPoint*,
-                                 const DrawGlyphsAtPositionsConfiguration&) const {}
-DRRect TRun::GetBackgroundRect() const { return {}; }
+#include "fonts/drawing/GlyphDrawing.h"
+#include "layout/geometry/VisibleGlyphs.h"
+#include "layout/model/TLine.h"
+
+namespace {
+
+// A run as the font sees it, with its characters for a context that keeps them.
+class RunToDraw {
+ public:
+  RunToDraw(const TRun& run, DRContext* context) : fRun(run) {
+    if (DRContextGetType(context) != DRContextType::PDF || !run.line || !run.line->Stream()) return;
+    const char16_t* const units = run.line->Stream()->LazyCopyChars(run.stringRange, fBuffer);
+    if (!units) return;
+    const TStorageRange& glyphs = run.storageRange;
+    fText.characters = {units, size_t(run.stringRange.length)};
+    fText.start = run.stringRange.location;
+    fText.runIndices = {glyphs.Storage()->_stringIndices + glyphs.Start(), size_t(glyphs.Length())};
+    fText.rightToLeft = run.IsRightToLeft();
+  }
+  RunToDraw(const RunToDraw&) = delete;
+  RunToDraw& operator=(const RunToDraw&) = delete;
+
+  const uint16_t* GlyphsFrom(PLIndex first) const {
+    return fRun.storageRange.Storage()->_glyphs + fRun.storageRange.Start() + first;
+  }
+  // Until the next call.
+  DrawnRun From(PLIndex first) {
+    if (fText.runIndices.empty()) return {fRun.IsRightToLeft(), nullptr};
+    fText.indices = fText.runIndices.data() + first;
+    return {fRun.IsRightToLeft(), &fText};
+  }
+
+ private:
+  const TRun& fRun;
+  TCharStream::Buffer fBuffer;
+  DRTextRecord fText{};
+};
+
+// From each glyph to the next, where glyphs may stand apart from the pen.
+void GetDrawnAdvances(const TStorageRange& glyphs, PLRange range, DRSize* advances) {
+  for (PLIndex i = 0; i < range.length; ++i) advances[i] = glyphs.AdvanceAt(range.location + i);
+  if (!glyphs.Has(TStorageRange::kHasOrigins)) return;
+  for (PLIndex i = 0; i < range.length; ++i) {
+    const DRPoint origin = glyphs.OriginAt(range.location + i);
+    if (i > 0) advances[i - 1] = {advances[i - 1].width + origin.x, advances[i - 1].height + origin.y};
+    advances[i] = {advances[i].width - origin.x, advances[i].height - origin.y};
+  }
+}
+
+}  // namespace
+
+// The background comes first: it stands where the text would without baseline offset.
+void TRun::DrawGlyphs(DRContext* context, PLRange range) const {
+  DrawBackground(context, range, nullptr, BackgroundPlace::TextPosition);
+  const double up = DRContextHasFlippedText(context) ? -1 : 1;
+  const double baseline = up * attributes.BaselineOffset();
+  DRPoint pen = DRContextGetTextPosition(context);
+  if (range.location == 0) {
+    const DRPoint origin = GlyphCount() > 0 ? storageRange.OriginAt(0) : DRPoint();
+    pen = {pen.x + InitialAdvance().width + origin.x, pen.y + up * (InitialAdvance().height + origin.y)};
+  }
+  DRContextSetTextPosition(context, pen.x, pen.y + baseline);
+  if (range.length <= 0) return DRContextSetTextPosition(context, pen.x, pen.y);
+
+  auto advances = TInlineVector<DRSize, 64>(size_t(range.length));
+  GetDrawnAdvances(storageRange, range, advances.data());
+  RunToDraw run(*this, context);
+  const DrawnRun drawn = run.From(range.location);
+  const bool isSaved = attributes.SetContextAttributes(context);
+  DrawGlyphsWithAdvances(Font(), run.GlyphsFrom(range.location), advances.data(), range.length, context,
+                         &drawn);
+  if (isSaved) DRContextRestoreGState(context);
+  pen = DRContextGetTextPosition(context);
+  DRContextSetTextPosition(context, pen.x, pen.y - baseline);
+}
+
+void TRun::DrawGlyphsAtPositions(DRContext* context, PLRange range, const DRPoint* positions,
+                                 const DrawGlyphsAtPositionsConfiguration& configuration) const {
+  DrawGlyphsAtPositionsInternal(context, range, positions, configuration);
+}
+
+namespace {
+
+// Calls draw(glyphs, factor) for neighbours that are stretched alike.
+template <class Draw>
+void ForEachStretch(const std::vector<DRSize>& factors, PLRange range, const Draw& draw) {
+  for (PLIndex first = range.location; first < range.end();) {
+    PLIndex end = first + 1;
+    while (end < range.end() && factors[size_t(end)] == factors[size_t(first)]) ++end;
+    draw(PLRange{first, end - first}, factors[size_t(first)]);
+    first = end;
+  }
+}
+
+// Fills what is drawn during its life as if it were one shape: where parts overlap, a translucent colour does
+// not show twice.
+class OneShape {
+ public:
+  explicit OneShape(DRContext* context) : fContext(context) {
+    const DRColor color = *DRContextGetFillColorAsColor(context);
+    fIsLayer = color.alpha < 1 && DRContextGetTextDrawingMode(context) == DRTextDrawingMode::Fill;
+    if (!fIsLayer) return;
+    DRContextSaveGState(context);
+    DRContextSetAlpha(context, DRContextGetAlpha(context) * color.alpha);
+    DRContextBeginTransparencyLayer(context);
+    DRContextSetFillColor(context, PLMake<DRColor>(color.red, color.green, color.blue, 1));
+  }
+  ~OneShape() {
+    if (!fIsLayer) return;
+    DRContextEndTransparencyLayer(fContext);
+    DRContextRestoreGState(fContext);
+  }
+  OneShape(const OneShape&) = delete;
+  OneShape& operator=(const OneShape&) = delete;
+
+ private:
+  DRContext* const fContext;
+  bool fIsLayer;
+};
+
+}  // namespace
+
+void TRun::DrawGlyphsAtPositionsInternal(DRContext* context, PLRange range, const DRPoint* positions,
+                                         const DrawGlyphsAtPositionsConfiguration& configuration) const {
+  const TAttributes& chosen = configuration.attributes ? *configuration.attributes : attributes;
+  if (configuration.drawsBackground)
+    DrawBackground(context, range, configuration.attributes, BackgroundPlace::InLine);
+
+  RunToDraw run(*this, context);
+  const auto draw = [&](PLRange glyphs, const DRPoint* places) {
+    ::DrawGlyphsAtPositions(Font(), run.GlyphsFrom(glyphs.location), places, glyphs.length, context,
+                            {.run = run.From(glyphs.location),
+                             .textEffects = chosen.rareData ? chosen.rareData->textEffects : nullptr});
+  };
+  const bool isSaved = chosen.SetContextAttributes(context);
+  if (!rareData || rareData->stretchFactors.empty()) {
+    draw(range, positions + range.location);
+  } else {
+    const OneShape shape(context);
+    const DRAffineTransform matrix = DRContextGetTextMatrix(context);
+    ForEachStretch(rareData->stretchFactors, range, [&](PLRange glyphs, DRSize factor) {
+      // The text matrix stretches positions too, so that is undone beforehand.
+      TInlineVector<DRPoint, 30> places;
+      for (PLIndex i = glyphs.location; i < glyphs.end(); ++i)
+        places.push_back({positions[i].x / factor.width, positions[i].y / factor.height});
+      DRContextSetTextMatrix(context, DRAffineTransformScale(matrix, factor.width, factor.height));
+      draw(glyphs, places.data());
+    });
+    DRContextSetTextMatrix(context, matrix);
+  }
+  if (isSaved) DRContextRestoreGState(context);
+}
+
+void TRun::DrawRotatedGlyphsAtPositions(DRContext* context, PLRange range, const DRPoint* positions,
+                                        const DrawGlyphsAtPositionsConfiguration& configuration,
+                                        double offset) const {
+  if (offset == 0) return DrawGlyphsAtPositionsInternal(context, range, positions, configuration);
+  constexpr DRAffineTransform kQuarterTurn{0, 1, -1, 0, 0, 0};
+  if (configuration.drawsBackground)
+    DrawBackground(context, range, configuration.attributes, BackgroundPlace::InLine);
+
+  const DRPoint position = DRContextGetTextPosition(context);
+  DRContextSaveGState(context);
+  DRContextConcatCTM(context, kQuarterTurn);
+  DRContextSetTextPosition(context, position.y + offset, -position.x + offset);
+  DrawGlyphsAtPositionsInternal(context, range, positions,
+                                {.drawsBackground = false, .attributes = configuration.attributes});
+  DRContextSetTextPosition(context, position.x, position.y);
+  DRContextRestoreGState(context);
+}
+
+// --- Public functions
+
+void QLRunDraw(QLRunRef run, DRContextRef context, PLRange range) {
+  QLRunDrawWithAttributeOverrides(run, context, range, nullptr);
+}
+
+void QLRunDrawWithAttributeOverrides(QLRunRef object, DRContextRef context, PLRange range,
+                                     PLDictionaryRef overrides) {
+  if (!object || !context) return;
+  const TRun& run = object->run();
+  const auto glyphs = VisibleGlyphs(run).ToRun(range);
+  const TRun::Positions* const positions = glyphs ? run.GetPositions() : nullptr;
+  if (!positions) return;
+  const auto draw = [&](const TAttributes& attributes) {
+    run.DrawGlyphsAtPositions(context, *glyphs, positions->points.data(), {true, &attributes});
+  };
+  overrides ? draw(TAttributes(run.attributes, overrides)) : draw(run.attributes);
+}

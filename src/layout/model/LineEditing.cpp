@@ -12,25 +12,46 @@ TRun* TLine::Neighbour(const TRun& run, int direction) const {
   return Holds(index, character) ? &RunAt(index) : nullptr;
 }
 
-void TLine::DeleteRun(PLIndex index) {
-  TRun& run = RunAt(index);
+// The run's characters go to the run before it, or at the line's start to the one after it. False when there
+// is none: then the run has to stay.
+bool TLine::BequeathCharacters(TRun& run) {
   const auto [start, length] = run.stringRange;
   const PLIndex end = start + length;
-  if (RunCount() > 1) {
-    const bool isFirst = start <= fStringRange.location;
-    TRun* const heir = Neighbour(run, isFirst ? 1 : -1);
-    if (!heir || heir == &run) return;
-    PLRange& range = heir->stringRange;
-    if (isFirst) {
-      range = {start, std::max(end, range.end()) - start};
-    } else if (end > range.end()) {
-      heir->storageRange.DetachStorageIfShared();
-      heir->IncrementAttachCountForChar(range.end() - 1, end - range.end());
-      range.length = end - range.location;
-    }
+  const bool isFirst = start <= fStringRange.location;
+  TRun* const heir = Neighbour(run, isFirst ? 1 : -1);
+  if (!heir || heir == &run) return false;
+  PLRange& range = heir->stringRange;
+  if (isFirst) {
+    range = {start, std::max(end, range.end()) - start};
+  } else if (end > range.end()) {
+    heir->storageRange.DetachStorageIfShared();
+    heir->IncrementAttachCountForChar(range.end() - 1, end - range.end());
+    range.length = end - range.location;
   }
+  return true;
+}
+
+void TLine::DeleteRun(PLIndex index) {
+  TRun& run = RunAt(index);
+  if (RunCount() > 1 && !BequeathCharacters(run)) return;
   fGlyphCount -= run.GlyphCount();
   SimpleRunDelete(index);
+}
+
+// There may be thousands, so the list is closed up only once.
+void TLine::DeleteInvisibleRuns(const TRun& kept) {
+  size_t first = fRuns.size();
+  for (size_t i = fRuns.size(); i-- > 0;) {
+    TRun& run = fRuns[i]->run();
+    if (&run != &kept && run.GetNonDeletedGlyphCount() == 0 && BequeathCharacters(run)) {
+      fGlyphCount -= run.GlyphCount();
+      run.stringRange.length = 0;  // the line must not find it any more
+      Unlink(*fRuns[i]);
+    } else if (--first != i) {
+      std::swap(fRuns[first], fRuns[i]);
+    }
+  }
+  fRuns.erase(fRuns.begin(), fRuns.begin() + first);
 }
 
 // Whether the run went, because it has no glyphs any more.

@@ -50,10 +50,7 @@ void TLine::InsertLastRun(PLIndex index, TPLRef<QLRun> run) {
 
 // Without a care for the characters.
 void TLine::SimpleRunDelete(PLIndex index) {
-  const TRun& run = RunAt(index);
-  TieBefore(run, run.next);
-  TieBehind(run, run.previous);
-  Release(*fRuns[size_t(index)]);
+  Unlink(*fRuns[size_t(index)]);
   fRuns.erase(fRuns.begin() + index);
 }
 
@@ -76,6 +73,12 @@ void TLine::TieBehind(const TRun& run, TRun* other) {
   } else if (IsLinked() && run.next) {
     run.next->previous = other;
   }
+}
+
+void TLine::Unlink(QLRun& run) {
+  TieBefore(run.run(), run.run().next);
+  TieBehind(run.run(), run.run().previous);
+  Release(run);
 }
 
 void TLine::LinkLastRun(TRun& run) {

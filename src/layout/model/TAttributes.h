@@ -15,6 +15,7 @@
 #include "platform/plinth/PLAttributedString.h"
 
 class TCharStream;
+struct DRContext;
 struct AttributeHandlerContext;
 struct TTextTab;
 struct TextEncapsulationData;
@@ -142,6 +143,15 @@ class TAttributes {
   static PLTypeRef GetStrikethroughColor(const PLDictionary* attributes, const PLString** key = nullptr);
   PLTypeRef GetUnderlineColor() const;
   PLTypeRef GetStrikethroughColor() const;
+
+  // --- Setting up contexts (drawing/ContextAttributes.cpp)
+  // Whether the state of the context was saved before. Then the caller restores it.
+  bool SetContextAttributes(DRContext* context) const;
+  // False without a background. Otherwise the state was saved, and the caller restores it.
+  bool SetContextAttributesForBackground(DRContext* context) const;
+  // Null stands for black; for strokes the null object stands for the colour that the context has.
+  static void SetFillColor(DRContext* context, PLTypeRef color);
+  static void SetStrokeColor(DRContext* context, PLTypeRef color);
 
   RareData& EnsureRareData() { return rareData.Ensure(); }
   void SetRareAttributes(uint16_t bits) { EnsureRareData().bits |= bits; }

@@ -1,19 +1,19 @@
 // A line: runs in visual order, linked among themselves in the order of their text.
 #pragma once
 
-#include <functional>
+#include <quillet/QLLine.h>
+
 #include <memory>
 #include <optional>
 #include <vector>
 
 #include "core/TCharStream.h"
 #include "core/TInlineVector.h"
+#include "layout/decoration/TDecorator.h"
 #include "layout/model/TRun.h"
 
 struct DRColor;
 using QLLine = struct __QLLine;
-
-enum class QLLineTruncationType : uint32_t { Start = 0, End = 1, Middle = 2 };
 
 class TLine {
  public:
@@ -42,9 +42,7 @@ class TLine {
     kLineKeptFlags =
         kLineRightToLeftParagraph | kLineMovable | kLineGlyphFixups | kLineOutOfStringOrder | kLineVertical,
   };
-  // Makes the run that stands for the characters of the range, which it may change; the caller owns the run.
-  using TokenHandler =
-      std::function<QLRun*(const QLLine* line, PLRange* range, const PLDictionary* attributes)>;
+  using TokenHandler = QLLineTruncationTokenHandler;
   struct TruncationInfo {
     double width;
     QLLineTruncationType type;
@@ -83,7 +81,8 @@ class TLine {
   void ReplaceRun(PLIndex index, TLine&& runs);
   void SimpleRunDelete(PLIndex index);
   void DeleteRun(PLIndex index);
-  void DetachRun(PLIndex index);  // its glyphs become its own
+  void DeleteInvisibleRuns(const TRun& kept);  // those whose glyphs are all deleted, but for one
+  void DetachRun(PLIndex index);               // its glyphs become its own
   void DetachRuns();
   bool SplitRun(PLIndex index, PLIndex characters, TRun::SubrangingStyle style);
   bool AbsorbRunFollowing(PLIndex index);
@@ -140,6 +139,14 @@ class TLine {
   // How much of the line from the start on fits (typesetting/WidthSearch.cpp).
   Break FindWidthOverflow(PLIndex start, double width, TabMeasurementBehavior tabs,
                           const BreakAcceptance& accepts = {}) const;
+
+  // --- Drawing, at the text position of the context (drawing/)
+  void DrawGlyphs(DRContext* context) const;
+  // With other attributes for parts of the text. With an observer, only that hears of the decorations.
+  void DrawGlyphsWithAttributeOverrides(const TLineDrawContext& drawing,
+                                        const QLAttributeOverrides& overrides,
+                                        const TDecoratorObserver* observer) const;
+  bool HasCommonBackground() const { return fBackground; }  // then the runs leave theirs to the line
 
   // --- Geometry (geometry/). The line begins at 0; what hangs over its margin lies left of that.
   DRRect GetBounds(uint64_t options) const;                         // of QLLineBoundsOptions
@@ -211,15 +218,24 @@ class TLine {
   TPublished<std::unique_ptr<std::vector<CaretInfo>>> fCarets;
 
  private:
+  void DrawBackground(DRContext* context) const;
+  void DrawTransformedGlyphs(DRContext* context) const;
+  void DrawDecorations(const TLineDrawContext& drawing, DRPoint start, uint8_t decoration,
+                       const DecorationOverrides* underlines = nullptr,
+                       const DecorationOverrides* strikethroughs = nullptr,
+                       const TDecoratorObserver* observer = nullptr) const;
+
   void Hold(QLRun& run);
   void Release(QLRun& run);
   bool IsLinked() const { return fFirstRun; }
   void TieBefore(const TRun& run, TRun* other);
   void TieBehind(const TRun& run, TRun* other);
+  void Unlink(QLRun& run);
   void LinkLastRun(TRun& run);
   void LinkRunBefore(TRun& run, TRun& next);
   void LinkInPlaceOf(TRun& old, TRun& first, TRun& last);
   TRun* Neighbour(const TRun& run, int direction) const;
+  bool BequeathCharacters(TRun& run);
   void UpdateBackground(const TAttributes& attributes);
   bool Holds(PLIndex index, PLIndex character) const;
   PLIndex SearchRunWithCharIndex(PLIndex character, PLIndex hint) const;

@@ -60,12 +60,18 @@ class TRun {
   virtual ~TRun();
   TRun& operator=(const TRun&) = delete;
 
+  struct DrawGlyphsAtPositionsConfiguration {
+    bool drawsBackground = true;
+    // Null: those of the run. Then a background that all runs have is left to the line.
+    const TAttributes* attributes = nullptr;
+  };
+
   // --- What special runs do their own way
   enum DescriptionOptions : uint32_t { kDescribeGlyphNames = 0x1, kDescribeMetrics = 0x2 };
   virtual TPLRef<PLDictionary> CopyDescriptionDictionary(uint32_t options) const;
   virtual void DrawGlyphs(DRContext* context, PLRange range) const;
   virtual TPLRef<DRPath> CopyPath() const;
-  struct DrawGlyphsAtPositionsConfiguration;
+  // Positions are those of all glyphs of the run, in text space.
   virtual void DrawGlyphsAtPositions(DRContext* context, PLRange range, const DRPoint* positions,
                                      const DrawGlyphsAtPositionsConfiguration& configuration) const;
   virtual Break FindBreak(PLIndex start, double width, const TCharStream& stream,
@@ -145,6 +151,18 @@ class TRun {
   // How far a glyph at the margin may hang over it in part. The count is always 0.
   std::pair<PLIndex, double> GetLeftPartialHangingGlyphCountAndWidth(PLIndex glyph, uint64_t options) const;
   std::pair<PLIndex, double> GetRightPartialHangingGlyphCountAndWidth(PLIndex glyph, uint64_t options) const;
+
+  // --- Drawing, for the special runs too (drawing/)
+  void DrawGlyphsAtPositionsInternal(DRContext* context, PLRange range, const DRPoint* positions,
+                                     const DrawGlyphsAtPositionsConfiguration& configuration) const;
+  // The same, a quarter turn to the left and away from the line. An offset of 0 turns nothing.
+  void DrawRotatedGlyphsAtPositions(DRContext* context, PLRange range, const DRPoint* positions,
+                                    const DrawGlyphsAtPositionsConfiguration& configuration,
+                                    double offset) const;
+  // At the text position, or at the run's place in a line that begins there.
+  enum class BackgroundPlace { TextPosition, InLine };
+  void DrawBackground(DRContext* context, PLRange range, const TAttributes* attributes,
+                      BackgroundPlace place) const;
 
   // --- Marks that no base has taken in yet (geometry/UncombinedMarks.cpp)
   // The next ones with their base, if they have one. Length 0: there are none, and the search ended there.

@@ -15,9 +15,7 @@ void HideDeletedGlyphs(TLine& line) {
     if (glyphs.GlyphAt(glyph) == kNoGlyph && glyphs.StringIndexAt(glyph) == start)
       first->keptDeletedGlyph = glyph;
   }
-  for (PLIndex i = line.RunCount(); --i >= 0;) {
-    if (&line.RunAt(i) != first && line.RunAt(i).GetNonDeletedGlyphCount() == 0) line.DeleteRun(i);
-  }
+  line.DeleteInvisibleRuns(*first);
 }
 
 void MarkDeletedGlyphs(TStorageRange& glyphs) {

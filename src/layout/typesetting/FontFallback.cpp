@@ -148,8 +148,11 @@ uint32_t TGlyphEncoder::RunUnicodeEncoderRecursively(unsigned depth, TPLRef<QLRu
 }
 
 uint32_t TGlyphEncoder::EncodeWithOwnFont(Piece& piece, PLRange cluster) {
-  const PLIndex start = std::max(piece.encoded, cluster.location);
+  PLIndex start = std::max(piece.encoded, cluster.location);
   if (start >= cluster.end()) return kEncodingHasUnmapped;
+  // The font must see a selector together with its character, also a Latin one that has its glyph already.
+  PLIndex first = start;
+  if (start > piece.placed && PLIsVariationSelector(fCharacters.GetFullChar(first))) --start;
   piece.encoded = cluster.end();
   TRun& run = piece.run;
   TUnicodeEncoder encoder(fCharacters, fStorage, piece.search.deleted);

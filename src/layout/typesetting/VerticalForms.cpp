@@ -34,7 +34,7 @@ class VerticalFonts {
   bool areFor(const QLFont* font) const { return font == fSource || font->object == fSource->object; }
   const QLFont* vertical() const { return fVertical ? fVertical : fSource; }
   const QLFont* rotated() const { return fRotated; }  // null for a font without such glyphs
-  bool hasUprightForm(uint16_t glyph) const { return glyph < fCoverage.size() && fCoverage[glyph]; }
+  bool hasUprightForm(uint16_t glyph) const { return fCoverage && fCoverage->bit(glyph); }
 
  private:
   static TPLRef<QLFont> CreateRotatedCopy(const QLFont* font) {
@@ -51,7 +51,7 @@ class VerticalFonts {
   }
 
   const TPLRef<QLFont> fSource, fVertical, fRotated;
-  std::vector<bool> fCoverage;
+  TPLRef<PLBitVector> fCoverage;
 };
 
 Orientation OrientationOf(char32_t character) {

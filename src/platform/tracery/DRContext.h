@@ -120,6 +120,7 @@ inline DRFloat DRContextGetFontSize(DRContextRef context) { return context->stat
 inline void DRContextSetTextDrawingMode(DRContextRef context, DRTextDrawingMode mode) {
   context->state.textMode = mode;
 }
+inline DRTextDrawingMode DRContextGetTextDrawingMode(DRContextRef context) { return context->state.textMode; }
 // Asks that the overlapping glyphs of one call are painted as one shape.
 inline void DRContextSetShouldDrawBitmapRuns(DRContextRef context, bool draw) {
   context->state.drawBitmapRuns = draw;

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <utility>
 
-#include "platform/plinth/PLString.h"
 #include "platform/tracery/DRFont.h"
 #include "platform/tracery/DRPainting.h"
 #include "platform/tracery/DocumentText.h"
@@ -79,8 +78,7 @@ void DRContext::show(const uint16_t* glyphs, const DRPoint* origins, PLIndex cou
 bool DRContext::showText(const uint16_t* glyphs, const DRPoint* origins, PLIndex count,
                          const DRTextRecord* text, bool visible) {
   // Pictures stand in the text as U+FFFC, or as glyphs without an outline.
-  const bool picture =
-      (text && text->string->view(text->range) == u"\uFFFC") || DRFontIsBitmapOnly(state.font);
+  const bool picture = (text && text->characters == u"\uFFFC") || DRFontIsBitmapOnly(state.font);
   cairo_font_face_t* face = embedded(picture ? nullptr : state.font.get());
 
   const DRFloat height = state.fontSize, width = picture ? height * kUnseenWidth : height;

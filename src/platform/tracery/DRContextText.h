@@ -2,10 +2,12 @@
 #pragma once
 
 #include <span>
+#include <string_view>
 
 #include "platform/tracery/DRContext.h"
 
-struct PLString;
+// Whether text stands with its feet towards greater y, as it must where the y axis of a page points down.
+inline bool DRContextHasFlippedText(DRContextRef context) { return context->textMatrix.d < 0; }
 
 // Positions are in text space: they go through the whole text matrix, and the text position stays.
 void DRContextShowGlyphsAtPositions(DRContextRef context, const uint16_t* glyphs, const DRPoint* positions,
@@ -17,12 +19,14 @@ void DRContextShowGlyphsWithAdvances(DRContextRef context, const uint16_t* glyph
 
 // The characters that glyphs stand for: with them the text of a document can be searched and copied.
 struct DRTextRecord {
-  const PLString* string;
-  PLRange range;           // the characters of the run
-  const PLIndex* indices;  // where the characters of each shown glyph begin
+  std::u16string_view characters;  // of the whole run
+  PLIndex start;                   // the index of the first of them
+  const PLIndex* indices;          // where the characters of each shown glyph begin
   std::span<const PLIndex>
       runIndices;  // the same for all glyphs of the run, in any order: they also tell the ends
   bool rightToLeft = false;
+
+  PLIndex end() const { return start + PLIndex(characters.size()); }
 };
 void DRContextShowGlyphsAtPositionsWithString(DRContextRef context, const uint16_t* glyphs,
                                               const DRPoint* positions, PLIndex count,

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "platform/plinth/PLString.h"
 #include "platform/plinth/PLUnicode.h"
 #include "platform/tracery/DRFont.h"
 
@@ -18,7 +17,7 @@ struct Piece {
 std::vector<Piece> PiecesOf(const uint16_t* glyphs, PLIndex count, const DRTextRecord& text) {
   const auto place = [&](PLIndex i) { return text.rightToLeft ? count - 1 - i : i; };
   const auto isDeleted = [&](PLIndex i) { return glyphs[place(i)] == kDeletedGlyph; };
-  const PLIndex textEnd = text.range.end();
+  const PLIndex textEnd = text.end();
 
   // The first character of all glyphs from here on. Some scripts change the order of their glyphs.
   std::vector<PLIndex> firstFrom(size_t(count) + 1, textEnd);
@@ -27,7 +26,7 @@ std::vector<Piece> PiecesOf(const uint16_t* glyphs, PLIndex count, const DRTextR
   std::sort(starts.begin(), starts.end());
 
   std::vector<Piece> pieces;
-  PLIndex first = 0, latest = text.range.location;
+  PLIndex first = 0, latest = text.start;
   bool shown = false;
   for (PLIndex i = 0; i < count; ++i) {
     latest = std::max(latest, text.indices[place(i)]);
@@ -36,7 +35,7 @@ std::vector<Piece> PiecesOf(const uint16_t* glyphs, PLIndex count, const DRTextR
     const bool ends = i + 1 == count || (shown && firstFrom[i + 1] > latest && !isDeleted(i + 1));
     if (!ends) continue;
     const auto next = std::upper_bound(starts.begin(), starts.end(), latest);
-    const PLIndex begin = std::clamp(firstFrom[first], text.range.location, textEnd);
+    const PLIndex begin = std::clamp(firstFrom[first], text.start, textEnd);
     const PLIndex end = next == starts.end() ? textEnd : std::clamp(*next, begin, textEnd);
     const PLIndex a = place(first), b = place(i);
     pieces.push_back({std::min(a, b), std::max(a, b) + 1, {begin, end - begin}});
@@ -73,7 +72,8 @@ DocumentText::DocumentText(const DRFont* font, const uint16_t* glyphs, const DRP
   std::vector<Piece> pieces = PiecesOf(glyphs, count, *record);
   if (record->rightToLeft) std::reverse(pieces.begin(), pieces.end());
   for (const Piece& piece : pieces) {
-    std::u16string characters = Readable(record->string->view(piece.range));
+    std::u16string characters = Readable(
+        record->characters.substr(size_t(piece.range.location - record->start), size_t(piece.range.length)));
     // Readers turn round the glyphs of a line from right to left, but not the characters of one glyph.
     // So each character after the first gets a blank glyph to its left.
     while (record->rightToLeft && blank && characters.size() > 1) {

@@ -1,9 +1,9 @@
-// Which glyphs a feature can produce.
+// Which glyphs a feature can change.
 #pragma once
-
-#include <vector>
 
 #include "fonts/features/QLFeatureSetting.h"
 #include "fonts/sized/TFont.h"
+#include "platform/plinth/PLBitVector.h"
 
-std::vector<bool> CoverageForFeatureSetting(const TFont& font, const QLFeatureSetting* setting);
+// None when the setting means nothing to the font.
+TPLRef<PLBitVector> CoverageForFeatureSetting(const TFont& font, const QLFeatureSetting* setting);

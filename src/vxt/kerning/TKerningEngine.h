@@ -2,9 +2,16 @@
 #pragma once
 
 #include "core/TCharStream.h"
+#include "core/locale/LanguageSystems.h"
+#include "fonts/FontTypes.h"
 #include "shaping/TRunGlue.h"
 
 struct TKerningEngine {
   // Whether anything changed. The flags are those of encoding.
   static bool PositionGlyphs(TRunGlue& glyphs, const TCharStream& text, uint32_t encodingFlags);
+  // For the glyphs of a client, by the type of their font. All that is handed by pointer may be null; then
+  // the language tells the script. The options are those of QLFontShapeGlyphs. False when a glyph could not
+  // be moved.
+  static bool PositionGlyphs(TRunGlue& glyphs, ShapingType type, const ScriptAndLangSys* system,
+                             const PLString* language, const TCharStream* text, uint32_t options);
 };

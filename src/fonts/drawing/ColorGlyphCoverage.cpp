@@ -1,0 +1,23 @@
+// Which glyphs of a font have colours of their own.
+#include <quillet/QLFontDrawing.h>
+
+#include "fonts/drawing/LayerRecords.h"
+#include "fonts/sized/TFont.h"
+#include "platform/plinth/PLBitVector.h"
+#include "platform/vecglyph/VecglyphTable.h"
+
+PLBitVectorRef QLFontCopyColorGlyphCoverage(PLTypeRef object) {
+  const TFont* const font = FontWithFace(_QLFontEnsureFontRef(object));
+  if (!font) return nullptr;
+  const TBaseFont& face = *font->GetBaseFont();
+  const VecglyphTable* const documents = font->ensureSVGTableObject();
+  const auto layers = face.CopyTable(Tag("COLR"));
+  if (!documents && !layers && !face.HasTable(Tag("sbix"))) return nullptr;
+
+  auto coverage = PLMake<PLBitVector>(face.GetGlyphCount());
+  if (documents)
+    documents->forEachGlyphRange([&](uint16_t first, uint16_t last) { coverage->set(first, last); });
+  // Not built yet: glyphs that are pictures in an 'sbix' table.
+  EnumerateGlyphsWithLayerRecords(layers.get(), [&](uint16_t glyph) { coverage->set(glyph, glyph); });
+  return coverage.detach();
+}

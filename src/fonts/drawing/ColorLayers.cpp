@@ -1,0 +1,44 @@
+// Glyphs that are other glyphs on top of each other, each in a colour of its own.
+#include "fonts/drawing/ArtworkPlacement.h"
+#include "fonts/drawing/GlyphStages.h"
+#include "fonts/drawing/LayerRecords.h"
+#include "platform/tracery/DRPath.h"
+
+namespace {
+
+// The colour for a layer; null when the font has none.
+const DRColor* ColorOf(const COLRLayerRecord& layer, const PLArray& palette, const DRColor* textColor) {
+  if (layer.paletteIndex == COLRLayerRecord::kTextColor) return textColor;
+  return layer.paletteIndex < palette.count() ? palette.at<DRColor>(layer.paletteIndex) : nullptr;
+}
+
+}  // namespace
+
+void GlyphStages::DrawColorLayers(const GlyphSpan& glyphs, const PLData* colr, const PLArray& palette) const {
+  const ArtworkPlacement placement(fContext);
+  const auto textColor = PLShare(DRContextGetFillColorAsColor(fContext));
+  const double scale = fFont.GetScaleFactor();
+  const DRAffineTransform shape =
+      DRAffineTransformConcat({scale, 0, 0, scale, 0, 0}, fConfiguration.glyphTransform);
+  const auto font = fFont.GetBaseFont()->CopyGraphicsFont();
+
+  ForEachInTextOrder(glyphs.count, [&](PLIndex i) {
+    const auto layers = LayerRecordsForGlyph(colr, glyphs.glyphs[i]);
+    if (layers.empty()) return DrawVisibleGlyph(glyphs, i);
+    DrawInvisibleGlyph(glyphs, i);
+    DRContextSaveGState(fContext);
+    DRContextSetCTM(fContext, placement.MatrixAt(glyphs.positions[i]));
+    // One shadow for all layers, and none of them shows through another.
+    const bool isOnePicture = DRContextGetStyle(fContext) || DRContextGetAlpha(fContext) < 1;
+    if (isOnePicture) DRContextBeginTransparencyLayer(fContext);
+    for (const COLRLayerRecord& layer : layers) {
+      const DRColor* const color = ColorOf(layer, palette, textColor);
+      const auto outline = color ? DRFontCreateGlyphPath(font, layer.glyph, &shape) : nullptr;
+      if (!outline) continue;
+      DRContextSetFillColor(fContext, color);
+      DRContextFillPath(fContext, outline);
+    }
+    if (isOnePicture) DRContextEndTransparencyLayer(fContext);
+    DRContextRestoreGState(fContext);
+  });
+}

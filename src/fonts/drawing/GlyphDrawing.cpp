@@ -1,0 +1,97 @@
+#include "fonts/drawing/GlyphDrawing.h"
+
+#include "fonts/drawing/GlyphStages.h"
+#include "fonts/drawing/OverlappingGlyphs.h"
+
+void DrawGlyphsAtPositions(const TFont& font, const uint16_t* glyphs, const DRPoint* positions, PLIndex count,
+                           DRContext* context, const DrawGlyphsConfiguration& configuration) {
+  const DRTextRecord* const text = configuration.run.text;
+  GlyphStages(font, context, configuration).Draw({glyphs, positions, text ? text->indices : nullptr, count});
+}
+
+void GlyphStages::Draw(const GlyphSpan& all) const {
+  GlyphSpan glyphs = all;
+  OtherGlyphs others;
+  if (const VecglyphTable* const documents = fFont.ensureSVGTableObject()) {
+    DrawSVGGlyphs(all, *documents, others);
+    glyphs = others.Span();
+  }
+  if (glyphs.count == 0) return;
+  // Not built yet: glyphs that are pictures in an 'sbix' table.
+  // Not built yet: text effects, which draw all that is left here.
+  const auto colr = fFont.GetBaseFont()->CopyTable(Tag("COLR"));
+  const PLArray* const palette = colr ? fFont.GetPaletteColors() : nullptr;
+  if (palette && palette->count() > 0) {
+    DrawColorLayers(glyphs, colr, *palette);
+  } else {
+    DrawOutlines(glyphs);
+  }
+}
+
+void GlyphStages::DrawOutlines(const GlyphSpan& all) const {
+  if (fConfiguration.glyphTransform != DRAffineTransformIdentity) {
+    for (PLIndex i = 0; i < all.count; ++i) DrawVisibleGlyph(all, i);
+    return;
+  }
+  ShowOverlappingGlyphs(*fFont.GetBaseFont(), all.glyphs, all.count, Direction(), fContext,
+                        [&](PLRange range) { Show(all.part(range)); });
+}
+
+void GlyphStages::Show(const GlyphSpan& glyphs) const {
+  if (!glyphs.characters)
+    return DRContextShowGlyphsAtPositions(fContext, glyphs.glyphs, glyphs.positions, glyphs.count);
+  DRTextRecord text = *fConfiguration.run.text;
+  text.indices = glyphs.characters;
+  DRContextShowGlyphsAtPositionsWithString(fContext, glyphs.glyphs, glyphs.positions, glyphs.count, text);
+}
+
+void GlyphStages::DrawVisibleGlyph(const GlyphSpan& all, PLIndex index) const {
+  GlyphSpan glyph = all.part({index, 1});
+  const DRAffineTransform& shape = fConfiguration.glyphTransform;
+  if (shape == DRAffineTransformIdentity) return Show(glyph);
+  const DRAffineTransform matrix = DRContextGetTextMatrix(fContext);
+  const DRPoint position = DRPointApplyAffineTransform(*glyph.positions, DRAffineTransformInvert(shape));
+  glyph.positions = &position;
+  DRContextSetTextMatrix(fContext, DRAffineTransformConcat(shape, matrix));
+  Show(glyph);
+  DRContextSetTextMatrix(fContext, matrix);
+}
+
+void GlyphStages::DrawInvisibleGlyph(const GlyphSpan& all, PLIndex index) const {
+  const DRFloat alpha = DRContextGetAlpha(fContext);
+  DRContextSetAlpha(fContext, 0);
+  DrawVisibleGlyph(all, index);
+  DRContextSetAlpha(fContext, alpha);
+}
+
+// --- Along the pen's way
+
+// Whether there is no stage but that of the outlines, and nobody asks for the characters.
+static bool HasOnlyOutlines(const TFont& font, DRContext* context) {
+  return DRContextGetType(context) != DRContextType::PDF && !font.ensureSVGTableObject() &&
+         !font.GetBaseFont()->HasTable(Tag("COLR"));
+}
+
+void DrawGlyphsWithAdvances(const TFont& font, const uint16_t* glyphs, const DRSize* advances, PLIndex count,
+                            DRContext* context, const DrawnRun* run) {
+  // In a run, heights are upwards in the text, whatever way up the page is.
+  const bool isFlipped = run && DRContextHasFlippedText(context);
+  if (!isFlipped && HasOnlyOutlines(font, context)) {
+    const int direction = run && run->isRightToLeft ? -1 : 1;
+    return ShowOverlappingGlyphs(*font.GetBaseFont(), glyphs, count, direction, context, [&](PLRange range) {
+      DRContextShowGlyphsWithAdvances(context, glyphs + range.location, advances + range.location,
+                                      range.length);
+    });
+  }
+  const DRAffineTransform toTextSpace = DRAffineTransformInvert(DRContextGetTextMatrix(context));
+  TInlineVector<DRPoint, 30> positions;
+  positions.reserve(size_t(count));
+  DRPoint pen = DRContextGetTextPosition(context);
+  for (PLIndex i = 0; i < count; ++i) {
+    positions.push_back(DRPointApplyAffineTransform(pen, toTextSpace));
+    pen = {pen.x + advances[i].width, pen.y + (isFlipped ? -advances[i].height : advances[i].height)};
+  }
+  DrawGlyphsAtPositions(font, glyphs, positions.data(), count, context,
+                        {.run = run ? *run : DrawnRun(), .textEffects = nullptr});
+  DRContextSetTextPosition(context, pen.x, pen.y);
+}

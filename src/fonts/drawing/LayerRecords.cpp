@@ -1,0 +1,33 @@
+#include "fonts/drawing/LayerRecords.h"
+
+#include <algorithm>
+
+namespace {
+
+struct Header {
+  BE16 version;
+  BE16 numBaseGlyphRecords;
+  BE32 baseGlyphRecordsOffset;
+  BE32 layerRecordsOffset;
+  BE16 numLayerRecords;
+};
+static_assert(sizeof(Header) == 14);
+
+}  // namespace
+
+Array<COLRBaseGlyphRecord> BaseGlyphRecordsOf(TableView colr) {
+  const auto* const header = colr.record<Header>();
+  if (!header) return {};
+  return colr.array<COLRBaseGlyphRecord>(header->baseGlyphRecordsOffset, header->numBaseGlyphRecords);
+}
+
+Array<COLRLayerRecord> LayerRecordsForGlyph(TableView colr, uint16_t glyph) {
+  const auto bases = BaseGlyphRecordsOf(colr);
+  const auto base = std::lower_bound(
+      bases.begin(), bases.end(), glyph,
+      [](const COLRBaseGlyphRecord& record, uint16_t wanted) { return record.glyph < wanted; });
+  if (base == bases.end() || base->glyph != glyph) return {};
+  const size_t first =
+      colr.record<Header>()->layerRecordsOffset + sizeof(COLRLayerRecord) * base->firstLayerIndex;
+  return colr.arrayThatFits<COLRLayerRecord>(first, base->numLayers);
+}

@@ -1,0 +1,66 @@
+#include "frames/TruncationToken.h"
+
+#include <quillet/QLStringAttributes.h>
+
+#include <algorithm>
+
+#include "core/TCharStreamPLString.h"
+#include "layout/typesetting/TGlyphEncoder.h"
+
+void RunSequence::Append(TPLRef<QLRun> run) {
+  width += run->run().storageRange.Width() + run->run().InitialAdvance().width;
+  runs.push_back(std::move(run));
+}
+
+namespace {
+
+// A delegate says how much room its own text takes, which would be the ellipsis' width too.
+TAttributes WithoutRunDelegate(const TAttributes& attributes) {
+  if (!attributes.Has(TAttributes::kHasRunDelegate)) return attributes;
+  const auto dictionary = PLMake<PLMutableDictionary>(attributes.GetDictionary());
+  dictionary->remove(kQLRunDelegateAttributeName);
+  return TAttributes(dictionary, nullptr, {}, false);
+}
+
+void StandFor(TRun& run, PLRange characters, uint8_t level) {
+  TStorageRange& glyphs = run.storageRange;
+  glyphs.DetachStorage();
+  glyphs.SetLevel(level);
+  const PLIndex last = glyphs.Length() - 1, lastIndex = std::max(characters.length - 1, 0L);
+  for (PLIndex i = 0; i <= last; ++i) {
+    const PLIndex glyph = run.IsRightToLeft() ? last - i : i, index = std::min(i, lastIndex);
+    glyphs.SetStringIndex(glyph, characters.location + index);
+    glyphs.SetAttachmentCount(glyph, i == last ? lastIndex - index : 0);
+  }
+  run.stringRange = characters;
+  run.glyphOrder = last <= lastIndex ? TRun::GlyphOrder::Plain : TRun::GlyphOrder::Repeats;
+}
+
+}  // namespace
+
+RunSequence CreateEllipsis(const TRun& replaced) {
+  const TAttributes attributes = WithoutRunDelegate(replaced.attributes);
+  const auto text = std::make_shared<TCharStreamPLString>(
+      attributes.verticalForms ? PLSTR("\uFE19") : PLSTR("\u2026"), nullptr);
+  const auto storage = _QLNativeGlyphStorage::newWithCount(text->length(), text->length());
+  if (!storage) return {};
+  TLine line(text);
+  TGlyphEncoder(*storage, *text, line)
+      .EncodeChars({0, text->length()}, attributes, TGlyphEncoder::Fallbacks::Allowed);
+  RunSequence token;
+  if (line.RunCount() == 1) token.Append(line.RunObjectAt(0)->CloneEntire());
+  return token;
+}
+
+// Its own characters are not in the text, so its glyphs are counted in the direction that the text has there.
+// That way it reads as it was made, whatever is around it.
+void PutTokenInPlace(RunSequence& token, PLRange characters, uint8_t level) {
+  if (level & 1) std::reverse(token.runs.begin(), token.runs.end());
+  PLIndex start = characters.location;
+  for (const TPLRef<QLRun>& run : token.runs) {
+    const PLIndex rest = characters.end() - start;
+    const PLIndex count = run == token.runs.back() ? rest : std::min(run->run().GlyphCount(), rest);
+    StandFor(run->run(), {start, count}, level);
+    start += count;
+  }
+}

@@ -1,0 +1,38 @@
+// Underlines and strikethroughs of laid-out text: drawn, or told to whoever draws them instead.
+#pragma once
+
+#include <quillet/QLLineDecoration.h>
+
+#include "core/TInlineVector.h"
+#include "platform/plinth/PLObject.h"
+
+class TDecoratorObserver;
+class TLine;
+class TRun;
+struct TLineDrawContext;
+
+// Attributes that drawing puts over those of some glyphs of a run.
+struct DecorationOverride {
+  PLIndex run;  // its place in the line, from the left
+  PLRange glyphs;
+  TPLRef<const PLDictionary> attributes;  // null: only the run's own
+};
+using DecorationOverrides = TInlineVector<DecorationOverride, 30>;  // in the order of the glyphs
+
+// One pass over a line or a run, for one type of decoration.
+class TDecorator {
+ public:
+  // With an observer nothing is drawn.
+  explicit TDecorator(QLLineDecorationType type, const TDecoratorObserver* observer = nullptr)
+      : fType(type), fObserver(observer) {}
+
+  // From the text position on, which is where the glyphs began: left of the line by what hangs there.
+  void DrawDecoration(const TLineDrawContext& context, const TLine& line,
+                      const DecorationOverrides* overrides = nullptr) const;
+  // That of some glyphs of a run. Only the height of the point counts, as that of the baseline.
+  void DrawDecoration(const TLineDrawContext& context, const TRun& run, PLRange glyphs, DRPoint point) const;
+
+ private:
+  QLLineDecorationType fType;
+  const TDecoratorObserver* fObserver;
+};

@@ -1,0 +1,53 @@
+// Setting a drawing context up as attributes of text ask for it.
+#include "layout/model/StringAttributes.h"
+#include "layout/model/TAttributes.h"
+#include "platform/bedrock/KXShadow.h"
+#include "platform/tracery/DRContext.h"
+
+namespace {
+
+// In percent of the font size; below 0 glyphs are filled too.
+void SetStroke(DRContext* context, double percent, double fontSize) {
+  const double width = fontSize * 0.01 * percent;
+  if (!(width > 0) && !(width < 0)) return DRContextSetTextDrawingMode(context, DRTextDrawingMode::Fill);
+  DRContextSetTextDrawingMode(context, width > 0 ? DRTextDrawingMode::Stroke : DRTextDrawingMode::FillStroke);
+  DRContextSetLineWidth(context, std::abs(width));
+}
+
+}  // namespace
+
+void TAttributes::SetFillColor(DRContext* context, PLTypeRef color) {
+  const auto* const own = color ? PLCast<DRColor>(color) : DRColorGetBlack();
+  if (own) DRContextSetFillColor(context, own);
+}
+
+void TAttributes::SetStrokeColor(DRContext* context, PLTypeRef color) {
+  const auto* const own = color ? PLCast<DRColor>(color) : DRColorGetBlack();
+  if (own) DRContextSetStrokeColor(context, own);
+}
+
+bool TAttributes::SetContextAttributes(DRContext* context) const {
+  Font().SetInContext(context);
+  if (drawing == kForegroundFromContext) return false;
+  DRContextSaveGState(context);
+  if (!(drawing & kForegroundFromContext)) SetFillColor(context, foregroundColor);
+  if (drawing & kHasStrokeWidth) {
+    SetStroke(context, PLDoubleOfText(fDictionary->value(kQLStrokeWidthAttributeName)).value_or(0),
+              Font().GetSize());
+    PLTypeRef color = GetStrokeColor(fDictionary);
+    SetStrokeColor(context, color ? color : foregroundColor.get());
+  }
+  const auto* const dropped = PLCast<KXShadow>(shadow);
+  if (dropped) {
+    DRContextSetShadow(context, dropped->shadowOffset, dropped->shadowBlurRadius, dropped->shadowColor);
+  }
+  return true;
+}
+
+bool TAttributes::SetContextAttributesForBackground(DRContext* context) const {
+  if (!(decoration & kHasBackgroundColor)) return false;
+  DRContextSaveGState(context);
+  SetFillColor(context, GetBackgroundColor(fDictionary));
+  DRContextSetShadow(context, {}, 0, nullptr);
+  return true;
+}

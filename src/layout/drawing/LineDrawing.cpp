@@ -1,0 +1,79 @@
+#include <quillet/QLLine.h>
+
+#include <algorithm>
+#include <limits>
+
+#include "layout/drawing/TLineDrawContext.h"
+#include "layout/typesetting/TTypesetter.h"
+#include "platform/tracery/DRContextText.h"
+
+void TLine::DrawGlyphs(DRContext* context) const {
+  if (Has(kLineTransformed)) return DrawTransformedGlyphs(context);
+  const DRPoint position = DRContextGetTextPosition(context);
+  const DRPoint start{position.x - GetLeftHangingWidth(), position.y};
+  DRContextSetTextPosition(context, start.x, start.y);
+  DrawBackground(context);
+  uint8_t decoration = 0;
+  for (const QLRun* run : fRuns) {
+    run->run().DrawGlyphs(context, {0, run->run().GlyphCount()});
+    decoration |= run->run().attributes.decoration;
+  }
+  const DRPoint end = DRContextGetTextPosition(context);
+  DrawDecorations(TLineDrawContext(context), start, decoration);
+  DRContextSetTextPosition(context, end.x, end.y);
+}
+
+// The one that all runs have.
+void TLine::DrawBackground(DRContext* context) const {
+  if (!fBackground || fRuns.empty()) return;
+  const TRun& first = RunAt(0);
+  if (!first.attributes.SetContextAttributesForBackground(context)) return;
+  const double descent = std::max(first.Font().GetWindowsDescent(), fDescent);
+  const DRPoint position = DRContextGetTextPosition(context);
+  const double below = DRContextHasFlippedText(context) ? fAscent : descent;
+  DRRect rect{{position.x, position.y - below}, {fWidth, descent + fAscent}};
+  if (first.attributes.decoration & TAttributes::kTrimsWhitespaceBackground) {
+    const double whitespace = GetTrailingWhitespace().width;
+    rect.size.width -= whitespace;
+    if (Has(kLineRightToLeftParagraph)) rect.origin.x += whitespace;
+  }
+  DRContextFillRect(context, rect);
+  DRContextRestoreGState(context);
+}
+
+void TLine::DrawDecorations(const TLineDrawContext& drawing, DRPoint start, uint8_t decoration,
+                            const DecorationOverrides* underlines, const DecorationOverrides* strikethroughs,
+                            const TDecoratorObserver* observer) const {
+  const struct {
+    TAttributes::DecorationFlags flag;
+    QLLineDecorationType type;
+    const DecorationOverrides* overrides;
+  } passes[] = {{TAttributes::kHasUnderline, QLLineDecorationType::Underline, underlines},
+                {TAttributes::kHasStrikethrough, QLLineDecorationType::Strikethrough, strikethroughs}};
+  for (const auto& [flag, type, overrides] : passes) {
+    if (!(decoration & flag)) continue;
+    if (!observer) DRContextSetTextPosition(drawing.context, start.x, start.y);
+    TDecorator(type, observer).DrawDecoration(drawing, *this, overrides);
+  }
+}
+
+// --- Texts that are laid out only to be drawn
+
+static void DrawWhole(TTypesetter&& typesetter, DRContext* context) {
+  TLine line(typesetter.SharedStream());
+  typesetter.FillLine(line, std::numeric_limits<double>::max(), 0);
+  for (PLIndex i = 0; i < line.RunCount(); ++i) line.RunAt(i).line = &line;
+  line.DrawGlyphs(context);
+}
+
+void QLLineDraw(QLLineRef line, DRContextRef context) {
+  if (line && context) line->object.DrawGlyphs(context);
+}
+
+void QLLineDrawAttributedString(PLAttributedStringRef string, DRContextRef context) {
+  if (string && context) DrawWhole(TTypesetterAttrString(string), context);
+}
+
+void QLLineDrawCharsWithUnicodeProvider(QLCharacterProvider provider, DRContextRef context, void* refCon) {
+  if (provider && context) DrawWhole(TTypesetterUniChar(provider, nullptr, refCon), context);
+}

@@ -1,0 +1,95 @@
+// What lies behind the glyphs of a run.
+#include <quillet/QLRun.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "layout/geometry/VisibleGlyphs.h"
+#include "layout/model/TLine.h"
+#include "platform/tracery/DRContextText.h"
+
+// From the run's place in the line.
+DRRect TRun::GetBackgroundRect() const {
+  double x = 0, width = storageRange.Width() + InitialAdvance().width;
+  if (!line) {
+    const double descent = std::max(GetDescent(), Font().GetWindowsDescent());
+    return {{x, -descent}, {width, GetAscent() + descent}};
+  }
+  const bool endsLine = stringRange.end() == line->StringRange().end();
+  if (attributes.decoration & TAttributes::kTrimsWhitespaceBackground && endsLine) {
+    const double whitespace = IsRightToLeft() ? GetLeftWhitespaceGlyphCountAndWidth().second
+                                              : GetRightWhitespaceGlyphCountAndWidth().second;
+    width -= whitespace;
+    if (IsRightToLeft()) x = whitespace;
+  }
+  return {{x, -line->Descent()}, {width, line->Ascent() + line->Descent()}};
+}
+
+namespace {
+
+// Backgrounds of neighbours neither overlap nor leave a gap when both end where a pixel does.
+DRRect FittedToPixels(DRRect rect, const DRAffineTransform& toDevice) {
+  const DRRect device = DRRectApplyAffineTransform(rect, toDevice);
+  const double left = std::floor(device.origin.x), right = std::floor(device.origin.x + device.size.width);
+  return DRRectApplyAffineTransform({{left, device.origin.y}, {right - left, device.size.height}},
+                                    DRAffineTransformInvert(toDevice));
+}
+
+}  // namespace
+
+void TRun::DrawBackground(DRContext* context, PLRange range, const TAttributes* given,
+                          BackgroundPlace place) const {
+  if (!given && line && line->HasCommonBackground()) return;
+  if (!(given ? *given : attributes).SetContextAttributesForBackground(context)) return;
+  DRPoint pen = DRContextGetTextPosition(context);
+  const Positions* const inLine = place == BackgroundPlace::InLine ? GetPositions() : nullptr;
+  if (inLine) pen = {pen.x + inLine->offset.width, pen.y + inLine->offset.height};
+
+  DRRect rect = GetBackgroundRect();
+  if (DRContextHasFlippedText(context)) rect.origin.y = -rect.origin.y - rect.size.height;
+  rect = DRRectOffset(rect, pen.x, pen.y);
+  if (range.length < GlyphCount()) {
+    const double initial = InitialAdvance().width;
+    const double before = storageRange.GetWidth({0, range.location});
+    rect.origin.x = pen.x + (range.location > 0 ? before + initial : 0);
+    rect.size.width = storageRange.GetWidth(range) + (range.location > 0 ? 0 : initial);
+  }
+  DRContextFillRect(context, FittedToPixels(rect, DRContextGetUserSpaceToDeviceSpaceTransform(context)));
+  DRContextRestoreGState(context);
+}
+
+namespace {
+
+struct Heights {
+  double ascent, descent;
+};
+
+Heights BackgroundHeightsOf(const TFont& font, bool isVertical) {
+  if (isVertical) return {font.GetAscent(), font.GetDescent()};
+  double ascent, descent, leading;
+  font.GetDefaultMetrics(ascent, descent, leading);
+  return {ascent, font.GetWindowsDescent()};
+}
+
+DRRect BackgroundBounds(const TRun& run, PLRange glyphs) {
+  const TLine& line = *run.line;
+  double x = run.InitialAdvance().width - line.GetLeftHangingWidth();
+  for (PLIndex i = 0; i < line.RunCount() && &line.RunAt(i) != &run; ++i)
+    x += line.RunAt(i).storageRange.Width() + line.RunAt(i).InitialAdvance().width;
+  x += run.storageRange.GetWidth({0, glyphs.location});
+
+  const auto [ascent, descent] = BackgroundHeightsOf(run.Font(), line.Has(TLine::kLineVertical));
+  const double lowest = run.rareData ? run.rareData->crossStreamMinimum : 0;
+  const double highest = run.rareData ? run.rareData->crossStreamMaximum : 0;
+  const double below = descent - lowest;
+  const double y = run.InitialAdvance().height + run.attributes.BaselineOffset();
+  return {{x, y - below}, {run.storageRange.GetWidth(glyphs), highest + ascent + below}};
+}
+
+}  // namespace
+
+DRRect QLRunGetBackgroundBounds(QLRunRef object, PLRange range) {
+  if (!object || !object->run().line) return DRRectNull;
+  const auto glyphs = VisibleGlyphs(object->run()).ToRun(range);
+  return glyphs ? BackgroundBounds(object->run(), *glyphs) : DRRectNull;
+}

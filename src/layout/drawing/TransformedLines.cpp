@@ -1,0 +1,123 @@
+// Lines whose glyphs have positions of their own: slanted, vertical or stretched ones, and those that are
+// drawn with other attributes than they have.
+#include <quillet/QLStringAttributes.h>
+
+#include "layout/drawing/TLineDrawContext.h"
+#include "layout/model/TLine.h"
+
+namespace {
+
+// Sets the text matrix for a run. The matrix of the run shapes the glyphs, that of the context places all.
+void SetTextMatrix(DRContext* context, const TRun& run, const DRAffineTransform& matrix) {
+  DRAffineTransform ofRun = matrix;
+  if (run.attributes.textMatrix) {
+    ofRun = DRAffineTransformConcat(*run.attributes.textMatrix, matrix);
+    ofRun.tx = matrix.tx;
+    ofRun.ty = matrix.ty;
+  }
+  DRContextSetTextMatrix(context, ofRun);
+}
+
+}  // namespace
+
+void TLine::DrawTransformedGlyphs(DRContext* context) const {
+  const DRAffineTransform matrix = DRContextGetTextMatrix(context);
+  const DRPoint start{matrix.tx - GetLeftHangingWidth(), matrix.ty};
+  DRContextSetTextPosition(context, start.x, start.y);
+  DrawBackground(context);
+  uint8_t decoration = 0;
+  for (const QLRun* object : fRuns) {
+    const TRun& run = object->run();
+    const TRun::Positions* const positions = run.GetPositions();
+    if (!positions) continue;
+    const PLRange all{0, run.GlyphCount()};
+    DRContextSetTextMatrix(context, matrix);
+    run.DrawBackground(context, all, nullptr, TRun::BackgroundPlace::InLine);
+    SetTextMatrix(context, run, matrix);
+    run.DrawGlyphsAtPositions(context, all, positions->points.data(), {.drawsBackground = false});
+    decoration |= run.attributes.decoration;
+  }
+  DrawDecorations(TLineDrawContext(context), start, decoration);
+  DRContextSetTextMatrix(context, matrix);
+}
+
+namespace {
+
+// Glyphs of a run that are drawn with the same attributes.
+struct Segment {
+  const TRun* run;
+  PLRange glyphs;
+  TAttributes attributes;
+};
+using Segments = TInlineVector<Segment, 30>;
+
+struct OverriddenDecorations {
+  DecorationOverrides underlines, strikethroughs;
+
+  void Note(PLIndex run, PLRange glyphs, const PLDictionary& overrides) {
+    if (overrides.value(kQLUnderlineStyleAttributeName) || TAttributes::GetUnderlineColor(&overrides))
+      underlines.push_back({run, glyphs, PLShare(&overrides)});
+    if (overrides.value(kQLStrikethroughStyleAttributeName) || TAttributes::GetStrikethroughColor(&overrides))
+      strikethroughs.push_back({run, glyphs, PLShare(&overrides)});
+  }
+};
+
+void AddSegments(const TLine& line, PLIndex runIndex, const QLAttributeOverrides& overridesAt,
+                 Segments& segments, OverriddenDecorations& decorations) {
+  const TRun& run = line.RunAt(runIndex);
+  for (PLIndex first = 0; first < run.GlyphCount();) {
+    PLRange characters;
+    const PLDictionary* const overrides =
+        overridesAt ? overridesAt(run.storageRange.StringIndexAt(first), &characters) : nullptr;
+    PLIndex end = first + 1;
+    while (end < run.GlyphCount() &&
+           (!overridesAt || characters.contains(run.storageRange.StringIndexAt(end))))
+      ++end;
+    const PLRange glyphs{first, end - first};
+    segments.push_back({&run, glyphs, TAttributes(run.attributes, overrides)});
+    if (overrides) decorations.Note(runIndex, glyphs, *overrides);
+    first = end;
+  }
+}
+
+}  // namespace
+
+void TLine::DrawGlyphsWithAttributeOverrides(const TLineDrawContext& drawing,
+                                             const QLAttributeOverrides& overrides,
+                                             const TDecoratorObserver* observer) const {
+  Segments segments;
+  OverriddenDecorations decorations;
+  for (PLIndex i = 0; i < RunCount(); ++i) AddSegments(*this, i, overrides, segments, decorations);
+  uint8_t decoration = 0;
+  for (const Segment& segment : segments) decoration |= segment.attributes.decoration;
+
+  DRContext* const context = drawing.context;
+  const DRAffineTransform matrix =
+      drawing.usesOwnTransform ? drawing.transform : DRContextGetTextMatrix(context);
+  const DRPoint start{matrix.tx - GetLeftHangingWidth(), matrix.ty};
+  if (observer) {
+    return DrawDecorations(drawing, start, decoration, &decorations.underlines, &decorations.strikethroughs,
+                           observer);
+  }
+
+  // All backgrounds come first: a glyph may reach over that of its neighbour.
+  DRContextSetTextMatrix(context, matrix);
+  for (const auto& [run, glyphs, attributes] : segments)
+    run->DrawBackground(context, glyphs, &attributes, TRun::BackgroundPlace::InLine);
+  for (const auto& [run, glyphs, attributes] : segments) {
+    const TRun::Positions* const positions = run->GetPositions();
+    if (!positions) continue;
+    SetTextMatrix(context, *run, matrix);
+    run->DrawGlyphsAtPositions(context, glyphs, positions->points.data(),
+                               {.drawsBackground = false, .attributes = &attributes});
+  }
+  DRContextSetTextMatrix(context, matrix);
+  DrawDecorations(drawing, start, decoration, &decorations.underlines, &decorations.strikethroughs);
+  DRContextSetTextMatrix(context, matrix);
+}
+
+void QLLineDrawWithAttributeOverrides(QLLineRef line, DRContextRef context,
+                                      const QLAttributeOverrides& overrides) {
+  if (line && context)
+    line->object.DrawGlyphsWithAttributeOverrides(TLineDrawContext(context), overrides, nullptr);
+}

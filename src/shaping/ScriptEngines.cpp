@@ -1,0 +1,71 @@
+// Which engine prepares the glyphs of each script, and which features are left for all glyphs then.
+#include "core/locale/Scripts.h"
+#include "shaping/TOpenTypeMorph.h"
+#include "shaping/engines/joining/JoiningScriptShapingEngine.h"
+#include "shaping/engines/southeast/KhmerShapingEngine.h"
+#include "shaping/engines/southeast/ThaiShapingEngine.h"
+
+namespace {
+
+EngineFeatures RequiredFeatures(const uint32_t* tags, uint32_t off = 0) {
+  EngineFeatures features{.off = off, .areRequired = true};
+  for (size_t i = 0; tags && tags[i] && i + 1 < features.on.size(); ++i) features.on[i] = tags[i];
+  return features;
+}
+
+}  // namespace
+
+EngineFeatures TOpenTypeMorph::ApplyShapingEngine(OTL::GlyphLookups& plan, SyncState& sync) {
+  const int32_t script = fSystem.script;
+  const bool takesAnyOrder = script == USCRIPT_ARABIC || script == USCRIPT_SYRIAC;
+  if (!fHasPlainOrder && !takesAnyOrder) return {};
+  switch (script) {
+    case USCRIPT_ARABIC:
+      return ShapeArabic(plan, sync);
+    case USCRIPT_SYRIAC:
+      if (fText) NoteStretching(SyriacShapingEngine(*fText, fGlyphs).ApplyScriptShaping(*fGSUB, plan), sync);
+      return {};
+    case USCRIPT_KHMER:
+      return ShapeKhmer(plan, sync);
+    case USCRIPT_THAI:
+      if (fText) sync.changed |= ThaiShapingEngine(*fText, fGlyphs).ApplyScriptShaping();
+      return {};
+    case USCRIPT_LAO:
+      if (fText) sync.changed |= LaoShapingEngine(*fText, fGlyphs).ApplyScriptShaping();
+      return {};
+    // Not built yet: the engines of Myanmar, Hangul, the Indic scripts and all others.
+    case USCRIPT_MYANMAR:
+      return {.on = {Tag("clig"), Tag("liga")}, .areRequired = true};
+    case USCRIPT_HANGUL:
+    case USCRIPT_HAN:
+    case USCRIPT_KATAKANA_OR_HIRAGANA:
+      return {.off = Tag("calt")};
+    default:
+      return {};
+  }
+}
+
+void TOpenTypeMorph::NoteStretching(bool isStretching, SyncState& sync) {
+  fIsStretching = isStretching;
+  sync.changed |= isStretching;
+}
+
+EngineFeatures TOpenTypeMorph::ShapeArabic(OTL::GlyphLookups& plan, SyncState& sync) {
+  const uint32_t* features = nullptr;
+  if (fText)
+    NoteStretching(ArabicShapingEngine(*fText, fGlyphs).ApplyScriptShaping(*fGSUB, plan, features), sync);
+  return RequiredFeatures(features);
+}
+
+EngineFeatures TOpenTypeMorph::ShapeKhmer(OTL::GlyphLookups& plan, SyncState& sync) {
+  constexpr uint32_t kPresentation[] = {Tag("pres"), Tag("blws"), Tag("abvs"), Tag("psts"), Tag("clig"), 0};
+  if (fText) {
+    KhmerShapingEngine engine(*fText, fGlyphs);
+    sync.changed |= engine.ApplyScriptShaping();
+    SetLookups(engine.Features(), plan);
+    plan.SortLookups();
+    fGSUB->ApplyLookups(fGlyphs, fGlyphs.Direction(), plan, sync);
+    plan.clear();
+  }
+  return RequiredFeatures(kPresentation, Tag("liga"));
+}

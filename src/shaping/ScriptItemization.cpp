@@ -1,0 +1,276 @@
+// Which text is shaped in one go.
+//
+// A script has its own part of the font's rules, so text is divided where the script changes. Characters that
+// many scripts use belong to the text around them.
+#include <unicode/uchar.h>
+#include <unicode/uscript.h>
+
+#include "core/TCharStreamIterator.h"
+#include "core/locale/Scripts.h"
+#include "fonts/features/QLFeatureSetting.h"
+#include "fonts/features/TFontFeatureSettingList.h"
+#include "shaping/ScriptCharacters.h"
+#include "shaping/TLayoutTables.h"
+#include "shaping/TOpenTypeMorph.h"
+
+namespace {
+
+constexpr int32_t kNoScript = USCRIPT_INVALID_CODE;
+constexpr uint16_t kTextSpacingType = 22;
+
+// Reads the scripts of characters one after another. 0 stands for those that belong to no script.
+class ScriptReader {
+ public:
+  ScriptReader(const TCharStream& text, PLIndex end) : fCharacters(text), fEnd(end) {}
+
+  struct Character {
+    char32_t code;
+    int32_t script;
+  };
+  // The character at the index, which moves on to the next one. One that opens something belongs to what
+  // comes after it.
+  Character Next(PLIndex& index) {
+    const Character character = Read(index);
+    if (character.script != USCRIPT_COMMON || !IsRightAssociative(character.code)) return character;
+    return {character.code, ScriptFrom(index)};
+  }
+
+ private:
+  Character Read(PLIndex& index) {
+    const char16_t unit = fCharacters.GetChar(index);
+    if (unit < 0x80) {
+      ++index;
+      const bool isLetter = (unit | 0x20) >= 'a' && (unit | 0x20) <= 'z';
+      return {unit, isLetter ? USCRIPT_LATIN : USCRIPT_COMMON};
+    }
+    const char32_t code = fCharacters.GetFullChar(index);
+    ++index;
+    return {code, ScriptCodeForLongCharacter(code)};
+  }
+
+  // What was found last serves all characters before it, or many brackets in a row would take long.
+  int32_t ScriptFrom(PLIndex index) {
+    if (index >= fFollowing.from && index < fFollowing.next) return fFollowing.script;
+    fFollowing = {index, index, USCRIPT_COMMON};
+    while (fFollowing.next < fEnd && fFollowing.script == USCRIPT_COMMON)
+      fFollowing.script = Read(fFollowing.next).script;
+    return fFollowing.script;
+  }
+
+  TCharStreamIterator fCharacters;
+  PLIndex fEnd;
+  struct {
+    PLIndex from = 0, next = 0;  // the script is that of the last character in between
+    int32_t script = USCRIPT_COMMON;
+  } fFollowing;
+};
+
+// The script of a character that does not go with the current one; else that of the current one.
+int32_t ScriptAfter(int32_t current, ScriptReader::Character character) {
+  const auto [code, script] = character;
+  if (script == USCRIPT_COMMON || script == current) return current;
+  const bool isShared = current != kNoScript && uscript_hasScript(UChar32(code), UScriptCode(current));
+  return isShared ? current : script;
+}
+
+// The interface is written in the user's languages, whatever the text around a word is.
+uint32_t LangSysInInterface(const TFont& font, int32_t script) {
+  bool isForShaping = false;
+  return font.IsSystemUIFontAndForShaping(&isForShaping) && isForShaping
+             ? LangSysTagForScriptFromPreferredLanguages(script)
+             : 0;
+}
+
+const PLDictionary* TextSpacingOf(const TRun& run) {
+  return run.Font().GetFeatureSettings().GetVXTSettingOfType(kTextSpacingType);
+}
+
+}  // namespace
+
+bool TOpenTypeMorph::CompareRuns(const TRun& run, const TRun& next) {
+  if (run.storageRange.Level() != next.storageRange.Level()) return false;
+  switch (run.Font().Compare(next.Font(), true)) {
+    case TFont::kDifferent:
+      return false;
+    case TFont::kSameButForFeatures:
+      return PLEqual(TextSpacingOf(run), TextSpacingOf(next));
+    case TFont::kSame:
+      break;
+  }
+  return PLEqual(run.attributes.language.get(), next.attributes.language.get());
+}
+
+ScriptAndLangSys TOpenTypeMorph::GetInitialScriptAndLangSys(const PLString* language, const TFont& font) {
+  if (language) return ScriptAndLangSysFromCanonicalLanguage(language);
+  bool isForShaping = false;
+  return font.IsSystemUIFontAndForShaping(&isForShaping) && isForShaping
+             ? ScriptAndLangSysForPreferredLanguage()
+             : ScriptAndLangSys();
+}
+
+TOpenTypeMorph::TOpenTypeMorph(TRunGlue& glyphs, const TCharStream* text, const TFont& font)
+    : fGlyphs(glyphs), fFont(font), fText(text) {}
+
+// --- Selecting the font's rules for a script
+
+void TOpenTypeMorph::SelectSystem() {
+  fGSUB = &TLayoutTables::Of(fFont).GSUBFor(ScriptTagForScriptCode(fSystem.script), fSystem.langSys);
+}
+
+void TOpenTypeMorph::SelectScript(int32_t script) {
+  if (script != fSystem.script) {
+    if (const uint32_t langSys = LangSysInInterface(fFont, script)) fSystem.langSys = langSys;
+  }
+  fSystem.script = script;
+}
+
+bool TOpenTypeMorph::FoundOtherScript() const {
+  return !fGSUB->FoundLanguage() && fGSUB->ScriptTag() != ScriptTagForScriptCode(fSystem.script);
+}
+
+// --- The runs of a line
+
+struct TOpenTypeMorph::Itemization {
+  ScriptReader characters;
+  PLIndex firstRun;
+  int32_t script = kNoScript;  // of the characters so far
+  bool isRunFixed = false;     // whether the current run has characters of the script
+};
+
+TOpenTypeMorph::TOpenTypeMorph(TRunGlue& glyphs, const TCharStream* text)
+    : TOpenTypeMorph(glyphs, text, glyphs.Line().RunAt(glyphs.FirstRun()).Font()) {
+  if (!fFont.GetBaseFont()->GetCommonTable(Tag("GSUB"))) return;
+  const TRun& first = glyphs.Line().RunAt(glyphs.FirstRun());
+  fHasPlainOrder = first.glyphOrder == TRun::GlyphOrder::Plain;
+  fSystem = first.attributes.GetScriptAndLangSys();
+  if (fSystem.script == kNoScript) fSystem.script = first.scriptCode;
+  SelectSystem();
+  if (DividesByScript()) {
+    ItemizeRuns();
+  } else {
+    KeepAlikeRuns();
+  }
+}
+
+// Fonts that treat their scripts alike need no division, unless they have rules for the language.
+bool TOpenTypeMorph::DividesByScript() {
+  if (!fText) return false;
+  if (!fFont.GetBaseFont()->IgnoresScriptAnalysis()) return fSystem.script != USCRIPT_MATHEMATICAL_NOTATION;
+  if (fSystem.script != kNoScript && fGSUB->FoundLanguage()) return true;
+  if (FoundOtherScript()) fSystem.script = kNoScript;
+  return false;
+}
+
+void TOpenTypeMorph::KeepRunsBefore(PLIndex run) {
+  fGlyphs.SetRunRange({fGlyphs.FirstRun(), run - fGlyphs.FirstRun()});
+}
+
+void TOpenTypeMorph::KeepAlikeRuns() {
+  const TLine& line = fGlyphs.Line();
+  const PLIndex first = fGlyphs.FirstRun(), end = first + fGlyphs.RunCount();
+  PLIndex run = first + 1;
+  while (run < end && CompareRuns(line.RunAt(first), line.RunAt(run))) {
+    if (line.RunAt(run++).glyphOrder != TRun::GlyphOrder::Plain) fHasPlainOrder = false;
+  }
+  if (run < end) KeepRunsBefore(run);
+}
+
+void TOpenTypeMorph::ItemizeRuns() {
+  const TLine& line = fGlyphs.Line();
+  Itemization state{{*fText, fGlyphs.CharRange().end()}, fGlyphs.FirstRun()};
+  const PLIndex end = fGlyphs.FirstRun() + fGlyphs.RunCount();
+  for (PLIndex run = fGlyphs.FirstRun(); run < end; ++run) {
+    if (!ItemizeRun(run, state)) return;
+    const bool goesOn = run + 1 < end && CompareRuns(line.RunAt(run), line.RunAt(run + 1));
+    if (!goesOn && run + 1 < end) return KeepRunsBefore(run + 1);
+  }
+}
+
+// False when another script was found, and the view ends there.
+bool TOpenTypeMorph::ItemizeRun(PLIndex run, Itemization& state) {
+  const PLRange characters = fGlyphs.Line().RunAt(run).stringRange;
+  state.isRunFixed = false;
+  for (PLIndex index = characters.location; index < characters.end();) {
+    const PLIndex start = index;
+    const ScriptReader::Character character = state.characters.Next(index);
+    const int32_t script = ScriptAfter(state.script, character);
+    if (script != state.script) {
+      if (state.isRunFixed) {
+        SplitRun(run, start);
+        return false;
+      }
+      if (state.script != kNoScript) {
+        KeepRunsBefore(run);
+        return false;
+      }
+      StartScript(run, state, script);
+    } else if (!state.isRunFixed && character.script == script) {
+      fGlyphs.Line().RunAt(run).scriptCode = script;
+      state.isRunFixed = true;
+    }
+  }
+  if (!state.isRunFixed) FinishRun(run, state);
+  return true;
+}
+
+void TOpenTypeMorph::StartScript(PLIndex run, Itemization& state, int32_t script) {
+  SelectScript(script);
+  SelectSystem();
+  const PLIndex first = script == USCRIPT_LATIN ? run : state.firstRun;
+  for (PLIndex i = first; i <= run; ++i) fGlyphs.Line().RunAt(i).scriptCode = script;
+  state.script = script;
+  state.isRunFixed = true;
+}
+
+// A run without characters of any script.
+void TOpenTypeMorph::FinishRun(PLIndex run, const Itemization& state) {
+  if (fSystem.script == USCRIPT_COMMON) {
+    fSystem.script = state.script == kNoScript ? int32_t(USCRIPT_LATIN) : state.script;
+    SelectSystem();
+  }
+  fGlyphs.Line().RunAt(run).scriptCode = fSystem.script;
+}
+
+void TOpenTypeMorph::SplitRun(PLIndex run, PLIndex character) {
+  TLine& line = fGlyphs.Line();
+  const PLIndex length = character - line.RunAt(run).stringRange.location;
+  if (!line.SplitRun(run, length, TRun::SubrangingStyle::BetweenClusters)) {
+    fGSUB = nullptr;
+    return;
+  }
+  line.RunAt(run + 1).scriptCode = kNoScript;
+  fGlyphs.UpdateForSplitRun(1);
+  KeepRunsBefore(run + 1);
+}
+
+// --- The characters of a client's glyphs
+
+TOpenTypeMorph::TOpenTypeMorph(TRunGlue& glyphs, const TCharStream* text, ScriptAndLangSys system,
+                               PLRange& characters)
+    : TOpenTypeMorph(glyphs, text, glyphs.Font()) {
+  fSystem = system;
+  if (!fFont.GetBaseFont()->GetCommonTable(Tag("GSUB"))) return;
+  const bool ignoresScripts = fFont.GetBaseFont()->IgnoresScriptAnalysis();
+  if (fText && !ignoresScripts && fSystem.script != USCRIPT_MATHEMATICAL_NOTATION)
+    ItemizeCharacters(characters);
+  SelectSystem();
+  if (FoundOtherScript()) fSystem.script = kNoScript;
+  fGlyphs.SetCharRange(characters);
+}
+
+void TOpenTypeMorph::ItemizeCharacters(PLRange& characters) {
+  ScriptReader reader(*fText, fGlyphs.CharRange().end());
+  int32_t current = kNoScript;
+  for (PLIndex index = characters.location; index < characters.end();) {
+    const PLIndex start = index;
+    const int32_t script = ScriptAfter(current, reader.Next(index));
+    if (script == current) continue;
+    if (current != kNoScript) {
+      characters.length = start - characters.location;
+      break;
+    }
+    SelectScript(script);
+    current = script;
+  }
+  fGlyphs.scriptRanges.push_back({current, characters.location});
+}

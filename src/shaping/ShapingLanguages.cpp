@@ -1,0 +1,30 @@
+#include "shaping/ShapingLanguages.h"
+
+#include "core/locale/LanguageSystems.h"
+#include "shaping/otl/LayoutTables.h"
+#include "shaping/otl/ScriptTags.h"
+
+TPLRef<PLArray> CopyShapingLanguages(TableView gsub) {
+  auto languages = PLMake<PLMutableArray>();
+  const bool isValid = gsub.u16(0) <= 1 && gsub.holds(0, gsub.u16(2) ? 14 : 10);
+  if (!isValid) return languages;
+  const auto addScript = [&](uint32_t tag) {
+    const int32_t script = ScriptCodeForScriptTag(OTL::OldestScriptTag(tag));
+    const char* const name = script >= 0 ? uscript_getShortName(UScriptCode(script)) : nullptr;
+    if (name) languages->append(PLString::MakeASCII(name));
+  };
+  size_t systemsLeft = gsub.size();  // a damaged table may name the same ones again and again
+  OTL::IterateScriptTables(gsub, [&](uint32_t scriptTag, const OTL::ScriptTable& script, bool&) {
+    return OTL::IterateLangSysTables(script, [&](uint32_t tag, const OTL::LangSysTable&, bool&) {
+      if (systemsLeft == 0) return false;
+      --systemsLeft;
+      if (!tag) {
+        addScript(scriptTag);
+      } else if (const auto ofTag = LanguagesWithLangSysTag(tag)) {
+        for (PLTypeRef language : *ofTag) languages->append(language);
+      }
+      return true;
+    });
+  });
+  return languages;
+}

@@ -1,0 +1,32 @@
+#include "shaping/TFeatureLookups.h"
+
+#include "fonts/features/RequestedOTFeatures.h"
+#include "fonts/sized/FontEngineData.h"
+
+namespace {
+
+OTL::FeatureBuffer FeaturesFor(const TFontFeatureSettingList& settings, const OTL::GSUB& gsub,
+                               const TFeatureLookups::Text& text) {
+  const OTL::FeatureList offered = gsub.GetFeatures();
+  auto on = text.engine.on;
+  OTL::FeatureBuffer features;
+  if (offered.StripMissingFeaturesFrom(on.data())) features = {on.begin(), std::ranges::find(on, 0u)};
+  if (text.engine.off) features.push_back({text.engine.off, 0});
+  const auto isRequired = [](uint32_t) { return true; };
+  ConvertSettingsToOTFeatures(offered, settings, text.isVertical, features,
+                              text.engine.areRequired ? +isRequired : nullptr, nullptr,
+                              FeatureDefaults::Apply);
+  return features;
+}
+
+}  // namespace
+
+TFeatureLookups& TFeatureLookups::Of(const TFont& font) { return font.GetEngineData().featureLookups; }
+
+const OTL::PlannedLookups& TFeatureLookups::Get(const TFontFeatureSettingList& settings,
+                                                const OTL::GSUB& gsub, const Text& text) {
+  const std::lock_guard lock(fLock);
+  const auto found = fLookups.find(text);
+  if (found != fLookups.end()) return found->second;
+  return fLookups.emplace(text, gsub.GetLookups(FeaturesFor(settings, gsub, text), true)).first->second;
+}

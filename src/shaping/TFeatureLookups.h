@@ -1,0 +1,41 @@
+// The lookups that the features of some text come to. Each font keeps them for its own feature settings.
+#pragma once
+
+#include <array>
+#include <compare>
+#include <map>
+#include <mutex>
+
+#include "core/locale/LanguageSystems.h"
+#include "fonts/sized/TFont.h"
+#include "shaping/otl/GSUB.h"
+
+// What a script's engine wants of the font's features, beside what it has applied itself.
+struct EngineFeatures {
+  std::array<uint32_t, 17> on{};  // tags up to a 0
+  uint32_t off = 0;               // a feature that is on in other scripts
+  bool areRequired = false;       // no setting turns them off
+
+  friend auto operator<=>(const EngineFeatures&, const EngineFeatures&) = default;
+};
+
+class TFeatureLookups {
+ public:
+  static TFeatureLookups& Of(const TFont& font);
+
+  struct Text {
+    int32_t script;
+    uint32_t langSys;
+    bool isVertical;
+    EngineFeatures engine;
+
+    friend auto operator<=>(const Text&, const Text&) = default;
+  };
+  // The table is that of the text's script and language.
+  const OTL::PlannedLookups& Get(const TFontFeatureSettingList& settings, const OTL::GSUB& gsub,
+                                 const Text& text);
+
+ private:
+  std::mutex fLock;
+  std::map<Text, OTL::PlannedLookups> fLookups;
+};

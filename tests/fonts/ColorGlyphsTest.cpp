@@ -1,0 +1,133 @@
+// Glyphs with colours of their own. The fixture's letters are boxes from 1 to 9 and up to 7 at 10 points: "A"
+// has a lower half in the first colour of the palette and an upper one in that of the text, "S" is a
+// document, and "P" is plain.
+#include <gtest/gtest.h>
+#include <quillet/QLFontDrawing.h>
+
+#include "fontdiscovery/FontAttributes.h"
+#include "fonts/drawing/ColorPaletteTable.h"
+#include "fonts/drawing/GlyphDrawing.h"
+#include "fonts/drawing/LayerRecords.h"
+#include "support/Canvas.h"
+#include "support/Fonts.h"
+
+namespace {
+
+constexpr uint16_t kLayered = 2, kUpper = 4, kPlain = 5, kDocument = 6;
+constexpr uint32_t kBlack = 0xFF000000, kWhite = 0xFFFFFFFF;
+
+TPLRef<QLFont> Colored(double size, std::initializer_list<PLDictionary::Pair> attributes = {}) {
+  return FontOf(FixtureFace("Colored.ttf"), size, nullptr, attributes);
+}
+
+struct Drawn : Canvas {
+  Drawn(const QLFont* font, uint16_t glyph, const std::function<void(DRContextRef)>& prepare = {})
+      : Canvas(40, 40) {
+    color(kBlue);
+    if (prepare) prepare(context);
+    const DRPoint position{10, 10};
+    QLFontDrawGlyphsAtPositions(font, &glyph, &position, 1, context);
+  }
+  uint32_t lower() const { return (*this)(15, 12); }
+  uint32_t upper() const { return (*this)(15, 15); }
+};
+
+TEST(ColorGlyphs, HaveLayersInColoursOfThePaletteAndTheText) {
+  const auto number = [](int64_t value) { return PLNumber::Make(value); };
+  const auto white = PLMake<DRColor>(1, 1, 1, 1);
+  const auto changes = PLDictionary::Make({{number(0), white}});
+  const struct {
+    const char* what;
+    TPLRef<QLFont> font;
+    uint32_t lower;
+  } cases[] = {
+      {"the first palette", Colored(10), kRed},
+      {"the second one", Colored(10, {{kQLFontPaletteAttribute, number(1)}}), kBlue},
+      {"one for dark backgrounds", Colored(10, {{kQLFontPaletteAttribute, number(-2)}}), kBlue},
+      {"one that is not there", Colored(10, {{kQLFontPaletteAttribute, number(7)}}), kRed},
+      {"a colour of one's own", Colored(10, {{kQLFontPaletteColorsAttribute, changes}}), kWhite},
+  };
+  for (const auto& [what, font, lower] : cases) {
+    const Drawn drawn(font, kLayered);
+    EXPECT_EQ(drawn.lower(), lower) << what;
+    EXPECT_EQ(drawn.upper(), kBlue) << what;
+  }
+  EXPECT_EQ(Drawn(Colored(10), kPlain).lower(), kBlue);
+  EXPECT_EQ(PLArrayRef(_QLFontGetPaletteColors(nullptr))->count(), 0);
+}
+
+TEST(ColorGlyphs, AreOnePictureWithOneShadow) {
+  const Drawn shadow(Colored(10), kLayered, [](DRContextRef context) {
+    DRContextSetShadow(context, {0, -4}, 0, PLMake<DRColor>(0, 0, 0, 1));
+  });
+  EXPECT_EQ(shadow.lower(), kRed) << "no shadow of the upper half";
+  EXPECT_EQ(shadow(15, 7), kBlack);
+}
+
+TEST(ColorGlyphs, FollowTheTextMatrix) {
+  const Drawn turned(Colored(10), kLayered, [](DRContextRef context) {
+    DRContextSetTextMatrix(context, {0, 1, -1, 0, 35, 5});  // to where (10, 10) is (25, 15)
+  });
+  EXPECT_EQ(turned(23, 20), kRed);
+  EXPECT_EQ(turned(20, 20), kBlue);
+}
+
+TEST(ColorGlyphs, CanBeDocuments) {
+  const Drawn drawn(Colored(10), kDocument);
+  EXPECT_EQ(drawn.upper(), kGreen) << "the second colour of the palette";
+  EXPECT_EQ(drawn.lower(), kRed) << "what the document says when there is no such colour";
+  EXPECT_EQ(drawn(15, 17), kNothing);
+  EXPECT_EQ(drawn(10, 15), kNothing);
+}
+
+// Glyphs that are drawn another way keep their order, and later ones lie on top.
+TEST(ColorGlyphs, StandAmongPlainOnes) {
+  const auto font = Colored(10);
+  const uint16_t glyphs[] = {kPlain, kDocument, kLayered};
+  const DRPoint positions[] = {{0, 0}, {10, 0}, {14, 0}};
+  for (const bool isRightToLeft : {false, true}) {
+    Canvas canvas(40, 20);
+    font->object.SetInContext(canvas.context);
+    DrawGlyphsAtPositions(font->object, glyphs, positions, 3, canvas.context,
+                          {.run = {isRightToLeft, nullptr}, .textEffects = nullptr});
+    EXPECT_EQ(canvas(5, 2), kBlack);
+    EXPECT_EQ(canvas(12, 5), kGreen);
+    EXPECT_EQ(canvas(20, 2), kRed);
+  }
+}
+
+TEST(ColorGlyphs, AreToldFromPlainOnes) {
+  const auto coverage = PLAdopt(QLFontCopyColorGlyphCoverage(Colored(10)));
+  std::vector<uint16_t> colored;
+  for (PLIndex i = 0; i < PLBitVectorGetCount(coverage); ++i) {
+    if (PLBitVectorGetBitAtIndex(coverage, i)) colored.push_back(uint16_t(i));
+  }
+  EXPECT_EQ(colored, (std::vector<uint16_t>{kLayered, kDocument}));
+  EXPECT_EQ(QLFontCopyColorGlyphCoverage(FontOf(FixtureFace("Plain.ttf"), 10)), nullptr);
+}
+
+// --- Damaged tables
+
+TEST(ColorTables, GiveWhatFits) {
+  const auto face = FixtureFace("Colored.ttf");
+  const auto colr = face->CopyTable(Tag("COLR"));
+  const auto bytes = colr->bytes();
+  const auto layersIn = [&](size_t length) {
+    return LayerRecordsForGlyph(TableView(bytes.first(length)), kLayered).size();
+  };
+  EXPECT_EQ(layersIn(bytes.size()), 2u);
+  EXPECT_EQ(layersIn(bytes.size() - 1), 1u) << "the layer that fits";
+  EXPECT_EQ(layersIn(19), 0u) << "glyph records that run past the end";
+  EXPECT_EQ(LayerRecordsForGlyph({}, kLayered).size(), 0u);
+  EXPECT_EQ(LayerRecordsForGlyph(colr.get(), kUpper).size(), 0u);
+
+  const auto cpal = face->CopyTable(Tag("CPAL"));
+  for (size_t length = 0; length < cpal->bytes().size(); ++length) {
+    const ColorPaletteTable table(PLData::Copy(cpal->bytes().first(length)));
+    const ColorPaletteTable::Palette palette(table, table.IndexOfFirstPaletteWithFlags(2, 2));
+    for (size_t i = 0; i <= palette.EntryCount(); ++i)
+      EXPECT_EQ(bool(palette.ColorForPaletteEntry(i)), i < palette.EntryCount());
+  }
+}
+
+}  // namespace

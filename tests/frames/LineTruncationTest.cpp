@@ -1,0 +1,194 @@
+// Lines that are cut to a width, in cells of 10 points.
+#include <gtest/gtest.h>
+#include <quillet/QLRunDelegate.h>
+
+#include "frames/LineTruncation.h"
+#include "frames/TruncationToken.h"
+#include "support/Cells.h"
+
+namespace {
+
+using enum QLLineTruncationType;
+
+// What a reader sees, from the left.
+std::string Seen(const QLLine* line, std::u16string_view text) {
+  if (!line) return "nothing";
+  std::u16string seen;
+  for (PLIndex i = 0; i < line->object.RunCount(); ++i) {
+    const TStorageRange& glyphs = line->object.RunAt(i).storageRange;
+    for (PLIndex glyph = 0; glyph < glyphs.Length(); ++glyph)
+      seen += glyphs.GlyphAt(glyph) == kCellEllipsis ? u'…' : text[size_t(glyphs.StringIndexAt(glyph))];
+  }
+  return PLEncodeUTF8(seen);
+}
+
+TPLRef<QLLine> WithEllipsis(const QLLine* line, double width, QLLineTruncationType type) {
+  return PLAdopt(QLLineCreateTruncatedLineWithTokenHandler(line, width, type, {}));
+}
+
+TEST(LineTruncationTest, PutsAnEllipsisInPlaceOfText) {
+  const struct {
+    std::u16string_view text;
+    QLLineTruncationType type;
+    double width;
+    const char* seen;
+    const char* why;
+  } kCases[] = {
+      {u"abcdefgh", End, 55, "abcd…", "as much as fits"},
+      {u"abcdefgh", Start, 55, "…efgh", ""},
+      {u"abcdefgh", Middle, 55, "ab…gh", ""},
+      {u"abcdefgh", Middle, 65, "ab…fgh", "the end gets what the beginning leaves"},
+      {u"abcdefgh", QLLineTruncationType(7), 55, "abcd…", "other types are the end"},
+      {u"ab  efgh", End, 50, "ab…", "no space before it"},
+      {u"ab  efgh", Start, 65, "…efgh", "nor after it"},
+      {u"abcdefgh  ", End, 80, "abcdefgh", "the space at the end needs no room"},
+      {u"abcdefgh  ", Start, 80, "abcdefgh", ""},
+      {u"abcde\u0301fgh", End, 55, "abcd…", ""},
+      {u"abcde\u0301fgh", End, 65, "abcde\u0301…", "accents stay with their letters"},
+      {u"abcd\u0301efgh", Start, 45, "…fgh", ""},
+      {u"abcdefgh", End, 10, "…", "nothing else fits"},
+      {u"abcdefgh", Middle, 19, "…", ""},
+      {u"abcdefgh", End, 9, "nothing", ""},
+      {u"abcdefgh", End, 0, "nothing", ""},
+      {u"abcdefgh", End, std::nan(""), "nothing", ""},
+      {u"אבגדהו", End, 45, "…גבא", "right-to-left text ends on the left"},
+      {u"אבגדהו", Start, 45, "והד…", ""},
+      {u"אבגדהו", Middle, 45, "וה…א", ""},
+      {u"ab אבגד", End, 65, "ab …בא", "at the cut, where the text would go on"},
+      {u"אב abcd", End, 65, "ab… בא", ""},
+      {u"אב abcd הו", Middle, 75, "וה …dבא", "with the text that it stands for"},
+  };
+  for (const auto& [text, type, width, seen, why] : kCases)
+    EXPECT_EQ(Seen(WithEllipsis(LineOf(Cells(text)), width, type), text), seen)
+        << PLEncodeUTF8(text) << " at " << width << ": " << why;
+}
+
+TEST(LineTruncationTest, CutsOrTakesATokenLine) {
+  const std::u16string_view text = u"abcdefgh  ";
+  const auto line = LineOf(Cells(text)), dots = LineOf(Cells(u"……")), none = TPLRef<QLLine>();
+  const struct {
+    const TPLRef<QLLine>& token;
+    QLLineTruncationType type;
+    double width;
+    const char* seen;
+  } kCases[] = {
+      {none, End, 55, "abcde"},    {none, Start, 55, "defgh  "},   {none, Middle, 55, "abgh  "},
+      {dots, End, 55, "abc……"},    {dots, Start, 55, "……fgh  "},   {dots, Middle, 65, "ab……gh  "},
+      {dots, End, 75, "abcde……"},  {dots, End, 20, "……"},          {dots, End, 19, "nothing"},
+      {none, End, 85, "abcdefgh"}, {none, End, 100, "abcdefgh  "},
+  };
+  for (const auto& [token, type, width, seen] : kCases) {
+    const auto cut = PLAdopt(QLLineCreateTruncatedLine(line, width, type, token));
+    EXPECT_EQ(Seen(cut, text), seen) << width;
+    EXPECT_EQ(cut == line, width == 100);
+  }
+  EXPECT_EQ(dots->object.RunAt(0).StringRange(), (PLRange{0, 2})) << "the token itself stays as it was";
+  EXPECT_EQ(QLLineCreateTruncatedLine(nullptr, 10, End, nullptr), nullptr);
+}
+
+// A token is embedded in the text as a whole, with its own direction and order.
+TEST(LineTruncationTest, LeavesTokensReadable) {
+  const std::u16string_view text = u"אבגדהו";
+  auto words = Cells(u"()…");
+  words->setAttributes({1, 2}, PLDictionary::Make({{kQLFontAttributeName, CellFont()}}));
+  const auto token = LineOf(words);
+  ASSERT_EQ(token->object.RunCount(), 2);
+  const auto cut = PLAdopt(QLLineCreateTruncatedLine(LineOf(Cells(text)), 50, End, token));
+  std::vector<uint16_t> glyphs;
+  for (PLIndex i = 0; i < cut->object.RunCount(); ++i)
+    for (PLIndex glyph = 0; glyph < cut->object.RunAt(i).GlyphCount(); ++glyph)
+      glyphs.push_back(cut->object.RunAt(i).storageRange.GlyphAt(glyph));
+  EXPECT_EQ(glyphs, (std::vector<uint16_t>{kCellLeftBracket, kCellRightBracket, kCellEllipsis, kCellLetter,
+                                           kCellLetter}));
+}
+
+TEST(LineTruncationTest, MakesTheEllipsisLikeTheTextThere) {
+  const auto vertical = LineOf(Cells(u"a", {{kQLVerticalFormsAttributeName, kPLBooleanTrue}}));
+  const RunSequence turned = CreateEllipsis(vertical->object.RunAt(0));
+  ASSERT_EQ(turned.runs.size(), 1);
+  EXPECT_EQ(turned.runs[0]->run().storageRange.GlyphAt(0), kCellVerticalEllipsis);
+
+  const QLRunDelegateCallbacks callbacks{};
+  const auto delegate = PLAdopt(QLRunDelegateCreate(&callbacks, nullptr));
+  const auto delegated = LineOf(Cells(u"a", {{kQLRunDelegateAttributeName, delegate}}));
+  const RunSequence plain = CreateEllipsis(delegated->object.RunAt(0));
+  ASSERT_EQ(plain.runs.size(), 1);
+  EXPECT_FALSE(plain.runs[0]->run().attributes.Has(TAttributes::kHasRunDelegate));
+}
+
+TEST(LineTruncationTest, AsksAHandlerForTheToken) {
+  const std::u16string_view text = u"abcdefgh";
+  const auto line = LineOf(Cells(text)), dots = LineOf(Cells(u"……"));
+  std::vector<PLRange> asked;
+  const auto takeWords = [&](QLLineRef source, PLRange* range, PLDictionaryRef attributes) {
+    EXPECT_EQ(source, line.get());
+    EXPECT_TRUE(attributes->value(kQLFontAttributeName));
+    asked.push_back(*range);
+    if (range->location > 2) *range = {2, 100};  // beyond the line too
+    return PLShare(dots->object.RunObjectAt(0)).detach();
+  };
+  const auto cut = PLAdopt(QLLineCreateTruncatedLineWithTokenHandler(line, 65, End, takeWords));
+  EXPECT_EQ(Seen(cut, text), "ab……");
+  EXPECT_EQ(asked, (std::vector<PLRange>{{6, 2}, {4, 4}, {2, 6}}));
+  EXPECT_EQ(dots->object.RunAt(0).StringRange(), (PLRange{0, 2})) << "the run's own line stays as it was";
+
+  const auto none = [](QLLineRef, PLRange*, PLDictionaryRef) -> QLRunRef { return nullptr; };
+  EXPECT_EQ(Seen(PLAdopt(QLLineCreateTruncatedLineWithTokenHandler(line, 65, End, none)), text), "abcdef");
+
+  const auto callback = [](QLLineRef, PLIndex location, PLIndex length, PLDictionaryRef,
+                           void* refCon) -> QLRunRef {
+    *static_cast<PLRange*>(refCon) = {location, length};
+    return nullptr;
+  };
+  PLRange told;
+  EXPECT_TRUE(PLAdopt(QLLineCreateTruncatedLineWithTokenCallback(line, 65, Start, callback, &told)));
+  EXPECT_EQ(told, (PLRange{0, 2}));
+  EXPECT_EQ(
+      Seen(PLAdopt(QLLineCreateTruncatedLineWithTokenCallback(line, 65, Start, nullptr, nullptr)), text),
+      "…defgh");
+}
+
+TEST(LineTruncationTest, CanPutAnEllipsisBehindAllText) {
+  const std::u16string_view text = u"abcd \nefgh";
+  const auto line = LineOf(Cells(text));
+  EXPECT_EQ(Seen(CreateLineWithEllipsis(line, {5, 5}, 40), text), "abcd…") << "even where it does not fit";
+  EXPECT_EQ(Seen(CreateLineWithEllipsis(line, {5, 5}, 5), text), "nothing");
+}
+
+// Whatever the text and the width, the line fits and its runs cover the text.
+TEST(LineTruncationTest, FitsAtAnyWidth) {
+  const auto dots = LineOf(Cells(u"……"));
+  for (const std::u16string_view text :
+       {u"Hello wide  world  ", u"שלום עולם רחב  ", u"one שתיים three ארבע 5", u"שתיים one 12 ארבע two ",
+        u"e\u0301e\u0301 e\u0301 e\u0301e\u0301e\u0301", u"\tab\tcd\tef"}) {
+    auto attributed = Cells(text);
+    attributed->setAttributes({3, 4}, PLDictionary::Make({{kQLFontAttributeName, CellFont(7)}}));
+    const auto line = LineOf(attributed);
+    for (const auto type : {Start, End, Middle}) {
+      for (double width = 0; width <= line->object.Width() + 3; width += 1.5) {
+        const TPLRef<QLLine> all[] = {WithEllipsis(line, width, type),
+                                      PLAdopt(QLLineCreateTruncatedLine(line, width, type, nullptr)),
+                                      PLAdopt(QLLineCreateTruncatedLine(line, width, type, dots))};
+        for (const TPLRef<QLLine>& cut : all) {
+          if (!cut) continue;
+          const TLine& result = cut->object;
+          const std::string where = PLEncodeUTF8(text) + " at " + std::to_string(width) + ", " +
+                                    std::to_string(int(type)) + ": " + Seen(cut, text);
+          EXPECT_LE(result.Width() - result.GetTrailingWhitespace().width, width + 0.001) << where;
+          EXPECT_EQ(result.StringRange(), line->object.StringRange());
+          PLIndex covered = result.FirstRun()->StringRange().location;
+          EXPECT_TRUE(covered == 0 || &cut == &all[1]) << where;
+          for (const TRun* run = result.FirstRun(); run; run = run->next) {
+            EXPECT_EQ(run->StringRange().location, covered) << where;
+            EXPECT_EQ(run->line, &result);
+            covered = run->StringRange().end();
+          }
+          const PLIndex space = line->object.GetTrailingWhitespace().characters;
+          EXPECT_GE(covered, PLIndex(text.size()) - space) << where;
+        }
+      }
+    }
+  }
+}
+
+}  // namespace

@@ -1,0 +1,293 @@
+// Lines as they are drawn, beside the outlines of their glyphs at the positions that the line reports.
+#include <gtest/gtest.h>
+#include <quillet/QLParagraphStyle.h>
+#include <quillet/QLTypesetter.h>
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "layout/model/StringAttributes.h"
+#include "platform/bedrock/KXShadow.h"
+#include "support/Canvas.h"
+#include "support/Cells.h"
+
+namespace {
+
+constexpr int kWidth = 240, kHeight = 80;
+constexpr DRPoint kOrigin{20, 30};
+
+std::vector<uint8_t> AlphaOf(const Canvas& canvas) {
+  const auto image = canvas.context->copyImage();
+  const auto surface = image->surface();
+  std::vector<uint8_t> alpha;
+  for (int y = 0; y < kHeight; ++y) {
+    const uint8_t* const row =
+        cairo_image_surface_get_data(surface.get()) + y * cairo_image_surface_get_stride(surface.get());
+    for (int x = 0; x < kWidth; ++x) alpha.push_back(row[4 * x + 3]);
+  }
+  return alpha;
+}
+
+// The outlines of a line's glyphs for a text matrix, each where its run says.
+TPLRef<DRPath> OutlinesOf(const QLLine* line, const DRAffineTransform& matrix) {
+  auto outlines = PLMake<DRPath>();
+  for (PLIndex r = 0; r < QLLineGetRunCount(line); ++r) {
+    QLRunRef run = QLLineGetRunAtIndex(line, r);
+    const auto count = size_t(QLRunGetGlyphCount(run));
+    std::vector<uint16_t> glyphs(count);
+    std::vector<DRPoint> positions(count);
+    std::vector<DRSize> factors(count);
+    QLRunGetGlyphs(run, {}, glyphs.data());
+    QLRunGetPositions(run, {}, positions.data());
+    QLRunGetStretchFactors(run, {}, factors.data());
+    const TFont& font = QLRunGetFont(run)->object;
+    for (size_t i = 0; i < count; ++i) {
+      const double scale = font.GetSize() / font.InitStrikeMetrics().unitsPerEm;
+      const DRAffineTransform placed{
+          scale * factors[i].width, 0, 0, scale * factors[i].height, positions[i].x, positions[i].y};
+      const auto inLine = DRAffineTransformConcat(placed, QLRunGetTextMatrix(run));
+      DRFontAddGlyphPath(font.GetBaseFont()->GetGraphicsFont(), glyphs[i],
+                         DRAffineTransformConcat(inLine, matrix), *outlines);
+    }
+  }
+  return outlines;
+}
+
+// The share of the ink that is not where the outlines are.
+double Difference(const QLLine* line, const DRAffineTransform& matrix) {
+  Canvas drawn(kWidth, kHeight), expected(kWidth, kHeight);
+  DRContextSetTextMatrix(drawn.context, matrix);
+  QLLineDraw(line, drawn.context);
+  DRContextFillPath(expected.context, OutlinesOf(line, matrix));
+  const auto a = AlphaOf(drawn), b = AlphaOf(expected);
+  double ink = 0, difference = 0;
+  for (size_t i = 0; i < a.size(); ++i) {
+    ink += b[i];
+    difference += std::abs(a[i] - b[i]);
+  }
+  EXPECT_GT(ink, 255 * 100);
+  return difference / ink;
+}
+
+TPLRef<QLLine> VerticalLine(std::u16string_view text, const QLFont* font) {
+  const auto string = PLMake<PLAttributedString>(PLString::Make(text).get(), InFont(font).get());
+  const auto options = PLDictionary::Make({{kQLTypesetterOptionVerticalLayout, kPLBooleanTrue}});
+  return PLAdopt(
+      QLTypesetterCreateLine(PLAdopt(QLTypesetterCreateWithAttributedStringAndOptions(string, options)), {}));
+}
+
+TEST(LineDrawing, PutsGlyphsWhereTheLineSaysTheyAre) {
+  const auto font = DejaVuSans(20);
+  const DRAffineTransform slant{1, 0, 0.3, 1, 0, 0}, wide{1.5, 0, 0, 1, 0, 0};
+  const auto slanted = FontOf(font->object.GetBaseFont(), 20, &slant);
+  const auto widened = FontOf(font->object.GetBaseFont(), 20, &wide);
+  const auto ideographs = FontOf(
+      FixtureFace("Upright.otf", {{Tag("cmap"), CharacterMapTable({{U'A', 2}, {U'b', 3}, {U'漢', 2}})}}), 20);
+
+  const uint64_t options = kQLLineBoundsHangingPunctuation;
+  const QLParagraphStyleSetting setting{QLParagraphStyleSpecifier::LineBoundsOptions, sizeof options,
+                                        &options};
+  const auto hanging = PLAdopt(QLParagraphStyleCreate(&setting, 1));
+  const auto with = [&](const PLString* key, PLTypeRef value) {
+    return PLDictionary::Make({{kQLFontAttributeName, font.get()}, {key, value}});
+  };
+
+  const auto stretched = LineOf(u"Voila", InFont(font));
+  TRun& run = stretched->object.RunAt(0);
+  run.InitStretchFactors();
+  run.rareData->stretchFactors[1] = run.rareData->stretchFactors[2] = {1.5, 1};
+  stretched->object.SyncWithRuns();
+
+  const auto apart = LineOf(u"abcd", InFont(font));
+  apart->object.RunAt(0).storageRange.SetOrigin(0, {3, 5});
+  apart->object.RunAt(0).storageRange.SetOrigin(2, {-4, 7});
+
+  const struct {
+    const char* what;
+    TPLRef<QLLine> line;
+  } cases[] = {
+      {"words in two directions", LineOf(u"Line שלום and", InFont(font))},
+      {"raised text", LineOf(u"raised", with(kQLBaselineOffsetAttributeName, PLNumber::Make(7.0)))},
+      {"a quote in the margin", LineOf(u"\u201CHang\u201D", with(kQLParagraphStyleAttributeName, hanging))},
+      {"tracked text", LineOf(u"loose", with(kQLTrackingAttributeName, PLNumber::Make(4.0)))},
+      {"a slanted font", LineOf(u"slanted", InFont(slanted))},
+      {"a wide font", LineOf(u"wide", InFont(widened))},
+      {"a line that runs down", VerticalLine(u"漢Ab漢", ideographs)},
+      {"stretched glyphs", stretched},
+      {"glyphs apart from the pen", apart},
+  };
+  const DRAffineTransform upright{1, 0, 0, 1, kOrigin.x, kOrigin.y};
+  const DRAffineTransform flipped{1, 0, 0, -1, kOrigin.x, kOrigin.y};
+  const DRAffineTransform turned{0.8, 0.3, -0.3, 0.8, kOrigin.x, kOrigin.y};
+  for (const auto& [what, line] : cases) {
+    EXPECT_LT(Difference(line, upright), 0.01) << what;
+    EXPECT_LT(Difference(line, flipped), 0.01) << what << ", upside down";
+  }
+  EXPECT_LT(Difference(cases[4].line, turned), 0.01) << "slanted and turned";
+}
+
+// --- In cells of 10 points, whose letters are boxes from 0.2 to 5.8 and up to 7.
+
+constexpr uint32_t kBlack = 0xFF000000;
+
+TPLRef<DRColor> Color(double red, double green, double blue, double alpha = 1) {
+  return PLMake<DRColor>(red, green, blue, alpha);
+}
+
+struct DrawnCells {
+  explicit DrawnCells(const PLAttributedString* text) {
+    DRContextSetTextPosition(canvas.context, 10, 10);
+    QLLineDraw(LineOf(text), canvas.context);
+  }
+  // In the middle of a cell, at a height above the baseline.
+  uint32_t operator()(int cell, int height = 3) const { return canvas(13 + 10 * cell, 10 + height); }
+
+  Canvas canvas{100, 40};
+};
+
+TEST(LineDrawing, UsesTheColoursOfTheText) {
+  const auto text = Cells(u"abc");
+  const auto red = Color(1, 0, 0);
+  text->setAttribute({0, 1}, kQLForegroundColorAttributeName, red);
+  text->setAttribute({2, 1}, kQLForegroundColorFromContextAttributeName, PLNumber::Make(int64_t(1)));
+  Canvas canvas(100, 40);
+  canvas.color(kBlue);
+  DRContextSetTextPosition(canvas.context, 10, 10);
+  QLLineDrawAttributedString(text, canvas.context);
+  EXPECT_EQ(canvas(13, 13), kRed);
+  EXPECT_EQ(canvas(23, 13), kBlack);
+  EXPECT_EQ(canvas(33, 13), kBlue) << "as the program set it, not as the run before";
+  EXPECT_EQ(DRContextGetTextPosition(canvas.context), (DRPoint{40, 10}));
+}
+
+TEST(LineDrawing, StrokesInPercentOfTheSize) {
+  const auto red = Color(1, 0, 0);
+  const struct {
+    PLTypeRef width;
+    uint32_t inside, edge;
+  } cases[] = {{PLNumber::Make(20.0).detach(), kNothing, kRed},
+               {PLNumber::Make(-20.0).detach(), kBlack, kRed},
+               {PLNumber::Make(0.0).detach(), kBlack, kBlack},
+               {PLSTR("wide"), kBlack, kBlack}};
+  for (const auto& [width, inside, edge] : cases) {
+    const DrawnCells drawn(
+        Cells(u"a", {{kQLStrokeWidthAttributeName, width}, {kQLStrokeColorAttributeName, red}}));
+    EXPECT_EQ(drawn(0, 3), inside);
+    EXPECT_EQ(drawn(0, 6), edge);  // 2 points wide around a height of 7
+  }
+}
+
+TEST(LineDrawing, ThrowsTheShadowsOfTheText) {
+  const auto shadow = PLMake<KXShadow>(DRSize{0, -12}, 0, Color(0, 0, 1));
+  const DrawnCells drawn(Cells(u"a", {{kKXShadowAttributeName, shadow}}));
+  EXPECT_EQ(drawn(0, 3), kBlack);
+  EXPECT_EQ(drawn(0, -7), kBlue);
+}
+
+// Translucent ones show whether something is painted twice.
+TEST(LineDrawing, PaintsBackgroundsOnce) {
+  constexpr uint32_t kHalf = 0x80008000;
+  const auto green = Color(0, 1, 0, 0.5), red = Color(1, 0, 0);
+  const auto number = [](double value) { return PLNumber::Make(value); };
+  const auto all = Cells(u"ab c  ", {{kQLBackgroundColorAttributeName, green}});
+  all->setAttribute({1, 1}, kQLBaselineOffsetAttributeName, number(3));
+  const int above = 7;  // the letters
+  const DrawnCells common(all);
+  for (int cell = 0; cell < 6; ++cell) EXPECT_EQ(common(cell, cell == 1 ? -1 : above), kHalf) << cell;
+
+  const auto trimmed = Cells(u"ab  ", {{kQLBackgroundColorAttributeName, green},
+                                       {kQLTrimWhitespaceBackgroundAttributeName, kPLBooleanTrue}});
+  EXPECT_EQ(DrawnCells(trimmed)(1, above), kHalf);
+  EXPECT_EQ(DrawnCells(trimmed)(2, above), kNothing);
+
+  const auto some = Cells(u"abc");
+  some->setAttribute({1, 1}, kQLBackgroundColorAttributeName, green);
+  some->setAttribute({2, 1}, kQLBackgroundColorAttributeName, red);
+  const DrawnCells apart(some);
+  EXPECT_EQ(apart(0, above), kNothing);
+  EXPECT_EQ(apart(1, above), kHalf);
+  EXPECT_EQ(apart(2, above), kRed);
+}
+
+// On a page whose y axis points down.
+TEST(LineDrawing, PaintsBackgroundsBehindFlippedText) {
+  const auto some = Cells(u"ab"), all = Cells(u"ab", {{kQLBackgroundColorAttributeName, Color(0, 1, 0)}});
+  some->setAttribute({0, 1}, kQLBackgroundColorAttributeName, Color(0, 1, 0));
+  for (const auto& text : {some, all}) {
+    Canvas canvas(100, 40);
+    DRContextSetTextMatrix(canvas.context, {1, 0, 0, -1, 10, 20});
+    QLLineDraw(LineOf(text), canvas.context);
+    EXPECT_EQ(canvas(13, 15), kBlack);
+    EXPECT_EQ(canvas(17, 12), kGreen);
+    EXPECT_EQ(canvas(17, 25), kNothing);
+  }
+}
+
+// From one whole pixel to another, so that neighbours meet.
+TEST(LineDrawing, FitsBackgroundsToPixels) {
+  const auto text = Cells(u"ab");
+  text->setAttribute({0, 1}, kQLBackgroundColorAttributeName, Color(1, 0, 0));
+  Canvas canvas(100, 40);
+  DRContextSetTextPosition(canvas.context, 10.4, 10);
+  QLLineDrawAttributedString(text, canvas.context);
+  EXPECT_EQ(canvas(9, 17), kNothing);
+  EXPECT_EQ(canvas(10, 17), kRed);
+  EXPECT_EQ(canvas(19, 17), kRed);
+  EXPECT_EQ(canvas(20, 17), kNothing);
+}
+
+TEST(LineDrawing, DrawsWithOtherAttributes) {
+  const auto line = LineOf(Cells(u"abcd"));
+  const auto red = Color(1, 0, 0), green = Color(0, 1, 0);
+  const auto changes =
+      PLDictionary::Make({{kQLForegroundColorAttributeName, red}, {kQLBackgroundColorAttributeName, green}});
+  Canvas canvas(100, 40);
+  DRContextSetTextPosition(canvas.context, 10, 10);
+  QLLineDrawWithAttributeOverrides(line, canvas.context, [&](PLIndex index, PLRange* range) {
+    *range = index < 2 ? PLRange{0, 2} : PLRange{2, 2};
+    return index < 2 ? changes.get() : nullptr;
+  });
+  EXPECT_EQ(canvas(23, 13), kRed);
+  EXPECT_EQ(canvas(23, 17), kGreen);
+  EXPECT_EQ(canvas(33, 13), kBlack);
+  EXPECT_EQ(canvas(33, 17), kNothing);
+  EXPECT_EQ(DRContextGetTextPosition(canvas.context), (DRPoint{10, 10}));
+}
+
+TEST(RunDrawing, DrawsPartsOfRunsInTheirPlaces) {
+  const auto line = LineOf(Cells(u"abcd", {{kQLBackgroundColorAttributeName, Color(0, 1, 0)}}));
+  QLRunRef run = QLLineGetRunAtIndex(line, 0);
+  Canvas canvas(100, 40);
+  DRContextSetTextPosition(canvas.context, 10, 10);
+  QLRunDraw(run, canvas.context, {1, 2});
+  EXPECT_EQ(canvas.row(13), std::string(20, '.') + std::string(20, '#') + std::string(60, '.'));
+  EXPECT_EQ(canvas(23, 13), kBlack);
+
+  QLRunDrawWithAttributeOverrides(run, canvas.context, {1, 1},
+                                  PLDictionary::Make({{kQLForegroundColorAttributeName, Color(1, 0, 0)}}));
+  EXPECT_EQ(canvas(23, 13), kRed);
+  EXPECT_EQ(canvas(33, 13), kBlack);
+
+  const DRRect bounds = QLRunGetBackgroundBounds(run, {1, 2});
+  EXPECT_EQ(bounds.origin.x, 10);
+  EXPECT_EQ(bounds.size.width, 20);
+  for (const PLRange wrong : {PLRange{-1, 1}, {3, 2}, {5, 0}})
+    EXPECT_TRUE(DRRectIsNull(QLRunGetBackgroundBounds(run, wrong)));
+  QLRunDraw(run, canvas.context, {3, 2});
+  EXPECT_EQ(canvas(43, 13), kNothing);
+}
+
+// Where stretched glyphs meet plain ones, a translucent colour does not show twice.
+TEST(RunDrawing, FillsStretchedGlyphsAsOneShape) {
+  const auto line = LineOf(Cells(u"ab", {{kQLForegroundColorAttributeName, Color(0, 0, 1, 0.5)}}));
+  TRun& run = line->object.RunAt(0);
+  run.InitStretchFactors();
+  run.rareData->stretchFactors[0] = {2.5, 1};
+  line->object.SyncWithRuns();
+  Canvas canvas(100, 40);
+  DRContextSetTextPosition(canvas.context, 10, 10);
+  QLLineDraw(line, canvas.context);
+  for (const int x : {13, 18, 22, 24}) EXPECT_EQ(canvas(x, 13), 0x80000080) << x;
+}
+
+}  // namespace

@@ -1,0 +1,113 @@
+// What the features of real fonts make of text.
+#include <gtest/gtest.h>
+
+#include "core/Containers.h"
+#include "core/Strings.h"
+#include "fonts/features/QLFeatureSetting.h"
+#include "platform/plinth/PLBitVector.h"
+#include "support/Lines.h"
+
+namespace {
+
+constexpr char kSans[] = "dejavu/DejaVuSans.ttf", kSerif[] = "dejavu/DejaVuSerif.ttf",
+               kNotoSans[] = "noto/NotoSans-Regular.ttf", kNotoSerif[] = "noto/NotoSerif-Regular.ttf";
+
+TPLRef<QLFont> InstalledFont(const std::string& file, const PLArray* settings = nullptr) {
+  const auto url = PLURL::MakeWithPath("/usr/share/fonts/truetype/" + file);
+  const auto face = PLMake<TBaseFont>(url, nullptr, TBaseFont::is_unregistered_t());
+  if (!settings) return FontOf(face, 20);
+  return FontOf(face, 20, nullptr, {{kQLFontFeatureSettingsAttribute, settings}});
+}
+
+// The names of the glyphs that are seen, with a bar between runs.
+std::string NamesOf(const TLine& line) {
+  std::string names;
+  for (PLIndex i = 0; i < line.RunCount(); ++i) {
+    const TRun& run = line.RunAt(i);
+    if (i) names += " |";
+    for (PLIndex glyph = 0; glyph < run.GlyphCount(); ++glyph) {
+      if (run.storageRange.IsDeleted(glyph)) continue;
+      const auto name = run.Font().CopyNameForGlyph(run.storageRange.GlyphAt(glyph));
+      names += (names.empty() ? "" : " ") + PLEncodeUTF8(name->view());
+    }
+  }
+  return names;
+}
+
+struct Case {
+  const char* font;
+  std::vector<std::pair<const char*, int>> features;
+  const char* language;
+  const char16_t* text;
+  const char* glyphs;
+};
+
+TEST(ShapedText, HasTheFormsOfItsFeaturesAndLanguage) {
+  const Case cases[] = {
+      {kSans, {}, nullptr, u"office fly", "o uniFB03 c e space fl y"},
+      {kSerif, {}, nullptr, u"fi", "fi"},
+      {kNotoSans, {}, nullptr, u"affine", "a f_f_i n e"},
+      {kSans, {{"liga", 0}}, nullptr, u"office", "o f f i c e"},
+      {kSans, {}, nullptr, u"fist", "fi s t"},
+      {kSans, {{"dlig", 1}}, nullptr, u"fist", "fi uniFB06"},
+      {kSans, {}, "sr", u"об", "uni043E uniF6C5"},
+      {kNotoSerif, {}, "sr", u"б", "uni0431.loclSRB"},
+      {kNotoSerif, {}, "ru", u"б", "uni0431"},
+      {kNotoSans, {}, "mo", u"ş", "uni0219"},
+      {kNotoSans, {{"smcp", 1}}, nullptr, u"Ab f!", "A b.sc space f.sc exclam.sc"},
+      {kNotoSerif, {{"c2sc", 1}}, nullptr, u"AbC", "a.sc b c.sc"},
+      {kNotoSans, {{"frac", 1}}, nullptr, u"23/45", "two.numr three.numr fraction four.dnom five.dnom"},
+      {kNotoSans, {{"onum", 1}}, nullptr, u"10", "one.tosf zero.tosf"},
+      {kSans, {}, nullptr, u"fi жfi", "fi space | uni0436 | fi"},
+      {kSans, {}, nullptr, u"بدب", "uni0628 uniFEAA uniFE91"},
+      {kSans, {}, nullptr, u"a (ж)", "a space | parenleft uni0436 parenright"},
+  };
+  for (const auto& [file, features, language, text, glyphs] : cases) {
+    auto list = PLMake<PLMutableArray>();
+    for (const auto& [tag, value] : features)
+      list->append(
+          QLFeatureSetting::MakeOpenType(FourCharCodeFromString(PLString::MakeASCII(tag)), uint32_t(value)));
+    const auto font = InstalledFont(file, list);
+    TPLMutableDictionary attributes;
+    attributes->set(kQLFontAttributeName, font);
+    if (language) attributes->set(kQLLanguageAttributeName, PLString::MakeASCII(language));
+    const auto line = LineOf(text, PLDictionaryImmutableCopy(attributes));
+    EXPECT_EQ(NamesOf(line->object), glyphs) << file;
+  }
+}
+
+// So that most text need not be shaped. Of a ligature the second letter counts.
+TEST(ShapedText, IsWhatTheFontHasRulesFor) {
+  const auto font = InstalledFont(kSans);
+  QLFontInitializeShapingGlyphs(font);
+  const auto needsShaping = [&](std::u16string_view text, const PLString* language = nullptr) {
+    std::vector<uint16_t> glyphs(text.size());
+    QLFontGetGlyphsForCharacters(font, text.data(), glyphs.data(), std::ssize(glyphs));
+    return font->object.NeedsShapingForGlyphs(glyphs.data(), std::ssize(glyphs), language);
+  };
+  EXPECT_FALSE(needsShaping(u"From the top"));
+  EXPECT_TRUE(needsShaping(u"fly"));
+  EXPECT_TRUE(needsShaping(u"ab\u0301"));
+  EXPECT_FALSE(needsShaping(u"\u0431"));
+  EXPECT_TRUE(needsShaping(u"\u0431", PLSTR("sr")));
+}
+
+TEST(ShapedText, ChangesWhereAFeatureHasForms) {
+  const auto font = InstalledFont(kNotoSans);
+  const auto changes = [&](const char16_t character, const PLDictionary* setting) {
+    uint16_t glyph = 0;
+    QLFontGetGlyphsForCharacters(font, &character, &glyph, 1);
+    const auto coverage = PLAdopt(QLFontCopyGlyphCoverageForFeature(font, setting));
+    EXPECT_EQ(PLBitVectorGetCount(coverage), QLFontGetGlyphCount(font));
+    return PLBitVectorGetBitAtIndex(coverage, glyph);
+  };
+  const auto smallCapitals = PLDictionary::Make({{kQLFontOpenTypeFeatureTag, PLSTR("smcp")}});
+  EXPECT_TRUE(changes(u'a', smallCapitals));
+  EXPECT_FALSE(changes(u'A', smallCapitals));
+  EXPECT_TRUE(changes(u'a', QLFeatureSetting::MakeVXT(37, 1))) << "the same by its type and selector";
+  EXPECT_FALSE(changes(u'a', QLFeatureSetting::MakeOpenType(Tag("swsh"), 1)));
+  EXPECT_FALSE(changes(u'a', PLDictionary::Make({}))) << "no setting at all";
+  EXPECT_EQ(PLAdopt(QLFontCopyGlyphCoverageForFeature(nullptr, smallCapitals))->count(), 0);
+}
+
+}  // namespace

@@ -1,0 +1,219 @@
+// What the lookups of a font make of glyphs. In these fonts small letters are bases, capitals are ligatures
+// and figures are marks.
+#include <gmock/gmock.h>
+
+#include "support/Shaper.h"
+
+using namespace OTL;
+using testing::ElementsAre;
+
+namespace {
+
+struct Case {
+  char feature[5];
+  const char* text;
+  const char* glyphs;
+  const char* why;
+};
+
+}  // namespace
+
+TEST(Substitution, DoesWhatTheLookupsSayInBothDirections) {
+  const Case cases[] = {
+      {"delt", "abx", "bcx", "single, by a distance"},
+      {"sngl", "abx", "xax", "single, by a list"},
+      {"mult", "amza", "arn.a", "one by two, and one by none"},
+      {"mult", "zzm", "..rn", "deleted glyphs before stay"},
+      {"liga", "ffix", "F..x", "the longest ligature comes first in the table"},
+      {"liga", "ffx", "G.x", "a shorter one"},
+      {"liga", "f1f2i", "F1.2.", "marks are passed over"},
+      {"liga", "fxfi", "fxH.", "only neighbours join"},
+      {"mark", "123", "3.3", "marks that join"},
+      {"flgb", "1ab2", "3ab.", "passes over bases"},
+      {"flgb", "1F2", "1F2", "but not over ligatures"},
+      {"flgl", "aFb", "cF.", "passes over ligatures"},
+      {"flgl", "a1b", "a1b", "but not over marks"},
+      {"flga", "a2b", "C2.", "passes over marks of another class"},
+      {"flga", "a1b", "a1b", "but not over those of its class"},
+      {"flgf", "a2b", "C2.", "passes over marks that are not in the set"},
+      {"flgf", "a1b", "a1b", "but not over those in it"},
+      {"back", "xaab", "xbcb", "from the end of the text, so that a sees what its neighbour became"},
+  };
+  for (const Case& c : cases) {
+    for (const int format : {1, 3}) {
+      const Shaper& shaper = FontWithContextFormat(format);
+      char tag[5];
+      std::copy_n(c.feature, 5, tag);
+      EXPECT_EQ(shaper.Apply(shaper.Plan(tag), c.text), c.glyphs) << c.why;
+      EXPECT_EQ(shaper.Apply(shaper.Plan(tag), c.text, true), c.glyphs) << c.why << ", from right to left";
+    }
+  }
+}
+
+TEST(Substitution, ContextualRulesApplyLookupsToTheirGlyphs) {
+  const Case cases[] = {
+      {"rule", "abab", "bcbc", "each glyph of the rule"},
+      {"rule", "ac", "ac", "the rule does not fit"},
+      {"rule", "ma", "rna", "the second glyph is now one that the first became"},
+      {"rule", "zab", ".ac", "a deleted glyph is not counted any more"},
+      {"rule", "aebc", "E.bd", "nor are those that went into a ligature"},
+      {"rule", "pq", "pq", "a rule that does nothing keeps later ones away"},
+      {"rule", "pa", "pa", "a lookup that does not cover its glyph"},
+      {"chan", "xyabx", "xybcx", "between other glyphs"},
+      {"chan", "xyaby", "xyaby", "with the wrong one behind"},
+      {"chan", "yxabx", "yxbbx", "with the nearest one before"},
+      {"chan", "xaa", "xba", "what was before is looked at as it is now"},
+      {"skip", "1x2a3b1y", "1x2b3c1y", "marks are passed over on all sides"},
+  };
+  for (const Case& c : cases) {
+    for (const int format : {1, 2, 3}) {
+      const Shaper& shaper = FontWithContextFormat(format);
+      char tag[5];
+      std::copy_n(c.feature, 5, tag);
+      EXPECT_EQ(shaper.Apply(shaper.Plan(tag), c.text), c.glyphs) << c.why << ", format " << format;
+      EXPECT_EQ(shaper.Apply(shaper.Plan(tag), c.text, true), c.glyphs)
+          << c.why << ", format " << format << ", from right to left";
+    }
+  }
+}
+
+TEST(Substitution, TakesTheAlternateThatWasAskedFor) {
+  const Shaper& shaper = FontWithContextFormat(1);
+  EXPECT_EQ(shaper.Apply(shaper.Plan("altn", 1), "ab"), "xb");
+  EXPECT_EQ(shaper.Apply(shaper.Plan("altn", 3), "ab"), "zb");
+  EXPECT_EQ(shaper.Apply(shaper.Plan("altn", 4), "ab"), "ab") << "there are three";
+}
+
+TEST(Substitution, FollowsTheVariationsOfTheFont) {
+  const auto face = FixtureFace("Substitutions1.ttf");
+  const Shaper regular(face, {0}), bold(face, {0x4000});
+  EXPECT_EQ(regular.Apply(regular.Plan("rvrn"), "ax"), "ay");
+  EXPECT_EQ(bold.Apply(bold.Plan("rvrn"), "ax"), "az");
+}
+
+TEST(Substitution, ChangesOnlyThePlannedGlyphs) {
+  const Shaper& shaper = FontWithContextFormat(1);
+  EXPECT_EQ(shaper.Apply(shaper.Plan("delt", 1, {1, 2}), "aaaa"), "abba");
+  EXPECT_EQ(shaper.Apply(shaper.Plan("liga", 1, {0, 2}), "ffi"), "G.i") << "the i is out of reach";
+  EXPECT_EQ(shaper.Apply(shaper.Plan("chan", 1, {1, 1}), "xa"), "xb") << "but what stands before is seen";
+
+  // Later lookups find their glyphs where earlier ones have moved them.
+  GlyphLookups plan = shaper.Plan("mult");
+  for (const PlannedLookup& lookup : shaper.gsub.GetLookups({{Tag("delt"), 1}}))
+    plan.SetLookupInRange<false>(lookup, {2, 1});
+  EXPECT_EQ(shaper.Apply(plan, "maaa"), "rnaba");
+}
+
+TEST(Substitution, NewGlyphsTakeThePlacesOfDeletedOnes) {
+  const Shaper& shaper = FontWithContextFormat(1);
+  GlyphLookups plan = shaper.Plan("mult", 1, {1, 1});
+  plan.SetLookupInRange<false>(plan[0].lookup, {0, 3});
+  EXPECT_EQ(shaper.Apply(plan, "mza"), "rna");
+}
+
+TEST(Substitution, TellsWhatItReplaced) {
+  const Shaper& shaper = FontWithContextFormat(1);
+  GlyphLookups plan = shaper.Plan("mult");
+  GlyphText glyphs(shaper.font, "am");
+  SyncState sync;
+  std::vector<std::pair<PLRange, PLIndex>> changes;
+  shaper.gsub.ApplyLookups(glyphs.view(), 1, plan, sync,
+                           [&](PLRange replaced, PLIndex count) { changes.emplace_back(replaced, count); });
+  EXPECT_THAT(changes, ElementsAre(std::pair(PLRange{1, 1}, 2)));
+}
+
+TEST(Substitution, StopsWhereTheTextCannotGrow) {
+  const Shaper& shaper = FontWithContextFormat(1);
+  SyncState sync;
+  GlyphText fixed(shaper.font, "ammb");
+  fixed.view().resizeCallback = nullptr;
+  GlyphLookups plan = shaper.Plan("mult");
+  EXPECT_FALSE(shaper.gsub.ApplyLookups(fixed.view(), 1, plan, sync));
+  EXPECT_EQ(fixed.text(), "armb");
+
+  // Each time the text becomes ten times as long. More than 128 times is too much.
+  GlyphText endless(shaper.font, "w");
+  GlyphLookups growing;
+  const PlannedLookup grow = shaper.Plan("grow")[0].lookup;
+  for (uint16_t i = 0; i < 5; ++i) growing.SetLookupInRange<false>({grow.lookup, i}, {0, -1});
+  EXPECT_FALSE(shaper.gsub.ApplyLookups(endless.view(), 1, growing, sync));
+  EXPECT_EQ(endless.view().length(), 100 + 4 * 9);
+}
+
+namespace {
+
+// For each glyph that is left: the number of its ligature, how many letters it stands for if it is one, and
+// else the letter that it belongs to.
+std::string Components(TRunGlue& glyphs) {
+  std::string text;
+  for (PLIndex i = 0; i < glyphs.length(); ++i) {
+    const uint32_t props = glyphs.GetGlyphProps(i);
+    if (props & kGlyphDeleted) continue;
+    text += (text.empty() ? "" : " ") + std::to_string(props >> kGlyphLigatureShift) +
+            (props & kGlyphInLigature ? "of" : ":") +
+            std::to_string((props & kGlyphComponentMask) >> kGlyphComponentShift);
+  }
+  return text;
+}
+
+}  // namespace
+
+TEST(Substitution, MarksRememberTheirPartOfALigature) {
+  struct Case {
+    const char *text, *components, *why;
+  };
+  const Case cases[] = {
+      {"f1i2", "1of2 1:1 0:0", "the last letter's mark is known by its place"},
+      {"f1f2i", "1of3 1:1 1:2", "three letters"},
+      {"fifixfi", "1of2 2of2 0:0 3of2", "each ligature has its own number"},
+      {"fifififififififi", "1of2 2of2 3of2 4of2 5of2 6of2 7of2 1of2", "of which there are seven"},
+  };
+  const Shaper& shaper = FontWithContextFormat(1);
+  for (const Case& c : cases) {
+    for (const bool isRightToLeft : {false, true}) {
+      GlyphText glyphs(shaper.font, c.text, isRightToLeft);
+      GlyphLookups plan = shaper.Plan("liga");
+      SyncState sync;
+      shaper.gsub.ApplyLookups(glyphs.view(), glyphs.direction(), plan, sync);
+      if (isRightToLeft) glyphs.view().ReorderGlyphs();
+      EXPECT_EQ(Components(glyphs.view()), c.components) << c.text << ": " << c.why;
+    }
+  }
+
+  GlyphText marks(shaper.font, "a12");
+  GlyphLookups plan = shaper.Plan("mark");
+  SyncState sync;
+  shaper.gsub.ApplyLookups(marks.view(), 1, plan, sync);
+  EXPECT_EQ(Components(marks.view()), "0:0 0:0") << "marks that join make no ligature";
+}
+
+TEST(Substitution, MarksOfAnEarlierLigatureMoveIntoTheNewOne) {
+  const Shaper& shaper = FontWithContextFormat(1);
+  GlyphText glyphs(shaper.font, "f1f2i3i1");
+  SyncState sync;
+  for (int i = 0; i < 2; ++i) {  // ffi becomes F, and F with i becomes I
+    GlyphLookups plan = shaper.Plan("liga");
+    shaper.gsub.ApplyLookups(glyphs.view(), 1, plan, sync);
+  }
+  EXPECT_EQ(glyphs.text(), "I1.2.3.1");
+  EXPECT_EQ(Components(glyphs.view()), "2of4 2:1 2:2 2:3 0:0");
+}
+
+// Each application asks for two more, so that a limit of depth alone would not end in a lifetime.
+TEST(Substitution, RulesThatApplyThemselvesComeToAnEnd) {
+  const auto coverage = TableWriter().u16({1, 1, 1});
+  const auto rule = TableWriter().u16({3, 1, 2}).offset16(coverage).u16({0, 0, 0, 0});
+  const auto lookups = TableWriter().u16({1}).offset16(TableWriter().u16({5, 0, 1}).offset16(rule));
+  const Shaper shaper(FaceWithLookups(lookups));
+  GlyphLookups plan;
+  plan.SetLookupInRange<false>({0, 0}, {0, -1});
+  GlyphText glyphs(shaper.font, "aaa");
+  SyncState sync;
+  EXPECT_FALSE(shaper.gsub.ApplyLookups(glyphs.view(), 1, plan, sync));
+
+  const auto lock = shaper.gsub.LockLookups();
+  const Lookup* const lookup = shaper.gsub.NthLookup(0);
+  ASSERT_TRUE(lookup);
+  const uint16_t text[] = {1, 1, 1};
+  EXPECT_FALSE(shaper.gsub.WouldSubstituteSubtable(*lookup, lookup->Subtables()[0], 1, text));
+}

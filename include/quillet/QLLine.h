@@ -155,7 +155,7 @@ enum QLDescriptionOptions : uint32_t {
   kQLDescriptionGlyphNames = 0x1,  // in place of numbers
   kQLDescriptionMetrics = 0x2,     // advances and positions too
 };
-// Of a line or a run; null for anything else.
+// Of a line, a run or a frame; null for anything else.
 PL_EXPORT PLDictionaryRef QLCopyDescriptionDictionary(PLTypeRef object, uint32_t options);
 PL_EXPORT void QLWriteDescriptionDictionaryToFile(PLTypeRef object, uint32_t options, const char* path);
 }

@@ -7,6 +7,8 @@
 #include <quillet/QLFontDrawing.h>
 #include <quillet/QLFontManager.h>
 #include <quillet/QLFontShaping.h>
+#include <quillet/QLFrame.h>
+#include <quillet/QLFramesetter.h>
 #include <quillet/QLGlyphInfo.h>
 #include <quillet/QLGlyphStorage.h>
 #include <quillet/QLLanguage.h>

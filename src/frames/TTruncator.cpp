@@ -53,8 +53,14 @@ void TTruncator::TruncateWithToken(double width, QLLineTruncationType type, cons
   if (type == QLLineTruncationType::Middle) room /= 2;
   const bool keepsEnd = type == QLLineTruncationType::Start || type == QLLineTruncationType::Middle;
   Pieces pieces = DropAll();
-  if (type != QLLineTruncationType::Start) KeepBeginning(pieces, fRange.end(), room);
-  if (keepsEnd) KeepEnd(pieces, fRange.location, room + fTrailingSpace);
+  if (type != QLLineTruncationType::Start) {
+    KeepBeginning(pieces, fRange.end(), room);
+    pieces.level = LevelAt(pieces.dropped.location);
+  }
+  if (keepsEnd) {
+    KeepEnd(pieces, fRange.location, room + fTrailingSpace);
+    pieces.level = std::max(pieces.level, LevelAt(pieces.dropped.end() - 1));
+  }
 
   RunSequence copy;
   for (PLIndex i = 0; i < token.RunCount(); ++i) copy.Append(token.RunObjectAt(i)->CloneEntire());
@@ -76,11 +82,13 @@ void TTruncator::TruncateWithTokenHandler(double width, QLLineTruncationType typ
     if (keepsEnd) KeepEnd(pieces, wanted.end(), beginning - pieces.beginning.width + end);
     if (keepsBeginning ? pieces.beginning.IsEmpty() : pieces.end.IsEmpty())
       return AppendTokenIfItFits(DropAll(), width, handler);
+    pieces.level = LevelAt(keepsBeginning ? pieces.dropped.location : pieces.dropped.end() - 1);
     if (keepsEnd && pieces.end.IsEmpty()) return AppendTokenIfItFits(std::move(pieces), width, handler);
 
     PLRange range = pieces.dropped;
     RunSequence token = CreateToken(range, handler);
-    const double text = pieces.beginning.width + pieces.end.width;
+    const double endWidth = pieces.end.IsEmpty() ? 0 : pieces.end.width - fTrailingSpace;
+    const double text = pieces.beginning.width + endWidth;
     const double overhang =
         keepsEnd || token.IsEmpty() ? 0 : token.runs.back()->run().GetTrailingWhitespace().width;
     const double tokenWidth = token.width - overhang;
@@ -88,10 +96,10 @@ void TTruncator::TruncateWithTokenHandler(double width, QLLineTruncationType typ
 
     const double excess = text + tokenWidth - width;
     if (excess > std::max(LineBreakEpsilon(), 0.0)) {
-      if (!(text > 0)) return;
+      if (!(text > 0)) return;  // the token alone is too wide
       const double less = std::max(tokenWidth, excess) / text;
       beginning -= less * pieces.beginning.width;
-      end -= less * pieces.end.width;
+      end -= less * endWidth;
     } else if (range != pieces.dropped) {
       wanted = range;
     } else {
@@ -105,6 +113,7 @@ void TTruncator::AppendToken(PLRange range, double width) {
   Pieces pieces = DropAll();
   KeepBeginning(pieces, range.location, width);
   if (pieces.beginning.IsEmpty()) return AppendTokenIfItFits(DropAll(), width, {});
+  pieces.level = LevelAt(pieces.dropped.location);
   pieces.dropped.length = range.end() - pieces.dropped.location;
   Append(std::move(pieces), CreateEllipsis(RunAt(range.location)));
 }
@@ -112,7 +121,8 @@ void TTruncator::AppendToken(PLRange range, double width) {
 // --- What stays
 
 TTruncator::Pieces TTruncator::DropAll() const {
-  return {{}, {}, fRange, uint8_t(fSource.object.Has(TLine::kLineRightToLeftParagraph))};
+  const bool isRightToLeft = fSource.object.Has(TLine::kLineRightToLeftParagraph);
+  return {{}, {}, fRange, uint8_t(isRightToLeft ? 1 : 0)};
 }
 
 void TTruncator::KeepBeginning(Pieces& pieces, PLIndex limit, double width) const {
@@ -122,7 +132,6 @@ void TTruncator::KeepBeginning(Pieces& pieces, PLIndex limit, double width) cons
     const PLRange range = run.stringRange;
     if (range.location >= limit) break;
     if (range.end() > limit || !Fits(WidthOf(run) - SpaceAfterLastGlyph(run), width)) {
-      pieces.level = std::max(pieces.level, run.storageRange.Level());
       end = range.location + run.CountCharsInWidth({range.location, limit - range.location}, width, 1);
       break;
     }
@@ -142,7 +151,6 @@ void TTruncator::KeepEnd(Pieces& pieces, PLIndex limit, double width) const {
     const PLRange range = run.stringRange;
     if (range.end() <= limit && range.length > 0) break;
     if (range.location < limit || !Fits(WidthOf(run), width)) {
-      pieces.level = std::max(pieces.level, run.storageRange.Level());
       start = range.end() - run.CountCharsInWidth({limit, range.end() - limit}, width, -1);
       break;
     }

@@ -19,7 +19,7 @@ class TTruncator {
   struct Pieces {
     RunSequence beginning, end;
     PLRange dropped;  // between them
-    uint8_t level;    // of the text at the cut
+    uint8_t level;    // that the token gets
   };
 
   void TruncateWithToken(double width, QLLineTruncationType type, const TLine& token);
@@ -41,6 +41,7 @@ class TTruncator {
   std::optional<Character> GetCharacter(PLIndex index) const;
   PLRange ClusterAt(PLIndex index) const;
   const TRun& RunAt(PLIndex index) const;
+  uint8_t LevelAt(PLIndex index) const { return RunAt(index).storageRange.Level(); }
 
   // --- What stands for the rest
   RunSequence CreateToken(PLRange& dropped, const TLine::TokenHandler& handler) const;

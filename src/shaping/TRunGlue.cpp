@@ -342,17 +342,26 @@ void TRunGlue::ResetCharRange(PLRange characters) {
 
 void TRunGlue::DetermineCoverage(OTL::GlyphBits bitmap) {
   fCoverage = bitmap;
+  GlyphFilters filters = fFilters;
   const auto note = [&](const uint16_t* glyphs, PLIndex count) {
-    for (PLIndex i = 0; i < count; ++i) {
-      fFilters.Add(glyphs[i]);
-      if (glyphs[i] / 64u < bitmap.size()) bitmap[glyphs[i] / 64u] |= uint64_t(1) << glyphs[i] % 64;
+    for (const uint16_t glyph : std::span(glyphs, size_t(count))) {
+      if (glyph / 64u < bitmap.size()) {
+        const uint64_t bit = uint64_t(1) << glyph % 64;
+        if (bitmap[glyph / 64u] & bit) continue;  // text repeats its letters
+        bitmap[glyph / 64u] |= bit;
+      }
+      filters.Add(glyph);
     }
   };
-  if (!fLine) return note(fGlyphs + fShift, length());
-  for (PLIndex i = fFirstRun; i < fFirstRun + fRunCount; ++i) {
-    const TStorageRange& glyphs = fLine->RunAt(i).storageRange;
-    note(glyphs.Storage()->_glyphs + glyphs.Start(), glyphs.Length());
+  if (fLine) {
+    for (PLIndex i = fFirstRun; i < fFirstRun + fRunCount; ++i) {
+      const TStorageRange& glyphs = fLine->RunAt(i).storageRange;
+      note(glyphs.Storage()->_glyphs + glyphs.Start(), glyphs.Length());
+    }
+  } else {
+    note(fGlyphs + fShift, length());
   }
+  fFilters = filters;
 }
 
 bool TRunGlue::CoveredByBitmap(OTL::ConstGlyphBits bitmap, PLRange runs) {

@@ -81,6 +81,17 @@ class TRunGlue {
   TRun* EditRun(PLIndex* index);  // null for no glyph of the view; else the index becomes that in the run
   void UpdateForSplitRun(PLIndex added);
 
+  // The glyphs around an index that lie side by side, up to those of the next run: glyphs[index] is the one
+  // at the index. They move when the view is changed.
+  struct Window {
+    const uint16_t* glyphs;
+    PLIndex start, end;
+  };
+  Window WindowAt(PLIndex index) {
+    Slot(index);
+    return {fGlyphs + fShift, fWindowStart, fWindowEnd};
+  }
+
   // --- One glyph
   uint16_t GetGlyphID(PLIndex index) {
     const PLIndex slot = Slot(index);

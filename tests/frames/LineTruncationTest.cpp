@@ -43,6 +43,8 @@ TEST(LineTruncationTest, PutsAnEllipsisInPlaceOfText) {
       {u"ab  efgh", Start, 65, "…efgh", "nor after it"},
       {u"abcdefgh  ", End, 80, "abcdefgh", "the space at the end needs no room"},
       {u"abcdefgh  ", Start, 80, "abcdefgh", ""},
+      {u"abcdefgh  ", Start, 55, "…efgh  ", ""},
+      {u"abcdefgh  ", Middle, 55, "ab…gh  ", ""},
       {u"abcde\u0301fgh", End, 55, "abcd…", ""},
       {u"abcde\u0301fgh", End, 65, "abcde\u0301…", "accents stay with their letters"},
       {u"abcd\u0301efgh", Start, 45, "…fgh", ""},
@@ -56,7 +58,7 @@ TEST(LineTruncationTest, PutsAnEllipsisInPlaceOfText) {
       {u"אבגדהו", Middle, 45, "וה…א", ""},
       {u"ab אבגד", End, 65, "ab …בא", "at the cut, where the text would go on"},
       {u"אב abcd", End, 65, "ab… בא", ""},
-      {u"אב abcd הו", Middle, 75, "וה …dבא", "with the text that it stands for"},
+      {u"אב abcd הו", Middle, 75, "וה d…בא", "between the two"},
   };
   for (const auto& [text, type, width, seen, why] : kCases)
     EXPECT_EQ(Seen(WithEllipsis(LineOf(Cells(text)), width, type), text), seen)

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "core/TCharStreamUTF16.h"
+#include "platform/system/Program.h"
 #include "platform/tracery/DRPath.h"
 #include "support/Cells.h"
 #include "support/Runs.h"
@@ -43,14 +44,19 @@ TEST(CaretsTest, StandAtBothEdgesOfEachCharacter) {
   EXPECT_EQ(visited, 2);
 }
 
-// A line of one run whose glyphs are written down.
-std::string CaretsOfGlyphs(const std::u16string& text, const char* glyphs, uint8_t level = 0) {
+std::string CaretsOfRun(const std::u16string& text, TPLRef<QLRun> run) {
   const auto length = PLIndex(text.size());
   const auto line = TPLBase_NEW<QLLine>(std::make_shared<TCharStreamUTF16>(text.data(), length));
-  line->object.AppendRun(RunOf(GlyphsOf(glyphs), {0, length}, TRun::GlyphOrder::Plain, level));
+  line->object.AppendRun(std::move(run));
   line->object.SetStringRange({0, length});
   line->object.LinkRuns();
   return CaretsOf(line);
+}
+
+// In a line of one run whose glyphs are written down.
+std::string CaretsOfGlyphs(const std::u16string& text, const char* glyphs, uint8_t level = 0) {
+  return CaretsOfRun(text,
+                     RunOf(GlyphsOf(glyphs), {0, PLIndex(text.size())}, TRun::GlyphOrder::Plain, level));
 }
 
 TEST(CaretsTest, StandBetweenTheLettersOfLigatures) {
@@ -58,6 +64,15 @@ TEST(CaretsTest, StandBetweenTheLettersOfLigatures) {
   EXPECT_EQ(CaretsOfGlyphs(u"ffi", "0 1x 2x"), "0:0( 2:0) 2:1( 4:1) 4:2( 6:2)");
   EXPECT_EQ(CaretsOfGlyphs(u"\u0644\u0627", "1x 0", 1), "0:1) 3:1( 3:0) 6:0(");
   EXPECT_EQ(CaretsOfGlyphs(u"\u0915\u0937", "0 1x"), "0:0( 6:1)") << "letters on top of each other";
+}
+
+TEST(CaretsTest, StandBehindAllOfTheLastPunctuationWhereWanted) {
+  const auto run = RunOf(GlyphsOf("0 1"), {0, 2});
+  run->run().storageRange.SetOriginalFinalAdvanceWidth(12);
+  EXPECT_EQ(CaretsOfRun(u"a\u3002", run), "0:0( 6:0) 6:1( 12:1)");
+  SetFeatureEnabled("FullWidthFinalCJKPunctuation", true);
+  EXPECT_EQ(CaretsOfRun(u"a\u3002", run), "0:0( 6:0) 6:1( 18:1)");
+  SetFeatureEnabled("FullWidthFinalCJKPunctuation", false);
 }
 
 TEST(CaretsTest, AreTwoWhereTheDirectionChanges) {

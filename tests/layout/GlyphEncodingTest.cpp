@@ -138,7 +138,7 @@ TEST(GlyphEncoding, ChoosesFontsByPresentation) {
 }
 
 TEST(GlyphEncoding, TakesGlyphsFromTheAttributes) {
-  const auto font = FontOf(FaceWith({{' ', 1}, {'a', 2}, {'b', 3}, {0x1F600, 5}}), 20);
+  const auto font = FontOf(FaceWith({{' ', 1}, {'a', 2}, {'b', 3}, {'(', 5}, {')', 2}, {0x1F600, 5}}), 20);
   const auto info = PLAdopt(QLGlyphInfoCreateWithGlyph(4, font, PLSTR("ab")));
   const auto glyph = [](int32_t number) { return PLNumber::Make(number); };
   constexpr QLRunDelegateCallbacks kNoMeasures{1, nullptr, nullptr, nullptr, {nullptr}};
@@ -153,6 +153,8 @@ TEST(GlyphEncoding, TakesGlyphsFromTheAttributes) {
   const Case cases[] = {
       {u"a\u00ADb", kQLImposedGlyphAttributeName, glyph(4), "0-3: 4 4 4", "for every character"},
       {u"a😀", kQLImposedGlyphAttributeName, glyph(4), "0-3: 4 4", "one for a surrogate pair"},
+      {u"\u05D0(", kQLImposedGlyphAttributeName, glyph(4), "0-2: 4 4",
+       "also where brackets are turned round"},
       {u"ab", kQLImposedGlyphAttributeName, glyph(0), "0-2: 2 3", "0 is none"},
       {u"ab", kQLImposedGlyphAttributeName, glyph(60'000), "0-2: 2 3", "beyond the font's glyphs"},
       {u"ab", kQLGlyphInfoAttributeName, PLShare(PLObjectOf(info)), "0-2: 4", "one for the whole text"},
@@ -169,6 +171,14 @@ TEST(GlyphEncoding, TakesGlyphsFromTheAttributes) {
     for (PLIndex i = 0; i < glyphs.Length(); ++i) width += glyphs.AdvanceWidthAt(i);
     EXPECT_DOUBLE_EQ(line->object.Width(), width) << c.why;
   }
+}
+
+TEST(GlyphEncoding, MeasuresBracketsThatAreTurnedRound) {
+  const auto font = FontOf(FaceWith({{0x5D0, 3}, {'(', 5}, {')', 2}}), 20);
+  const auto turned = LineOf(u"\u05D0(", InFont(font));
+  EXPECT_EQ(GlyphsOf(turned->object), "0-2: 2 3");
+  EXPECT_NE(LineOf(u"(", InFont(font))->object.Width(), LineOf(u")", InFont(font))->object.Width());
+  EXPECT_DOUBLE_EQ(turned->object.Width(), turned->object.RunAt(0).storageRange.Width());
 }
 
 TEST(GlyphEncoding, MeasuresInTheRenderingStyleOfTheText) {

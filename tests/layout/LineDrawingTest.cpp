@@ -10,6 +10,7 @@
 #include "platform/bedrock/KXShadow.h"
 #include "support/Canvas.h"
 #include "support/Cells.h"
+#include "support/Documents.h"
 
 namespace {
 
@@ -124,6 +125,28 @@ TEST(LineDrawing, PutsGlyphsWhereTheLineSaysTheyAre) {
     EXPECT_LT(Difference(line, flipped), 0.01) << what << ", upside down";
   }
   EXPECT_LT(Difference(cases[4].line, turned), 0.01) << "slanted and turned";
+}
+
+// Ligatures and glyphs in another order than the text make no difference.
+TEST(LineDrawing, KeepsTheTextInDocuments) {
+  const struct {
+    const char* font;
+    const char* text;
+  } cases[] = {
+      {"NotoSans-Regular", "An office on the first floor"},
+      {"NotoNaskhArabic-Regular", "السلام عليكم"},
+      {"NotoSansDevanagari-Regular", "हिन्दी में विश्व की स्थिति"},
+      {"NotoSans-Regular", "mixed: नमस्ते office"},
+  };
+  for (const auto& [name, text] : cases) {
+    const auto font = PLAdopt(QLFontCreateWithName(String(name), 20, nullptr));
+    {
+      const auto context = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 400, 60));
+      DRContextSetTextPosition(context, 20, 20);
+      QLLineDraw(LineOf(String(text)->view(), InFont(font)), context);
+    }
+    EXPECT_EQ(TextOfDocument(PathOfDocument()), text);
+  }
 }
 
 // --- In cells of 10 points, whose letters are boxes from 0.2 to 5.8 and up to 7.

@@ -15,7 +15,8 @@ TEST(Bundle, GivesTextsInTheUsersLanguages) {
     const char* file;
     TPLRef<PLDictionary> texts;
   } files[] = {
-      {"Info.plist", PLDictionary::Make({{PLSTR("PLBundleIdentifier"), PLSTR("kestrelhq.Test")}})},
+      {"Info.plist", PLDictionary::Make({{PLSTR("PLBundleIdentifier"), PLSTR("kestrelhq.Test")},
+                                         {PLSTR("PLBundleVersion"), PLSTR("9.10.1")}})},
       {"en.lproj/Localizable.strings",
        PLDictionary::Make({{PLSTR("Bold"), PLSTR("Bold!")}, {PLSTR("Thin"), PLSTR("Thin!")}})},
       {"de.lproj/Localizable.strings", PLDictionary::Make({{PLSTR("Bold"), PLSTR("Fett")}})},
@@ -31,6 +32,9 @@ TEST(Bundle, GivesTextsInTheUsersLanguages) {
   const PLBundle* bundle = PLBundleGetWithIdentifier(PLSTR("kestrelhq.Test"));
   ASSERT_TRUE(bundle);
   EXPECT_TRUE(PLEqual(PLBundleCopyIdentifier(bundle), PLSTR("kestrelhq.Test")));
+  EXPECT_TRUE(PLBundleIsOlderThan(bundle, PLSTR("kestrelhq.Test"), {9, 11}));
+  EXPECT_FALSE(PLBundleIsOlderThan(bundle, PLSTR("kestrelhq.Test"), {9, 4}));
+  EXPECT_FALSE(PLBundleIsOlderThan(bundle, PLSTR("kestrelhq.Other"), {10, 0}));
 
   const struct {
     const PLString *key, *table, *text;

@@ -147,6 +147,17 @@ TEST(Text, FallsIntoClusters) {
   }
 }
 
+TEST(Text, FallsIntoTheSameFlagsWhereverOneLooks) {
+  std::u16string text = u"x";
+  while (text.size() < 20'000) text += u"\U0001F1E9\U0001F1EA";
+  const auto string = PLString::Make(text);
+  const auto clusterAt = [&](PLIndex index) {
+    return PLStringGetRangeOfCharacterClusterAtIndex(string, index, PLStringCharacterClusterType::Grapheme);
+  };
+  for (PLIndex start = 0; start < string->length(); start = clusterAt(start).end())
+    for (PLIndex i = start; i < clusterAt(start).end(); ++i) ASSERT_EQ(clusterAt(i), clusterAt(start)) << i;
+}
+
 TEST(Text, IsReadByManyThreadsAndWhileTheyEnd) {
   static const PLString* const text = PLSTR("ae\u0301b");
   static const auto read = [] {

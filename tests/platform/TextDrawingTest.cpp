@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <atomic>
-#include <cstdio>
-#include <cstdlib>
 #include <functional>
 #include <string>
 #include <thread>
@@ -14,6 +12,7 @@
 #include "platform/tracery/DRContextText.h"
 #include "platform/tracery/DRFont.h"
 #include "support/Canvas.h"
+#include "support/Documents.h"
 
 namespace {
 TPLRef<DRFont> OpenFont(const std::string& path) {
@@ -129,20 +128,10 @@ class TextOfADocument : public testing::Test {
                                              PLIndex(std::min(end, glyphs.size()) - first), text);
   }
 
-  std::string read() const {
-    std::string text;
-    std::FILE* reader = popen(("pdftotext " + path + " -").c_str(), "r");
-    for (int c; (c = std::fgetc(reader)) != EOF;) text += char(c);
-    pclose(reader);
-    for (const std::string mark :
-         {"\u202B", "\u202C", "\f", "\n"}) {  // directions and ends that the reader adds
-      for (size_t at; (at = text.find(mark)) != text.npos;) text.erase(at, mark.size());
-    }
-    return text;
-  }
+  std::string read() const { return TextOfDocument(path); }
 
   const TPLRef<DRFont> font = OpenFont("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf");
-  const std::string path = std::string(getenv("XDG_DATA_HOME")) + "/page.pdf";
+  const std::string path = PathOfDocument();
 };
 
 TEST_F(TextOfADocument, IsWhatTheGlyphsStandFor) {

@@ -30,7 +30,7 @@ TEST(DamagedSubstitution, EndsWithoutAStepOutside) {
     const bool isRightToLeft = random() % 2;
     GlyphText glyphs(font, "ffif1i2xab12zmabxyabxaebcpqFa1bzabdaew3", isRightToLeft);
     SyncState sync;
-    gsub.ApplyLookups(glyphs.view(), glyphs.direction(), plan, sync);
+    gsub.ApplyLookups(glyphs.view(), glyphs.view().Direction(), plan, sync);
     changedTexts += sync.changed;
 
     gsub.AddShapingGlyphs(all, [](uint16_t, uint16_t) {});

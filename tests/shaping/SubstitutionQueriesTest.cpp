@@ -27,7 +27,7 @@ bool WouldSubstitute(const Shaper& shaper, const char (&feature)[5], const std::
 std::string Visited(const Shaper& shaper, const char (&feature)[5],
                     bool (GSUB::*add)(const PlannedLookups&, const GSUB::VisitGlyphs&) const) {
   std::string text;
-  const GlyphText glyphs(shaper.font, "a");
+  GlyphText glyphs(shaper.font, "a");
   EXPECT_TRUE(
       (shaper.gsub.*add)(shaper.gsub.GetLookups({{Tag(feature), 1}}), [&](uint16_t first, uint16_t last) {
         for (uint16_t glyph = first; glyph <= last; ++glyph) text += glyphs.CharacterOf(glyph);

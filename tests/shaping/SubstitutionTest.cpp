@@ -2,6 +2,8 @@
 // and figures are marks.
 #include <gmock/gmock.h>
 
+#include "core/TCharStreamPLString.h"
+#include "support/Runs.h"
 #include "support/Shaper.h"
 
 using namespace OTL;
@@ -174,7 +176,7 @@ TEST(Substitution, MarksRememberTheirPartOfALigature) {
       GlyphText glyphs(shaper.font, c.text, isRightToLeft);
       GlyphLookups plan = shaper.Plan("liga");
       SyncState sync;
-      shaper.gsub.ApplyLookups(glyphs.view(), glyphs.direction(), plan, sync);
+      shaper.gsub.ApplyLookups(glyphs.view(), glyphs.view().Direction(), plan, sync);
       if (isRightToLeft) glyphs.view().ReorderGlyphs();
       EXPECT_EQ(Components(glyphs.view()), c.components) << c.text << ": " << c.why;
     }
@@ -216,4 +218,29 @@ TEST(Substitution, RulesThatApplyThemselvesComeToAnEnd) {
   ASSERT_TRUE(lookup);
   const uint16_t text[] = {1, 1, 1};
   EXPECT_FALSE(shaper.gsub.WouldSubstituteSubtable(*lookup, lookup->Subtables()[0], 1, text));
+}
+
+TEST(Substitution, LinesLearnWhereTheyCannotBeCut) {
+  const Shaper& shaper = FontWithContextFormat(1);
+  const auto run = [](uint16_t first, uint16_t second, PLIndex start) {
+    return RunOf({{first, {}, 0, start, 0, {}}, {second, {}, 0, start + 1, 0, {}}}, {start, 2});
+  };
+  const uint16_t a = 1, b = 2, x = 24, y = 25;
+  TLine line(std::make_shared<TCharStreamPLString>(PLSTR("xyabxa"), nullptr));
+  line.AppendRun(run(x, y, 0));
+  line.AppendRun(run(a, b, 2));
+  line.AppendRun(run(x, a, 4));
+  line.SetStringRange({0, 6});
+  line.LinkRuns();
+  line.SyncWithRuns();
+
+  TRunGlue glyphs(line);
+  OTL::AllGlyphBits coverage{};
+  glyphs.DetermineCoverage(coverage);
+  GlyphLookups plan = shaper.Plan("chan");
+  SyncState sync;
+  shaper.gsub.ApplyLookups(glyphs, 1, plan, sync);
+  EXPECT_EQ(Text(line.RunAt(0).storageRange), "0u 1u");
+  EXPECT_EQ(Text(line.RunAt(1).storageRange), "2u 3u") << "the x behind it belongs to the rule too";
+  EXPECT_EQ(Text(line.RunAt(2).storageRange), "4u 5");
 }

@@ -28,7 +28,7 @@ struct Shaper {
   std::string Apply(OTL::GlyphLookups plan, const std::string& text, bool isRightToLeft = false) const {
     GlyphText glyphs(font, text, isRightToLeft);
     SyncState sync;
-    EXPECT_TRUE(gsub.ApplyLookups(glyphs.view(), glyphs.direction(), plan, sync));
+    EXPECT_TRUE(gsub.ApplyLookups(glyphs.view(), glyphs.view().Direction(), plan, sync));
     const std::string result = glyphs.text();
     EXPECT_TRUE(sync.changed || result == text);
     return result;

@@ -6,6 +6,7 @@
 #include "core/TInlineVector.h"
 #include "platform/plinth/PLObject.h"
 
+class TDecorationRun;
 class TDecoratorObserver;
 class TLine;
 class TRun;
@@ -32,7 +33,12 @@ class TDecorator {
   // That of some glyphs of a run. Only the height of the point counts, as that of the baseline.
   void DrawDecoration(const TLineDrawContext& context, const TRun& run, PLRange glyphs, DRPoint point) const;
 
+  // The lengths of lines and gaps for a style from QLDecorationStyle; none for a solid line.
+  static TInlineVector<double, 6> dashes(uint32_t style, double unit);
+
  private:
+  void Show(const TLineDrawContext& context, const TDecorationRun& decoration, double hang) const;
+
   QLLineDecorationType fType;
   const TDecoratorObserver* fObserver;
 };

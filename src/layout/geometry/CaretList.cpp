@@ -17,11 +17,13 @@ constexpr auto kCursor = PLStringCharacterClusterType::CursorMovement;
 struct CaretPair {
   TLine::CaretInfo left;
   TLine::CaretInfo right;
+  PLIndex glyph;  // the first from the left
 
-  CaretPair(PLRange characters, double leftEdge, double rightEdge, bool isRightToLeft)
+  CaretPair(PLRange characters, double leftEdge, double rightEdge, const TLine::Cluster& cluster)
       : left{leftEdge, characters.location, true, false},
-        right{rightEdge, characters.end() - 1, false, true} {
-    if (!isRightToLeft) return;
+        right{rightEdge, characters.end() - 1, false, true},
+        glyph(cluster.glyphs.location) {
+    if (!cluster.isRightToLeft) return;
     std::swap(left.character, right.character);
     std::swap(left.isLeadingEdge, right.isLeadingEdge);
   }
@@ -51,8 +53,10 @@ class CaretListMaker {
       next = cluster.characters.end();
     }
     FinishStretch();
-    std::stable_sort(fPairs.begin(), fPairs.end(),
-                     [](const CaretPair& a, const CaretPair& b) { return a.left.offset < b.left.offset; });
+    // Characters without width, such as line ends, share their offset with the one that stands beside them.
+    std::stable_sort(fPairs.begin(), fPairs.end(), [](const CaretPair& a, const CaretPair& b) {
+      return std::pair(a.left.offset, a.glyph) < std::pair(b.left.offset, b.glyph);
+    });
     JoinNeighbours();
 
     std::vector<TLine::CaretInfo> carets;
@@ -89,15 +93,14 @@ class CaretListMaker {
     const double left = fEdges[size_t(cluster.glyphs.location)], right = left + cluster.width;
     const auto parts = cluster.characters.length > 1 ? FindParts(cluster) : std::nullopt;
     if (!parts) {
-      fPairs.emplace_back(cluster.characters, left, right, cluster.isRightToLeft);
+      fPairs.emplace_back(cluster.characters, left, right, cluster);
       return;
     }
     const size_t count = parts->characters.size();
     for (size_t i = 0; i < count; ++i) {
       const size_t fromLeft = cluster.isRightToLeft ? count - 1 - i : i;
       fPairs.emplace_back(parts->characters[i], fromLeft == 0 ? left : left + parts->edges[fromLeft - 1],
-                          fromLeft == count - 1 ? right : left + parts->edges[fromLeft],
-                          cluster.isRightToLeft);
+                          fromLeft == count - 1 ? right : left + parts->edges[fromLeft], cluster);
     }
   }
 
@@ -105,9 +108,9 @@ class CaretListMaker {
   // width stays in its place.
   void JoinNeighbours() {
     for (size_t i = 1; i < fPairs.size(); ++i) {
-      const auto& [left, right] = fPairs[i];
-      if (left.character == right.character && left.offset == right.offset)
-        fPairs[i - 1].right.offset = left.offset;
+      const CaretPair& pair = fPairs[i];
+      if (pair.left.character == pair.right.character && pair.left.offset == pair.right.offset)
+        fPairs[i - 1].right.offset = pair.left.offset;
     }
     for (size_t i = 1; i < fPairs.size(); ++i) {
       double& a = fPairs[i - 1].right.offset;

@@ -65,7 +65,7 @@ PLIndex TLine::PositionToCharIndex(DRPoint position) const {
   const CaretInfo* nearest = nullptr;  // of those left of the position
   for (const CaretInfo& caret : carets) {
     if (!caret.isRightEdge) {
-      if (caret.offset <= position.x && (!nearest || caret.offset > nearest->offset)) nearest = &caret;
+      if (caret.offset <= position.x) nearest = &caret;
     } else if (caret.offset >= position.x) {
       const bool isNearerToLeft = nearest && position.x < std::midpoint(nearest->offset, caret.offset);
       const CaretInfo& found = isNearerToLeft ? *nearest : caret;

@@ -5,7 +5,7 @@
 #include "core/TCharStreamIterator.h"
 #include "layout/model/Ranges.h"
 #include "layout/model/TLine.h"
-#include "platform/plinth/PLPreferences.h"
+#include "platform/system/Program.h"
 
 namespace {
 
@@ -156,7 +156,7 @@ class ClusterSearch {
     }
     if (fLast.glyph != run.GlyphCount() - 1) return;
     const auto original = run.storageRange.GetOriginalFinalAdvanceWidth();
-    if (original && PLPreferencesGetBoolean(PLSTR("FullWidthFinalCJKPunctuation"))) fFound.width = *original;
+    if (original && FeatureEnabled("FullWidthFinalCJKPunctuation")) fFound.width = *original;
   }
 
   bool BeginsCluster(Place place) const {

@@ -2,7 +2,6 @@
 #include <quillet/QLLine.h>
 
 #include "layout/typesetting/TTypesetter.h"
-#include "platform/plinth/PLPropertyList.h"
 #include "platform/tracery/DRPath.h"
 
 PLTypeID QLLineGetTypeID() { return TPLTraits<TLine>::kType.identifier(); }
@@ -103,20 +102,4 @@ DRPathRef QLLineCopyCaretPathForStringIndex(QLLineRef line, PLIndex index) {
 
 DRPathRef QLLineCopyHighlightPathForStringRange(QLLineRef line, PLRange range) {
   return line ? line->object.CopyHighlightPath(range).detach() : nullptr;
-}
-
-// --- Descriptions
-
-PLDictionaryRef QLCopyDescriptionDictionary(PLTypeRef object, uint32_t options) {
-  if (const auto* const line = PLCast<QLLine>(object))
-    return line->object.CopyDescriptionDictionary(options).detach();
-  if (const auto* const run = PLCast<QLRun>(object))
-    return run->run().CopyDescriptionDictionary(options).detach();
-  // Not built yet: frames.
-  return nullptr;
-}
-
-void QLWriteDescriptionDictionaryToFile(PLTypeRef object, uint32_t options, const char* path) {
-  const auto description = PLAdopt(QLCopyDescriptionDictionary(object, options));
-  if (description && path) PLPropertyListWriteFile(description, path);
 }

@@ -109,6 +109,10 @@ class TLine {
   double Ascent() const { return fAscent; }
   double Descent() const { return fDescent; }
   double Leading() const { return fRuns.empty() ? 0 : fLeading; }
+  void SetHeights(double ascent, double descent) {  // as the style of the paragraph wants them
+    fAscent = ascent;
+    fDescent = descent;
+  }
   PLIndex GlyphCount() const { return fGlyphCount; }
   uint32_t LineFlags() const { return fFlags; }
   bool Has(Flags flag) const { return fFlags & flag; }

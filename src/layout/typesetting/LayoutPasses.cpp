@@ -33,6 +33,7 @@ bool TTypesetter::FinishEncoding(const TypesetterContext& context, TRunGlue& gly
   if (mayReorder && (context.bidiOptions || encodingFlags & kEncodingHasRightToLeft)) {
     TBidiEngine(*GetLevelsProvider(context), context.text).ReorderGlyphs(line);
     glyphs = TRunGlue(line);
+    changed = true;  // brackets that were turned round may have another width
   }
   bool needsShaping = encodingFlags & kEncodingNeedsShaping;
   if (encodingFlags & kEncodingHasMarks) {

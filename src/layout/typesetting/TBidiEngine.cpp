@@ -33,15 +33,29 @@ void ReplaceGlyph(TRun& run, PLIndex glyph, uint16_t replacement) {
   run.storageRange.ResetAdvance(glyph, run.Font(), run.attributes.GetRenderingStyle());
 }
 
-void ReplaceCharAtIndex(TRun& run, char32_t character, PLIndex index) {
+uint16_t GlyphOf(const TFont& font, char32_t character) {
   uint16_t glyph = 0;
-  GetGlyphsForLongCharacters(run.Font(), &character, &glyph, 1);
+  GetGlyphsForLongCharacters(font, &character, &glyph, 1);
+  return glyph;
+}
+
+// Whether the text's attributes name another glyph than the character's.
+bool IsGlyphImposed(const TRun& run, char32_t character, PLIndex index) {
+  constexpr auto kNamesGlyphs =
+      TAttributes::Presence(TAttributes::kHasImposedGlyph | TAttributes::kHasGlyphInfo);
+  return run.attributes.Has(kNamesGlyphs) &&
+         run.storageRange.GlyphAt(run.GetGlyphIndexForCharIndex<false>(index)) !=
+             GlyphOf(run.Font(), character);
+}
+
+void ReplaceCharAtIndex(TRun& run, char32_t character, PLIndex index) {
+  const uint16_t glyph = GlyphOf(run.Font(), character);
   if (glyph != 0) ReplaceGlyph(run, run.GetGlyphIndexForCharIndex<false>(index), glyph);
 }
 
 void MirrorCharacterAtIndex(TRun& run, char32_t character, PLIndex index) {
   const auto mirror = char32_t(u_charMirror(UChar32(character)));
-  if (mirror != character) ReplaceCharAtIndex(run, mirror, index);
+  if (mirror != character && !IsGlyphImposed(run, character, index)) ReplaceCharAtIndex(run, mirror, index);
 }
 
 }  // namespace

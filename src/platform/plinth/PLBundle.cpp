@@ -1,6 +1,7 @@
 #include "platform/plinth/PLBundle.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <filesystem>
 #include <mutex>
 #include <vector>
@@ -106,6 +107,14 @@ TPLRef<PLDictionary> PLBundleCopyInformation(const PLBundle* bundle) {
 TPLRef<PLString> PLBundleCopyIdentifier(const PLBundle* bundle) {
   const TPLRef<PLDictionary> information = PLBundleCopyInformation(bundle);
   return PLShare(information ? information->value<PLString>(PLSTR("PLBundleIdentifier")) : nullptr);
+}
+
+bool PLBundleIsOlderThan(const PLBundle* bundle, const PLString* identifier, std::pair<int, int> version) {
+  const TPLRef<PLDictionary> information = PLBundleCopyInformation(bundle);
+  if (!information || !PLEqual(PLBundleCopyIdentifier(bundle), identifier)) return false;
+  const auto* const text = information->value<PLString>(PLSTR("PLBundleVersion"));
+  std::pair<int, int> own;
+  return text && std::sscanf(text->utf8().c_str(), "%d.%d", &own.first, &own.second) > 0 && own < version;
 }
 
 TPLRef<PLArray> PLBundleCopyLocalizations(const PLBundle* bundle) {

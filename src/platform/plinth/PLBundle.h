@@ -4,6 +4,7 @@
 
 #include <memory>
 #include <string>
+#include <utility>
 
 #include "platform/plinth/PLArray.h"
 #include "platform/plinth/PLDictionary.h"
@@ -30,7 +31,9 @@ const PLBundle* PLBundleGetWithIdentifier(const PLString* identifier);
 
 TPLRef<PLDictionary> PLBundleCopyInformation(const PLBundle* bundle);  // may be null
 TPLRef<PLString> PLBundleCopyIdentifier(const PLBundle* bundle);       // null when it has none
-TPLRef<PLArray> PLBundleCopyLocalizations(const PLBundle* bundle);     // the languages that it has texts in
+// Whether it has the identifier and a version before this one: {9, 4} is 9.4.
+bool PLBundleIsOlderThan(const PLBundle* bundle, const PLString* identifier, std::pair<int, int> version);
+TPLRef<PLArray> PLBundleCopyLocalizations(const PLBundle* bundle);  // the languages that it has texts in
 
 // The text for the user's languages; without one the given default, which may be null. A null table is
 // "Localizable".

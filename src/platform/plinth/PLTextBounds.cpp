@@ -39,9 +39,26 @@ PLRange UnitOrLineEnd(const PLString& string, PLIndex index) {
   return isLineEnd(index - 1) ? PLRange{index - 1, 2} : PLRange{index, 1};
 }
 
+bool IsHalfOfFlag(const PLString& string, PLIndex index) {
+  return index + 1 < string.length() && string[index] == 0xD83C && string[index + 1] >= 0xDDE6 &&
+         string[index + 1] <= 0xDDFF;
+}
+
+// Where to begin to look for a cluster. Flags are pairs of letters, so that it must not be between the two of
+// them; where there are only such letters, all indices see the same pairs.
+PLIndex StartOfContext(const PLString& string, PLIndex index) {
+  PLIndex start = index - kFarthest;
+  if (start <= 0) return 0;
+  if (U16_IS_TRAIL(string[start]) && U16_IS_LEAD(string[start - 1])) ++start;
+  while (start < index && IsHalfOfFlag(string, start)) start += 2;
+  if (start < index) return start;
+  const PLIndex letter = IsHalfOfFlag(string, index) ? index : start - 2;
+  return letter - letter % 4 / 2 * 2;
+}
+
 PLRange GraphemeCluster(const PLString& string, PLIndex index) {
   const ClusterFinder& finder = PLPerThread<ClusterFinder>();
-  const PLIndex start = std::max<PLIndex>(0, index - kFarthest);
+  const PLIndex start = StartOfContext(string, index);
   const PLIndex end = std::min(string.length(), index + kFarthest);
   const auto at = int32_t(index - start);
   UErrorCode status = finder.status;

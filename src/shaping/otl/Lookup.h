@@ -21,9 +21,7 @@ class Lookup {
   const TInlineVector<Subtable, 4>& Subtables() const { return fSubtables; }
 
   // Whether any subtable begins with the glyph.
-  bool CoversGlyph(uint16_t glyph) const {
-    return fFilters.MayHave(glyph) && HasGlyph(fCovered, glyph - fFirstCovered);
-  }
+  bool CoversGlyph(uint16_t glyph) const { return HasGlyph(fCovered, glyph - fFirstCovered); }
   // Whether any subtable begins with one of the glyphs. These have bits from glyph 0 on; without any bits
   // the filters have to do.
   bool CoversAny(const GlyphFilters& filters, ConstGlyphBits glyphs) const;

@@ -43,11 +43,17 @@ class MarkNumbers {
 
 }  // namespace
 
+// Most glyphs of most texts are passed over here, for each lookup again.
 bool TGlyphIterator::NextCoveredBy(const OTL::Lookup& lookup) {
-  while (!IsAtBound(fDirection, fRangeEnd)) {
-    current += fDirection;
-    if (IsAtBound(fDirection, fRangeEnd)) break;
-    if (!CurrentGlyphIsIgnored(lookup)) return true;
+  if (IsAtBound(fDirection, fRangeEnd)) return false;
+  for (current += fDirection; current != fRangeEnd;) {
+    const TRunGlue::Window window = fView.WindowAt(current);
+    const PLIndex bound =
+        fDirection > 0 ? std::min(fRangeEnd, window.end) : std::max(fRangeEnd, window.start - 1);
+    for (; current != bound; current += fDirection) {
+      const uint16_t glyph = window.glyphs[current];
+      if (lookup.CoversGlyph(glyph) && glyph != kNoGlyph && !IsIgnored(glyph)) return true;
+    }
   }
   return false;
 }

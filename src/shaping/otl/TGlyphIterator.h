@@ -11,13 +11,12 @@ class TGlyphIterator {
   // Starts before the first glyph of the range, for direction -1 behind the last one. Other glyphs of the
   // view are looked at, but not changed.
   TGlyphIterator(TRunGlue& view, int direction, PLRange range, const OTL::AllGlyphBits* ignored)
-      : ignored(ignored),
-        fView(view),
-        fDirection(direction),
-        fRangeStart(direction > 0 ? range.location - 1 : range.end()),
-        fRangeEnd(direction > 0 ? range.end() : range.location - 1),
-        fContextStart(direction > 0 ? -1 : view.length()),
-        fContextEnd(direction > 0 ? view.length() : -1) {
+      : ignored(ignored), fView(view), fDirection(direction) {
+    const PLIndex length = view.length(), end = std::min(range.end(), length);
+    fRangeStart = direction > 0 ? range.location - 1 : end;
+    fRangeEnd = direction > 0 ? end : range.location - 1;
+    fContextStart = direction > 0 ? -1 : length;
+    fContextEnd = direction > 0 ? length : -1;
     current = fRangeStart;
   }
 
@@ -27,10 +26,6 @@ class TGlyphIterator {
   bool CurrentGlyphIsIgnored() const {
     const uint16_t glyph = CurrentGlyphID();
     return glyph == kNoGlyph || IsIgnored(glyph);
-  }
-  bool CurrentGlyphIsIgnored(const OTL::Lookup& lookup) const {
-    const uint16_t glyph = CurrentGlyphID();
-    return !lookup.CoversGlyph(glyph) || glyph == kNoGlyph || IsIgnored(glyph);
   }
 
   // All steps count only glyphs that are not ignored. A step that finds none answers false and leaves the

@@ -1,0 +1,58 @@
+// Frames: a path that is filled with lines of text. A framesetter (QLFramesetter.h) makes them.
+//
+// A frame never changes, and any thread may read it or draw it.
+#pragma once
+
+#include <quillet/QLLine.h>
+
+using QLFrameRef = const struct QLFrame*;
+
+// How the lines follow each other. With the last two they run down the page.
+enum QLFrameProgression : int32_t {
+  kQLFrameProgressionTopToBottom = 0,
+  kQLFrameProgressionRightToLeft = 1,
+  kQLFrameProgressionLeftToRight = 2,
+};
+
+enum QLFramePathFillRule : int32_t {
+  kQLFramePathFillEvenOdd = 0,
+  kQLFramePathFillWindingNumber = 1,
+};
+
+extern "C" {
+// --- What frame attributes can say
+
+extern PL_EXPORT const PLStringRef kQLFrameProgressionAttributeName;   // QLFrameProgression
+extern PL_EXPORT const PLStringRef kQLFramePathFillRuleAttributeName;  // QLFramePathFillRule
+extern PL_EXPORT const PLStringRef kQLFramePathWidthAttributeName;     // of a border that text keeps off
+// What text flows around: an array of paths, or of dictionaries that have the path under the next key and
+// may give it a fill rule and a width.
+extern PL_EXPORT const PLStringRef kQLFrameClippingPathsAttributeName;
+extern PL_EXPORT const PLStringRef kQLFramePathClippingPathAttributeName;  // also for a single path
+// The line that reaches the limit is truncated at the end of its paragraph; other paragraphs follow. With 0,
+// the last line that has room says that the text goes on. Rectangular frames only, as are the next two.
+extern PL_EXPORT const PLStringRef kQLFrameMaximumNumberOfLinesAttributeName;
+extern PL_EXPORT const PLStringRef kQLFrameHangingDescendersAttributeName;  // below the frame; false at first
+extern PL_EXPORT const PLStringRef kQLFrameHangingLeadingAttributeName;     // true at first
+extern PL_EXPORT const PLStringRef kQLFrameIntegerLineMetricsAttributeName;  // whole points; true at first
+extern PL_EXPORT const PLStringRef kQLFrameForceNonRectPathAttributeName;  // a rectangle like any other path
+
+// --- What a frame holds
+
+PL_EXPORT PLTypeID QLFrameGetTypeID();
+PL_EXPORT PLRange QLFrameGetStringRange(QLFrameRef frame);         // what it was asked to hold
+PL_EXPORT PLRange QLFrameGetVisibleStringRange(QLFrameRef frame);  // what it had room for
+PL_EXPORT PLStringRef QLFrameCopyVisibleString(QLFrameRef frame);  // null without lines
+PL_EXPORT DRPathRef QLFrameGetPath(QLFrameRef frame);
+PL_EXPORT PLDictionaryRef QLFrameGetFrameAttributes(QLFrameRef frame);
+PL_EXPORT PLArrayRef QLFrameGetLines(QLFrameRef frame);
+// Where the baselines begin, from the lower left corner of the path's bounding box. A length of 0 reaches to
+// the last line; a range that the frame does not have copies nothing.
+PL_EXPORT void QLFrameGetLineOrigins(QLFrameRef frame, PLRange range, DRPoint* origins);
+
+PL_EXPORT void QLFrameDraw(QLFrameRef frame, DRContextRef context);
+
+// The stroke of a path, of this width, with gaps where the lines have glyphs.
+PL_EXPORT DRPathRef QLCreatePathMaskedByLines(DRPathRef path, PLArrayRef lines, const DRPoint* origins,
+                                              DRFloat width);
+}

@@ -1,0 +1,48 @@
+// The size that a text needs.
+#include <algorithm>
+#include <cmath>
+
+#include "frames/LinePlacement.h"
+#include "frames/TFramesetter.h"
+
+namespace {
+
+constexpr double kUnbounded = 10'000'000;
+
+double Bounded(double constraint) { return constraint > 0 ? std::min(constraint, kUnbounded) : kUnbounded; }
+
+// With its indents, and without the white space that may lie beyond the margin.
+double RoomOfLine(const TLine& line) {
+  const PLIndex start = line.StringRange().location;
+  const TAttributes* const attributes = line.GetAttributesAtCharIndex(start);
+  const double head = GetHeadIndent(attributes, ParagraphStartsAt(*line.Stream(), start));
+  const double tail = std::min(0.0, GetTailIndent(attributes));
+  const bool keepsWhitespace = GetLineBreakMode(attributes) == QLLineBreakMode::CharWrapping;
+  return head + line.Width() - tail - (keepsWhitespace ? 0 : line.GetTrailingWhitespace().width);
+}
+
+}  // namespace
+
+DRSize TFramesetter::SuggestFrameSize(PLRange range, const PLDictionary* attributes, DRSize constraints,
+                                      PLRange* fitRange) const {
+  const auto path = PLMake<DRPath>();
+  path->addRect({{0, 0}, {Bounded(constraints.width), Bounded(constraints.height)}});
+  Extent extent;
+  const TPLRef<QLFrame> object = CreateFrame(range, path, attributes, extent);
+  if (!object) return {};
+  const TFrame& frame = object->object;
+  if (fitRange) *fitRange = frame.fVisibleStringRange;
+  if (frame.Lines()->count() == 0) return {};
+
+  double along = 0;
+  for (PLIndex i = 0; i < frame.Lines()->count(); ++i)
+    along = std::max(along, RoomOfLine(frame.GetLineAtIndex(i)->object));
+  double across = extent.used;
+  if (!frame.IsHorizontal()) {
+    across += frame.GetLineAtIndex(frame.Lines()->count() - 1)->object.Ascent();
+  } else if (!frame.fHangingDescenders) {
+    across += extent.lastLine.fitDescent + (frame.fHangingLeading ? 0 : extent.lastLine.leading);
+  }
+  if (frame.fIntegerLineMetrics) across = std::ceil(across);
+  return frame.IsHorizontal() ? DRSize{along, across} : DRSize{across, along};
+}

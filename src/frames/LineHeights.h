@@ -1,0 +1,27 @@
+// How much room a line takes up in a frame: by its fonts, and by the style of its paragraph.
+#pragma once
+
+#include "layout/model/TLine.h"
+
+struct LineHeights {
+  double ascent = 0;
+  double descent = 0;
+  double leading = 0;      // below the descent
+  double spaceBefore = 0;  // of the paragraph
+  double spaceAfter = 0;
+  double fitDescent = 0;  // the part of the descent that must lie in the frame
+};
+
+struct LinePlace {
+  bool isFirstLine = false;  // of the frame
+  bool startsParagraph = false;
+  bool endsParagraph = false;
+  bool integerMetrics = false;
+};
+
+// The line may get another ascent and descent, as the style of its paragraph has it.
+LineHeights GetLineMetrics(TLine& line, const LinePlace& place);
+// Of a line that does not exist yet, from the start on, when it holds the character.
+LineHeights GetCharMetricsForLine(const TLine& text, PLIndex start, PLIndex character, LinePlace place);
+void ApplyParagraphStyleSettings(const TAttributes* attributes, const LinePlace& place, LineHeights& heights,
+                                 TLine* line);

@@ -1,0 +1,41 @@
+// The last steps of a line on its way into a frame: it is truncated, aligned or justified, and placed.
+#pragma once
+
+#include "frames/TFrame.h"
+
+class TTypesetter;
+
+// Where a line may go.
+struct LineSlot {
+  DRPoint position;  // along the lines, and across them
+  double width;
+  bool isHorizontal;
+};
+
+struct LineInParagraph {
+  TPLRef<QLLine> line;
+  const TAttributes* attributes;  // at the line's start; may be null
+  QLLineBreakMode mode;
+  bool endsParagraph;
+
+  bool IsRightToLeft() const { return line->object.Has(TLine::kLineRightToLeftParagraph); }
+};
+
+// False when nothing of the line is left.
+bool AppendLine(LineInParagraph line, const LineSlot& slot, PlacedLines& lines);
+
+QLLineBreakMode GetLineBreakMode(const TAttributes* attributes);
+double GetHeadIndent(const TAttributes* attributes, bool atParagraphStart);
+double GetTailIndent(const TAttributes* attributes);
+bool ParagraphEndsWith(const TLine& line);
+bool ParagraphStartsAt(const TCharStream& text, PLIndex index);
+
+// Lines that clip or truncate are as long as their paragraph at first.
+inline bool WrapsLines(QLLineBreakMode mode) { return mode <= QLLineBreakMode::CharWrapping; }
+inline bool TruncatesLines(QLLineBreakMode mode) { return mode >= QLLineBreakMode::TruncatingHead; }
+QLLineTruncationType TruncationTypeOf(QLLineBreakMode mode);
+
+// How many characters the next line takes. An offset moves its tabs.
+Break SuggestBreak(const TTypesetter& typesetter, QLLineBreakMode mode, PLIndex start, double width,
+                   double offset, const BreakAcceptance& accepts = {});
+TPLRef<QLLine> CreateFilledLine(const TTypesetter& typesetter, PLRange range, double width, double offset);

@@ -1,0 +1,267 @@
+// Fills a path of any shape, band after band. A band is as high as a line, which goes where the path has
+// room: left and right of an obstacle, there are two parts of it.
+#include <algorithm>
+#include <limits>
+
+#include "frames/LinePlacement.h"
+#include "frames/TFramesetter.h"
+#include "frames/TPathProcessor.h"
+#include "frames/VerticalLines.h"
+
+namespace {
+
+// Places are told by how far they are along the line from the side of the frame where lines begin, be that
+// the left one or the top.
+class PathRoom {
+ public:
+  using Span = TPathProcessor::Span;
+
+  PathRoom(const DRPath* path, PathEdge edge, const PLArray* clippingPaths, DRRect frame, bool isHorizontal)
+      : fIsHorizontal(isHorizontal),
+        fFrame(frame),
+        fClipping(clippingPaths, !isHorizontal),
+        fPath(isHorizontal ? PLShare(path) : CopyLevelPath(path)),
+        fProcessor(fPath, edge, fClipping) {}
+
+  bool IsHorizontal() const { return fIsHorizontal; }
+  double Length() const { return fIsHorizontal ? fFrame.size.width : fFrame.size.height; }
+  double Depth() const { return fIsHorizontal ? fFrame.size.height : fFrame.size.width; }
+
+  // In the order of their places. The limits are measured from the lower left corner of the frame.
+  TInlineVector<Span, 5> GetSpans(double bottom, double top) {
+    const double across = fIsHorizontal ? fFrame.origin.y : fFrame.origin.x;
+    const double along = fIsHorizontal ? fFrame.origin.x : -(fFrame.origin.y + fFrame.size.height);
+    TInlineVector<Span, 5> spans;
+    for (const auto& [start, end] : fProcessor.SlicePathH(across + bottom, across + top))
+      spans.push_back({start - along, end - along});
+    return spans;
+  }
+
+  // Of a line in the coordinates of the frame.
+  DRPoint PositionAt(double along, double baseline) const {
+    return {fIsHorizontal ? along : fFrame.size.height - along, baseline};
+  }
+
+ private:
+  const bool fIsHorizontal;
+  const DRRect fFrame;
+  const TClippingPathInfo fClipping;
+  const TPLRef<DRPath> fPath;
+  TPathProcessor fProcessor;
+};
+
+struct BandHeights {
+  double ascent = 0, descent = 0, leading = 0;
+
+  BandHeights() = default;
+  explicit BandHeights(const LineHeights& line)
+      : ascent(line.ascent + line.spaceBefore),
+        descent(line.descent),
+        leading(line.leading + line.spaceAfter) {}
+  double Sum() const { return ascent + descent + leading; }
+  void Include(const BandHeights& other) {
+    ascent = std::max(ascent, other.ascent);
+    descent = std::max(descent, other.descent);
+    leading = std::max(leading, other.leading);
+  }
+  bool IsWithin(const BandHeights& limits) const {
+    return ascent <= limits.ascent && descent <= limits.descent && leading <= limits.leading;
+  }
+};
+
+// Where the text stands that a band begins with.
+struct TextPlace {
+  PLRange rest;
+  bool isFirstLine;
+  bool startsParagraph;
+};
+
+// Lays out one band, which may have to be done again with more height.
+class TPathFrameLinesetter {
+ public:
+  TPathFrameLinesetter(const TTypesetter& typesetter, PathRoom& room, const TextPlace& place, double top,
+                       const BandHeights& band, bool integerMetrics)
+      : fTypesetter(typesetter),
+        fRoom(room),
+        fStart(place),
+        fAttributes(typesetter.GetAttributesAtCharIndex(place.rest.location)),
+        fMode(GetLineBreakMode(fAttributes)),
+        fHead(GetHeadIndent(fAttributes, place.startsParagraph)),
+        fTail(GetTailIndent(fAttributes)),
+        fTop(top),
+        fBand(band),
+        fIntegerMetrics(integerMetrics) {}
+
+  void LayoutLines(const BreakAcceptance& accepts) {
+    const auto spans = fRoom.GetSpans(fTop - fBand.ascent - fBand.descent, fTop);
+    if (FillSpans(spans.begin(), spans.end(), false, accepts)) return;
+    fResult = Result();
+    FillSpans(spans.rbegin(), spans.rend(), true, accepts);
+  }
+
+  struct Result {
+    PlacedLines lines;
+    PLIndex count = 0;  // of characters
+    uint32_t flags = 0;
+    BandHeights heights;
+    bool endsParagraph = false;
+  };
+  Result TakeResult() { return std::move(fResult); }
+
+ private:
+  // False when it is found that the text begins at the other end.
+  template <class Iterator>
+  bool FillSpans(Iterator span, Iterator end, bool isRightToLeft, const BreakAcceptance& accepts) {
+    for (; span != end; ++span) {
+      const PathRoom::Span room = Indented(*span, isRightToLeft);
+      if (!(room.length() > 0)) continue;
+      LineInParagraph line = CreateLine(room, accepts);
+      if (!line.line) continue;
+      const bool isFirst = fResult.count == 0 && line.line->object.StringRange().length > 0;
+      if (isFirst && !isRightToLeft && fRoom.IsHorizontal() && line.IsRightToLeft()) return false;
+      if (!Place(std::move(line), room) || IsFull()) break;
+    }
+    return true;
+  }
+
+  PathRoom::Span Indented(const PathRoom::Span& span, bool isRightToLeft) const {
+    double start = fHead, end = fTail > 0 ? fTail : fRoom.Length() + fTail;
+    if (isRightToLeft) std::tie(start, end) = std::pair(fRoom.Length() - end, fRoom.Length() - start);
+    return {std::max(span.start, start), std::min(span.end, end)};
+  }
+
+  // None when not even one character has room, unless the band would have no line at all.
+  LineInParagraph CreateLine(const PathRoom::Span& room, const BreakAcceptance& accepts) {
+    const PLIndex start = fStart.rest.location + fResult.count, rest = fStart.rest.length - fResult.count;
+    const double width = WrapsLines(fMode) ? room.length() : std::numeric_limits<double>::max();
+    const Break found = SuggestBreak(fTypesetter, fMode, start, width, room.start, accepts);
+    fResult.flags = found.flags;
+    if (found.count == 0 && !fResult.lines.origins.empty()) return {};
+    const PLRange range{start, found.count < 0 ? rest : std::min(found.count, rest)};
+    LineInParagraph line{CreateFilledLine(fTypesetter, range, width, room.start), fAttributes, fMode, false};
+    if (line.line) line.endsParagraph = ParagraphEndsWith(line.line->object);
+    return line;
+  }
+
+  bool Place(LineInParagraph line, const PathRoom::Span& room) {
+    const PLIndex count = line.line->object.StringRange().length;
+    const bool endsParagraph = line.endsParagraph;
+    const BandHeights heights(GetLineMetrics(line.line->object, {.isFirstLine = fStart.isFirstLine,
+                                                                 .startsParagraph = fStart.startsParagraph,
+                                                                 .endsParagraph = endsParagraph,
+                                                                 .integerMetrics = fIntegerMetrics}));
+    const double baseline = fTop - (count > 0 ? heights.ascent : fBand.ascent);
+    const LineSlot slot{fRoom.PositionAt(room.start, baseline), room.length(), fRoom.IsHorizontal()};
+    if (!AppendLine(std::move(line), slot, fResult.lines)) return false;
+    if (fResult.count == 0) fResult.heights = heights;
+    fResult.heights.Include(heights);
+    fResult.count += count;
+    fResult.endsParagraph = endsParagraph;
+    return true;
+  }
+
+  bool IsFull() const {
+    return fResult.count >= fStart.rest.length ||
+           (fResult.flags & (kBreakNowhere | kBreakRequired | kBreakNotAcceptedWhole));
+  }
+
+  const TTypesetter& fTypesetter;
+  PathRoom& fRoom;
+  const TextPlace fStart;
+  const TAttributes* const fAttributes;
+  const QLLineBreakMode fMode;
+  const double fHead, fTail;
+  const double fTop;
+  const BandHeights fBand;
+  const bool fIntegerMetrics;
+  Result fResult;
+};
+
+class PathFiller {
+ public:
+  PathFiller(const TTypesetter& typesetter, PathRoom& room, bool forward, double inset, bool integerMetrics,
+             PLRange range)
+      : fTypesetter(typesetter),
+        fRoom(room),
+        fForward(forward),
+        fIntegerMetrics(integerMetrics),
+        fPosition(forward ? inset : room.Depth() - inset),
+        fPlace{range, true, ParagraphStartsAt(*typesetter.Stream(), range.location)} {}
+
+  void Fill() {
+    int emptyBands = 0;
+    while (fPlace.rest.length > 0) {
+      const Result band = LayoutBand();
+      fPlaced.Append(band.lines);
+      const double step = band.heights.Sum();
+      if (band.count > 0) {
+        fPlace = {
+            {fPlace.rest.location + band.count, fPlace.rest.length - band.count}, false, band.endsParagraph};
+        emptyBands = 0;
+      } else if (!(step > 0) || ++emptyBands > kMostEmptyBands) {
+        break;
+      }
+      fPosition += fForward ? step : -step;
+      if (!(fForward ? fPosition < fRoom.Depth() : fPosition > 0)) break;
+    }
+  }
+
+  PLIndex NextCharacter() const { return fPlace.rest.location; }
+  PlacedLines TakeLines() { return std::move(fPlaced); }
+
+ private:
+  using Result = TPathFrameLinesetter::Result;
+  // Text whose lines have hardly any height must not keep a large frame busy for ever.
+  static constexpr int kMostEmptyBands = 100'000;
+
+  // The first character says how high the band must be. Where larger text follows, the band is done again
+  // with the height that it asks for, as long as more text finds room that way.
+  Result LayoutBand() {
+    const BandHeights first = HeightsOf(fPlace.rest.location);
+    BandHeights largest = first;
+    Result kept = LayoutBand(first, largest);
+    while (kept.flags & kBreakNotAcceptedWhole) {
+      Result higher = LayoutBand(BandHeights(largest), largest);
+      if (higher.count <= kept.count) break;
+      kept = std::move(higher);
+    }
+    if (kept.count == 0) kept.heights = first;
+    return kept;
+  }
+  Result LayoutBand(const BandHeights& band, BandHeights& largest) {
+    TPathFrameLinesetter linesetter(fTypesetter, fRoom, fPlace, fPosition, band, fIntegerMetrics);
+    linesetter.LayoutLines([&](PLIndex character) -> uint8_t {
+      largest.Include(HeightsOf(character));
+      return largest.IsWithin(band) ? 0 : kBreakNotAcceptedWhole;
+    });
+    return linesetter.TakeResult();
+  }
+  BandHeights HeightsOf(PLIndex character) const {
+    return BandHeights(GetCharMetricsForLine(fTypesetter, fPlace.rest.location, character,
+                                             {.isFirstLine = fPlace.isFirstLine,
+                                              .startsParagraph = fPlace.startsParagraph,
+                                              .endsParagraph = false,
+                                              .integerMetrics = fIntegerMetrics}));
+  }
+
+  const TTypesetter& fTypesetter;
+  PathRoom& fRoom;
+  const bool fForward;
+  const bool fIntegerMetrics;
+  double fPosition;  // where the band begins
+  TextPlace fPlace;
+  PlacedLines fPlaced;
+};
+
+}  // namespace
+
+void TFramesetter::FrameInPath(TFrame& frame, PLRange range) const {
+  const PathEdge edge{frame.fPathWidth, frame.fFillRule == kQLFramePathFillEvenOdd};
+  PathRoom room(frame.fPath, edge, frame.fClippingPaths, frame.fFrameRect, frame.IsHorizontal());
+  PathFiller filler(Typesetter(), room, frame.fProgression == kQLFrameProgressionLeftToRight,
+                    frame.fPathWidth / 2, frame.fIntegerLineMetrics && frame.IsHorizontal(), range);
+  filler.Fill();
+  frame.fVisibleStringRange.length = filler.NextCharacter() - range.location;
+  frame.fPlaced = filler.TakeLines();
+  if (!frame.IsHorizontal()) frame.fPlaced.clipped.clear();
+}

@@ -1,0 +1,178 @@
+// Fills a rectangle line after line, until it or the text ends.
+#include <algorithm>
+#include <limits>
+
+#include "frames/LinePlacement.h"
+#include "frames/LineTruncation.h"
+#include "frames/TFramesetter.h"
+
+namespace {
+
+constexpr double kUnlimited = std::numeric_limits<double>::max();
+constexpr double kTolerance = 0.0002;  // by which a line may overlap the edge
+
+struct RectangleOptions {
+  int32_t progression;
+  int64_t maximumLines;
+  bool hangingDescenders;
+  bool hangingLeading;
+  bool integerMetrics;
+};
+
+// Lengths are measured along the lines and across them, whichever way they run.
+class RectangleFiller {
+ public:
+  RectangleFiller(const TTypesetter& typesetter, const RectangleOptions& options, DRSize size, double inset,
+                  PLRange range)
+      : fTypesetter(typesetter),
+        fOptions(options),
+        fIsHorizontal(options.progression == kQLFrameProgressionTopToBottom),
+        fAlong(fIsHorizontal ? size.width : size.height),
+        fAcross(fIsHorizontal ? size.height : size.width),
+        fHeight(size.height),
+        fInset(inset),
+        fPosition(options.progression == kQLFrameProgressionLeftToRight ? 0 : fAcross),
+        fLinesLeft(options.maximumLines - 1),
+        fRest(range),
+        fStartsParagraph(ParagraphStartsAt(*typesetter.Stream(), range.location)) {}
+
+  void Fill() {
+    while (fRest.length > 0 && AddLine()) {
+    }
+    if (fOptions.maximumLines == 0 && fRest.length > 0 && !fPlaced.origins.empty()) MarkThatTextGoesOn();
+  }
+
+  PLIndex NextCharacter() const { return fRest.location; }
+  const TFramesetter::Extent& Extent() const { return fExtent; }
+  PlacedLines TakeLines() { return std::move(fPlaced); }
+
+ private:
+  // False when the frame is full.
+  bool AddLine() {
+    const TAttributes* const attributes = fTypesetter.GetAttributesAtCharIndex(fRest.location);
+    const QLLineBreakMode mode = LimitedMode(GetLineBreakMode(attributes));
+    const double head = GetHeadIndent(attributes, fStartsParagraph), tail = GetTailIndent(attributes);
+    const double width = tail > 0 ? tail - head : fAlong - head + tail;
+
+    const Break found = SuggestBreak(fTypesetter, mode, fRest.location, width, head);
+    const PLIndex count = found.count < 0 ? fRest.length : std::min(found.count, fRest.length);
+    const PLRange range{fRest.location, count};
+    LineInParagraph line{CreateFilledLine(fTypesetter, range, WrapsLines(mode) ? width : kUnlimited, head),
+                         attributes, mode, false};
+    if (!line.line) return false;
+    line.endsParagraph = ParagraphEndsWith(line.line->object);
+
+    const LineHeights heights =
+        GetLineMetrics(line.line->object, {.isFirstLine = fPlaced.origins.empty(),
+                                           .startsParagraph = fStartsParagraph,
+                                           .endsParagraph = line.endsParagraph,
+                                           .integerMetrics = fOptions.integerMetrics});
+    if (!MoveTo(heights)) return false;
+    fExtent.lastLine = heights;
+
+    const double start = line.IsRightToLeft() ? RightToLeftStart(tail) : head;
+    const bool endsParagraph = line.endsParagraph;
+    if (!AppendLine(std::move(line), {PositionOfLine(start), width, fIsHorizontal}, fPlaced)) return false;
+
+    fEndsAtLineBreak = found.flags & kBreakRequired;
+    fRest = {fRest.location + count, fRest.length - count};
+    fCarry += heights.leading + heights.spaceAfter;
+    fStartsParagraph = endsParagraph;
+    --fLinesLeft;
+    return fExtent.used + fCarry < fAcross;
+  }
+
+  // The last line allowed shows what it leaves out. Those before it don't, or the text between would be
+  // missing.
+  QLLineBreakMode LimitedMode(QLLineBreakMode mode) const {
+    if (fOptions.maximumLines <= 0) return mode;
+    if (fLinesLeft == 0) return TruncatesLines(mode) ? mode : QLLineBreakMode::TruncatingTail;
+    return TruncatesLines(mode) ? QLLineBreakMode::WordWrapping : mode;
+  }
+
+  // Moves on to the baseline of the next line. What that line takes up behind its baseline is carried to the
+  // line after it. False, and nothing changes, when the line does not fit.
+  bool MoveTo(const LineHeights& heights) {
+    const bool forward = fOptions.progression == kQLFrameProgressionLeftToRight;
+    const double advance = fCarry + heights.spaceBefore + (forward ? heights.descent : heights.ascent);
+    const double used = fExtent.used + advance;
+    if (!Fits(heights, used)) return false;
+    fExtent.used = used;
+    fPosition += forward ? advance : -advance;
+    fCarry = forward ? heights.ascent : heights.descent;
+    return true;
+  }
+  bool Fits(const LineHeights& heights, double used) const {
+    if (fOptions.progression == kQLFrameProgressionLeftToRight) {
+      const double end = fCarry + fExtent.used + heights.spaceBefore + heights.fitDescent + heights.ascent;
+      return end - fAcross <= kTolerance;
+    }
+    const double end = used + heights.fitDescent;
+    return used - fAcross <= kTolerance && (fOptions.hangingDescenders || end - fAcross <= kTolerance) &&
+           (fOptions.hangingLeading || end + heights.leading - fAcross <= kTolerance);
+  }
+
+  // The head indent of right-to-left lines is at their right, and needs no more than the width.
+  double RightToLeftStart(double tail) const { return tail > 0 ? fAlong - tail : -tail; }
+
+  DRPoint PositionOfLine(double start) const {
+    return {fIsHorizontal ? start + fInset : fHeight + fInset - start, fPosition + fInset};
+  }
+
+  // Makes the last line anew, with the rest of the text behind it, and truncates it.
+  void MarkThatTextGoesOn();
+
+  const TTypesetter& fTypesetter;
+  const RectangleOptions fOptions;
+  const bool fIsHorizontal;
+  const double fAlong;   // how long lines can be
+  const double fAcross;  // how much room there is for them beside each other
+  const double fHeight;
+  const double fInset;
+  double fPosition;   // of the last baseline
+  double fCarry = 0;  // behind that, before the next line begins
+  int64_t fLinesLeft;
+  PLRange fRest;
+  bool fStartsParagraph;
+  bool fEndsAtLineBreak = false;  // the last line
+  PlacedLines fPlaced;
+  TFramesetter::Extent fExtent;
+};
+
+void RectangleFiller::MarkThatTextGoesOn() {
+  const PLIndex last = PLIndex(fPlaced.origins.size()) - 1;
+  const PLRange shown = fPlaced.GetLineAtIndex(last)->object.StringRange();
+  const DRPoint origin = fPlaced.origins[size_t(last)];
+  const double offset = fIsHorizontal ? origin.x - fInset : fHeight + fInset - origin.y;
+  const double width = fAlong - offset;
+  const PLRange all{shown.location, shown.length + fRest.length};
+  const auto whole = CreateFilledLine(fTypesetter, all, width, offset);
+  if (!whole) return;
+
+  const QLLineBreakMode mode = GetLineBreakMode(fTypesetter.GetAttributesAtCharIndex(shown.location));
+  const auto type = TruncatesLines(mode) ? TruncationTypeOf(mode) : QLLineTruncationType::End;
+  TPLRef<QLLine> line;
+  if (fEndsAtLineBreak && type == QLLineTruncationType::End) {
+    const PLIndex separator =
+        fTypesetter.Stream()->GetRangeOfParagraphSeparatorAtIndex(shown.end() - 1).length;
+    line = CreateLineWithEllipsis(whole, {shown.end() - separator, fRest.length + separator}, width);
+  } else {
+    line = CreateTruncatedLine(whole, width, type, nullptr, {});
+  }
+  if (line) fPlaced.lines->set(last, line.get());
+}
+
+}  // namespace
+
+void TFramesetter::FrameInRect(TFrame& frame, PLRange range, Extent& extent) const {
+  const double inset = frame.fPathWidth / 2;
+  const DRRect room = inset == 0 ? frame.fFrameRect : DRRectInset(frame.fFrameRect, inset, inset);
+  RectangleFiller filler(Typesetter(),
+                         {frame.fProgression, frame.fMaximumNumberOfLines, frame.fHangingDescenders,
+                          frame.fHangingLeading, frame.fIntegerLineMetrics},
+                         room.size, inset, range);
+  filler.Fill();
+  extent = filler.Extent();
+  frame.fVisibleStringRange.length = filler.NextCharacter() - range.location;
+  frame.fPlaced = filler.TakeLines();
+}

@@ -1,0 +1,183 @@
+#include "frames/TPathProcessor.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <tuple>
+
+namespace {
+
+constexpr TPathProcessor::Span kNothing{std::numeric_limits<double>::max(),
+                                        std::numeric_limits<double>::lowest()};
+
+DRPoint operator+(DRPoint a, DRPoint b) { return {a.x + b.x, a.y + b.y}; }
+DRPoint operator-(DRPoint a, DRPoint b) { return {a.x - b.x, a.y - b.y}; }
+DRPoint operator*(DRPoint a, double factor) { return {a.x * factor, a.y * factor}; }
+double SquareOf(DRPoint a) { return a.x * a.x + a.y * a.y; }
+
+void Include(double x, TPathProcessor::Span& extent) {
+  extent.start = std::min(extent.start, x);
+  extent.end = std::max(extent.end, x);
+}
+
+// Where a line that ends beyond a height crosses it.
+double CrossingAt(double y, DRPoint end, DRPoint other) {
+  if (std::isinf(end.x)) return end.x;
+  if (std::isinf(end.y)) return std::isinf(other.y) ? (end.x + other.x) / 2 : other.x;
+  return end.x + (y - end.y) * (other.x - end.x) / (other.y - end.y);
+}
+
+// The middle of a cubic curve in steps that need nothing but additions.
+class ForwardDifferences {
+ public:
+  ForwardDifferences(DRPoint from, DRPoint control1, DRPoint control2, DRPoint to) : fPoint(from) {
+    const DRPoint d1 = control1 - from;
+    const DRPoint bend1 = control2 - control1 * 2 + from, bend2 = to - control2 * 2 + control1;
+    const DRPoint d3 = bend2 - bend1;
+    fFirst = d1 * 3 + bend1 * 3 + d3;
+    fSecond = bend1 * 6 + d3 * 6;
+    fThird = d3 * 6;
+    constexpr double kFlat = 0.25;
+    double distance = std::max(SquareOf(bend1), SquareOf(bend2)) * 9 / 16;
+    for (; distance > kFlat && fCount < 65537; distance /= 16) Halve();
+  }
+  int Count() const { return fCount; }  // of pieces
+  DRPoint Next() {
+    fPoint = fPoint + fFirst;
+    fFirst = fFirst + fSecond;
+    fSecond = fSecond + fThird;
+    return fPoint;
+  }
+
+ private:
+  void Halve() {
+    fThird = fThird * 0.125;
+    fSecond = fSecond * 0.25 - fThird;
+    fFirst = fFirst * 0.5 - fSecond * 0.5;
+    fCount *= 2;
+  }
+
+  DRPoint fPoint, fFirst, fSecond, fThird;
+  int fCount = 1;
+};
+
+}  // namespace
+
+std::span<const TPathProcessor::Span> TPathProcessor::SlicePathH(double y0, double y1) {
+  fRanges.clear();
+  if (!fPath) return {};
+  std::tie(fBottom, fTop) = std::minmax(y0, y1);
+  fPenWidth = fEdge.width;
+  ExcludePath(*fPath);
+  for (const auto& [path, edge] : fClipping) {
+    fPenWidth = edge.width;
+    ExcludePath(*path);
+  }
+  MergeRanges();
+  return {fRanges.data(), fRanges.size()};
+}
+
+// Leaves the gaps between the ranges, where they are free.
+void TPathProcessor::MergeRanges() {
+  if (fRanges.empty()) return;
+  std::sort(fRanges.begin(), fRanges.end(), [](const Span& a, const Span& b) { return a.start < b.start; });
+  size_t count = 0;
+  double end = fRanges[0].end;
+  for (size_t i = 1; i < fRanges.size(); ++i) {
+    const Span range = fRanges[i], gap{end, range.start};
+    if (gap.start < gap.end && IsFree(gap)) fRanges[count++] = gap;
+    end = std::max(end, range.end);
+  }
+  fRanges.resize(count);
+}
+
+bool TPathProcessor::IsFree(const Span& span) const {
+  const DRPoint middle{(span.start + span.end) / 2, (fBottom + fTop) / 2};
+  return fPath->contains(middle, fEdge.evenOdd) &&
+         std::none_of(fClipping.begin(), fClipping.end(), [=](const TClippingPathInfo::Entry& entry) {
+           return entry.path->contains(middle, entry.edge.evenOdd);
+         });
+}
+
+// --- What the outlines take up of the band
+
+void TPathProcessor::ExcludePath(const DRPath& path) {
+  DRPoint start, current;
+  for (const auto& [kind, points] : path.elements()) {
+    switch (kind) {
+      case DRPathElementKind::Move:
+        start = current = points[0];
+        break;
+      case DRPathElementKind::Line:
+        ExcludeStroke(current, points[0]);
+        current = points[0];
+        break;
+      case DRPathElementKind::Quad: {
+        const auto [control, end, unused] = points;
+        ExcludeCurve(current, (current + control * 2) * (1.0 / 3), (control * 2 + end) * (1.0 / 3), end);
+        current = end;
+        break;
+      }
+      case DRPathElementKind::Cubic:
+        ExcludeCurve(current, points[0], points[1], points[2]);
+        current = points[2];
+        break;
+      case DRPathElementKind::Close:
+        ExcludeStroke(current, start);
+        current = start;
+        break;
+    }
+    ExcludeRoundPen(current);
+  }
+}
+
+void TPathProcessor::ExcludeCurve(DRPoint from, DRPoint control1, DRPoint control2, DRPoint to) {
+  const auto [low, high] = std::minmax({from.y, control1.y, control2.y, to.y});
+  if (low - fPenWidth / 2 > fTop || high + fPenWidth / 2 < fBottom) return;
+  ForwardDifferences curve(from, control1, control2, to);
+  DRPoint last = from;
+  for (int i = 1; i < curve.Count(); ++i) {
+    const DRPoint point = curve.Next();
+    ExcludeStroke(last, point);
+    ExcludeRoundPen(point);
+    last = point;
+  }
+  ExcludeStroke(last, to);
+}
+
+// Not an empty one, nor one whose ends are no numbers.
+void TPathProcessor::Exclude(const Span& span) {
+  if (span.start <= span.end) fRanges.push_back(span);
+}
+
+// A line with its width is a rectangle, which crosses the band if one of its edges does.
+void TPathProcessor::ExcludeStroke(DRPoint from, DRPoint to) {
+  Span extent = kNothing;
+  if (fPenWidth > 0) {
+    const double radius = fPenWidth / 2, length = std::hypot(to.x - from.x, to.y - from.y);
+    const DRPoint side =
+        length == 0 ? DRPoint{radius, radius} : DRPoint{to.y - from.y, from.x - to.x} * (radius / length);
+    IncludeEdge(from + side, to + side, extent);
+    IncludeEdge(from - side, to - side, extent);
+    IncludeEdge(from - side, from + side, extent);
+    IncludeEdge(to - side, to + side, extent);
+  } else {
+    IncludeEdge(from, to, extent);
+  }
+  Exclude(extent);
+}
+
+void TPathProcessor::IncludeEdge(DRPoint a, DRPoint b, Span& extent) const {
+  const auto& [lower, upper] = a.y <= b.y ? std::tie(a, b) : std::tie(b, a);
+  if (upper.y <= fBottom || lower.y >= fTop) return;
+  Include(lower.y < fBottom ? CrossingAt(fBottom, lower, upper) : lower.x, extent);
+  Include(upper.y > fTop ? CrossingAt(fTop, upper, lower) : upper.x, extent);
+}
+
+void TPathProcessor::ExcludeRoundPen(DRPoint point) {
+  const double radius = fPenWidth / 2;
+  const double distance = std::max({0.0, fBottom - point.y, point.y - fTop});
+  if (!(distance < radius)) return;
+  const double half = std::sqrt(radius * radius - distance * distance);
+  Exclude({point.x - half, point.x + half});
+}

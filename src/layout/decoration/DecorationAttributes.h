@@ -1,0 +1,35 @@
+// How a font and the attributes of text decorate it: where the line lies, and how thick it is.
+#pragma once
+
+#include <quillet/QLLineDecoration.h>
+
+#include <optional>
+
+#include "layout/model/TRun.h"
+
+// Weight, kind and pattern of a decoration, from QLDecorationStyle.
+struct DecorationStyle {
+  uint32_t word = 0;
+
+  uint32_t Weight() const { return word & 7; }
+  bool IsDouble() const { return word & 8; }
+  uint32_t LineStyle() const { return word & 0xFF; }
+  uint32_t Pattern() const { return word & 0x700; }
+  friend bool operator==(const DecorationStyle&, const DecorationStyle&) = default;
+};
+
+struct DecorationAttributes {
+  DecorationStyle style;
+  double position;  // of its middle, above the baseline
+  double thickness;
+  double doubleLineOffset;  // 0 for a single line
+};
+
+// None when the attributes, which may be others than the run's own, ask for no such decoration. Lines are
+// fitted to the pixels, of which the scale has so many a point, for a baseline at that height.
+std::optional<DecorationAttributes> GetDecorationAttributes(double scale, const TRun& run,
+                                                            const TAttributes& attributes, double baseline,
+                                                            QLLineDecorationType type);
+
+// Whether the underline is on the other side of the text, as in columns of Japanese and Korean.
+bool IsUnderlineMirrored(const TAttributes& attributes);

@@ -1,0 +1,61 @@
+// The ink of glyphs that an underline has to step around.
+#include "core/TCharStreamIterator.h"
+#include "core/locale/Scripts.h"
+#include "fonts/FontTypes.h"
+#include "layout/decoration/PathObserver.h"
+#include "layout/decoration/TDecorationRun.h"
+#include "layout/model/TLine.h"
+
+namespace {
+
+// Their letters stand on the underline all along, and it would be in pieces everywhere.
+bool IsUnderlinedThrough(uint32_t script) {
+  return script == Tag("hang") || script == Tag("hani") || script == Tag("kana");
+}
+
+uint32_t ScriptOfGlyph(const TRun& run, PLIndex glyph) {
+  const uint32_t script = ScriptTagForScriptCode(run.scriptCode);
+  if (script || !run.line || !run.line->Stream()) return script;
+  PLIndex character = run.storageRange.StringIndexAt(glyph);
+  const char32_t value = TCharStreamIterator(*run.line->Stream()).GetFullChar(character);
+  return ScriptTagForScriptCode(ScriptCodeForLongCharacter(value));
+}
+
+void VisitSpans(const DRPath& outline, const DRAffineTransform& toText, double low, double high,
+                const TDecorationRun::SpanVisitor& visit) {
+  const DRAffineTransform toGlyph = DRAffineTransformInvert(toText);
+  const double edges[] = {toGlyph.d * low + toGlyph.ty, toGlyph.d * high + toGlyph.ty};
+  PathObserver observer(std::min(edges[0], edges[1]), std::max(edges[0], edges[1]));
+  for (const DRPathElement& element : outline.elements()) observer.Observe(element);
+  observer.ForEachSpan(
+      [&](double start, double end) { visit(toText.a * start + toText.tx, toText.a * end + toText.tx); });
+}
+
+}  // namespace
+
+void TDecorationRun::CalculateGlyphIntersections(const DRAffineTransform& matrix, const TRun& run, double low,
+                                                 double high, const SpanVisitor& visit) const {
+  const TRun::Positions* const positions = run.GetPositions();
+  // Upright letters in a column stand beside the line.
+  if (run.GlyphCount() == 0 || !positions || run.attributes.verticalForms) return;
+  const TFont& font = run.Font();
+  const uint16_t* const glyphs = run.storageRange.Storage()->_glyphs + run.storageRange.Start();
+  TInlineVector<DRRect, 30> boxes(size_t(run.GlyphCount()));
+  font.GetBoundingBoxesForGlyphs(glyphs, boxes.data(), run.GlyphCount(), kQLFontOrientationDefault);
+
+  const DRRect band{{matrix.a * x, low}, {matrix.a * width, high - low}};
+  const DRAffineTransform slant = run.attributes.textMatrix.value_or(DRAffineTransformIdentity);
+  for (PLIndex i = 0; i < run.GlyphCount(); ++i) {
+    const DRRect& box = boxes[size_t(i)];
+    if (run.storageRange.IsDeleted(i) || DRRectIsEmpty(box)) continue;
+    // The outlines of slanted fonts are slanted already, but the places of their glyphs are set back for it.
+    const DRPoint place = DRTransformed(positions->points[size_t(i)], slant);
+    DRAffineTransform toText = DRAffineTransformTranslate(matrix, place.x, place.y);
+    toText.tx -= matrix.tx;
+    toText.ty -= matrix.ty;
+    if (!DRRectIntersectsRect(DRRectApplyAffineTransform(box, toText), band)) continue;
+    if (IsUnderlinedThrough(ScriptOfGlyph(run, i))) continue;
+    if (const auto outline = font.CreatePathForGlyph(glyphs[i], nullptr))
+      VisitSpans(*outline, toText, low, high, visit);
+  }
+}

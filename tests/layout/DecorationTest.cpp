@@ -1,0 +1,212 @@
+// Underlines and strikethroughs: which text they go with, where they lie, and how they are drawn.
+#include <gmock/gmock.h>
+#include <quillet/QLLineDecoration.h>
+
+#include <cmath>
+
+#include "support/Canvas.h"
+#include "support/Cells.h"
+
+namespace {
+
+struct Decoration {
+  QLLineDecorationSegment segment;
+  TPLRef<const PLObject> color;
+  std::vector<double> dashes;
+  std::vector<QLLineDecorationFragment> pieces;
+};
+
+std::vector<Decoration> DecorationsOf(const QLLine* line, double scale = 1, double baseline = 0,
+                                      const QLAttributeOverrides& overrides = {}) {
+  std::vector<Decoration> found;
+  const auto visit = [&](QLLineDecorationRecordType type, QLLineDecorationRecordRef record) {
+    EXPECT_EQ(QLLineDecorationGetType(record), type);
+    if (const auto* const segment = QLLineDecorationGetSegment(record)) {
+      EXPECT_FALSE(QLLineDecorationGetFragment(record));
+      found.push_back({*segment, {}, {segment->dashes, segment->dashes + segment->dashCount}, {}});
+      found.back().color.Retain(PLObjectOf(QLLineDecorationGetSegmentColor(record)));
+    } else {
+      found.back().pieces.push_back(*QLLineDecorationGetFragment(record));
+    }
+  };
+  QLLineDecorationApplyWithBlock(line, overrides, visit, {0, baseline}, {}, scale);
+  return found;
+}
+
+TPLRef<PLDictionary> Underlined(int32_t style, const QLFont* font, const DRColor* color = nullptr) {
+  TPLMutableDictionary attributes;
+  attributes->set(kQLFontAttributeName, font);
+  attributes->set(kQLUnderlineStyleAttributeName, PLNumber::Make(style).get());
+  if (color) attributes->set(kQLUnderlineColorAttributeName, color);
+  return PLDictionaryImmutableCopy(attributes);
+}
+
+// "3-7" for each decoration, in cells.
+std::string PlacesOf(const std::vector<Decoration>& decorations) {
+  std::string places;
+  for (const Decoration& decoration : decorations) {
+    const double start = decoration.segment.x / 10, end = start + decoration.segment.width / 10;
+    places += (places.empty() ? "" : " ") + std::to_string(int(start)) + "-" + std::to_string(int(end));
+  }
+  return places;
+}
+
+TEST(DecorationTest, GoesWithTheTextThatHasIt) {
+  const auto font = CellFont(), large = CellFont(20);
+  const auto red = PLAdopt(DRColorCreateSRGB(1, 0, 0, 1)), same = PLAdopt(DRColorCreateSRGB(1, 0, 0, 1)),
+             blue = PLAdopt(DRColorCreateSRGB(0, 0, 1, 1));
+  using Part = std::pair<PLRange, TPLRef<PLDictionary>>;
+  const struct {
+    std::u16string_view text;
+    std::vector<Part> parts;
+    const char* places;
+    const char* why;
+  } kCases[] = {
+      {u"abcdefgh", {{{2, 3}, Underlined(1, font)}}, "2-5", ""},
+      {u"abcdefgh", {{{0, 3}, Underlined(1, font)}, {{3, 2}, Underlined(1, large)}}, "0-7", "fonts share it"},
+      {u"abcdefgh", {{{0, 3}, Underlined(1, font, red)}, {{3, 2}, Underlined(1, font, same)}}, "0-5", ""},
+      {u"abcdefgh",
+       {{{0, 3}, Underlined(1, font, red)}, {{3, 2}, Underlined(1, font, blue)}},
+       "0-3 3-5",
+       "colours don't"},
+      {u"abcdefgh", {{{0, 3}, Underlined(1, font)}, {{3, 2}, Underlined(2, font)}}, "0-3 3-5", "nor weights"},
+      {u"  ab cd   ", {{{0, 10}, Underlined(1, font)}}, "2-7", "not with space at the ends of the line"},
+      {u"  ab cd   ", {{{0, 1}, Underlined(1, font)}, {{1, 9}, Underlined(1, large)}}, "3-13", ""},
+      {u"    ", {{{0, 4}, Underlined(1, font)}}, "", ""},
+      {u"abcdefgh", {{{0, 8}, Underlined(0x100, font)}}, "", "a pattern needs a weight"},
+      {u"אבגדה", {{{0, 2}, Underlined(1, font)}}, "3-5", "from the left"},
+  };
+  for (const auto& [text, parts, places, why] : kCases) {
+    auto attributed = Cells(text);
+    for (const auto& [range, attributes] : parts) attributed->setAttributes(range, attributes);
+    EXPECT_EQ(PlacesOf(DecorationsOf(LineOf(attributed))), places) << PLEncodeUTF8(text) << ": " << why;
+  }
+}
+
+TEST(DecorationTest, StrikesFontsThroughAtTheirOwnHeights) {
+  const auto struck = [](double size) {
+    return PLDictionary::Make({{kQLFontAttributeName, CellFont(size).get()},
+                               {kQLStrikethroughStyleAttributeName, PLNumber::Make(1).get()}});
+  };
+  auto text = Cells(u"abcd");
+  text->setAttributes({0, 2}, struck(10));
+  text->setAttributes({2, 2}, struck(30));
+  const auto decorations = DecorationsOf(LineOf(text));
+  EXPECT_EQ(PlacesOf(decorations), "0-2 2-8");
+  EXPECT_EQ(decorations[0].segment.type, QLLineDecorationType::Strikethrough);
+  EXPECT_LT(decorations[0].segment.y, decorations[1].segment.y);
+}
+
+TEST(DecorationTest, FollowsOverrides) {
+  const auto style = PLNumber::Make(1);
+  const auto added = PLDictionary::Make({{kQLUnderlineStyleAttributeName, style.get()}});
+  const auto removed = PLDictionary::Make({{kQLUnderlineStyleAttributeName, kPLNull}});
+  const auto middle = [](const PLDictionary* changes) {
+    return [=](PLIndex index, PLRange* range) {
+      *range = index < 2 ? PLRange{0, 2} : index < 5 ? PLRange{2, 3} : PLRange{5, 3};
+      return index >= 2 && index < 5 ? changes : nullptr;
+    };
+  };
+  EXPECT_EQ(PlacesOf(DecorationsOf(LineOf(Cells(u"abcdefgh")), 1, 0, middle(added))), "2-5");
+  const auto line = LineOf(u"abcdefgh", Underlined(1, CellFont()));
+  EXPECT_EQ(PlacesOf(DecorationsOf(line, 1, 0, middle(removed))), "0-2 5-8");
+
+  std::string visited;
+  _QLLineEnumerateDecorations(line, nullptr, middle(removed),
+                              [&](QLLineDecorationType, double width, double, PLTypeRef, bool, double,
+                                  uint32_t, DRPoint origin, PLRange runs) {
+                                visited += std::to_string(int(origin.x)) + "+" + std::to_string(int(width)) +
+                                           " in " + std::to_string(runs.length) + "; ";
+                              });
+  EXPECT_EQ(visited, "0+20 in 1; 50+30 in 1; ");
+}
+
+bool IsWhole(double value) { return std::abs(value - std::round(value)) < 1e-6; }
+
+TEST(DecorationTest, CoversWholePixels) {
+  for (const double scale : {1.0, 2.0, 3.0}) {
+    for (const double baseline : {0.0, 0.25, 0.5, 7.9}) {
+      for (double size = 9; size <= 60; size += 1.5) {
+        for (const int32_t style : {kQLDecorationSingle, kQLDecorationThick, kQLDecorationDouble}) {
+          const auto line = LineOf(u"abc", Underlined(style, DejaVuSans(size)));
+          const auto& segment = DecorationsOf(line, scale, baseline).at(0).segment;
+          const std::string where = std::to_string(size) + " x " + std::to_string(scale) + " at " +
+                                    std::to_string(baseline) + ", style " + std::to_string(style);
+          EXPECT_EQ(segment.doubleLineOffset, style == kQLDecorationDouble ? segment.thickness : 0);
+          const double top = segment.y + segment.doubleLineOffset + segment.thickness / 2;
+          EXPECT_LT(top, 0) << where;
+          EXPECT_GT(segment.y, -size / 2) << where;
+          if (style == kQLDecorationDouble && line->object.Descent() * scale < 4) continue;
+          EXPECT_TRUE(IsWhole(segment.thickness * scale)) << where;
+          EXPECT_TRUE(IsWhole((baseline + top) * scale)) << where;
+        }
+      }
+    }
+  }
+}
+
+TEST(DecorationTest, HasPatternsInUnitsOfASingleLine) {
+  const struct {
+    int32_t style;
+    std::vector<double> lengths;
+  } kCases[] = {
+      {kQLDecorationSingle, {}},
+      {kQLDecorationSingle | kQLDecorationDotted, {3, 3}},
+      {kQLDecorationThick | kQLDecorationDashed, {10, 5}},
+      {kQLDecorationThick | kQLDecorationDashDot, {10, 3, 3, 3}},
+      {kQLDecorationSingle | kQLDecorationDashDotDot, {10, 3, 3, 3, 3, 3}},
+      {kQLDecorationSingle | 0x700, {}},
+  };
+  for (const auto& [style, lengths] : kCases) {
+    const auto decoration = DecorationsOf(LineOf(u"abc", Underlined(style, DejaVuSans(40)))).at(0);
+    std::vector<double> expected = lengths;
+    for (double& length : expected) length *= decoration.segment.thickness / (style & 7);
+    EXPECT_EQ(decoration.dashes, expected) << style;
+  }
+}
+
+TEST(DecorationTest, IsOnTheOtherSideOfJapaneseColumns) {
+  for (const auto& [language, isMirrored] : {std::pair(u"ja", true), {u"ko-KR", true}, {u"zh", false}}) {
+    const auto name = PLString::Make(language);
+    auto attributes = PLMake<PLMutableDictionary>(Underlined(1, DejaVuSans(20)).get());
+    attributes->set(kQLVerticalFormsAttributeName, kPLBooleanTrue);
+    attributes->set(kQLLanguageAttributeName, name);
+    const auto decoration = DecorationsOf(LineOf(u"abc", attributes)).at(0);
+    ASSERT_EQ(decoration.pieces.size(), 1);
+    EXPECT_LT(decoration.segment.y, 0);
+    EXPECT_EQ(decoration.pieces[0].start.y, isMirrored ? -decoration.segment.y : decoration.segment.y);
+  }
+}
+
+// Along the underline, ink of letters and underline never meet.
+TEST(DecorationTest, StepsAroundLetters) {
+  const auto red = PLAdopt(DRColorCreateSRGB(1, 0, 0, 1));
+  const auto line = LineOf(u"agypsy (jQ)", Underlined(1, DejaVuSans(40), red));
+  const Canvas canvas(300, 60);
+  DRContextSetTextPosition(canvas.context, 10, 20);
+  QLLineDraw(line, canvas.context);
+  const auto decoration = DecorationsOf(line, 1, 20).at(0);
+  EXPECT_EQ(decoration.pieces.size(), 9);
+
+  std::string row;
+  for (int x = 0; x < 300; ++x) {
+    const uint32_t pixel = canvas(x, int(20 + decoration.segment.y));
+    row += pixel == kNothing ? '.' : (pixel >> 16 & 0xFF) ? '_' : '#';
+  }
+  EXPECT_THAT(row, testing::HasSubstr("_..#")) << row;
+  EXPECT_THAT(row, testing::Not(testing::HasSubstr("_#"))) << row;
+  EXPECT_THAT(row, testing::Not(testing::HasSubstr("#_"))) << row;
+}
+
+TEST(DecorationTest, IsDrawnForARunByItself) {
+  const auto line = LineOf(u"abcdef", Underlined(1, CellFont()));
+  const double y = DecorationsOf(line, 1, 10).at(0).segment.y;
+  Canvas canvas(70, 20);
+  DRContextSetTextPosition(canvas.context, 5, 10);
+  QLRunDrawDecorations(line->object.RunObjectAt(0), canvas.context, {2, 3});
+  EXPECT_EQ(canvas.row(int(std::floor(10 + y))),
+            std::string(25, '.') + std::string(30, '#') + std::string(15, '.'));
+  QLRunDrawDecorations(nullptr, canvas.context, {0, 1});
+}
+
+}  // namespace

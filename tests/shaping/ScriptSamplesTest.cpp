@@ -1,6 +1,8 @@
 // Words in many scripts, as their readers expect them: the glyphs of a line from left to right.
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "support/Lines.h"
 #include "support/TextGlyphs.h"
 
@@ -35,5 +37,44 @@ TEST(ScriptSamples, HaveTheGlyphsThatReadersExpect) {
     const auto font = NotoFont(std::string(c.font) + "-Regular");
     const auto line = LineOf(c.text, InFont(font));
     EXPECT_EQ(NamesOf(line->object), c.glyphs) << c.font << ": " << c.why;
+  }
+}
+
+// Other sequences come with --gtest_shuffle.
+TEST(ScriptSamples, KeepEveryCharacterOfAnySequence) {
+  struct Script {
+    const char* font;
+    std::u16string_view characters;  // pairs of a first and a last one
+  };
+  const Script scripts[] = {
+      {"NotoSansThai", u"\u0E01\u0E4E  \u25CC\u25CC"},
+      {"NotoSansLao", u"\u0E81\u0ECD  \u25CC\u25CC"},
+      {"NotoSansKhmer", u"\u1780\u17D3\u17C9\u17D2\u17D2\u17D2\u179A\u179A\u200C\u200D\u25CC\u25CC"},
+      {"NotoNaskhArabic", u"\u0620\u0655\u0640\u0640  \u200C\u200D\u0644\u0644\u0627\u0627"},
+      {"NotoSansSyriac", u"\u070F\u074A\u0710\u0710\u0715\u0715  \u200C\u200D"},
+  };
+  std::mt19937 random(unsigned(testing::UnitTest::GetInstance()->random_seed()));
+  const auto below = [&](size_t end) { return random() % end; };
+  for (const Script& script : scripts) {
+    const auto font = NotoFont(std::string(script.font) + "-Regular");
+    for (int i = 0; i < 200; ++i) {
+      std::u16string text(1 + below(40), u' ');
+      for (char16_t& character : text) {
+        const size_t range = 2 * below(script.characters.size() / 2);
+        const char16_t first = script.characters[range], last = script.characters[range + 1];
+        character = char16_t(first + below(size_t(last - first + 1)));
+      }
+      const auto line = LineOf(text, InFont(font));
+      std::vector<bool> isKept(text.size());
+      for (PLIndex r = 0; r < line->object.RunCount(); ++r) {
+        const TStorageRange& glyphs = line->object.RunAt(r).storageRange;
+        for (PLIndex g = 0; g < glyphs.Length(); ++g) {
+          for (PLIndex c = 0; c <= glyphs.AttachmentCountAt(g); ++c)
+            isKept.at(size_t(glyphs.StringIndexAt(g) + c)) = true;
+        }
+      }
+      ASSERT_TRUE(std::ranges::all_of(isKept, std::identity()))
+          << script.font << " " << Text(PLString::Make(text).get());
+    }
   }
 }

@@ -22,21 +22,6 @@ TPLRef<QLFont> InstalledFont(const std::string& file, const PLArray* settings = 
   return FontOf(face, 20, nullptr, {{kQLFontFeatureSettingsAttribute, settings}});
 }
 
-// The names of the glyphs that are seen, with a bar between runs.
-std::string NamesOf(const TLine& line) {
-  std::string names;
-  for (PLIndex i = 0; i < line.RunCount(); ++i) {
-    const TRun& run = line.RunAt(i);
-    if (i) names += " |";
-    for (PLIndex glyph = 0; glyph < run.GlyphCount(); ++glyph) {
-      if (run.storageRange.IsDeleted(glyph)) continue;
-      const auto name = run.Font().CopyNameForGlyph(run.storageRange.GlyphAt(glyph));
-      names += (names.empty() ? "" : " ") + PLEncodeUTF8(name->view());
-    }
-  }
-  return names;
-}
-
 struct Case {
   const char* font;
   std::vector<std::pair<const char*, int>> features;

@@ -22,22 +22,6 @@ TPLRef<QLFont> InstalledFont(const std::string& file, const PLArray* settings = 
   return FontOf(face, 20, nullptr, {{kQLFontFeatureSettingsAttribute, settings}});
 }
 
-// The names of the glyphs that are seen, or their numbers, with a bar between runs.
-std::string NamesOf(const TLine& line) {
-  std::string names;
-  for (PLIndex i = 0; i < line.RunCount(); ++i) {
-    const TRun& run = line.RunAt(i);
-    if (i) names += " |";
-    for (PLIndex glyph = 0; glyph < run.GlyphCount(); ++glyph) {
-      if (run.storageRange.IsDeleted(glyph)) continue;
-      const uint16_t id = run.storageRange.GlyphAt(glyph);
-      const auto name = run.Font().CopyNameForGlyph(id);
-      names += (names.empty() ? "" : " ") + (name ? PLEncodeUTF8(name->view()) : std::to_string(id));
-    }
-  }
-  return names;
-}
-
 struct Case {
   const char* font;
   std::vector<std::pair<const char*, int>> features;
@@ -79,6 +63,28 @@ TEST(ShapedText, HasTheFormsOfItsFeaturesAndLanguage) {
     if (language) attributes->set(kQLLanguageAttributeName, PLString::MakeASCII(language));
     const auto line = LineOf(text, PLDictionaryImmutableCopy(attributes));
     EXPECT_EQ(NamesOf(line->object), glyphs) << file;
+  }
+}
+
+// Widths in units of the font, with what its 'GPOS' table takes from the first letter.
+TEST(ShapedText, IsKerned) {
+  struct {
+    const char* font;
+    const char16_t* text;
+    long width;
+  } const cases[] = {
+      {kSans, u"AV", 1401 + 1401 - 131},  {kSans, u"To", 1251 + 1253 - 348},
+      {kSans, u"LT", 1141 + 1251 - 282},  {kNotoSans, u"AV", 639 + 600 - 40},
+      {kNotoSans, u"To", 556 + 605 - 70}, {kNotoSerif, u"AV", 705 + 675 - 80},
+  };
+  for (const auto& [file, text, width] : cases) {
+    const auto font = InstalledFont(file);
+    const auto line = LineOf(text, InFont(font));
+    EXPECT_EQ(std::lround(line->object.Width() / 20 * QLFontGetUnitsPerEm(font)), width) << file;
+    TPLMutableDictionary attributes;
+    attributes->set(kQLFontAttributeName, font);
+    attributes->set(kQLKernAttributeName, PLNumber::Make(0.0));
+    EXPECT_GT(LineOf(text, PLDictionaryImmutableCopy(attributes))->object.Width(), line->object.Width());
   }
 }
 

@@ -168,6 +168,7 @@ void IndicReorderingOutput::Write(uint8_t reorderClass) {
 }
 
 void IndicReorderingOutput::Write(MarkInfo& mark) {
+  if (mark.written >= 0) return;
   mark.written = fOutput.size();
   fOutput.writeChar(mark.character, mark.source, IndicFeatures::features1, mark.charClass, mark.glyph);
 }

@@ -90,6 +90,8 @@ void IndicShapingEngine::Version1Syllable::WriteMatrasAt(MatraPlace place) {
   if (fRules.matraPlace != place) return;
   fMarks.writeMabove();
   fMarks.writeMbelow();
+  // Fonts of Telugu and Kannada join the base with these, too, before anything comes below it.
+  if (place == MatraPlace::AfterBase) fMarks.writeBeforeSubscript();
 }
 
 void IndicShapingEngine::Version1Syllable::WriteRephAndAccents() {

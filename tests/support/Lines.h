@@ -35,3 +35,18 @@ inline std::string GlyphsOf(const TLine& line) {
   }
   return text;
 }
+
+// The names of the glyphs that are seen, with a bar between runs.
+inline std::string NamesOf(const TLine& line) {
+  std::string names;
+  for (PLIndex i = 0; i < line.RunCount(); ++i) {
+    const TRun& run = line.RunAt(i);
+    if (i) names += " |";
+    for (PLIndex glyph = 0; glyph < run.GlyphCount(); ++glyph) {
+      if (run.storageRange.IsDeleted(glyph)) continue;
+      const auto name = run.Font().CopyNameForGlyph(run.storageRange.GlyphAt(glyph));
+      names += (names.empty() ? "" : " ") + PLEncodeUTF8(name->view());
+    }
+  }
+  return names;
+}

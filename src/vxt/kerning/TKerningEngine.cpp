@@ -4,12 +4,11 @@
 #include "fonts/face/TBaseFont.h"
 #include "shaping/TOpenTypeMorph.h"
 #include "shaping/TOpenTypePositioningEngine.h"
-#include "shaping/engines/TCombiningEngine.h"
+#include "shaping/marks/TCombiningEngine.h"
 
 namespace {
 
 constexpr size_t kStackOfPass = 16'384;
-constexpr uint32_t kCombineAfterPositioning = 2;
 
 KerningStatus KerningOf(const TRun& run) {
   double amount = 0;
@@ -60,8 +59,7 @@ bool TKerningEngine::PositionGlyphs(TRunGlue& glyphs, const TCharStream& text, u
     DetermineSimilarRuns(glyphs);
     PositionSimilarRuns(glyphs, text, sync);
   } while (glyphs.NextRunRange(glyphs.RunCount()));
-  if (encodingFlags & kEncodingHasMarks)
-    sync.changed |= TCombiningEngine(glyphs, text).ResolveCombiningMarks(kCombineAfterPositioning).changed;
+  if (encodingFlags & kEncodingHasMarks) sync.changed |= TCombiningEngine(glyphs, text).PlaceCombiningMarks();
   // Not built yet: the space that text has between its letters.
   return sync.changed;
 }

@@ -221,6 +221,7 @@ class TRunGlue {
   void EnterRun(PLIndex run, PLIndex windowStart);
   void UpdateForCurrentRealRun();
   void InitLevelRange();
+  PLRange RestOfText() const;
   void InitGroup();
   void InitFont(QLFontRef font);
   void InitScale();

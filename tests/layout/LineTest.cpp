@@ -110,6 +110,17 @@ TEST(Lines, GiveLevelsToWholeClusters) {
   ExpectSound(line);
 }
 
+// As at the end of a line in Hindi whose paragraph runs from right to left.
+TEST(Lines, GiveLevelsToSpacesBehindReorderedText) {
+  TLine line = NewLine();
+  line.AppendRun(RunOf(GlyphsOf("1 0 2 3"), {0, 4}, TRun::GlyphOrder::NonMonotonic));
+  line.SetStringRange({0, 4});
+  line.LinkRuns();
+  line.SetLevelRange({3, 1}, 1, Style::AllGlyphs);
+  EXPECT_THAT(RunsOf(line), ElementsAre("1 0 2", "3"));
+  ExpectSound(line);
+}
+
 TEST(Lines, StayWholeWhenTheyLoseGlyphs) {
   for (unsigned seed = 0; seed < 60; ++seed) {
     SCOPED_TRACE(seed);

@@ -178,6 +178,21 @@ TEST(PathTest, FillsFramesBandByBand) {
   }
 }
 
+TEST(PathTest, MakesBandsAsHighAsTheirTallestText) {
+  const auto withLargePart = [](PLRange range) {
+    auto text = Cells(u"ab cd ef");
+    text->setAttribute(range, kQLFontAttributeName, CellFont(20));
+    return text;
+  };
+  const auto square = RectPath({{7, 9}, {100, 100}});
+  EXPECT_EQ(LinesOf(FrameOf(withLargePart({3, 5}), square,
+                            With({{kQLFrameForceNonRectPathAttributeName, kPLBooleanTrue}}))),
+            "6 at 0,84; 2 at 0,62");
+  const auto columns = RectPath({{7, 9}, {40, 100}});
+  columns->addRect({{67, 9}, {30, 100}});
+  EXPECT_EQ(LinesOf(FrameOf(withLargePart({0, 3}), columns)), "3 at 0,84; 3 at 60,92; 2 at 0,70");
+}
+
 // A frame may hold nothing then, but it must come to an end, and its lines must be somewhere.
 TEST(PathTest, FillsFramesOfAnySizeWithAnyFont) {
   const auto flat = Cells(u"ab cd ef\ngh");

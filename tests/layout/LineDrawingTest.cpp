@@ -133,6 +133,7 @@ TEST(LineDrawing, KeepsTheTextInDocuments) {
   } cases[] = {
       {"NotoSans-Regular", "An office on the first floor"},
       {"NotoNaskhArabic-Regular", "السلام عليكم"},
+      {"NotoNaskhArabic-Regular", "السَّلَامُ عَلَيْكُمْ"},
       {"NotoSansDevanagari-Regular", "हिन्दी में विश्व की स्थिति"},
       {"NotoSans-Regular", "mixed: नमस्ते office"},
   };

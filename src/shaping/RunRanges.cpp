@@ -24,7 +24,11 @@ void TRunGlue::InitGroup() {
   fFontHandle = nullptr;
   SelectFirstRun();
   if (defersAdvances) defersAdvances = BaseFont().HasVariations();
-  fIsVertical = first.attributes.verticalForms;
+  InitOrientationAndScale();
+}
+
+void TRunGlue::InitOrientationAndScale() {
+  fIsVertical = fRun->attributes.verticalForms;
   InitScale();
 }
 
@@ -54,6 +58,7 @@ void TRunGlue::SetRunRange(PLRange runs) {
   fGlyphCount = -1;
   fCharRange = {-1, 0};
   SelectFirstRun();
+  InitOrientationAndScale();  // in right-to-left text the group may begin with another font now
 }
 
 // From the first run on. Not known when runs left the order of the text: then all of them are looked at,

@@ -56,8 +56,8 @@ TEST(GlyphEncoding, GivesEachCharacterItsGlyph) {
 }
 
 TEST(GlyphEncoding, LooksForMissingCharactersInOtherFonts) {
-  const auto latin = FaceWith({{' ', 1}, {'a', 2}, {'b', 3}, {0x201D, 4}});
-  const auto han = FaceWith({{u'漢', 4}, {u'字', 5}, {'a', 2}, {0x301, 3}});
+  const auto latin = FaceWith({{' ', 1}, {'a', 2}, {'b', 3}, {0x201D, 4}, {0x2CA, 5}});
+  const auto han = FaceWith({{u'漢', 4}, {u'字', 5}, {'a', 2}, {0x301, 3}, {0x2CA, 1}});
   const auto greek = FaceWith({{u'α', 4}, {u'漢', 3}});
   const auto font = FontWith(latin, {han, greek});
   const struct {
@@ -71,6 +71,7 @@ TEST(GlyphEncoding, LooksForMissingCharactersInOtherFonts) {
       {u"漢", "0-1: 4", "han", "all of the text"},
       {u"漢α漢", "0-1: 4 | 1-2: 4 | 2-3: 4", "han greek han", "two fonts by turns"},
       {u"ba\u0301b", "0-1: 3 | 1-3: 2 3 | 3-4: 3", "latin han latin", "a mark takes its letter along"},
+      {u"漢字\u02CAb", "0-3: 4 5 1 | 3-4: 3", "han latin", "a tone goes with its syllable"},
       {u"漢字\u201Dα", "0-2: 4 5 | 2-3: 4 | 3-4: 4", "han latin greek", "a closing quotation mark stays"},
   };
   const auto nameOf = [&](const TRun& run) {

@@ -166,7 +166,7 @@ TEST(StorageRange, FindsTabsAndUnmappedGlyphs) {
   auto entries = Glyphs({5, 0, 0, 0xFFFF, 0, 7});
   entries[5].props = kGlyphTab;
   TStorageRange range(NativeStorage(entries), {0, 6});
-  EXPECT_EQ(range.GetNextUnmappedGlyphRange(0), (PLRange{1, 3}));
+  EXPECT_EQ(range.GetNextUnmappedGlyphRange(0), (PLRange{1, 4}));
   EXPECT_EQ(range.GetNextUnmappedGlyphRange(5), (PLRange{6, 0}));
   double width = 1;
   EXPECT_EQ(range.FindTabGlyph(0, 1, &width), 5);

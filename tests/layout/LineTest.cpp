@@ -166,6 +166,16 @@ TEST(Lines, DeleteRunsThatDoNotShow) {
   }
 }
 
+TEST(Lines, LeaveCharactersToDeletedGlyphsToo) {
+  TLine line = NewLine();
+  line.AppendRun(RunOf(GlyphsOf("0 0i 1x"), {0, 2}, TRun::GlyphOrder::Repeats));
+  line.AppendRun(RunOf(GlyphsOf("2x"), {2, 1}));
+  line.SetStringRange({0, 3});
+  line.LinkRuns();
+  line.DeleteRun(1);
+  EXPECT_THAT(RunsOf(line), ElementsAre("0 0i 1+1x"));
+}
+
 TEST(Lines, SeparateAGlyph) {
   for (const uint8_t level : {0, 1}) {
     TLine line = NewLine();

@@ -89,7 +89,7 @@ PLIndex TRun::BequeathFirst(PLIndex glyph, PLIndex lineStart) {
 
 void TRun::IncrementAttachCountForChar(PLIndex character, PLIndex by) {
   if (GlyphCount() == 0) return;
-  const PLIndex glyph = GetGlyphIndexForCharIndex<false>(character);
+  const PLIndex glyph = GetGlyphIndexForCharIndex<true>(character);
   storageRange.SetAttachmentCount(glyph, storageRange.AttachmentCountAt(glyph) + by);
 }
 

@@ -172,8 +172,7 @@ PLRange TStorageRange::GetNextUnmappedGlyphRange(PLIndex from) const {
   const uint16_t* const glyphs = fStorage->_glyphs + fStart;
   const uint16_t* const end = glyphs + fLength;
   const uint16_t* const first = std::find(glyphs + from, end, 0);
-  const uint16_t* last = std::find_if(first, end, [](uint16_t glyph) { return glyph != 0; });
-  while (last != end && *last == kNoGlyph) ++last;
+  const uint16_t* const last = std::find_if(first, end, [](uint16_t g) { return g != 0 && g != kNoGlyph; });
   return {first - glyphs, last - first};
 }
 

@@ -282,7 +282,7 @@ PLRange TGlyphEncoder::WidenGap(PLRange missing, PLRange first, PLRange cluster,
     if (U_GET_GC_MASK(UChar32(code)) & (U_GC_PI_MASK | U_GC_PF_MASK))
       return RangeBetween(first.location, character.location);
   }
-  const PLRange last = Intersection(ClusterAt(missing.end() - 1), limit);
+  const PLRange last = GetClusterRange(ClusterMatching::First, {missing.end() - 1, 1}, limit);
   return RangeBetween(std::min(first.location, last.location),
                       std::max({first.end(), last.end(), missing.end()}));
 }

@@ -15,12 +15,14 @@ inline TPLRef<QLFont> DejaVuSans(double size) {
   return TPLBase_NEW<QLFont>(TPLBase_NEW<QLFontDescriptor>(face.get()).get(), size, nullptr, nullptr);
 }
 
-inline std::vector<std::u16string> LatinLines() {
-  std::ifstream file(BENCH_TEXTS "/latin.txt");
+inline std::vector<std::u16string> LinesOf(const std::string& fileName) {
+  std::ifstream file(BENCH_TEXTS "/" + fileName);
   std::vector<std::u16string> lines;
   for (std::string line; std::getline(file, line);) PLDecodeUTF8(line, lines.emplace_back());
   return lines;
 }
+
+inline std::vector<std::u16string> LatinLines() { return LinesOf("latin.txt"); }
 
 // As many characters of the text as are asked for, again and again from its start.
 inline TPLRef<PLString> LatinText(size_t length) {

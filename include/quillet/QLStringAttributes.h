@@ -3,7 +3,9 @@
 // Numbers may also be given as booleans or as strings. A value of another kind counts as none.
 #pragma once
 
-#include <plinth/PLBase.h>
+#include <tracery/DRContext.h>
+
+using KXShadowRef = const struct KXShadow*;
 
 extern "C" {
 // --- Font and language
@@ -37,10 +39,14 @@ extern PL_EXPORT const PLStringRef kQLIntegerMetricsAttributeName;  // true for 
 extern PL_EXPORT const PLStringRef kQLForegroundColorAttributeName;
 extern PL_EXPORT const PLStringRef kQLForegroundColorFromContextAttributeName;  // not 0: that of the context
 extern PL_EXPORT const PLStringRef kQLBackgroundColorAttributeName;
+extern PL_EXPORT const PLStringRef kKXShadowAttributeName;                    // an object from KXShadowCreate
 extern PL_EXPORT const PLStringRef kQLTrimWhitespaceBackgroundAttributeName;  // none behind trailing spaces
 // In percent of the font size. Below 0 glyphs are filled too.
 extern PL_EXPORT const PLStringRef kQLStrokeWidthAttributeName;
 extern PL_EXPORT const PLStringRef kQLStrokeColorAttributeName;
+
+// The offset and the blur are in pixels, y up, whatever the matrix.
+PL_EXPORT KXShadowRef KXShadowCreate(DRSize offset, DRFloat blurRadius, DRColorRef color);
 
 // A weight from QLDecorationStyle, and perhaps a pattern. The colours are that of the text if not given.
 extern PL_EXPORT const PLStringRef kQLUnderlineStyleAttributeName;

@@ -23,8 +23,8 @@ TPLRef<QLFrame> TFramesetter::CreateFrame(PLRange range, const DRPath* path, con
   frame.fStringRange = range;
   frame.fVisibleStringRange = {range.location, 0};
   const auto [origin, size] = frame.fFrameRect;
-  const bool isFinite = std::isfinite(origin.x + origin.y + size.width + size.height);
-  if (!isFinite) return object;
+  for (const double length : {origin.x, origin.y, size.width, size.height, frame.fPathWidth})
+    if (!std::isfinite(length)) return object;
   if (frame.fIsRect) {
     FrameInRect(frame, range, extent);
   } else {

@@ -132,14 +132,17 @@ void TPathProcessor::ExcludePath(const DRPath& path) {
 }
 
 void TPathProcessor::ExcludeCurve(DRPoint from, DRPoint control1, DRPoint control2, DRPoint to) {
+  const double bottom = fBottom - fPenWidth / 2, top = fTop + fPenWidth / 2;
   const auto [low, high] = std::minmax({from.y, control1.y, control2.y, to.y});
-  if (low - fPenWidth / 2 > fTop || high + fPenWidth / 2 < fBottom) return;
+  if (low > top || high < bottom) return;
   ForwardDifferences curve(from, control1, control2, to);
   DRPoint last = from;
   for (int i = 1; i < curve.Count(); ++i) {
     const DRPoint point = curve.Next();
-    ExcludeStroke(last, point);
-    ExcludeRoundPen(point);
+    if ((last.y > bottom || point.y > bottom) && (last.y < top || point.y < top)) {
+      ExcludeStroke(last, point);
+      ExcludeRoundPen(point);
+    }
     last = point;
   }
   ExcludeStroke(last, to);

@@ -7,6 +7,7 @@
 #include "core/ThreadStack.h"
 #include "platform/system/SerialQueue.h"
 #include "shaping/TShapingEngine.h"
+#include "shaping/marks/TCombiningEngine.h"
 #include "vxt/kerning/TKerningEngine.h"
 
 namespace {
@@ -83,7 +84,10 @@ DRSize QLFontShapeGlyphs(QLFontRef font, uint16_t* glyphs, DRSize* advances, DRP
     resize(change.location, change.length, &arrays...);
     return true;
   });
-  // Not built yet: joining marks with their letters first, for kQLFontShapingCombinesMarks.
+  if (options & kQLFontShapingCombinesMarks) {
+    client.view.InitPropertiesForCombining(text);
+    TCombiningEngine(client.view, text).ResolveCombiningMarks(options & kQLFontShapingRightToLeft);
+  }
   if (options & kQLFontShapingRightToLeft) client.view.ReorderGlyphs();
   if (client.Shape(language, &text)) client.Position(language, &text, options);
   return client.view.initialAdvance;

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "core/TCharStreamIterator.h"
+#include "fonts/face/CharacterClassifier.h"
 #include "shaping/TRunGlue.h"
 
 bool TRunGlue::FilterSurrogates(const TCharStream& text, const TInlineVector<PLIndex, 30>* known) {
@@ -41,5 +42,64 @@ bool TRunGlue::FilterSurrogates(const TCharStream& text, const TInlineVector<PLI
     resizeCallback({fShift + length(), -gone}, fGlyphs, fAdvances, fPositions, fStringIndices);
   fGlyphCount -= gone;
   fWindowEnd -= gone;
+  return true;
+}
+
+// The client's glyphs are not told apart from marks, so that the text is encoded again.
+void TRunGlue::InitPropertiesForCombining(const TCharStream& text) {
+  if (fLine) return;
+  InitPropertiesFromDeletedGlyphs();
+  const PLRange range = CharRange();
+  TCharStream::Buffer buffer;
+  const char16_t* const characters = text.LazyCopyChars(range, buffer);
+  if (!characters || range.length == 0 || range.length != fGlyphCount) return;
+  TInlineVector<PLIndex, 30> secondHalves;
+  BaseFont().GetGlyphsForCharacters(characters, fGlyphs, range.length);
+  Font().GetUnsummedAdvancesForGlyphs(fGlyphs, &fAdvances->width, AdvanceStride::Sizes, range.length,
+                                      kQLFontOrientationDefault);
+  CharacterClassifier classifier(BaseFont(), {fGlyphs, &fAdvances->width, AdvanceStride::Sizes, fProps.words},
+                                 CharacterClassifier::Pairs::Split);
+  classifier.Classify({characters, size_t(range.length)}, 0);
+  for (const long slot : classifier.DeletedSlots()) secondHalves.push_back(range.location + slot);
+  FilterSurrogates(text, &secondHalves);
+}
+
+PLRange TRunGlue::GetNextUncombinedCharRange(PLIndex from, bool* hasBase, int* direction) {
+  if (fLine) return fLine->GetNextUncombinedCharRange(from, hasBase, direction);
+  *hasBase = false;
+  const PLIndex count = length(), end = CharRange().end();
+  const auto isInserted = [&](PLIndex i) { return GetGlyphProps(i) & kGlyphInsertionGroup; };
+  PLIndex i = std::lower_bound(fStringIndices + fShift, fStringIndices + fShift + count, from) -
+              (fStringIndices + fShift);
+  PLIndex start = from;
+  for (; i < count && !(GetGlyphProps(i) & kGlyphCombiningMark); ++i) {
+    if (GetStringIndex(i) >= end) return {end, 0};
+    if (IsDeleted(i)) continue;
+    if (GetGlyphProps(i) & kGlyphLineBreak) {
+      *hasBase = false;
+    } else if (!isInserted(i)) {
+      *hasBase = true;
+      start = GetStringIndex(i);
+    }
+  }
+  if (i == count) {
+    *hasBase = false;
+    return {end, 0};
+  }
+  if (!*hasBase) start = GetStringIndex(i);
+  while (i < count && GetStringIndex(i) < end && (GetGlyphProps(i) & kGlyphCombiningMark || isInserted(i)))
+    ++i;
+  return {start, (i < count ? std::min(GetStringIndex(i), end) : end) - start};
+}
+
+bool TRunGlue::GetMappedCharsInRange(PLRange range, TInlineVector<PLIndex, 30>& characters) {
+  if (fLine) return fLine->GetMappedCharsInRange(range, characters);
+  characters.clear();
+  const PLIndex* const first = fStringIndices + fShift;
+  PLIndex i = std::lower_bound(first, first + length(), range.location) - first;
+  for (; i < length() && first[i] < range.end(); ++i) {
+    if (!IsDeleted(i) && (characters.empty() || characters.back() != first[i]))
+      characters.push_back(first[i]);
+  }
   return true;
 }

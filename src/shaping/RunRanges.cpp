@@ -24,7 +24,11 @@ void TRunGlue::InitGroup() {
   fFontHandle = nullptr;
   SelectFirstRun();
   if (defersAdvances) defersAdvances = BaseFont().HasVariations();
-  fIsVertical = first.attributes.verticalForms;
+  InitOrientationAndScale();
+}
+
+void TRunGlue::InitOrientationAndScale() {
+  fIsVertical = fRun->attributes.verticalForms;
   InitScale();
 }
 
@@ -52,6 +56,7 @@ void TRunGlue::SetRunRange(PLRange runs) {
   fGlyphCount = -1;
   fCharRange = {-1, 0};
   SelectFirstRun();
+  InitOrientationAndScale();  // in right-to-left text the group may begin with another font now
 }
 
 bool TRunGlue::NextRunRange(PLIndex runs) {

@@ -16,6 +16,14 @@ const OTL::GDEF& TLayoutTables::GlyphDefinitions() const {
       [this] { return std::make_unique<OTL::GDEF>(fFont.GetBaseFont()->GetCommonTable(Tag("GDEF"))); });
 }
 
+const OTL::AllGlyphBits& TLayoutTables::Marks() const {
+  return *fMarks.get([this] {
+    auto marks = std::make_unique<OTL::AllGlyphBits>();
+    GlyphDefinitions().GlyphClasses().PopulateGlyphClassBitmap(OTL::kMarkGlyph, *marks);
+    return marks;
+  });
+}
+
 template <class Table>
 Table TLayoutTables::BySystem<Table>::Make(const TLayoutTables& tables, uint32_t scriptTag,
                                            uint32_t langSysTag) const {

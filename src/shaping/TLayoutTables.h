@@ -17,6 +17,7 @@ class TLayoutTables {
   static TLayoutTables& Of(const TFont& font);  // which must have a face
 
   const OTL::GDEF& GlyphDefinitions() const;
+  const OTL::AllGlyphBits& Marks() const;  // the glyphs that 'GDEF' calls marks
   // For text in a script and language, by their OpenType tags. 0 is no tag.
   const OTL::GSUB& GSUBFor(uint32_t scriptTag, uint32_t langSysTag) {
     return fGSUB.Get(*this, scriptTag, langSysTag);
@@ -45,6 +46,7 @@ class TLayoutTables {
 
   const TFont& fFont;
   TPublished<std::unique_ptr<OTL::GDEF>> fGDEF;
+  TPublished<std::unique_ptr<OTL::AllGlyphBits>> fMarks;
   BySystem<OTL::GSUB> fGSUB;
   BySystem<OTL::GPOS> fGPOS;
 };

@@ -119,44 +119,51 @@ void TRunGlue::SetOrigin(PLIndex index, DRPoint origin) {
 }
 
 DRSize TRunGlue::GetUnscaledAdvance(PLIndex index) {
-  DRSize advance = GetAdvance(index);
-  if (fIsVertical) std::swap(advance.width, advance.height);
-  return {advance.width / fScale.x, advance.height / fScale.y};
+  const DRSize advance = GetAdvance(index);
+  const Scale scale = GetLineScale();
+  return {advance.width / scale.x, advance.height / scale.y};
 }
 
 DRPoint TRunGlue::GetUnscaledPosition(PLIndex index) {
-  DRPoint position = GetOrigin(index);
+  const DRPoint origin = GetOrigin(index);
+  const Scale scale = GetLineScale();
   TGlyphDeltaListEntry delta;
   if (deltas) {
     if (const auto found = deltas->find(index); found != deltas->end()) delta = found->second;
   }
-  if (fIsVertical) {
-    std::swap(position.x, position.y);
-    std::swap(delta.x, delta.y);
+  return {origin.x / scale.x + delta.x, origin.y / scale.y + delta.y};
+}
+
+// The deltas are for glyphs of clients without positions, and for vertical text.
+void TRunGlue::SetUnscaledPosition(PLIndex index, DRPoint position) {
+  const Scale scale = GetLineScale();
+  if (!fIsVertical && KeepsOrigins()) return SetOrigin(index, {position.x * scale.x, position.y * scale.y});
+  const DRPoint origin = GetOrigin(index);
+  (*deltas)[index] = {position.x - origin.x / scale.x, position.y - origin.y / scale.y};
+}
+
+bool TRunGlue::PlaceDeltas() {
+  if (!KeepsOrigins()) return false;
+  const Scale scale = GetLineScale();
+  for (const auto& [index, delta] : *deltas) {
+    const DRPoint origin = GetOrigin(index);
+    if (delta.x != 0 || delta.y != 0)
+      SetOrigin(index, {origin.x + delta.x * scale.x, origin.y + delta.y * scale.y});
   }
-  return {position.x / fScale.x + delta.x, position.y / fScale.y + delta.y};
+  return true;
 }
 
 void TRunGlue::TGlyph::AdjustXPositionBy(double delta) {
-  if (fView->fIsVertical || !fView->KeepsOrigins()) {
-    TGlyphDeltaListEntry& entry = (*fView->deltas)[fIndex];
-    (fView->fIsVertical ? entry.y : entry.x) += delta;
-  } else {
-    const DRPoint origin = fView->GetOrigin(fIndex);
-    fView->SetOrigin(fIndex, {origin.x + delta * fView->fScale.x, origin.y});
-  }
+  const DRPoint position = fView->GetUnscaledPosition(fIndex);
+  fView->SetUnscaledPosition(fIndex, fView->fIsVertical ? DRPoint{position.x, position.y + delta}
+                                                        : DRPoint{position.x + delta, position.y});
 }
 
 // In vertical text what is above lies behind.
 void TRunGlue::TGlyph::AdjustYPositionBy(double delta) {
-  if (fView->fIsVertical) {
-    (*fView->deltas)[fIndex].x -= delta;
-  } else if (!fView->KeepsOrigins()) {
-    (*fView->deltas)[fIndex].y += delta;
-  } else {
-    const DRPoint origin = fView->GetOrigin(fIndex);
-    fView->SetOrigin(fIndex, {origin.x, origin.y + delta * fView->fScale.y});
-  }
+  const DRPoint position = fView->GetUnscaledPosition(fIndex);
+  fView->SetUnscaledPosition(fIndex, fView->fIsVertical ? DRPoint{position.x - delta, position.y}
+                                                        : DRPoint{position.x, position.y + delta});
 }
 
 bool TRunGlue::AdvanceInitialAdvance(DRSize by) {
@@ -267,8 +274,12 @@ bool TRunGlue::FilterJoiners() {
     Slot(index);
     if (BaseFont().IsTailguard()) continue;
     const TBaseFont::SpaceAndJoinerGlyphs& known = BaseFont().GetCachedSpaceAndJoinerGlyphs();
-    if (known.joinerCount == 0) continue;
     const uint16_t* const joinersEnd = known.joiners + known.joinerCount;
+    const auto isPresent = [&](uint16_t joiner) {
+      return fCoverage.empty() || OTL::HasGlyph(fCoverage, joiner);
+    };
+    const bool isMeasuredAgain = !fLine || !fRun->storageRange.Has(TStorageRange::kNative);
+    if (!isMeasuredAgain && std::none_of(known.joiners, joinersEnd, isPresent)) continue;
     for (PLIndex i = fWindowStart; i < fWindowEnd; ++i) {
       const uint16_t glyph = fGlyphs[i + fShift];
       if (glyph == known.space) {

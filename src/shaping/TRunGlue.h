@@ -118,9 +118,12 @@ class TRunGlue {
   void SetStringIndex(PLIndex index, PLIndex stringIndex);
   void SetAttachmentCount(PLIndex index, PLIndex count);
   bool KeepsOrigins() const { return fRun || fPositions; }
-  // In font units, with the deltas of positioning; width and height change places in vertical text.
+  // In font units, along the line and across it, with what the deltas say.
   DRSize GetUnscaledAdvance(PLIndex index);
   DRPoint GetUnscaledPosition(PLIndex index);
+  void SetUnscaledPosition(PLIndex index, DRPoint position);
+  Scale GetLineScale() const { return fIsVertical ? Scale{fScale.y, fScale.x} : fScale; }
+  bool PlaceDeltas();  // gives the glyphs the places that the deltas note; false when there are none to have
   void SetGlyphID(PLIndex index, uint16_t glyph);  // measures it; 0xFFFF deletes
   void Delete(PLIndex index, uint32_t props = 0);
   GlyphEntry GetGlyphEntry(PLIndex index);
@@ -167,20 +170,24 @@ class TRunGlue {
   void Rotate(PLIndex first, PLIndex middle, PLIndex last, TGlyphAuxDataList* auxData);
   void ReorderGlyphs();  // turns a client's glyphs round, and the direction with them
 
-  // --- Characters, for joining marks with their letters (GlyphCharacters.cpp)
+  // --- Characters, for joining marks with their letters (GlyphCharacters.cpp, ComposedCharacters.cpp)
   void InitPropertiesFromDeletedGlyphs();
   void InitPropertiesForCombining(const TCharStream& text);
-  bool CombiningPropertiesAreSet() const { return fHasCombiningProperties; }
   // Removes the glyphs that stand for the second half of a character. Null: they are looked for.
   bool FilterSurrogates(const TCharStream& text, const TInlineVector<PLIndex, 30>* secondHalves);
+  // The next letter with its marks, or marks without one. Only a line knows the direction.
   PLRange GetNextUncombinedCharRange(PLIndex from, bool* hasBase, int* direction);
   bool GetMappedCharsInRange(PLRange range, TInlineVector<PLIndex, 30>& characters);
-  uint16_t GetGlyphIDForCharIndex(PLIndex character);
-  // The map, which may be null, tells for each character of the range which new one stands for it.
-  bool ReplaceCharRangeWithGlyphs(PLRange range, const TInlineVector<char16_t, 30>& characters,
-                                  const TInlineVector<uint16_t, 30>& glyphs,
-                                  const TInlineVector<PLIndex, 30>* map);
-  void InsertedGlyphsAtCharIndex(PLIndex count, PLIndex character);
+
+  struct ComposedCharacter {
+    uint16_t glyph;
+    bool isMark;
+    PLIndex source;  // where in the range the character, or what it is made of, stood
+    PLIndex extra;   // units behind its first one
+  };
+  using ComposedCharacters = TInlineVector<ComposedCharacter, 30>;
+  // Gives a letter and its marks the glyphs of other characters that mean the same. Whether any changed.
+  bool ReplaceCharRangeWithGlyphs(PLRange range, const ComposedCharacters& characters, const QLFont* font);
 
   // --- What passes leave with the view
   TInlineVector<ScriptStart, 1> scriptRanges;
@@ -222,6 +229,7 @@ class TRunGlue {
   void UpdateForCurrentRealRun();
   void InitLevelRange();
   void InitGroup();
+  void InitOrientationAndScale();
   void InitFont(QLFontRef font);
   void InitScale();
   bool OpenSlots(PLRange slots);
@@ -229,6 +237,17 @@ class TRunGlue {
   void GiveGlyphsRunsOfTheirOwn(PLRange glyphs);
   void RotateRuns(PLIndex first, PLIndex middle, PLIndex last);
   void RotateEntries(PLIndex first, PLIndex middle, PLIndex last);
+  // The glyph of a character: in a run of the line, or in the view of a client's glyphs.
+  struct CharacterGlyph {
+    TRun* run;
+    PLIndex index;
+  };
+  using CharacterGlyphs = TInlineVector<CharacterGlyph, 30>;
+  CharacterGlyphs GlyphsOfCharacters(PLRange characters);
+  bool AddGlyphs(CharacterGlyphs& slots, size_t count);
+  void SetComposedCharacter(CharacterGlyph slot, const ComposedCharacter& character, PLIndex stringIndex,
+                            const QLFont* font);
+  void DeleteComposedCharacter(CharacterGlyph slot, PLIndex stringIndex);
 
   TLine* fLine = nullptr;
   PLIndex fFirstRun = 0;
@@ -255,7 +274,6 @@ class TRunGlue {
   TInlineVector<uint8_t, 128> fDeletedBits;
   const TRun* fDetachedRun = nullptr;  // the last one whose storage was made its own
   bool fAdvancesAreStale = false;
-  bool fHasCombiningProperties = false;
   int fSurrogates = 0;  // 1: their second halves were removed, -1: there are none, 0: unknown
   QLFontRef fFontHandle = nullptr;
   PLIndex fFontGlyphCount = 0;

@@ -32,6 +32,15 @@ struct Drawn : Canvas {
   uint32_t upper() const { return (*this)(15, 15); }
 };
 
+// An 'SVG ' table with the inside of a document for that glyph.
+std::string DocumentTable(const std::string& inside) {
+  const std::string document =
+      inside[0] == '\x1F' ? inside : "<svg xmlns=\"http://www.w3.org/2000/svg\">" + inside + "</svg>";
+  TableWriter table;
+  table.u16({0}).u32(10).u32(0).u16({1, kDocument, kDocument}).u32(14).u32(uint32_t(document.size()));
+  return BytesOf(table) + document;
+}
+
 TEST(ColorGlyphs, HaveLayersInColoursOfThePaletteAndTheText) {
   const auto number = [](int64_t value) { return PLNumber::Make(value); };
   const auto white = PLMake<DRColor>(1, 1, 1, 1);
@@ -78,6 +87,35 @@ TEST(ColorGlyphs, CanBeDocuments) {
   EXPECT_EQ(drawn.lower(), kRed) << "what the document says when there is no such colour";
   EXPECT_EQ(drawn(15, 17), kNothing);
   EXPECT_EQ(drawn(10, 15), kNothing);
+}
+
+// The outline is as wide and as high, but the font could have any.
+TEST(ColorGlyphs, HaveTheBoundsOfTheirDocuments) {
+  const auto font = FontOf(FixtureFace("Colored.ttf", {{Tag("SVG "), DocumentTable(R"(<g id="glyph6">
+      <rect x="-100" y="-900" width="500" height="1000"/></g>)")}}),
+                           10);
+  for (const uint32_t style : {0u, 1u}) {
+    const DRRect bounds = QLFontGetTransformedBoundingRectsForGlyphsAndStyle(
+        font, kQLFontOrientationDefault, style, nullptr, &kDocument, nullptr, 1);
+    EXPECT_EQ(bounds, (DRRect{{-1, -1}, {5, 10}}));
+  }
+  EXPECT_EQ(QLFontGetBoundingRectsForGlyphs(font, kQLFontOrientationDefault, &kDocument, nullptr, 1),
+            (DRRect{{-1, -1}, {5, 10}}));
+}
+
+// A compressed document, one that is none, and one without the glyph.
+TEST(ColorGlyphs, HaveOutlinesWhereTheirDocumentsAreDamaged) {
+  const std::string whole = R"(<g id="glyph6"><rect y="-700" width="900" height="700" fill="lime"/></g>)";
+  for (const std::string& document : {std::string("<g"), std::string("\x1F\x8B\x08nothing"),
+                                      whole.substr(0, 30), std::string(R"(<g id="glyph7"/>)")})
+    EXPECT_EQ(
+        Drawn(FontOf(FixtureFace("Colored.ttf", {{Tag("SVG "), DocumentTable(document)}}), 10), kDocument)
+            .lower(),
+        kBlue);
+  std::string table = DocumentTable(whole);
+  EXPECT_EQ(Drawn(FontOf(FixtureFace("Colored.ttf", {{Tag("SVG "), table}}), 10), kDocument).lower(), kGreen);
+  table.pop_back();
+  EXPECT_EQ(Drawn(FontOf(FixtureFace("Colored.ttf", {{Tag("SVG "), table}}), 10), kDocument).lower(), kBlue);
 }
 
 // Glyphs that are drawn another way keep their order, and later ones lie on top.

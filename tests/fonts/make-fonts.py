@@ -329,6 +329,52 @@ def substitutions(context_format):
     return font
 
 
+POSITIONS = """
+table GDEF {
+  GlyphClassDef [a-z], [A-Z], [one two three],;
+} GDEF;
+
+markClass [one two] <anchor 100 0> @TOP;
+markClass three <anchor 50 -10> @BOTTOM;
+
+lookup WIDEN { pos [a b] 40; } WIDEN;
+lookup RAISE { pos a <10 20 30 0>; pos b <0 5 0 0>; } RAISE;
+
+feature sngl { lookup RAISE; } sngl;
+feature pair { pos a <1 2 -30 0> b <0 0 7 0>; pos a c -50; } pair;
+feature kern { pos a b -50; pos b c -60; pos b a <5 0 -20 0>; pos [a b x] [c d] -80; } kern;
+feature curs {
+  lookupflag RightToLeft;
+  pos cursive p <anchor 500 200> <anchor 0 100>;
+  pos cursive q <anchor 480 60> <anchor 10 50>;
+} curs;
+feature curl {
+  pos cursive p <anchor 0 100> <anchor 500 200>;
+  pos cursive q <anchor 10 50> <anchor 480 60>;
+} curl;
+feature mark {
+  pos base a <anchor 250 700> mark @TOP <anchor 250 -20> mark @BOTTOM;
+  pos ligature F <anchor 100 800> mark @TOP <anchor 90 0> mark @BOTTOM
+    ligComponent <anchor 400 800> mark @TOP <anchor 390 0> mark @BOTTOM;
+} mark;
+feature mkmk { pos mark one <anchor 100 150> mark @TOP; } mkmk;
+feature ctxt { pos x a' lookup WIDEN b' lookup RAISE y; } ctxt;
+feature vari { pos y <0 0 (wght=400:-100 wght=900:-300) 0>; } vari;
+"""
+
+
+def positions():
+    """A letter for each glyph, 500 wide, and a feature for each kind of positioning. Figures are marks."""
+    names_of = {ord(c): c for c in "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ"}
+    names_of.update({0x31: "one", 0x32: "two", 0x33: "three"})
+    draws = {name: lambda pen: None for name in [".notdef", *names_of.values()]}
+    advances = {name: 200 if name in ("one", "two", "three") else 500 for name in draws}
+    builder = start(names("Positions"), names_of, advances, draws)
+    builder.setupFvar([("wght", 400, 400, 900, "Weight")], [])
+    addOpenTypeFeaturesFromString(builder.font, POSITIONS)
+    return builder.font
+
+
 def extended(font):
     """The same with all lookups behind extensions."""
     for lookup in font["GSUB"].table.LookupList.Lookup:
@@ -354,6 +400,7 @@ def main():
     save(substitutions(1), "Substitutions1.ttf")
     save(substitutions(2), "Substitutions2.ttf")
     save(extended(substitutions(3)), "Substitutions3.ttf")
+    save(positions(), "Positions.ttf")
     for name, fonts in (("Collection.ttc", [plain(), plain("Bold")]),
                         ("Sized.ttc", [sized("Text", 8, 20), sized("Display", 20, 72)])):
         collection = TTCollection()

@@ -1,6 +1,7 @@
 // Rectangular frames, in cells of 10 points. Lines are 8 points high above the baseline and 2 below, with a
 // gap of 1.
 #include <gmock/gmock.h>
+#include <plinth/PLAttributedString.h>
 
 #include <limits>
 
@@ -9,6 +10,7 @@
 namespace {
 
 using Style = QLParagraphStyleSpecifier;
+using testing::ElementsAre;
 
 const PLTypeRef kTrue = kPLBooleanTrue;
 
@@ -101,6 +103,219 @@ TEST(FrameTest, PlacesLinesAsTheirParagraphsSay) {
     const auto frame = FrameOf(Cells(text, {{kQLParagraphStyleAttributeName, style.get()}}), {60, 100});
     EXPECT_EQ(LinesOf(frame), lines) << why;
   }
+}
+
+// --- Text that is poured into frames of any size
+
+TPLRef<PLMutableAttributedString> MixedText() {
+  auto text = Cells(
+      u"One (two) three\tfour e\u0301 five.\n\u05D0\u05D1 \u05D2\u05D3\u05D4 12,5 \u05D5\u05D6 six "
+      u"\u05D7.\r\n\nSeven"
+      u" eight  nine\u2028ten, eleventh twelfth\n");
+  text->setAttribute({4, 30}, kQLFontAttributeName, CellFont(13));
+  text->setAttribute({60, 9}, kQLBaselineOffsetAttributeName, PLNumber::Make(4.5));
+  const auto style = TPLBase_NEW<QLParagraphStyle>();
+  for (const StyleSetting& setting : {StyleSetting{Style::FirstLineHeadIndent, 12},
+                                      {Style::TailIndent, -3},
+                                      {Style::ParagraphSpacing, 5},
+                                      {Style::Alignment, 3}})
+    Set(*style, setting);
+  text->setAttribute({30, 40}, kQLParagraphStyleAttributeName, style.get());
+  return text;
+}
+
+// Lines that hold more than one character have room for it, but for the white space at their ends.
+void ExpectInside(const TFrame& frame, DRSize size) {
+  for (size_t i = 0; i < frame.LineOrigins().size(); ++i) {
+    const TLine& line = frame.GetLineAtIndex(PLIndex(i))->object;
+    const DRPoint origin = frame.LineOrigins()[i];
+    const DRRect bounds = line.GetBounds(kQLLineBoundsNoLeading | kQLLineBoundsNoTrailingWhitespace);
+    EXPECT_GE(origin.y, line.Descent() - 0.5) << "line " << i;
+    EXPECT_LE(origin.y + line.Ascent(), size.height + 0.5) << "line " << i;
+    const PLIndex characters = line.StringRange().length - line.GetTrailingWhitespace().characters;
+    if (characters < 2) continue;
+    EXPECT_GE(origin.x + bounds.origin.x, -0.001) << "line " << i;
+    EXPECT_LE(origin.x + bounds.origin.x + bounds.size.width, size.width + 0.001) << "line " << i;
+  }
+}
+
+TEST(FrameTest, HoldsTheTextInOrderAtAnySize) {
+  const auto text = MixedText();
+  const auto framesetter = PLAdopt(QLFramesetterCreateWithAttributedString(text));
+  for (int i = 0; i < 200; ++i) {
+    const DRSize size{20 + i * 1.37, 24 + i * 37 % 200 * 0.71};
+    SCOPED_TRACE(testing::Message() << size.width << " x " << size.height);
+    const auto path = RectPath({{0.1, 0.3}, size});
+    PLIndex start = 0;
+    while (start < text->length()) {
+      const auto frame = PLAdopt(QLFramesetterCreateFrame(framesetter, {start, 0}, path, nullptr));
+      const PLRange visible = frame->object.VisibleStringRange();
+      ASSERT_EQ(visible.location, start);
+      ASSERT_GT(visible.length, 0);
+      for (const PLTypeRef line : *frame->object.Lines()) {
+        ASSERT_EQ(QLLineGetStringRange(PLCast<QLLine>(line)).location, start);
+        start = QLLineGetStringRange(PLCast<QLLine>(line)).end();
+      }
+      ASSERT_EQ(start, visible.end());
+      ExpectInside(frame->object, size);
+    }
+
+    PLRange fit;
+    const DRSize needed =
+        QLFramesetterSuggestFrameSizeWithConstraints(framesetter, {}, nullptr, {size.width, 0}, &fit);
+    EXPECT_EQ(fit, (PLRange{0, text->length()}));
+    const auto frame =
+        PLAdopt(QLFramesetterCreateFrame(framesetter, {}, RectPath({{0.1, 0.3}, needed}), nullptr));
+    EXPECT_EQ(frame->object.VisibleStringRange(), fit);
+  }
+}
+
+TEST(FrameTest, SuggestsTheSizeThatLinesNeed) {
+  const auto number = [](double value) { return PLNumber::Make(value).detach(); };
+  const struct {
+    const char* why;
+    std::u16string text;
+    std::vector<StyleSetting> style;
+    std::vector<PLDictionary::Pair> attributes;
+    DRSize constraints, size;
+    PLIndex fit;
+  } kCases[] = {
+      {"all on one line", u"ab cd", {}, {}, {0, 0}, {50, 10}, 5},
+      {"any limit that is none", u"ab cd", {}, {}, {NAN, -1}, {50, 10}, 5},
+      {"spaces at the ends of lines need no room", u"ab cd  ef", {}, {}, {65, 0}, {50, 21}, 9},
+      {"but do where lines end anywhere", u"ab  cd", {{Style::LineBreakMode, 1}}, {}, {45, 0}, {40, 21}, 6},
+      {"what fits", u"ab cd ef", {}, {}, {30, 25}, {20, 21}, 6},
+      {"nothing fits", u"ab cd ef", {}, {}, {30, 5}, {0, 0}, 0},
+      {"indents",
+       u"ab cd",
+       {{Style::FirstLineHeadIndent, 7}, {Style::TailIndent, -5}},
+       {},
+       {0, 0},
+       {62, 10},
+       5},
+      {"parts of points",
+       u"ab",
+       {{Style::LineHeightMultiple, 1.25}},
+       {{kQLFrameIntegerLineMetricsAttributeName, kPLBooleanFalse}},
+       {0, 0},
+       {20, 12.5},
+       2},
+      {"down the page",
+       u"ab cd",
+       {},
+       {{kQLFrameProgressionAttributeName, number(kQLFrameProgressionRightToLeft)}},
+       {0, 30},
+       {28, 20},
+       5},
+  };
+  for (const auto& [why, text, settings, attributes, constraints, size, fit] : kCases) {
+    const auto style = TPLBase_NEW<QLParagraphStyle>();
+    for (const StyleSetting& setting : settings) Set(*style, setting);
+    const auto framesetter = PLAdopt(QLFramesetterCreateWithAttributedString(
+        Cells(text, {{kQLParagraphStyleAttributeName, style.get()}})));
+    PLRange range{-1, -1};
+    const DRSize suggested = QLFramesetterSuggestFrameSizeWithConstraints(
+        framesetter, {}, PLDictionary::Make(attributes), constraints, &range);
+    EXPECT_NEAR(suggested.width, size.width, 0.001) << why;
+    EXPECT_NEAR(suggested.height, size.height, 0.001) << why;
+    EXPECT_EQ(range.length, fit) << why;
+  }
+}
+
+// --- Truncation and justification
+
+TEST(FrameTest, SaysThatTheTextGoesOn) {
+  const auto lastLine = [](std::u16string_view text, DRSize size) {
+    const auto none = PLNumber::Make(0);
+    const auto frame = FrameOf(Cells(text), size, {{kQLFrameMaximumNumberOfLinesAttributeName, none}});
+    const auto& placed = frame->object;
+    const TLine& line = placed.GetLineAtIndex(placed.Lines()->count() - 1)->object;
+    std::string shown;
+    for (PLIndex i = 0; i < line.RunCount(); ++i) {
+      const TStorageRange& glyphs = line.RunAt(i).storageRange;
+      for (PLIndex glyph = 0; glyph < glyphs.Length(); ++glyph)
+        shown +=
+            glyphs.GlyphAt(glyph) == kCellEllipsis ? '~' : char(text[size_t(glyphs.StringIndexAt(glyph))]);
+    }
+    return shown;
+  };
+  EXPECT_EQ(lastLine(u"ab cd ef gh", {60, 25}), "ef gh");
+  EXPECT_EQ(lastLine(u"ab cd ef gh", {60, 12}), "ab cd~");
+  EXPECT_EQ(lastLine(u"ab cd\nef gh", {60, 12}), "ab cd~");
+  EXPECT_EQ(lastLine(u"ab cde\nef gh", {60, 12}), "ab cde~");  // a whole paragraph stays whole
+}
+
+// --- Framesetters
+
+TEST(FramesetterTest, RefusesWhatTheTextLacks) {
+  const auto framesetter = PLAdopt(QLFramesetterCreateWithAttributedString(Cells(u"abcd")));
+  const auto path = RectPath({{0, 0}, {100, 100}});
+  const auto lengthOf = [&](PLRange range) {
+    const auto frame = PLAdopt(QLFramesetterCreateFrame(framesetter, range, path, nullptr));
+    return frame ? QLFrameGetStringRange(frame).length : -1;
+  };
+  EXPECT_EQ(lengthOf({1, 0}), 3);
+  EXPECT_EQ(lengthOf({1, 2}), 2);
+  EXPECT_EQ(lengthOf({4, 0}), 0);
+  for (const PLRange range : {PLRange{0, 5}, {5, 0}, {-1, 2}, {1, -1}, {1, PLIndex(~0ul >> 1)}}) {
+    EXPECT_EQ(lengthOf(range), -1);
+    PLRange fit{7, 7};
+    EXPECT_EQ(QLFramesetterSuggestFrameSizeWithConstraints(framesetter, range, nullptr, {}, &fit), DRSize());
+    EXPECT_EQ(fit, (PLRange{7, 7}));
+  }
+  EXPECT_EQ(QLFramesetterCreateFrame(framesetter, {}, nullptr, nullptr), nullptr);
+  EXPECT_EQ(QLFramesetterCreateFrame(nullptr, {}, path, nullptr), nullptr);
+  EXPECT_EQ(QLFramesetterCreateWithAttributedString(nullptr), nullptr);
+}
+
+TEST(FramesetterTest, TakesTextFromWhereverItIs) {
+  const auto path = RectPath({{0, 0}, {30, 100}});
+  const auto text = Cells(u"ab cd");
+  const auto ofText = PLAdopt(QLFramesetterCreateWithAttributedString(text));
+  const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedString(text));
+  const auto ofTypesetter = PLAdopt(QLFramesetterCreateWithTypesetter(typesetter));
+  const auto ofProvider = PLAdopt(QLFramesetterCreateWithUniCharProvider(
+      [](PLIndex index, PLIndex* count, PLDictionaryRef* attributes, void* text) -> const char16_t* {
+        const auto& string = *static_cast<const PLAttributedString*>(text);
+        *count = string.length() - index;
+        *attributes = PLAttributedStringGetAttributes(&string, 0, nullptr);
+        return index < string.length() ? PLAttributedStringGetString(&string)->units() + index : nullptr;
+      },
+      nullptr, text));
+  TPLRef<PLString> visible;
+  for (const QLFramesetter* framesetter : {ofText.get(), ofTypesetter.get(), ofProvider.get()}) {
+    const auto frame = PLAdopt(QLFramesetterCreateFrame(framesetter, {}, path, nullptr));
+    EXPECT_EQ(LinesOf(frame), "3 at 0,92; 2 at 0,81");
+    visible = PLAdopt(QLFrameCopyVisibleString(frame));
+    EXPECT_EQ(Text(visible.get()), "ab cd");
+  }
+  EXPECT_EQ(QLFramesetterGetTypesetter(ofTypesetter), typesetter);
+  EXPECT_EQ(QLFramesetterGetTypesetter(ofProvider), nullptr);
+  EXPECT_TRUE(QLFramesetterGetTypesetter(ofText));
+  EXPECT_EQ(QLFramesetterGetTypesetter(ofText), QLFramesetterGetTypesetter(ofText));
+}
+
+TEST(FrameTest, EqualsAFrameWithTheSameLines) {
+  const auto framesetter = PLAdopt(QLFramesetterCreateWithAttributedString(Cells(u"ab cd")));
+  const auto frameWith = [&](int width) {
+    const auto attributes = PLDictionary::Make({{kQLFramePathWidthAttributeName, PLNumber::Make(width)}});
+    return PLAdopt(QLFramesetterCreateFrame(framesetter, {}, RectPath({{0, 0}, {100, 100}}), attributes));
+  };
+  EXPECT_TRUE(PLEqual(frameWith(2), frameWith(2)));
+  EXPECT_FALSE(PLEqual(frameWith(2), frameWith(3)));
+}
+
+TEST(FrameTest, CopiesTheOriginsAskedFor) {
+  const auto frame = FrameOf(Cells(u"a\nb\nc"), {100, 100});
+  const auto heights = [&](PLRange range) {
+    DRPoint origins[4] = {};
+    QLFrameGetLineOrigins(frame, range, origins);
+    return std::vector{origins[0].y, origins[1].y, origins[2].y};
+  };
+  EXPECT_THAT(heights({0, 0}), ElementsAre(92, 81, 70));
+  EXPECT_THAT(heights({1, 1}), ElementsAre(81, 0, 0));
+  for (const PLRange range : {PLRange{-1, 2}, {3, 0}, {2, 2}, {1, PLIndex(~0ul >> 1)}})
+    EXPECT_THAT(heights(range), ElementsAre(0, 0, 0));
 }
 
 }  // namespace

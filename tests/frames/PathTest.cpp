@@ -1,21 +1,259 @@
-// Frames of any shape, in cells of 10 points, and where a path has room.
+// Where a path has room, and the frames that fill it, in cells of 10 points.
 #include <gmock/gmock.h>
 
+#include <cmath>
+#include <limits>
+
+#include "platform/plinth/PLLog.h"
 #include "support/Frames.h"
 
 namespace {
 
-TEST(PathFrameTest, Fills) {
-  const auto circle = PLAdopt(DRPathCreateWithEllipseInRect({{0, 0}, {100, 100}}, nullptr));
-  const auto text = Cells(u"ab cd ef gh ij kl mn op qr st uv wx yz ab cd ef gh ij kl mn op qr st uv wx yz");
-  puts(LinesOf(FrameOf(text, circle)).c_str());
-  const auto hole = RectPath({{30, 30}, {40, 40}});
-  const auto holes = PLArray::Make({hole.get()});
-  const auto box = RectPath({{0, 0}, {100, 100}});
-  puts(LinesOf(FrameOf(text, box, {{kQLFrameClippingPathsAttributeName, holes}})).c_str());
-  puts(LinesOf(FrameOf(Cells(u"\u05D0\u05D1 \u05D2\u05D3 \u05D0\u05D1 \u05D2\u05D3 \u05D0\u05D1 \u05D2\u05D3 \u05D0\u05D1 \u05D2\u05D3 \u05D0\u05D1 \u05D2\u05D3 "), box, {{kQLFrameClippingPathsAttributeName, holes}})).c_str());
-  puts(LinesOf(FrameOf(text, box, {{kQLFrameClippingPathsAttributeName, holes}, {kQLFrameProgressionAttributeName, PLNumber::Make(1)}})).c_str());
-  puts(LinesOf(FrameOf(text, box, {{kQLFrameClippingPathsAttributeName, holes}, {kQLFrameProgressionAttributeName, PLNumber::Make(2)}})).c_str());
+TPLRef<DRPath> Circle(DRPoint center, double radius) {
+  return PLAdopt(DRPathCreateWithEllipseInRect(
+      {{center.x - radius, center.y - radius}, {2 * radius, 2 * radius}}, nullptr));
+}
+
+// Rectangles as "from-to" on the x axis, or for vertical lines on the y axis.
+std::string Spans(PLArrayRef owned, bool vertical = false) {
+  const auto rects = PLAdopt(owned);
+  std::string text;
+  for (const PLTypeRef element : *rects) {
+    DRRect rect;
+    EXPECT_TRUE(DRRectMakeWithDictionary(PLCast<PLDictionary>(element), &rect));
+    const double start = vertical ? rect.origin.y : rect.origin.x;
+    const double length = vertical ? rect.size.height : rect.size.width;
+    char span[60];
+    std::snprintf(span, sizeof span, "%s%.3g to %.3g", text.empty() ? "" : ", ", start + 0.0,
+                  start + length + 0.0);
+    text += span;
+  }
+  return text;
+}
+
+TEST(PathTest, FindsTheFreePartsOfABand) {
+  const auto square = RectPath({{0, 0}, {100, 100}});
+  const auto twoSquares = RectPath({{0, 0}, {40, 100}});
+  twoSquares->addRect({{60, 0}, {40, 100}});
+  const auto squareInSquare = RectPath({{0, 0}, {100, 100}});
+  squareInSquare->addRect({{40, 0}, {20, 100}});
+  const auto bow = PLMake<DRPath>();  // it crosses itself in the middle
+  for (const DRPoint point : {DRPoint{0, 0}, {100, 100}, {100, 0}, {0, 100}})
+    bow->elements().empty() ? bow->move(point) : bow->line(point);
+  bow->close();
+  const auto reopened = RectPath({{0, 0}, {100, 100}});
+  reopened->line({0, 50});  // goes on from the corner where the square was closed
+  const auto endless = PLMake<DRPath>();
+  endless->move({NAN, 0});
+  endless->line({INFINITY, 100});
+  endless->line({0, -INFINITY});
+  endless->close();
+
+  const auto number = [](double value) { return PLNumber::Make(value); };
+  const auto winding =
+      PLDictionary::Make({{kQLFramePathFillRuleAttributeName, number(kQLFramePathFillWindingNumber)}});
+  const auto wide = PLDictionary::Make({{kQLFramePathWidthAttributeName, number(10)}});
+  const auto wideHole = PLDictionary::Make({{kQLFramePathClippingPathAttributeName, Circle({50, 50}, 20)},
+                                            {kQLFramePathWidthAttributeName, number(10)}});
+  const struct {
+    const char* why;
+    TPLRef<DRPath> path;
+    TPLRef<PLDictionary> attributes;
+    std::vector<TPLRef<const PLObject>> clipping;
+    double y0, y1;
+    std::string spans;
+  } kCases[] = {
+      {"a square", square, nullptr, {}, 10, 20, "0 to 100"},
+      {"a band upside down", square, nullptr, {}, 20, 10, "0 to 100"},
+      {"a band along its edge", square, nullptr, {}, 0, 10, "0 to 100"},
+      {"a band over its edge", square, nullptr, {}, 95, 105, ""},
+      {"a band beside it", square, nullptr, {}, 105, 115, ""},
+      {"a border", square, wide, {}, 10, 20, "5 to 95"},
+      {"a band in the border", square, wide, {}, 2, 12, ""},
+      {"a circle", Circle({50, 50}, 50), nullptr, {}, 45, 55, "0.504 to 99.5"},
+      {"two parts", twoSquares, nullptr, {}, 10, 20, "0 to 40, 60 to 100"},
+      {"a hole", squareInSquare, nullptr, {}, 10, 20, "0 to 40, 60 to 100"},
+      {"no hole by the other rule", squareInSquare, winding, {}, 10, 20, "0 to 40, 40 to 60, 60 to 100"},
+      {"a path that crosses itself", bow, nullptr, {}, 10, 20, "0 to 10, 90 to 100"},
+      {"something in the way", square, nullptr, {Circle({50, 50}, 20)}, 45, 55, "0 to 30, 70 to 100"},
+      {"with a border", square, nullptr, {wideHole}, 45, 55, "0 to 25, 75 to 100"},
+      {"something larger", square, nullptr, {Circle({50, 50}, 200)}, 45, 55, ""},
+      {"a path that goes on after its end", reopened, nullptr, {}, 10, 20, "0 to 100"},
+      {"an empty path", PLMake<DRPath>(), nullptr, {}, 45, 55, ""},
+      {"no numbers", endless, wide, {}, 45, 55, ""},
+      {"no number in the way", square, nullptr, {endless}, 45, 55, "0 to 100"},
+      {"a band of no numbers", square, nullptr, {}, NAN, INFINITY, ""},
+  };
+  for (const auto& [why, path, attributes, clipping, y0, y1, spans] : kCases) {
+    const auto paths = PLArray::Make(clipping);
+    EXPECT_EQ(Spans(QLFramesetterCreateDRRectArray(path, attributes, paths, y0, y1)), spans) << why;
+  }
+  const auto hole = RectPath({{40, 30}, {20, 20}});
+  EXPECT_EQ(
+      Spans(QLFramesetterCreateDRRectArrayVertical(square, nullptr, PLArray::Make({hole.get()}), 35, 45),
+            true),
+      "0 to 30, 50 to 100");
+}
+
+TEST(PathTest, IgnoresWhatIsNoPath) {
+  std::vector<std::string> messages;
+  PLLogSetSink([&](PLLogLevel, const std::string& message) { messages.push_back(message); });
+  const auto hole = RectPath({{40, 30}, {20, 20}});
+  const auto paths = PLArray::Make({PLNumber::Make(1).get(), PLDictionary::Make({}).get(), hole.get()});
+  EXPECT_EQ(Spans(QLFramesetterCreateDRRectArray(RectPath({{0, 0}, {100, 100}}), nullptr, paths, 35, 45)),
+            "0 to 40, 60 to 100");
+  const auto frame =
+      FrameOf(Cells(u"ab"), {100, 100}, {{kQLFramePathClippingPathAttributeName, PLSTR("circle")}});
+  EXPECT_EQ(LinesOf(frame), "2 at 0,92");
+  EXPECT_EQ(messages.size(), 2u);
+  PLLogSetSink({});
+}
+
+TEST(PathTest, FindsAPlaceForARectangle) {
+  const auto square = RectPath({{0, 0}, {100, 100}});
+  const auto bar = RectPath({{0, 40}, {100, 10}});
+  const auto slab = RectPath({{0, 0.1}, {100, 1}});
+  const struct {
+    const char* why;
+    TPLRef<DRPath> path, obstacle;
+    bool upward;
+    double y, height, width;
+    double position;  // below 0: none
+  } kCases[] = {
+      {"where it is", square, nullptr, true, 10, 20, 50, 10},
+      {"over a bar", square, bar, true, 35, 20, 50, 50},
+      {"under a bar", square, bar, false, 60, 20, 50, 60},
+      {"under a bar in the way", square, bar, false, 45, 20, 50, 20},
+      {"no room over the bar", square, bar, true, 35, 60, 50, -1},
+      {"too wide", square, nullptr, true, 10, 20, 101, -1},
+      {"too high", square, nullptr, true, 10, 101, 50, -1},
+      {"higher up in a circle", Circle({50, 50}, 50), nullptr, true, 0, 10, 58, 10},
+      {"out of the path", square, nullptr, true, -10, 20, 50, -1},
+      {"no number", square, nullptr, true, NAN, 20, 50, -1},
+      {"a height that rounds to an overlap", square, slab, false, 0.2, 1.1, 50, -1},
+  };
+  for (const auto& [why, path, obstacle, upward, y, height, width, expected] : kCases) {
+    const auto clipping = obstacle ? PLArray::Make({obstacle.get()}) : nullptr;
+    double position = -1;
+    QLFramesetterFindRectPosition(path, nullptr, clipping, upward, &position, y, height, width);
+    EXPECT_EQ(position, expected) << why;
+  }
+}
+
+TEST(PathTest, FillsFramesBandByBand) {
+  const std::u16string text = u"ab cd ef gh ij kl mn op";
+  const std::u16string hebrew = u"\u05D0\u05D1 \u05D2\u05D3 \u05D4\u05D5 \u05D6\u05D7";
+  const auto square = RectPath({{7, 9}, {100, 100}});
+  const auto columns = RectPath({{7, 9}, {30, 24}});
+  columns->addRect({{67, 9}, {30, 24}});
+  const auto slivers = RectPath({{7, 9}, {5, 24}});
+  slivers->addRect({{67, 9}, {30, 24}});
+  const auto hole = RectPath({{37, 0}, {40, 98}});
+  const auto verticalHole = RectPath({{0, 39}, {98, 40}});
+  const auto number = [](int value) { return PLNumber::Make(value).detach(); };
+  const struct {
+    const char* why;
+    std::u16string text;
+    const DRPath* path;
+    std::vector<PLDictionary::Pair> attributes;
+    std::string lines;
+  } kCases[] = {
+      {"a rectangle as any other path", u"ab cd ef", columns, {}, "3 at 0,16; 3 at 60,16; 2 at 0,5"},
+      {"from the right", hebrew, columns, {}, "3 at 70,16; 3 at 10,16; 3 at 70,5; 2 at 10,5"},
+      {"no room for a letter", u"ab cd", slivers, {}, "0 at 0,16; 3 at 60,16; 0 at 0,5; 2 at 60,5"},
+      {"around something",
+       text,
+       square,
+       {{kQLFramePathClippingPathAttributeName, hole}},
+       "9 at 0,92; 3 at 0,81; 3 at 70,81; 3 at 0,70; 3 at 70,70; 2 at 0,59"},
+      {"down the page",
+       u"ab cd ef gh",
+       square,
+       {{kQLFramePathClippingPathAttributeName, verticalHole},
+        {kQLFrameProgressionAttributeName, number(kQLFrameProgressionRightToLeft)}},
+       "3 at 92,100; 3 at 92,30; 3 at 81.1,100; 2 at 81.1,30"},
+      {"the limit of lines is for rectangles",
+       u"ab\ncd",
+       square,
+       {{kQLFrameForceNonRectPathAttributeName, kPLBooleanTrue},
+        {kQLFrameMaximumNumberOfLinesAttributeName, number(1)}},
+       "3 at 0,92; 2 at 0,81"},
+      {"all is covered", text, square, {{kQLFramePathClippingPathAttributeName, square}}, ""},
+  };
+  for (const auto& [why, string, path, attributes, lines] : kCases) {
+    const auto framesetter = PLAdopt(QLFramesetterCreateWithAttributedString(Cells(string)));
+    const auto frame =
+        PLAdopt(QLFramesetterCreateFrame(framesetter, {}, path, PLDictionary::Make(attributes)));
+    EXPECT_EQ(LinesOf(frame), lines) << why;
+  }
+}
+
+// A frame may hold nothing then, but it must come to an end, and its lines must be somewhere.
+TEST(PathTest, FillsFramesOfAnySizeWithAnyFont) {
+  const auto flat = Cells(u"ab cd ef\ngh");
+  constexpr DRAffineTransform kFlat{1, 0, 0, 0, 0, 0};
+  flat->setAttribute({0, flat->length()}, kQLFontAttributeName,
+                     FontOf(CellFont()->object.GetBaseFont(), 10, &kFlat));
+  const auto tiny = Cells(u"ab cd ef\ngh");
+  tiny->setAttribute({0, tiny->length()}, kQLFontAttributeName, CellFont(1e-9));
+  const auto wide = Cells(u"ab cd ef\ngh");
+  wide->setAttribute({0, wide->length()}, kQLTrackingAttributeName, PLNumber::Make(1e300));
+
+  constexpr double kLargest = std::numeric_limits<double>::max();
+  const auto covered = PLArray::Make({RectPath({{-1e16, -1e16}, {2e16, 2e16}}).get()});
+  const auto left = PLNumber::Make(kQLFrameProgressionLeftToRight);
+  const PLDictionary::Pair kWays[] = {
+      {kQLFrameProgressionAttributeName, left.get()},
+      {kQLFrameForceNonRectPathAttributeName, kPLBooleanTrue},
+      {kQLFramePathWidthAttributeName, PLNumber::Make(INFINITY).detach()},
+      {kQLFrameClippingPathsAttributeName, covered.get()},
+      {kQLFrameHangingDescendersAttributeName, kPLBooleanTrue},
+  };
+  for (const DRSize size : {DRSize{0, 0},
+                            {-30, -30},
+                            {30, 1e15},
+                            {1e15, 30},
+                            {NAN, 30},
+                            {30, NAN},
+                            {INFINITY, 30},
+                            {30, INFINITY},
+                            {kLargest, kLargest},
+                            {1e-300, 30},
+                            {30, 1e-300}}) {
+    for (const PLAttributedString* text :
+         {Cells(u"ab cd ef\ngh").detach(), flat.get(), tiny.get(), wide.get()}) {
+      for (const PLDictionary::Pair& way : kWays) {
+        const auto frame = FrameOf(text, RectPath({{7, 9}, size}), {way});
+        for (const DRPoint origin : frame->object.LineOrigins())
+          EXPECT_TRUE(std::isfinite(origin.x) && std::isfinite(origin.y))
+              << size.width << " x " << size.height;
+        EXPECT_LE(QLFrameGetVisibleStringRange(frame).length, text->length());
+        PLRelease(QLFrameCopyVisibleString(frame));
+      }
+    }
+  }
+  EXPECT_EQ(LinesOf(FrameOf(Cells(u"ab"), PLMake<DRPath>())), "");
+}
+
+TEST(PathTest, LeavesRoomForGlyphsInBorders) {
+  // A letter is a box of its own size, so what is left of the border can be told.
+  const auto line = LineOf(Cells(u"ab"));
+  const DRRect ink = QLLineGetImageBounds(line, nullptr);
+  const auto lines = PLArray::Make({line.get()});
+  const DRPoint origin{40, 0};
+  const auto border = PLMake<DRPath>();
+  border->move({0, ink.size.height / 2});
+  border->line({100, ink.size.height / 2});
+  const auto masked = PLAdopt(QLCreatePathMaskedByLines(border, lines, &origin, 2));
+  const double middle = ink.size.height / 2;
+  const double left = 40 + ink.origin.x, right = left + ink.size.width;
+  const struct {
+    double x;
+    bool isLeft;
+  } kCases[] = {{1, true},          {left - 1.2, true},   {left - 0.8, false}, {left + 1, false},
+                {right - 1, false}, {right + 0.8, false}, {right + 1.2, true}, {99, true}};
+  for (const auto& [x, isLeft] : kCases) EXPECT_EQ(masked->contains({x, middle}, false), isLeft) << x;
+  EXPECT_EQ(QLCreatePathMaskedByLines(border, lines, nullptr, 2), nullptr);
 }
 
 }  // namespace

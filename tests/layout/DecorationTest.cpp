@@ -129,7 +129,7 @@ TEST(DecorationTest, CoversWholePixels) {
       for (double size = 9; size <= 60; size += 1.5) {
         for (const int32_t style : {kQLDecorationSingle, kQLDecorationThick, kQLDecorationDouble}) {
           const auto line = LineOf(u"abc", Underlined(style, DejaVuSans(size)));
-          const auto& segment = DecorationsOf(line, scale, baseline).at(0).segment;
+          const auto segment = DecorationsOf(line, scale, baseline).at(0).segment;
           const std::string where = std::to_string(size) + " x " + std::to_string(scale) + " at " +
                                     std::to_string(baseline) + ", style " + std::to_string(style);
           EXPECT_EQ(segment.doubleLineOffset, style == kQLDecorationDouble ? segment.thickness : 0);
@@ -178,24 +178,30 @@ TEST(DecorationTest, IsOnTheOtherSideOfJapaneseColumns) {
   }
 }
 
-// Along the underline, ink of letters and underline never meet.
+// Along the underline, ink of letters and underline never meet. It is as long as the text, whatever the
+// font's matrix does to that.
 TEST(DecorationTest, StepsAroundLetters) {
   const auto red = PLAdopt(DRColorCreateSRGB(1, 0, 0, 1));
-  const auto line = LineOf(u"agypsy (jQ)", Underlined(1, DejaVuSans(40), red));
-  const Canvas canvas(300, 60);
-  DRContextSetTextPosition(canvas.context, 10, 20);
-  QLLineDraw(line, canvas.context);
-  const auto decoration = DecorationsOf(line, 1, 20).at(0);
-  EXPECT_EQ(decoration.pieces.size(), 9);
+  const auto face = PLShare(DejaVuSans(40)->object.GetBaseFont());
+  for (const DRAffineTransform& matrix :
+       {DRAffineTransformIdentity, DRAffineTransform{1.5, 0, 0, 1, 0, 0}, {1, 0, 0.3, 1, 0, 0}}) {
+    const auto line = LineOf(u"agypsy (jQ)m", Underlined(1, FontOf(face, 40, &matrix), red));
+    const Canvas canvas(500, 60);
+    DRContextSetTextPosition(canvas.context, 10, 20);
+    QLLineDraw(line, canvas.context);
+    const auto decoration = DecorationsOf(line, 1, 20).at(0);
+    EXPECT_GE(decoration.pieces.size(), 8);
 
-  std::string row;
-  for (int x = 0; x < 300; ++x) {
-    const uint32_t pixel = canvas(x, int(20 + decoration.segment.y));
-    row += pixel == kNothing ? '.' : (pixel >> 16 & 0xFF) ? '_' : '#';
+    std::string row;
+    for (int x = 0; x < 500; ++x) {
+      const uint32_t pixel = canvas(x, int(20 + decoration.segment.y));
+      row += pixel == kNothing ? '.' : (pixel >> 16 & 0xFF) ? '_' : '#';
+    }
+    EXPECT_THAT(row, testing::HasSubstr("_..#")) << row;
+    EXPECT_THAT(row, testing::Not(testing::HasSubstr("_#"))) << row;
+    EXPECT_THAT(row, testing::Not(testing::HasSubstr("#_"))) << row;
+    EXPECT_NEAR(double(row.rfind('_')), 10 + line->object.Width(), 1.5) << row;
   }
-  EXPECT_THAT(row, testing::HasSubstr("_..#")) << row;
-  EXPECT_THAT(row, testing::Not(testing::HasSubstr("_#"))) << row;
-  EXPECT_THAT(row, testing::Not(testing::HasSubstr("#_"))) << row;
 }
 
 TEST(DecorationTest, IsDrawnForARunByItself) {

@@ -61,6 +61,9 @@ TEST(DerivedLinesTest, GetHyphens) {
     EXPECT_EQ(run.stringRange, (PLRange{asked.end(), found.end() - asked.end()})) << why;
     EXPECT_EQ(run.line, &line->object);
   }
+  const auto hebrew = PLAdopt(
+      QLLineCreateHyphenatedLineWithOffset(LineOf(Cells(u"\u05D0\u05D1\u00AD\u05D2")), 0, 2, PLSTR("-"), 0));
+  EXPECT_EQ(PartOf(hebrew, 1, 0)->object.RunAt(0).stringRange, (PLRange{2, 1})) << "still left of its text";
   EXPECT_FALSE(PLAdopt(QLLineCreateHyphenatedLineWithOffset(source, 12, 0, PLSTR("-"), 0)))
       << "nothing before it";
   EXPECT_FALSE(PLAdopt(QLLineCreateHyphenatedLineWithOffset(source, 0, 0, nullptr, 0)));

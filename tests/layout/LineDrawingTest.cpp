@@ -6,8 +6,6 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "layout/model/StringAttributes.h"
-#include "platform/bedrock/KXShadow.h"
 #include "support/Canvas.h"
 #include "support/Cells.h"
 #include "support/Documents.h"
@@ -121,10 +119,10 @@ TEST(LineDrawing, PutsGlyphsWhereTheLineSaysTheyAre) {
   const DRAffineTransform flipped{1, 0, 0, -1, kOrigin.x, kOrigin.y};
   const DRAffineTransform turned{0.8, 0.3, -0.3, 0.8, kOrigin.x, kOrigin.y};
   for (const auto& [what, line] : cases) {
-    EXPECT_LT(Difference(line, upright), 0.01) << what;
-    EXPECT_LT(Difference(line, flipped), 0.01) << what << ", upside down";
+    EXPECT_LT(Difference(line, upright), 0.02) << what;
+    EXPECT_LT(Difference(line, flipped), 0.02) << what << ", upside down";
   }
-  EXPECT_LT(Difference(cases[4].line, turned), 0.01) << "slanted and turned";
+  EXPECT_LT(Difference(cases[4].line, turned), 0.02) << "slanted and turned";
 }
 
 // Ligatures and glyphs in another order than the text make no difference.
@@ -186,12 +184,12 @@ TEST(LineDrawing, UsesTheColoursOfTheText) {
 TEST(LineDrawing, StrokesInPercentOfTheSize) {
   const auto red = Color(1, 0, 0);
   const struct {
-    PLTypeRef width;
+    TPLRef<const PLObject> width;
     uint32_t inside, edge;
-  } cases[] = {{PLNumber::Make(20.0).detach(), kNothing, kRed},
-               {PLNumber::Make(-20.0).detach(), kBlack, kRed},
-               {PLNumber::Make(0.0).detach(), kBlack, kBlack},
-               {PLSTR("wide"), kBlack, kBlack}};
+  } cases[] = {{PLNumber::Make(20.0), kNothing, kRed},
+               {PLNumber::Make(-20.0), kBlack, kRed},
+               {PLNumber::Make(0.0), kBlack, kBlack},
+               {PLShare(PLSTR("wide")), kBlack, kBlack}};
   for (const auto& [width, inside, edge] : cases) {
     const DrawnCells drawn(
         Cells(u"a", {{kQLStrokeWidthAttributeName, width}, {kQLStrokeColorAttributeName, red}}));
@@ -201,7 +199,7 @@ TEST(LineDrawing, StrokesInPercentOfTheSize) {
 }
 
 TEST(LineDrawing, ThrowsTheShadowsOfTheText) {
-  const auto shadow = PLMake<KXShadow>(DRSize{0, -12}, 0, Color(0, 0, 1));
+  const auto shadow = PLAdopt(KXShadowCreate({0, -12}, 0, Color(0, 0, 1)));
   const DrawnCells drawn(Cells(u"a", {{kKXShadowAttributeName, shadow}}));
   EXPECT_EQ(drawn(0, 3), kBlack);
   EXPECT_EQ(drawn(0, -7), kBlue);

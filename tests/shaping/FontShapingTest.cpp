@@ -57,6 +57,20 @@ struct Glyphs {
   std::vector<PLIndex> stringIndices;
 };
 
+TEST(FontShaping, JoinsLettersWithTheirMarks) {
+  const auto font = DejaVuSans(20);
+  Glyphs latin(font, u"re\u0301s");
+  latin.Shape(kQLFontShapingCombinesMarks);
+  EXPECT_EQ(latin.names(), "r eacute x s");
+  EXPECT_EQ(latin.stringIndices, (std::vector<PLIndex>{0, 1, 2, 3}));
+  Glyphs arabic(font, u"\u0628\u0627\u0654");
+  arabic.Shape(kQLFontShapingCombinesMarks | kQLFontShapingRightToLeft);
+  EXPECT_EQ(arabic.names(), "x uniFE84 uniFE91") << "from left to right";
+  Glyphs apart(font, u"re\u0301s");
+  apart.Shape(0);
+  EXPECT_EQ(apart.names(), "r e acutecomb s");
+}
+
 TEST(FontShaping, ShapesTextOfSeveralScripts) {
   const auto font = DejaVuSans(20);
   Glyphs mixed(font, u"fi б(fl");

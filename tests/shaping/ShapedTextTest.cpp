@@ -3,35 +3,23 @@
 
 #include "core/Containers.h"
 #include "core/Strings.h"
+#include "fonts/face/TInstanceFont.h"
 #include "fonts/features/QLFeatureSetting.h"
 #include "platform/plinth/PLBitVector.h"
 #include "support/Lines.h"
 
 namespace {
 
-constexpr char kSans[] = "dejavu/DejaVuSans.ttf", kSerif[] = "dejavu/DejaVuSerif.ttf",
-               kNotoSans[] = "noto/NotoSans-Regular.ttf", kNotoSerif[] = "noto/NotoSerif-Regular.ttf";
+constexpr char kSans[] = "truetype/dejavu/DejaVuSans.ttf", kSerif[] = "truetype/dejavu/DejaVuSerif.ttf",
+               kNotoSans[] = "truetype/noto/NotoSans-Regular.ttf",
+               kNotoSerif[] = "truetype/noto/NotoSerif-Regular.ttf",
+               kCJK[] = "opentype/noto/NotoSansCJK-Regular.ttc#postscript-name=NotoSansCJKjp-Regular";
 
 TPLRef<QLFont> InstalledFont(const std::string& file, const PLArray* settings = nullptr) {
-  const auto url = PLURL::MakeWithPath("/usr/share/fonts/truetype/" + file);
+  const auto url = URL("file:///usr/share/fonts/" + file);
   const auto face = PLMake<TBaseFont>(url, nullptr, TBaseFont::is_unregistered_t());
   if (!settings) return FontOf(face, 20);
   return FontOf(face, 20, nullptr, {{kQLFontFeatureSettingsAttribute, settings}});
-}
-
-// The names of the glyphs that are seen, with a bar between runs.
-std::string NamesOf(const TLine& line) {
-  std::string names;
-  for (PLIndex i = 0; i < line.RunCount(); ++i) {
-    const TRun& run = line.RunAt(i);
-    if (i) names += " |";
-    for (PLIndex glyph = 0; glyph < run.GlyphCount(); ++glyph) {
-      if (run.storageRange.IsDeleted(glyph)) continue;
-      const auto name = run.Font().CopyNameForGlyph(run.storageRange.GlyphAt(glyph));
-      names += (names.empty() ? "" : " ") + PLEncodeUTF8(name->view());
-    }
-  }
-  return names;
 }
 
 struct Case {
@@ -59,6 +47,8 @@ TEST(ShapedText, HasTheFormsOfItsFeaturesAndLanguage) {
       {kNotoSans, {{"frac", 1}}, nullptr, u"23/45", "two.numr three.numr fraction four.dnom five.dnom"},
       {kNotoSans, {{"onum", 1}}, nullptr, u"10", "one.tosf zero.tosf"},
       {kSans, {}, nullptr, u"fi жfi", "fi space | uni0436 | fi"},
+      {kCJK, {}, nullptr, u"office 骨", "80 58977 68 70 1 | 45132"},
+      {kCJK, {}, "zh-Hans", u"骨", "45133"},
       {kSans, {}, nullptr, u"بدب", "uni0628 uniFEAA uniFE91"},
       {kSans, {}, nullptr, u"a (ж)", "a space | parenleft uni0436 parenright"},
   };
@@ -74,6 +64,53 @@ TEST(ShapedText, HasTheFormsOfItsFeaturesAndLanguage) {
     const auto line = LineOf(text, PLDictionaryImmutableCopy(attributes));
     EXPECT_EQ(NamesOf(line->object), glyphs) << file;
   }
+}
+
+// Widths in units of the font, with what its 'GPOS' table takes from the first letter.
+TEST(ShapedText, IsKerned) {
+  struct {
+    const char* font;
+    const char16_t* text;
+    long width;
+  } const cases[] = {
+      {kSans, u"AV", 1401 + 1401 - 131},  {kSans, u"To", 1251 + 1253 - 348},
+      {kSans, u"LT", 1141 + 1251 - 282},  {kNotoSans, u"AV", 639 + 600 - 40},
+      {kNotoSans, u"To", 556 + 605 - 70}, {kNotoSerif, u"AV", 705 + 675 - 80},
+  };
+  for (const auto& [file, text, width] : cases) {
+    const auto font = InstalledFont(file);
+    const auto line = LineOf(text, InFont(font));
+    EXPECT_EQ(std::lround(line->object.Width() / 20 * QLFontGetUnitsPerEm(font)), width) << file;
+    TPLMutableDictionary attributes;
+    attributes->set(kQLFontAttributeName, font);
+    attributes->set(kQLKernAttributeName, PLNumber::Make(0.0));
+    EXPECT_GT(LineOf(text, PLDictionaryImmutableCopy(attributes))->object.Width(), line->object.Width());
+  }
+}
+
+TEST(ShapedText, FollowsTheWeightOfAVariableFont) {
+  const auto face = FixtureFace("Substitutions1.ttf");
+  const auto bold = PLDictionary::Make({{PLNumber::Make(Tag("wght")), PLNumber::Make(900)}});
+  EXPECT_EQ(NamesOf(LineOf(u"ffx", InFont(FontOf(face, 20)))->object), "G y");
+  EXPECT_EQ(NamesOf(LineOf(u"ffx", InFont(FontOf(PLMake<TInstanceFont>(*face, bold), 20)))->object), "G z");
+}
+
+TEST(ShapedText, HasOtherGlyphsInVerticalLines) {
+  const auto font = InstalledFont(kCJK);
+  const char16_t text[] = u"「、骨";
+  uint16_t glyphs[3];
+  EXPECT_TRUE(QLFontGetVerticalGlyphsForCharacters(font, text, glyphs, 3));
+  EXPECT_EQ(glyphs[0], 59006);
+  EXPECT_EQ(glyphs[1], 58980);
+  EXPECT_EQ(glyphs[2], 45132);
+  EXPECT_FALSE(QLFontGetVerticalGlyphsForCharacters(font, u"\uE123", glyphs, 1)) << "no such glyph";
+}
+
+TEST(ShapedText, IsSpecialInTheLanguagesThatTheFontNames) {
+  const auto languages = PLAdopt(QLFontCopyShapingLanguages(InstalledFont(kSans)));
+  for (const char* language : {"Latn", "Arab", "srp", "mkd"})
+    EXPECT_TRUE(languages->contains(PLString::MakeASCII(language))) << language;
+  EXPECT_FALSE(languages->contains(PLSTR("deu")));
 }
 
 // So that most text need not be shaped. Of a ligature the second letter counts.

@@ -21,6 +21,7 @@ void GlyphStages::DrawColorLayers(const GlyphSpan& glyphs, const PLData* colr, c
   const DRAffineTransform shape =
       DRAffineTransformConcat({scale, 0, 0, scale, 0, 0}, fConfiguration.glyphTransform);
   const auto font = fFont.GetBaseFont()->CopyGraphicsFont();
+  DRPath outline;
 
   ForEachInTextOrder(glyphs.count, [&](PLIndex i) {
     const auto layers = LayerRecordsForGlyph(colr, glyphs.glyphs[i]);
@@ -33,10 +34,10 @@ void GlyphStages::DrawColorLayers(const GlyphSpan& glyphs, const PLData* colr, c
     if (isOnePicture) DRContextBeginTransparencyLayer(fContext);
     for (const COLRLayerRecord& layer : layers) {
       const DRColor* const color = ColorOf(layer, palette, textColor);
-      const auto outline = color ? DRFontCreateGlyphPath(font, layer.glyph, &shape) : nullptr;
-      if (!outline) continue;
+      outline.clear();
+      if (!color || !DRFontAddGlyphPath(font, layer.glyph, shape, outline)) continue;
       DRContextSetFillColor(fContext, color);
-      DRContextFillPath(fContext, outline);
+      DRContextFillPath(fContext, &outline);
     }
     if (isOnePicture) DRContextEndTransparencyLayer(fContext);
     DRContextRestoreGState(fContext);

@@ -1,6 +1,6 @@
 // Draws the glyphs of a font: all glyphs that the library shows come through here.
 //
-// The context has the font and its size already, but for the public functions (QLFontDrawing.cpp).
+// Whoever draws has set the font in the context before (TFont::SetInContext).
 #pragma once
 
 #include "fonts/sized/TFont.h"

@@ -4,10 +4,20 @@
 #include "fonts/sized/TFont.h"
 #include "shaping/TFeatureLookups.h"
 #include "shaping/TLayoutTables.h"
+#include "shaping/TPositioningLookups.h"
+#include "shaping/otl/PairPositioning.h"
 
 struct TFont::EngineData {
   explicit EngineData(const TFont& font) : layoutTables(font) {}
 
   TLayoutTables layoutTables;
   TFeatureLookups featureLookups;
+  TPositioningLookups positioningLookups;
+
+  OTL::PairAdjustments& GetPairAdjustments() const {
+    return *fPairAdjustments.get([] { return std::make_unique<OTL::PairAdjustments>(); });
+  }
+
+ private:
+  TPublished<std::unique_ptr<OTL::PairAdjustments>> fPairAdjustments;
 };

@@ -3,8 +3,7 @@
 
 #include "fonts/sized/GlyphBoxes.h"
 #include "fonts/sized/TFont.h"
-
-// Not built yet: glyphs that are SVG documents. Their boxes are those of the pictures, not of the outlines.
+#include "platform/vecglyph/VecglyphTable.h"
 
 namespace {
 
@@ -25,6 +24,22 @@ DRRect UnionOfBoxes(const DRRect* boxes, long count) {
     }
   }
   return all;
+}
+
+// Those of glyphs that are SVG documents: what their outlines are does not matter. The matrix may be null.
+void TFont::GetBoundingBoxesForSVGGlyphs(const DRAffineTransform* matrix, const uint16_t* glyphs,
+                                         DRRect* boxes, long count, QLFontOrientation orientation) const {
+  const VecglyphTable* const documents = ensureSVGTableObject();
+  for (long i = 0; documents && i < count; ++i) {
+    const auto recording = documents->createRecording(glyphs[i]);
+    if (!recording) continue;
+    boxes[i] = recording->bounds();
+    DRSize translation;
+    if (IsVertical(orientation) && GetUnscaledVerticalTranslationsForGlyphs(&glyphs[i], &translation, 1))
+      boxes[i] = DRRectOffset(DRRectApplyAffineTransform(boxes[i], kRotateLeftTransform), -translation.height,
+                              translation.width);
+    if (matrix) boxes[i] = DRRectApplyAffineTransform(boxes[i], *matrix);
+  }
 }
 
 DRRect TFont::GetBoundingBoxesForGlyphs(const uint16_t* glyphs, DRRect* boxes, long count,
@@ -48,6 +63,7 @@ DRRect TFont::GetBoundingBoxesForGlyphs(const uint16_t* glyphs, DRRect* boxes, l
   const DRPoint shift = GetColorBitmapFontTranslate();
   for (long i = 0; i < count; ++i)
     boxes[i] = DRRectOffset(DRRectApplyAffineTransform(boxes[i], matrix), shift.x, shift.y);
+  GetBoundingBoxesForSVGGlyphs(nullptr, glyphs, boxes, count, orientation);
   return UnionOfBoxes(boxes, count);
 }
 
@@ -74,6 +90,7 @@ DRRect TFont::GetBoundingBoxesForGlyphs(const DRAffineTransform* matrix, uint32_
   };
   const DRPoint shift = GetColorBitmapFontTranslate();
   for (long i = 0; i < count; ++i) boxes[i] = DRRectOffset(boundsOf(glyphs[i]), shift.x, shift.y);
+  GetBoundingBoxesForSVGGlyphs(matrix, glyphs, boxes, count, orientation);
   return UnionOfBoxes(boxes, count);
 }
 

@@ -172,6 +172,8 @@ class TFont {
 
   bool ComputeAdvances(const uint16_t* glyphs, double* advances, AdvanceStride stride, long count,
                        QLFontOrientation orientation, uint32_t style) const;
+  void GetBoundingBoxesForSVGGlyphs(const DRAffineTransform* matrix, const uint16_t* glyphs, DRRect* boxes,
+                                    long count, QLFontOrientation orientation) const;
 
   uint32_t fFlags = 0;
   TPLRef<QLFontDescriptor> fDescriptor;

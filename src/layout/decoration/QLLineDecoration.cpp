@@ -68,7 +68,7 @@ class RecordVisitor final : public TDecoratorObserver {
 }  // namespace
 
 void QLRunDrawDecorations(QLRunRef run, DRContextRef context, PLRange range) {
-  if (!run || !context) return;
+  if (!run || !context || range.location < 0) return;
   const auto glyphs = VisibleGlyphs(run->run()).ToRun(range);
   if (!glyphs) return;
   const TLineDrawContext drawing(context);

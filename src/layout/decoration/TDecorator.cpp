@@ -48,15 +48,14 @@ void ForEachPiece(const TDecorationRun& decoration, const DRAffineTransform& mat
   }
 }
 
-// The matrix of the text has the place of the decoration as its translation.
-void Draw(DRContext* context, const TDecorationRun& decoration, const DRAffineTransform& shape,
+void Draw(DRContext* context, const TDecorationRun& decoration, const DRAffineTransform& matrix,
           DRPoint origin) {
   DRContextSaveGState(context);
   TAttributes::SetStrokeColor(context, decoration.color.get());
   DRContextSetLineWidth(context, decoration.thickness);
   const auto lengths =
       TDecorator::dashes(decoration.style.word, decoration.thickness / decoration.style.Weight());
-  ForEachPiece(decoration, shape, [&](DRPoint start, DRPoint end) {
+  ForEachPiece(decoration, matrix, [&](DRPoint start, DRPoint end) {
     // Counted from the line's origin, so that the pattern goes on behind a gap as if there were none.
     DRContextSetLineDash(context, start.x, lengths.data(), PLIndex(lengths.size()));
     DRContextStrokeLine(context, {origin.x + start.x, origin.y + start.y},

@@ -37,10 +37,8 @@ bool TAttributes::SetContextAttributes(DRContext* context) const {
     PLTypeRef color = GetStrokeColor(fDictionary);
     SetStrokeColor(context, color ? color : foregroundColor.get());
   }
-  const auto* const dropped = PLCast<KXShadow>(shadow);
-  if (dropped) {
-    DRContextSetShadow(context, dropped->shadowOffset, dropped->shadowBlurRadius, dropped->shadowColor);
-  }
+  if (const auto* const own = PLCast<KXShadow>(shadow))
+    DRContextSetShadow(context, own->shadowOffset, own->shadowBlurRadius, own->shadowColor);
   return true;
 }
 

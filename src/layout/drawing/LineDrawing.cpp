@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <limits>
 
-#include "layout/drawing/TLineDrawContext.h"
+#include "layout/drawing/LineDecorations.h"
 #include "layout/typesetting/TTypesetter.h"
 #include "platform/tracery/DRContextText.h"
 
@@ -19,7 +19,7 @@ void TLine::DrawGlyphs(DRContext* context) const {
     decoration |= run->run().attributes.decoration;
   }
   const DRPoint end = DRContextGetTextPosition(context);
-  DrawDecorations(TLineDrawContext(context), start, decoration);
+  DrawDecorations(*this, TLineDrawContext(context), start, decoration);
   DRContextSetTextPosition(context, end.x, end.y);
 }
 
@@ -39,22 +39,6 @@ void TLine::DrawBackground(DRContext* context) const {
   }
   DRContextFillRect(context, rect);
   DRContextRestoreGState(context);
-}
-
-void TLine::DrawDecorations(const TLineDrawContext& drawing, DRPoint start, uint8_t decoration,
-                            const DecorationOverrides* underlines, const DecorationOverrides* strikethroughs,
-                            const TDecoratorObserver* observer) const {
-  const struct {
-    TAttributes::DecorationFlags flag;
-    QLLineDecorationType type;
-    const DecorationOverrides* overrides;
-  } passes[] = {{TAttributes::kHasUnderline, QLLineDecorationType::Underline, underlines},
-                {TAttributes::kHasStrikethrough, QLLineDecorationType::Strikethrough, strikethroughs}};
-  for (const auto& [flag, type, overrides] : passes) {
-    if (!(decoration & flag)) continue;
-    if (!observer) DRContextSetTextPosition(drawing.context, start.x, start.y);
-    TDecorator(type, observer).DrawDecoration(drawing, *this, overrides);
-  }
 }
 
 // --- Texts that are laid out only to be drawn

@@ -2,7 +2,7 @@
 // drawn with other attributes than they have.
 #include <quillet/QLStringAttributes.h>
 
-#include "layout/drawing/TLineDrawContext.h"
+#include "layout/drawing/LineDecorations.h"
 #include "layout/model/TLine.h"
 
 namespace {
@@ -31,13 +31,13 @@ void TLine::DrawTransformedGlyphs(DRContext* context) const {
     const TRun::Positions* const positions = run.GetPositions();
     if (!positions) continue;
     const PLRange all{0, run.GlyphCount()};
-    DRContextSetTextMatrix(context, matrix);
     run.DrawBackground(context, all, nullptr, TRun::BackgroundPlace::InLine);
     SetTextMatrix(context, run, matrix);
     run.DrawGlyphsAtPositions(context, all, positions->points.data(), {.drawsBackground = false});
+    DRContextSetTextMatrix(context, matrix);
     decoration |= run.attributes.decoration;
   }
-  DrawDecorations(TLineDrawContext(context), start, decoration);
+  DrawDecorations(*this, TLineDrawContext(context), start, decoration);
   DRContextSetTextMatrix(context, matrix);
 }
 
@@ -51,16 +51,13 @@ struct Segment {
 };
 using Segments = TInlineVector<Segment, 30>;
 
-struct OverriddenDecorations {
-  DecorationOverrides underlines, strikethroughs;
-
-  void Note(PLIndex run, PLRange glyphs, const PLDictionary& overrides) {
-    if (overrides.value(kQLUnderlineStyleAttributeName) || TAttributes::GetUnderlineColor(&overrides))
-      underlines.push_back({run, glyphs, PLShare(&overrides)});
-    if (overrides.value(kQLStrikethroughStyleAttributeName) || TAttributes::GetStrikethroughColor(&overrides))
-      strikethroughs.push_back({run, glyphs, PLShare(&overrides)});
-  }
-};
+void NoteDecorations(PLIndex run, PLRange glyphs, const PLDictionary& overrides,
+                     OverriddenDecorations& decorations) {
+  if (overrides.value(kQLUnderlineStyleAttributeName) || TAttributes::GetUnderlineColor(&overrides))
+    decorations.underlines.push_back({run, glyphs, PLShare(&overrides)});
+  if (overrides.value(kQLStrikethroughStyleAttributeName) || TAttributes::GetStrikethroughColor(&overrides))
+    decorations.strikethroughs.push_back({run, glyphs, PLShare(&overrides)});
+}
 
 void AddSegments(const TLine& line, PLIndex runIndex, const QLAttributeOverrides& overridesAt,
                  Segments& segments, OverriddenDecorations& decorations) {
@@ -75,7 +72,7 @@ void AddSegments(const TLine& line, PLIndex runIndex, const QLAttributeOverrides
       ++end;
     const PLRange glyphs{first, end - first};
     segments.push_back({&run, glyphs, TAttributes(run.attributes, overrides)});
-    if (overrides) decorations.Note(runIndex, glyphs, *overrides);
+    if (overrides) NoteDecorations(runIndex, glyphs, *overrides, decorations);
     first = end;
   }
 }
@@ -95,10 +92,7 @@ void TLine::DrawGlyphsWithAttributeOverrides(const TLineDrawContext& drawing,
   const DRAffineTransform matrix =
       drawing.usesOwnTransform ? drawing.transform : DRContextGetTextMatrix(context);
   const DRPoint start{matrix.tx - GetLeftHangingWidth(), matrix.ty};
-  if (observer) {
-    return DrawDecorations(drawing, start, decoration, &decorations.underlines, &decorations.strikethroughs,
-                           observer);
-  }
+  if (observer) return DrawDecorations(*this, drawing, start, decoration, &decorations, observer);
 
   // All backgrounds come first: a glyph may reach over that of its neighbour.
   DRContextSetTextMatrix(context, matrix);
@@ -112,7 +106,7 @@ void TLine::DrawGlyphsWithAttributeOverrides(const TLineDrawContext& drawing,
                                {.drawsBackground = false, .attributes = &attributes});
   }
   DRContextSetTextMatrix(context, matrix);
-  DrawDecorations(drawing, start, decoration, &decorations.underlines, &decorations.strikethroughs);
+  DrawDecorations(*this, drawing, start, decoration, &decorations);
   DRContextSetTextMatrix(context, matrix);
 }
 

@@ -11,7 +11,6 @@ extern const PLStringRef kKXBackgroundColorAttributeName;
 extern const PLStringRef kKXStrokeColorAttributeName;
 extern const PLStringRef kKXUnderlineColorAttributeName;
 extern const PLStringRef kKXStrikethroughColorAttributeName;
-extern const PLStringRef kKXShadowAttributeName;
 extern const PLStringRef kKXBaselineOffsetAttributeName;
 extern const PLStringRef kKXTextEffectsContextAttributeName;
 extern const PLStringRef

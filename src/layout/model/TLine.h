@@ -9,10 +9,11 @@
 
 #include "core/TCharStream.h"
 #include "core/TInlineVector.h"
-#include "layout/decoration/TDecorator.h"
 #include "layout/model/TRun.h"
 
+class TDecoratorObserver;
 struct DRColor;
+struct TLineDrawContext;
 using QLLine = struct __QLLine;
 
 class TLine {
@@ -224,10 +225,6 @@ class TLine {
  private:
   void DrawBackground(DRContext* context) const;
   void DrawTransformedGlyphs(DRContext* context) const;
-  void DrawDecorations(const TLineDrawContext& drawing, DRPoint start, uint8_t decoration,
-                       const DecorationOverrides* underlines = nullptr,
-                       const DecorationOverrides* strikethroughs = nullptr,
-                       const TDecoratorObserver* observer = nullptr) const;
 
   void Hold(QLRun& run);
   void Release(QLRun& run);

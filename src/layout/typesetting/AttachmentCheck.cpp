@@ -4,7 +4,7 @@
 
 #include "layout/typesetting/TTypesetter.h"
 #include "shaping/TRunGlue.h"
-#include "shaping/engines/TCombiningEngine.h"
+#include "shaping/marks/TCombiningEngine.h"
 
 namespace {
 
@@ -68,7 +68,7 @@ bool TTypesetter::DoAttachments(const TypesetterContext& context, TRunGlue& glyp
   }
   if (wasBroken) return false;
   if (hasMarks) {
-    const auto marks = TCombiningEngine(glyphs, context.text).ResolveCombiningMarks(0);
+    const auto marks = TCombiningEngine(glyphs, context.text).ResolveCombiningMarks();
     if (!marks.resolvedAll) encodingFlags |= kEncodingHasMarks;
     changed |= marks.changed;
   }

@@ -50,14 +50,17 @@ bool HasSoftHyphenAt(const TLine& line, PLIndex index) {
 
 // The hyphen by itself, with the attributes of the text before it. It stands for a soft hyphen that the line
 // was cut at, and else for no character.
-TPLRef<QLRun> CreateHyphenRun(const PLString* hyphen, const TAttributes& attributes, PLRange characters) {
-  TTypesetterString text(hyphen, attributes.ParsedDictionary());
+TPLRef<QLRun> CreateHyphenRun(const PLString* hyphen, const TRun& before, PLRange characters) {
+  TTypesetterString text(hyphen, before.attributes.ParsedDictionary());
   if (text.RunCount() == 0) return nullptr;
   TPLRef<QLRun> object = text.RunObjectAt(0)->CloneEntire();
   TRun& run = object->run();
   run.storageRange.DetachStorage();
   run.storageRange.Storage()->puntStringIndices({0, run.GlyphCount()}, characters.location);
   run.stringRange = characters;
+  // Its own direction, but a level at which it stays behind the text when parts of the line are put in order.
+  const uint8_t level = before.storageRange.Level();
+  run.storageRange.SetLevel(uint8_t(level + ((level ^ run.storageRange.Level()) & 1)));
   run.EnsureRareData().extraObject = PLStringImmutableCopy(hyphen);
   return object;
 }
@@ -72,7 +75,7 @@ TPLRef<QLLine> CreateHyphenatedLine(const QLLine& source, PLRange range, const P
   if (last >= line.RunCount()) return nullptr;
 
   const PLIndex replaced = HasSoftHyphenAt(source.object, end);
-  auto run = CreateHyphenRun(hyphen, line.RunAt(last).attributes, {end, replaced});
+  auto run = CreateHyphenRun(hyphen, line.RunAt(last), {end, replaced});
   if (!run) return object;
   run->run().line = &line;
   line.DetachRuns();

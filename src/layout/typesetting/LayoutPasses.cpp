@@ -5,7 +5,7 @@
 #include "layout/typesetting/TTypesetter.h"
 #include "shaping/TRunGlue.h"
 #include "shaping/TShapingEngine.h"
-#include "shaping/engines/TCombiningEngine.h"
+#include "shaping/marks/TCombiningEngine.h"
 #include "shaping/engines/TCompositionEngine.h"
 #include "vxt/baselines/TBaselineEngine.h"
 #include "vxt/kerning/TKerningEngine.h"
@@ -37,7 +37,7 @@ bool TTypesetter::FinishEncoding(const TypesetterContext& context, TRunGlue& gly
   }
   bool needsShaping = encodingFlags & kEncodingNeedsShaping;
   if (encodingFlags & kEncodingHasMarks) {
-    const auto marks = TCombiningEngine(glyphs, context.text).ResolveCombiningMarks(0);
+    const auto marks = TCombiningEngine(glyphs, context.text).ResolveCombiningMarks();
     if (marks.resolvedAll) encodingFlags &= ~uint32_t(kEncodingHasMarks);
     changed |= marks.changed;
     needsShaping |= marks.needsShaping;

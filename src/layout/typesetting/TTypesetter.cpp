@@ -11,7 +11,7 @@
 
 // --- Options
 
-void TTypesetter::ReadOptions(const PLDictionary* options) {
+void TTypesetter::UnpackOptions(const PLDictionary* options) {
   if (!options) return;
   if (PLIsTrue(options->value(kQLTypesetterOptionVerticalLayout))) SetFlag(kLineVertical);
   fAllowsUnbounded = PLIsTrue(options->value(kQLTypesetterOptionAllowUnboundedLayout));
@@ -52,7 +52,7 @@ TypesetterContext TTypesetter::GetContext(PLIndex* tabOverflow) const {
 
 TTypesetter::TTypesetter(std::shared_ptr<const TCharStream> text, const PLDictionary* options)
     : TLine(std::move(text)) {
-  ReadOptions(options);
+  UnpackOptions(options);
 }
 
 template <class Encode>
@@ -131,6 +131,6 @@ TTypesetter::TTypesetter(const PLArray* runs, const PLString* string, QLRunRepla
     : TLine(std::make_shared<TCharStreamPLString>(string, nullptr)), fCallback(callback), fRefCon(refCon) {
   SetRunArray(runs);
   LinkRuns();
-  ReadOptions(options);
+  UnpackOptions(options);
   if (CanLayout()) FinishClientRuns(GetContext(), *this);
 }

@@ -84,7 +84,7 @@ class TTypesetter : public TLine {
   void LayOut(const Encode& encode);
 
  private:
-  void ReadOptions(const PLDictionary* options);
+  void UnpackOptions(const PLDictionary* options);
   bool CanLayout();
 
   QLRunReplacementCallback fCallback = nullptr;

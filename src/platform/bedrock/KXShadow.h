@@ -1,6 +1,8 @@
 // The shadow of a text, as attributes have it.
 #pragma once
 
+#include <quillet/QLStringAttributes.h>
+
 #include "platform/tracery/DRShadow.h"
 
 struct KXShadow final : PLTyped<KXShadow> {

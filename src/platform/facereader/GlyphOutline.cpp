@@ -102,13 +102,22 @@ class Bounds final : public GlyphOutlineSink {
 
 }  // namespace
 
-bool VisitGlyphOutline(const FRFont& font, unsigned glyph, GlyphOutlineSink& sink) {
+bool UseGlyphOutline(const FRFont& font, unsigned glyph, const std::function<void(FT_Outline_&)>& use) {
   if (glyph >= font.face.glyphCount) return false;
   const auto face = font.freeType->lock();
   if (!face || FT_Load_Glyph(face, glyph, FT_LOAD_NO_SCALE | FT_LOAD_IGNORE_TRANSFORM)) return false;
   const FT_GlyphSlot slot = face->glyph;
   if (slot->format != FT_GLYPH_FORMAT_OUTLINE || slot->outline.n_contours <= 0) return false;
-  return FT_Outline_Decompose(&slot->outline, &kVisitors, &sink) == 0;
+  use(slot->outline);
+  return true;
+}
+
+bool VisitGlyphOutline(const FRFont& font, unsigned glyph, GlyphOutlineSink& sink) {
+  bool isWhole = false;
+  UseGlyphOutline(font, glyph, [&](FT_Outline& outline) {
+    isWhole = FT_Outline_Decompose(&outline, &kVisitors, &sink) == 0;
+  });
+  return isWhole;
 }
 
 DRRect GlyphOutlineBounds(const FRFont& font, unsigned glyph, const DRAffineTransform& transform) {

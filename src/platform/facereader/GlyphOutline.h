@@ -3,6 +3,8 @@
 
 #include <tracery/DRGeometry.h>
 
+#include <functional>
+
 struct FRFont;
 
 class GlyphOutlineSink {
@@ -18,6 +20,9 @@ class GlyphOutlineSink {
 
 // Contours are closed: each begins with a move. False when the glyph has none or is damaged.
 bool VisitGlyphOutline(const FRFont& font, unsigned glyph, GlyphOutlineSink& sink);
+
+// The same as FreeType has it. Valid during the call only.
+bool UseGlyphOutline(const FRFont& font, unsigned glyph, const std::function<void(struct FT_Outline_&)>& use);
 
 // The smallest box around the curves themselves, after the transform; the empty one without contours.
 DRRect GlyphOutlineBounds(const FRFont& font, unsigned glyph, const DRAffineTransform& transform);

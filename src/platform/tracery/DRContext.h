@@ -11,6 +11,7 @@
 #include "platform/tracery/DRImage.h"
 #include "platform/tracery/DRPath.h"
 #include "platform/tracery/DRShadow.h"
+#include "platform/tracery/GlyphMask.h"
 
 class DocumentText;
 struct DRFont;
@@ -78,7 +79,8 @@ struct DRContext final : PLTyped<DRContext> {
   void addPath(const DRPath& path);
   // Glyphs at points of user space, in the shapes that the text matrix gives them.
   void show(const uint16_t* glyphs, const DRPoint* origins, PLIndex count, const DRTextRecord* text);
-  // False when only the outlines can be drawn.
+  // These two are false when only the outlines can be drawn.
+  bool showInPixels(const uint16_t* glyphs, const DRPoint* origins, PLIndex count);
   bool showText(const uint16_t* glyphs, const DRPoint* origins, PLIndex count, const DRTextRecord* text,
                 bool visible);
   void paintText(const DocumentText& content, cairo_scaled_font_t* font, DRFloat alpha);
@@ -96,6 +98,7 @@ struct DRContext final : PLTyped<DRContext> {
 
   // Kept from call to call for their storage.
   std::vector<DRPoint> fOrigins;
+  GlyphMask fMask;
   DRPath fOutlines;
 };
 

@@ -59,7 +59,8 @@ void DRContext::show(const uint16_t* glyphs, const DRPoint* origins, PLIndex cou
   if (!whole) return;
   const bool fills = state.textMode != DRTextDrawingMode::Stroke;
   const bool strokes = state.textMode != DRTextDrawingMode::Fill;
-  const bool filled = type == DRContextType::PDF && showText(glyphs, origins, count, text, fills);
+  const bool filled = type == DRContextType::PDF ? showText(glyphs, origins, count, text, fills)
+                                                 : fills && showInPixels(glyphs, origins, count);
   if (filled && !strokes) return;
 
   // All glyphs are one shape, so that they do not show through each other where they overlap.
@@ -73,6 +74,25 @@ void DRContext::show(const uint16_t* glyphs, const DRPoint* origins, PLIndex cou
   }
   if (fills && !filled) fill(fOutlines);
   if (strokes) stroke(fOutlines);
+}
+
+bool DRContext::showInPixels(const uint16_t* glyphs, const DRPoint* origins, PLIndex count) {
+  if (!state.antialias || !state.font->parserFont) return false;
+  const DRAffineTransform pixels = toPixels();
+  const DRFloat scale = state.fontSize / DRFontGetUnitsPerEm(state.font);
+  DRAffineTransform matrix =
+      DRAffineTransformConcat(DRAffineTransformScale(textMatrix, scale, scale), pixels);
+  fMask.clear();
+  for (PLIndex i = 0; i < count; ++i) {
+    const DRPoint origin = DRTransformed(origins[i], pixels);
+    matrix.tx = origin.x;
+    matrix.ty = origin.y;
+    fMask.add(*state.font->parserFont, glyphs[i], matrix);
+  }
+  DRPainting cr(*this);
+  if (!cr) return true;
+  cr.setColor(*state.fill);
+  return fMask.paint(cr);
 }
 
 bool DRContext::showText(const uint16_t* glyphs, const DRPoint* origins, PLIndex count,

@@ -40,6 +40,11 @@ class OpenTypeClassTable {
   void AddShapingGlyphs(const TBaseFont& face,
                         const std::function<void(uint16_t first, uint16_t last)>& visit) const;
 
+ protected:
+  // The same characters with other classes, which must outlive the table.
+  OpenTypeClassTable(const OpenTypeClassTable& other, const uint32_t* classes)
+      : fFirst(other.fFirst), fLast(other.fLast), fClasses(classes) {}
+
  private:
   char16_t fFirst;
   char16_t fLast;

@@ -73,8 +73,8 @@ bool SubstitutionPass::ApplyLigatureSubst(TableView subtable, const Place& place
   });
 }
 
-// These lookups walk against the text, so that what lies behind a glyph has not been changed yet. Among the
-// lookups of a rule they go with it like the others.
+// These lookups walk from the end of the text to its start, so that each glyph sees what the ones after it
+// have become. Only as part of a rule they go along with the others.
 bool SubstitutionPass::ApplyReverseChainSingleSubst(TableView subtable, const Place& place) {
   ListReader lists(subtable, 4);
   GlyphPattern backtrack, lookahead;
@@ -84,13 +84,12 @@ bool SubstitutionPass::ApplyReverseChainSingleSubst(TableView subtable, const Pl
   const auto substitutes = lists.Values(lists.Count());
   if (lists.IsDamaged() || place.coverageIndex > substitutes.size()) return false;
 
-  const bool walksBack = place.nesting == 1;
-  const auto behind = walksBack ? MatchDirection::Lookahead : MatchDirection::Backtrack;
-  const auto ahead = walksBack ? MatchDirection::Backtrack : MatchDirection::Lookahead;
+  auto before = MatchDirection::Backtrack, after = MatchDirection::Lookahead;
+  if (place.nesting == 1) std::swap(before, after);
   const PLIndex index = place.glyphs.current;
   PLIndex first, last;
-  if (!MatchSequence(behind, backtrack, index, first, place.glyphs) ||
-      !MatchSequence(ahead, lookahead, index, last, place.glyphs))
+  if (!MatchSequence(before, backtrack, index, first, place.glyphs) ||
+      !MatchSequence(after, lookahead, index, last, place.glyphs))
     return false;
   SetGlyph(place, substitutes[place.coverageIndex - 1]);
   ClearSafeToBreakAfter(fGlyphs, first, last);

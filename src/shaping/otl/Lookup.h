@@ -20,8 +20,14 @@ class Lookup {
   const LookupTable& Table() const { return fTable; }
   const TInlineVector<Subtable, 4>& Subtables() const { return fSubtables; }
 
-  // Whether any subtable begins with the glyph.
-  bool CoversGlyph(uint16_t glyph) const { return HasGlyph(fCovered, glyph - fFirstCovered); }
+  // The glyphs with which any subtable begins.
+  struct CoveredGlyphs {
+    ConstGlyphBits bits;
+    uint32_t first;
+    bool Has(uint16_t glyph) const { return HasGlyph(bits, glyph - first); }
+  };
+  CoveredGlyphs Covered() const { return {fCovered, fFirstCovered}; }
+  bool CoversGlyph(uint16_t glyph) const { return Covered().Has(glyph); }
   // Whether any subtable begins with one of the glyphs. These have bits from glyph 0 on; without any bits
   // the filters have to do.
   bool CoversAny(const GlyphFilters& filters, ConstGlyphBits glyphs) const;

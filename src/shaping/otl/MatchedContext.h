@@ -8,12 +8,12 @@ namespace OTL {
 
 constexpr unsigned kMaxNestedLookups = 62;  // each applied by a rule of the one before
 
-// How many subtables and rules a pass may try. No font comes near it with honest rules, while a small one
-// can have rules that apply each other without end.
+// How many subtables and rules a pass may try. The most complex fonts try some 2,000 for each glyph, while a
+// small damaged one can have rules that apply each other without end.
 class RuleBudget {
  public:
   explicit RuleBudget(int64_t rules) : fLeft(rules) {}
-  static RuleBudget ForText(PLIndex glyphCount) { return RuleBudget((1 << 22) + (glyphCount << 16)); }
+  static RuleBudget ForText(PLIndex glyphCount) { return RuleBudget((1 << 22) + (glyphCount << 14)); }
   bool Spend(size_t rules) { return (fLeft -= int64_t(rules)) >= 0; }
 
  private:

@@ -46,14 +46,18 @@ class MarkNumbers {
 // Most glyphs of most texts are passed over here, for each lookup again.
 bool TGlyphIterator::NextCoveredBy(const OTL::Lookup& lookup) {
   if (IsAtBound(fDirection, fRangeEnd)) return false;
-  for (current += fDirection; current != fRangeEnd;) {
+  const OTL::Lookup::CoveredGlyphs covered = lookup.Covered();
+  const int direction = fDirection;
+  for (current += direction; current != fRangeEnd;) {
     const TRunGlue::Window window = fView.WindowAt(current);
     const PLIndex bound =
-        fDirection > 0 ? std::min(fRangeEnd, window.end) : std::max(fRangeEnd, window.start - 1);
-    for (; current != bound; current += fDirection) {
-      const uint16_t glyph = window.glyphs[current];
-      if (lookup.CoversGlyph(glyph) && glyph != kNoGlyph && !IsIgnored(glyph)) return true;
-    }
+        direction > 0 ? std::min(fRangeEnd, window.end) : std::max(fRangeEnd, window.start - 1);
+    PLIndex index = current;
+    while (index != bound && !covered.Has(window.glyphs[index])) index += direction;
+    current = index;
+    if (index == bound) continue;
+    if (!CurrentGlyphIsIgnored()) return true;
+    current += direction;
   }
   return false;
 }

@@ -1,8 +1,89 @@
 #include "vxt/kerning/TKerningEngine.h"
 
-// Not built yet: positioning. Glyphs stand side by side.
-bool TKerningEngine::PositionGlyphs(TRunGlue&, const TCharStream&, uint32_t) { return false; }
-bool TKerningEngine::PositionGlyphs(TRunGlue&, ShapingType, const ScriptAndLangSys*, const PLString*,
-                                    const TCharStream*, uint32_t) {
-  return true;
+#include "core/ThreadStack.h"
+#include "fonts/face/TBaseFont.h"
+#include "shaping/TOpenTypeMorph.h"
+#include "shaping/TOpenTypePositioningEngine.h"
+#include "shaping/marks/TCombiningEngine.h"
+
+namespace {
+
+constexpr size_t kStackOfPass = 16'384;
+
+KerningStatus KerningOf(const TRun& run) {
+  double amount = 0;
+  return run.attributes.GetKernSetting(&amount) ? KerningStatus::Open : KerningStatus::Off;
+}
+
+// Narrows the view to its first runs that can be kerned as one sequence of glyphs.
+void DetermineSimilarRuns(TRunGlue& glyphs) {
+  const TLine& line = glyphs.Line();
+  const PLIndex start = glyphs.FirstRun(), end = start + glyphs.RunCount();
+  const TRun& first = line.RunAt(start);
+  const auto isSimilar = [&](const TRun& run) {
+    return run.storageRange.Level() == first.storageRange.Level() && run.scriptCode == first.scriptCode &&
+           first.Font().Compare(run.Font(), false) && KerningOf(run) == KerningOf(first);
+  };
+  PLIndex next = start + 1;
+  while (next < end && isSimilar(line.RunAt(next))) ++next;
+  if (next < end) glyphs.SetRunRange({start, next - start});
+}
+
+bool HasKerxTable(const TFont& font) { return font.GetBaseFont()->GetCommonTable(Tag("aker")); }
+
+// Not built yet: the tables 'kerx' and 'kern'.
+void KernWithOtherTables(TRunGlue&, SyncState&, KerningStatus) {}
+
+void PositionSimilarRuns(TRunGlue& glyphs, const TCharStream& text, SyncState& sync) {
+  const TRun& first = glyphs.Line().RunAt(glyphs.FirstRun());
+  if (!first.Font().GetBaseFont()) return;
+  KerningStatus kerning = KerningOf(first);
+  OTL::AllGlyphBits coverage;
+  const bool prefersKerx = !(first.shapingBits & TRun::kShapedWithOpenType) && HasKerxTable(first.Font());
+  if (!prefersKerx && StackHasAvailable(kStackOfPass)) {
+    glyphs.DetermineCoverage(OTL::ClearedGlyphBits(coverage, glyphs.FontGlyphCount()));
+    TOpenTypePositioningEngine(glyphs, &text).PositionRuns(sync, kerning);
+  }
+  if (kerning != KerningStatus::Done) KernWithOtherTables(glyphs, sync, kerning);
+  if (first.shapingBits & (TRun::kShapedWithOpenType | TRun::kShapedWithMorph))
+    sync.changed |= glyphs.FilterJoiners();
+  glyphs.ForgetCoverage();
+}
+
+}  // namespace
+
+bool TKerningEngine::PositionGlyphs(TRunGlue& glyphs, const TCharStream& text, uint32_t encodingFlags) {
+  if (glyphs.length() == 0) return false;
+  SyncState sync;
+  do {
+    DetermineSimilarRuns(glyphs);
+    PositionSimilarRuns(glyphs, text, sync);
+  } while (glyphs.NextRunRange(glyphs.RunCount()));
+  if (encodingFlags & kEncodingHasMarks) sync.changed |= TCombiningEngine(glyphs, text).PlaceCombiningMarks();
+  // Not built yet: the space that text has between its letters.
+  return sync.changed;
+}
+
+bool TKerningEngine::PositionGlyphs(TRunGlue& glyphs, ShapingType type, const ScriptAndLangSys* system,
+                                    const PLString* language, const TCharStream* text, uint32_t options) {
+  constexpr uint32_t kKerns = 1, kPrefersOpenType = 2;
+  KerningStatus kerning = options & kKerns ? KerningStatus::Open : KerningStatus::Off;
+  SyncState sync;
+  bool isPlaced = true;
+  const bool prefersKerx =
+      type != ShapingType::OpenType && !(options & kPrefersOpenType) && HasKerxTable(glyphs.Font());
+  if (!prefersKerx) {
+    const ScriptAndLangSys found =
+        system ? *system : TOpenTypeMorph::GetInitialScriptAndLangSys(language, glyphs.Font());
+    const PLRange all = glyphs.CharRange();
+    for (PLIndex start = all.location; start < all.end();) {
+      PLRange characters{start, all.end() - start};
+      isPlaced = TOpenTypePositioningEngine(glyphs, text, found, characters).PositionRuns(sync, kerning);
+      start = characters.end();
+    }
+    glyphs.ResetCharRange(all);
+  }
+  if (kerning != KerningStatus::Done) KernWithOtherTables(glyphs, sync, kerning);
+  if (type != ShapingType::None) glyphs.FilterJoiners();
+  return isPlaced;
 }

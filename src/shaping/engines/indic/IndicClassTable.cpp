@@ -20,7 +20,7 @@ using SplitMatra = IndicClassTable::SplitMatra;
 constexpr auto kDevanagariBlock = ClassesOfBlock<0x0900, 0x097F>(kDevanagariClasses);
 constexpr auto kDevanagariExtendedBlock = ClassesOfBlock<0xA8E0, 0xA8FF>(kDevanagariExtendedClasses);
 constexpr OpenTypeClassTable kDevanagariExtended(0xA8E0, kDevanagariExtendedBlock);
-constexpr IndicClassTable kDevanagari(0x0900, kDevanagariBlock, 0x094D,
+constexpr IndicClassTable kDevanagari(Tag("deva"), 0x0900, kDevanagariBlock, 0x094D,
                                       {.rephPlace = RephPlace::AfterPostBaseForms,
                                        .matraClassAfter = 3,
                                        .matraClassBelow = 3,
@@ -30,7 +30,7 @@ constexpr IndicClassTable kDevanagari(0x0900, kDevanagariBlock, 0x094D,
 
 constexpr auto kBengaliBlock = ClassesOfBlock<0x0980, 0x09FF>(kBengaliClasses);
 constexpr SplitMatra kBengaliSplits[] = {{0x09C7, 0x09BE}, {0x09C7, 0x09D7}};
-constexpr IndicClassTable kBengali(0x0980, kBengaliBlock, 0x09CD,
+constexpr IndicClassTable kBengali(Tag("beng"), 0x0980, kBengaliBlock, 0x09CD,
                                    {.rephPlace = RephPlace::BeforePostBaseForms,
                                     .matraClassAfter = 4,
                                     .matraClassBelow = 3,
@@ -39,7 +39,7 @@ constexpr IndicClassTable kBengali(0x0980, kBengaliBlock, 0x09CD,
                                    kBengaliSplits);
 
 constexpr auto kGurmukhiBlock = ClassesOfBlock<0x0A00, 0x0A76>(kGurmukhiClasses);
-constexpr IndicClassTable kGurmukhi(0x0A00, kGurmukhiBlock, 0x0A4D,
+constexpr IndicClassTable kGurmukhi(Tag("guru"), 0x0A00, kGurmukhiBlock, 0x0A4D,
                                     {.rephPlace = RephPlace::AfterBase,
                                      .matraClassAfter = 4,
                                      .matraClassBelow = 4,
@@ -47,7 +47,7 @@ constexpr IndicClassTable kGurmukhi(0x0A00, kGurmukhiBlock, 0x0A4D,
                                      .matraPlace = MatraPlace::AfterPostBaseForms});
 
 constexpr auto kGujaratiBlock = ClassesOfBlock<0x0A80, 0x0AFF>(kGujaratiClasses);
-constexpr IndicClassTable kGujarati(0x0A80, kGujaratiBlock, 0x0ACD,
+constexpr IndicClassTable kGujarati(Tag("gujr"), 0x0A80, kGujaratiBlock, 0x0ACD,
                                     {.rephPlace = RephPlace::AfterPostBaseForms,
                                      .matraClassAfter = 4,
                                      .matraClassBelow = 4,
@@ -55,7 +55,7 @@ constexpr IndicClassTable kGujarati(0x0A80, kGujaratiBlock, 0x0ACD,
 
 constexpr auto kOriyaBlock = ClassesOfBlock<0x0B00, 0x0B77>(kOriyaClasses);
 constexpr SplitMatra kOriyaSplits[] = {{0x0B47, 0x0B56}, {0x0B47, 0x0B3E}, {0x0B47, 0x0B57}};
-constexpr IndicClassTable kOriya(0x0B00, kOriyaBlock, 0x0B4D,
+constexpr IndicClassTable kOriya(Tag("orya"), 0x0B00, kOriyaBlock, 0x0B4D,
                                  {.rephPlace = RephPlace::AfterBase,
                                   .matraClassAfter = 4,
                                   .matraClassBelow = 3,
@@ -66,7 +66,7 @@ constexpr IndicClassTable kOriya(0x0B00, kOriyaBlock, 0x0B4D,
 constexpr auto kTamilBlock = ClassesOfBlock<0x0B80, 0x0BFA>(kTamilClasses);
 constexpr SplitMatra kTamilSplits[] = {{0x0BC6, 0x0BBE}, {0x0BC7, 0x0BBE}, {0x0BC6, 0x0BD7}};
 constexpr IndicClassTable kTamil(
-    0x0B80, kTamilBlock, 0x0BCD,
+    Tag("taml"), 0x0B80, kTamilBlock, 0x0BCD,
     {.matraClassAfter = 4, .matraClassBelow = 4, .matraClassAbove = 3, .movesGlyphsInVersion1 = true},
     kTamilSplits);
 
@@ -74,7 +74,7 @@ constexpr auto kTeluguBlock = ClassesOfBlock<0x0C00, 0x0C7F>(kTeluguClasses);
 constexpr SplitMatra kTeluguSplits[] = {{0x0C46, 0x0C56}};
 constexpr CharacterClasses kTeluguReorderClasses[] = {
     {0x0C41, 0x0C42, 2}, {0x0C43, 0x0C44, 3}, {0x0C56, 0x0C56, 2}};
-constexpr IndicClassTable kTelugu(0x0C00, kTeluguBlock, 0x0C4D,
+constexpr IndicClassTable kTelugu(Tag("telu"), 0x0C00, kTeluguBlock, 0x0C4D,
                                   {.maxFormsAfterBase = 3,
                                    .matraClassBelow = 3,
                                    .matraClassAbove = 2,
@@ -88,7 +88,7 @@ constexpr SplitMatra kKannadaSplits[] = {
     {0x0CBF, 0x0CD5}, {0x0CC6, 0x0CD5}, {0x0CC6, 0x0CD6}, {0x0CC6, 0x0CC2}, {0x0CC6, 0x0CC2, 0x0CD5}};
 constexpr CharacterClasses kKannadaReorderClasses[] = {
     {0x0CBE, 0x0CBE, 2}, {0x0CC1, 0x0CC2, 2}, {0x0CC3, 0x0CC4, 3}, {0x0CD5, 0x0CD6, 3}};
-constexpr IndicClassTable kKannada(0x0C80, kKannadaBlock, 0x0CCD,
+constexpr IndicClassTable kKannada(Tag("knda"), 0x0C80, kKannadaBlock, 0x0CCD,
                                    {.maxFormsAfterBase = 3,
                                     .matraClassBelow = 3,
                                     .matraClassAbove = 2,
@@ -99,7 +99,7 @@ constexpr IndicClassTable kKannada(0x0C80, kKannadaBlock, 0x0CCD,
 
 constexpr auto kMalayalamBlock = ClassesOfBlock<0x0D00, 0x0D7F>(kMalayalamClasses);
 constexpr SplitMatra kMalayalamSplits[] = {{0x0D46, 0x0D3E}, {0x0D47, 0x0D3E}, {0x0D46, 0x0D57}};
-constexpr IndicClassTable kMalayalam(0x0D00, kMalayalamBlock, 0x0D4D,
+constexpr IndicClassTable kMalayalam(Tag("mlym"), 0x0D00, kMalayalamBlock, 0x0D4D,
                                      {.rephPlace = RephPlace::AfterBase,
                                       .matraClassAfter = 4,
                                       .matraClassBelow = 4,

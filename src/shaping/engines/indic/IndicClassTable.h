@@ -77,20 +77,31 @@ class IndicClassTable : public OpenTypeClassTable {
   using ReorderClasses = std::span<const CharacterClasses>;
 
   template <size_t N>
-  constexpr IndicClassTable(char16_t first, const std::array<uint32_t, N>& classes, char16_t viramaSign,
-                            const IndicScriptRules& scriptRules, std::span<const SplitMatra> splits = {},
-                            ReorderClasses reorderClasses = {}, const OpenTypeClassTable* extension = nullptr)
+  constexpr IndicClassTable(uint32_t tag, char16_t first, const std::array<uint32_t, N>& classes,
+                            char16_t viramaSign, const IndicScriptRules& scriptRules,
+                            std::span<const SplitMatra> splits = {}, ReorderClasses reorderClasses = {},
+                            const OpenTypeClassTable* extension = nullptr)
       : OpenTypeClassTable(first, classes),
+        scriptTag(tag),
         virama(viramaSign),
         rules(scriptRules),
         fSplits(splits),
         fReorderClasses(reorderClasses),
         fExtension(extension) {}
+  IndicClassTable(const IndicClassTable& other, const uint32_t* classes)
+      : OpenTypeClassTable(other, classes),
+        scriptTag(other.scriptTag),
+        virama(other.virama),
+        rules(other.rules),
+        fSplits(other.fSplits),
+        fReorderClasses(other.fReorderClasses),
+        fExtension(other.fExtension) {}
 
   uint32_t getCharClass(char32_t character) const;
   uint8_t getReorderClassInternal(char16_t matra) const;  // 0 to 4
   const SplitMatra& SplitMatraAt(uint32_t row) const { return fSplits[row - 1]; }
 
+  const uint32_t scriptTag;  // the oldest one: 'deva'
   const char16_t virama;
   const IndicScriptRules rules;
 

@@ -1,0 +1,54 @@
+// Frames from the attributed string to the place of the last line.
+#include <plinth/PLContainers.h>
+#include <quillet/QLFramesetter.h>
+#include <quillet/QLStringAttributes.h>
+
+#include <fstream>
+#include <iterator>
+#include <string>
+
+#include "Bench.h"
+#include "platform/plinth/PLAttributedString.h"
+#include "platform/plinth/PLUnicode.h"
+
+namespace {
+
+// The text again and again until it has that length.
+TPLRef<PLString> TextOf(const char* path, size_t length) {
+  std::ifstream file(path);
+  std::u16string text;
+  PLDecodeUTF8(std::string(std::istreambuf_iterator<char>(file), {}), text);
+  const size_t all = text.size();
+  while (text.size() < length) text += text.substr(0, all);
+  return PLString::Make(text);
+}
+
+DRPoint FillFrame(const PLAttributedString* text, const DRPath* path) {
+  const auto framesetter = PLAdopt(QLFramesetterCreateWithAttributedString(text));
+  const auto frame = PLAdopt(QLFramesetterCreateFrame(framesetter, {}, path, nullptr));
+  const PLIndex last = PLArrayGetCount(QLFrameGetLines(frame)) - 1;
+  DRPoint origin;
+  QLFrameGetLineOrigins(frame, {last, 1}, &origin);
+  return origin;
+}
+
+}  // namespace
+
+int main() {
+  constexpr size_t kLength = 20'000;
+  const auto font = PLAdopt(QLFontCreateWithName(PLSTR("DejaVuSans"), 12, nullptr));
+  const auto attributes = PLDictionary::Make({{kQLFontAttributeName, font}});
+  const auto column = PLAdopt(DRPathCreateWithRect({{0, 0}, {500, 1e6}}, nullptr));
+  const auto page = PLAdopt(DRPathCreateWithEllipseInRect({{0, 0}, {500, 6000}}, nullptr));
+  const struct {
+    const char* path;
+    const char* name;
+  } texts[] = {{BENCH_TEXTS "/latin.txt", "Latin"}, {BENCH_TEXTS "/arabic.txt", "Arabic"}};
+  for (const auto& [path, name] : texts) {
+    const auto string = TextOf(path, kLength);
+    const auto text = PLMake<PLAttributedString>(string.get(), attributes.get());
+    const std::string of = std::string("characters of ") + name + " text ";
+    Measure((of + "in a column").c_str(), string->length(), [&] { Use(FillFrame(text, column)); });
+    Measure((of + "in an ellipse").c_str(), string->length(), [&] { Use(FillFrame(text, page)); });
+  }
+}

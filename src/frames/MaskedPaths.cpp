@@ -1,0 +1,61 @@
+#include "frames/MaskedPaths.h"
+
+#include <quillet/QLFrame.h>
+
+#include "layout/model/TLine.h"
+#include "platform/plinth/PLArray.h"
+#include "platform/tracery/DRPathOperations.h"
+
+namespace {
+
+// Glyphs without their counters: nothing of a border shows through an O.
+TPLRef<DRPath> OuterContours(const DRPath* glyphs, const DRAffineTransform* transform) {
+  auto contours = PLMake<DRPath>();
+  for (const TPLRef<DRPath>& component : DRPathComponents(glyphs)) {
+    DRPath contour;
+    for (const auto& [kind, points] : component->elements()) {
+      if (kind == DRPathElementKind::Close) break;
+      kind == DRPathElementKind::Move ? contour.move(points[0]) : contour.line(points[0]);
+    }
+    contour.close();
+    contours->add(contour, transform ? *transform : DRAffineTransformIdentity);
+  }
+  return contours;
+}
+
+TPLRef<DRPath> SideStrips(DRRect box, double width) {
+  auto strips = PLMake<DRPath>();
+  const double right = box.origin.x + box.size.width;
+  strips->addRect({box.origin, {width, box.size.height}});
+  strips->addRect({{right - width, box.origin.y}, {width, box.size.height}});
+  return strips;
+}
+
+}  // namespace
+
+TPLRef<DRPath> CreateMaskedPath(const DRPath* area, const DRPath* glyphs, double width,
+                                const DRAffineTransform* transform, bool trimsSides) {
+  const TPLRef<DRPath> contours = OuterContours(glyphs, transform);
+  TPLRef<DRPath> mask = DRPathStroked(contours, width, DRLineJoin::Round, 0);
+  if (trimsSides) mask = DRPathSubtracted(mask, SideStrips(area->bounds(), width));
+  mask = DRPathUnited(mask, contours);
+
+  auto kept = PLMake<DRPath>();
+  for (const TPLRef<DRPath>& piece : DRPathComponents(DRPathSubtracted(area, mask))) {
+    const DRSize size = piece->bounds().size;
+    if (size.width >= width || size.height >= width) kept->add(*piece);
+  }
+  return kept;
+}
+
+DRPathRef QLCreatePathMaskedByLines(DRPathRef path, PLArrayRef lines, const DRPoint* origins, DRFloat width) {
+  if (!path || !lines || !origins) return nullptr;
+  constexpr double kMiterLimit = 10;
+  const TPLRef<DRPath> border = DRPathStroked(path, width, DRLineJoin::Miter, kMiterLimit);
+  const auto glyphs = PLMake<DRPath>();
+  for (PLIndex i = 0; i < lines->count(); ++i) {
+    const auto* const line = lines->at<QLLine>(i);
+    if (line) glyphs->add(*line->object.CopyPath(), {1, 0, 0, 1, origins[i].x, origins[i].y});
+  }
+  return CreateMaskedPath(border, glyphs, width, nullptr, false).detach();
+}

@@ -1,0 +1,16 @@
+// Underlines and strikethroughs of a line, drawn after its text.
+#pragma once
+
+#include "layout/decoration/TDecorator.h"
+#include "layout/drawing/TLineDrawContext.h"
+
+// What parts of the line have in place of their own decorations.
+struct OverriddenDecorations {
+  DecorationOverrides underlines, strikethroughs;
+};
+
+// The flags are those of TAttributes that occur in the line. The text position moves to the start, where the
+// glyphs began. With an observer nothing is drawn; it and the overrides may be null.
+void DrawDecorations(const TLine& line, const TLineDrawContext& drawing, DRPoint start, uint8_t flags,
+                     const OverriddenDecorations* overrides = nullptr,
+                     const TDecoratorObserver* observer = nullptr);

@@ -1,0 +1,137 @@
+// Exchanging the characters of a text, glyph by glyph, for others that mean the same.
+#include <algorithm>
+
+#include "shaping/TRunGlue.h"
+
+// In the order of the text; only those that a character has for itself.
+TRunGlue::CharacterGlyphs TRunGlue::GlyphsOfCharacters(PLRange characters) {
+  CharacterGlyphs glyphs;
+  if (fLine) {
+    for (PLIndex character = characters.location; character < characters.end(); ++character) {
+      TRun& run = fLine->RunAt(fLine->FindRunWithCharIndex(character));
+      const PLIndex index = run.GetGlyphIndexForCharIndex<true>(character);
+      const bool isOwn =
+          index >= 0 && index < run.GlyphCount() && run.storageRange.StringIndexAt(index) == character;
+      if (isOwn) glyphs.push_back({&run, index});
+    }
+    return glyphs;
+  }
+  const PLIndex* const first = fStringIndices + fShift;
+  PLIndex i = std::lower_bound(first, first + length(), characters.location) - first;
+  for (; i < length() && first[i] < characters.end(); ++i) glyphs.push_back({nullptr, i});
+  return glyphs;
+}
+
+// Behind the first one, in the order of the text.
+bool TRunGlue::AddGlyphs(CharacterGlyphs& slots, size_t count) {
+  const auto [run, base] = slots[0];
+  const auto added = PLIndex(count);
+  PLIndex first = base + 1;
+  int direction = 1;
+  if (run) {
+    if (run->IsRightToLeft()) {
+      first = base;
+      direction = -1;
+    }
+    run->storageRange.DetachStorage();
+    run->storageRange.InsertGlyphs({first, added});
+    run->glyphOrder = std::max(run->glyphOrder, TRun::GlyphOrder::Repeats);
+    fLine->InsertedGlyphs(added);
+  } else {
+    if (!resizeCallback) return false;
+    InsertGlyphs({first, added});
+  }
+  for (CharacterGlyph& slot : slots)
+    if (slot.run == run && slot.index >= first) slot.index += added;
+  const auto place = slots.insert(slots.begin() + 1, count, CharacterGlyph{run, slots[0].index});
+  for (PLIndex i = 0; i < added; ++i) place[i].index += direction * (i + 1);
+  return true;
+}
+
+void TRunGlue::SetComposedCharacter(CharacterGlyph slot, const ComposedCharacter& character,
+                                    PLIndex stringIndex, const QLFont* font) {
+  const auto withMark = [&](uint32_t props) {
+    props &= ~uint32_t(kGlyphCombiningMark | kGlyphDeleted);
+    if (character.glyph == kNoGlyph) props |= kGlyphDeleted;
+    return character.isMark ? props | kGlyphCombiningMark : props;
+  };
+  if (!slot.run) {
+    SetGlyphID(slot.index, character.glyph);
+    SetGlyphProps(slot.index, withMark(GetGlyphProps(slot.index)));
+    SetStringIndex(slot.index, stringIndex);
+    return;
+  }
+  TStorageRange& glyphs = slot.run->storageRange;
+  if (glyphs.StringIndexAt(slot.index) != stringIndex) {
+    glyphs.SetStringIndex(slot.index, stringIndex);
+    slot.run->glyphOrder = std::max(slot.run->glyphOrder, TRun::GlyphOrder::NonMonotonic);
+  }
+  glyphs.SetAttachmentCount(slot.index, character.extra);
+  const bool hasGlyph = character.glyph != kNoGlyph && slot.run->attributes.FontObject() == font;
+  glyphs.SetGlyphID(slot.index, hasGlyph ? character.glyph : kNoGlyph);
+  glyphs.SetProps(slot.index, withMark(glyphs.PropsAt(slot.index)));
+  if (hasGlyph) {
+    glyphs.ResetAdvance(slot.index, slot.run->Font(), slot.run->attributes.GetRenderingStyle());
+  } else {
+    glyphs.SetAdvance(slot.index, {});
+  }
+}
+
+void TRunGlue::DeleteComposedCharacter(CharacterGlyph slot, PLIndex stringIndex) {
+  if (!slot.run) {
+    Delete(slot.index);
+    SetStringIndex(slot.index, stringIndex);
+    return;
+  }
+  TStorageRange& glyphs = slot.run->storageRange;
+  if (glyphs.StringIndexAt(slot.index) != stringIndex) {
+    glyphs.SetStringIndex(slot.index, stringIndex);
+    slot.run->glyphOrder = std::max(slot.run->glyphOrder, TRun::GlyphOrder::NonMonotonic);
+  }
+  glyphs.SetGlyphID(slot.index, kNoGlyph);
+  glyphs.SetAdvance(slot.index, {});
+  glyphs.SetProps(slot.index, (glyphs.PropsAt(slot.index) & ~uint32_t(kGlyphCombiningMark)) | kGlyphDeleted);
+}
+
+bool TRunGlue::ReplaceCharRangeWithGlyphs(PLRange range, const ComposedCharacters& characters,
+                                          const QLFont* font) {
+  const auto isMoved = [&] {
+    PLIndex next = 0;
+    for (const ComposedCharacter& character : characters) {
+      if (character.source < next) return true;
+      next = character.source;
+    }
+    return false;
+  };
+  if (fLine && isMoved()) {
+    // Searching a run whose glyphs are not in order takes longer, so it gets a small one.
+    const TRun& run = fLine->RunAt(fLine->FindRunWithCharIndex(range.location));
+    if (range.end() > run.stringRange.end()) return false;
+    if (run.storageRange.Has(TStorageRange::kNative)) {
+      fLine->SetLevelRange(range, run.storageRange.Level(), TRun::SubrangingStyle::Window);
+      *this = TRunGlue(*fLine);
+    }
+  }
+  CharacterGlyphs slots = GlyphsOfCharacters(range);
+  if (slots.empty()) return false;
+  if (characters.size() > slots.size() && !AddGlyphs(slots, characters.size() - slots.size())) return false;
+
+  // Each character of the text keeps a glyph of its own, if only a deleted one.
+  TInlineVector<PLIndex, 30> left;
+  for (PLIndex i = 0; i < range.length; ++i) {
+    const bool isTold = std::any_of(characters.begin(), characters.end(), [&](const ComposedCharacter& c) {
+      return i >= c.source && i <= c.source + c.extra;
+    });
+    if (!isTold) left.push_back(range.location + i);
+  }
+  size_t nextLeft = 0;
+  for (size_t i = 0; i < slots.size(); ++i) {
+    if (i < characters.size()) {
+      SetComposedCharacter(slots[i], characters[i], range.location + characters[i].source, font);
+    } else {
+      DeleteComposedCharacter(slots[i], nextLeft < left.size() ? left[nextLeft++] : range.location);
+    }
+  }
+  if (fLine) SetRunRange({fFirstRun, fRunCount});
+  return true;
+}

@@ -1,0 +1,68 @@
+#include "shaping/MarkWidths.h"
+
+#include "core/locale/Scripts.h"
+#include "fonts/face/TBaseFont.h"
+#include "shaping/TLayoutTables.h"
+
+namespace {
+
+bool MayZeroMarks(const TRunGlue& glyphs) {
+  const TBaseFont& face = glyphs.BaseFont();
+  if (face.IgnoresScriptAnalysis() || face.GetCommonTable(Tag("amor")) || !face.GetCommonTable(Tag("GSUB")))
+    return true;
+  const uint32_t script =
+      glyphs.HasLine() ? ScriptTagForScriptCode(glyphs.Line().RunAt(glyphs.FirstRun()).scriptCode) : 0;
+  return TLayoutTables::Of(glyphs.Font()).GSUBFor(script, 0).ScriptTag() != 0;
+}
+
+bool HasAny(OTL::ConstGlyphBits present, OTL::ConstGlyphBits glyphs) {
+  for (size_t i = 0; i < present.size(); ++i)
+    if (present[i] & glyphs[i]) return true;
+  return present.empty();
+}
+
+}  // namespace
+
+bool ZeroCombiningMarkWidths(TRunGlue& glyphs) {
+  bool changed = false;
+  for (PLIndex i = 0; i < glyphs.length(); ++i) {
+    if (!(glyphs.GetGlyphProps(i) & (kGlyphCombiningMark | kGlyphFormerMark))) continue;
+    if (glyphs.GetAdvance(i) == DRSize()) continue;
+    glyphs.SetAdvance(i, {});
+    changed = true;
+  }
+  return changed;
+}
+
+bool ZeroMarkWidths(TRunGlue& glyphs) {
+  const TLayoutTables& tables = TLayoutTables::Of(glyphs.Font());
+  if (!tables.GlyphDefinitions().GlyphClasses()) return ZeroCombiningMarkWidths(glyphs);
+  const OTL::AllGlyphBits& marks = tables.Marks();
+  if (!HasAny(glyphs.Coverage(), marks) || !MayZeroMarks(glyphs)) return false;
+
+  // Marks that hang on a letter by a point count from the pen, which now stands still among them.
+  const int direction = glyphs.Direction();
+  const PLIndex count = glyphs.length();
+  double shift = 0;
+  bool changed = false;
+  for (PLIndex step = 0; step < count; ++step) {
+    const PLIndex i = direction > 0 ? step : count - 1 - step;
+    const uint16_t glyph = glyphs.GetGlyphID(i);
+    if (glyph == kNoGlyph || glyphs.IsDeleted(i)) continue;
+    if (!OTL::HasGlyph(marks, glyph)) {
+      shift = 0;
+      continue;
+    }
+    const DRSize advance = glyphs.GetAdvance(i);
+    if (direction < 0) shift -= advance.width;
+    if (shift != 0 && glyphs.GetGlyphProps(i) & kGlyphAnchored) {
+      const DRPoint origin = glyphs.GetOrigin(i);
+      glyphs.SetOrigin(i, {origin.x + shift, origin.y});
+    }
+    if (direction > 0) shift += advance.width;
+    if (advance == DRSize()) continue;
+    glyphs.SetAdvance(i, {});
+    changed = true;
+  }
+  return changed;
+}

@@ -1,0 +1,158 @@
+#include "shaping/TOpenTypePositioningEngine.h"
+
+#include "core/TCharStreamIterator.h"
+#include "fonts/face/TBaseFont.h"
+#include "shaping/MarkWidths.h"
+#include "shaping/TLayoutTables.h"
+#include "shaping/TPositioningLookups.h"
+#include "shaping/engines/joining/JoiningScriptShapingEngine.h"
+#include "shaping/engines/universal/UniversalClassTable.h"
+
+namespace {
+
+constexpr int32_t kNoScript = USCRIPT_INVALID_CODE;
+
+class AttachedDeltas {
+ public:
+  explicit AttachedDeltas(TRunGlue& glyphs) : fGlyphs(glyphs) { glyphs.deltas = &deltas; }
+  ~AttachedDeltas() { fGlyphs.deltas = nullptr; }
+
+  TGlyphDeltaList deltas;
+
+ private:
+  TRunGlue& fGlyphs;
+};
+
+}  // namespace
+
+// --- The script
+
+TOpenTypePositioningEngine::TOpenTypePositioningEngine(TRunGlue& glyphs, const TCharStream* text)
+    : fGlyphs(glyphs), fFont(glyphs.Font()), fText(text) {
+  const TRun& first = glyphs.Line().RunAt(glyphs.FirstRun());
+  const ScriptAndLangSys system = first.attributes.GetScriptAndLangSys();
+  fLangSys = system.langSys;
+  SetScript(system.script == kNoScript ? first.scriptCode : system.script);
+  if (fScript == kNoScript || fScript != first.scriptCode) SetScriptFromText(glyphs.CharRange());
+}
+
+TOpenTypePositioningEngine::TOpenTypePositioningEngine(TRunGlue& glyphs, const TCharStream* text,
+                                                       ScriptAndLangSys system, PLRange& characters)
+    : fGlyphs(glyphs), fFont(glyphs.Font()), fText(text), fLangSys(system.langSys) {
+  int32_t script = system.script;
+  const auto& starts = glyphs.scriptRanges;
+  const auto next = std::find_if(starts.begin(), starts.end(), [&](const TRunGlue::ScriptStart& start) {
+    return start.character > characters.location;
+  });
+  if (next != starts.begin()) {
+    const int32_t found = (next - 1)->script;
+    if (script == kNoScript) {
+      script = found;
+      if (next != starts.end())
+        characters.length = std::min(characters.end(), next->character) - characters.location;
+    } else if (found != script) {
+      script = kNoScript;  // whom to believe?
+    }
+  }
+  SetScript(script);
+  if (fScript == kNoScript) SetScriptFromText(characters);
+  glyphs.SetCharRange(characters);
+}
+
+void TOpenTypePositioningEngine::SetScript(int32_t script) {
+  fScript = script;
+  fGPOS = fFont.GetBaseFont()->GetCommonTable(Tag("GPOS"))
+              ? &TLayoutTables::Of(fFont).GPOSFor(ScriptTagForScriptCode(script), fLangSys)
+              : nullptr;
+}
+
+void TOpenTypePositioningEngine::SetScriptFromText(PLRange characters) {
+  if (!fText || fFont.GetBaseFont()->IgnoresScriptAnalysis()) return;
+  TCharStreamIterator text(*fText);
+  for (PLIndex i = characters.location; i < characters.end(); ++i) {
+    const int32_t script = ScriptCodeForLongCharacter(text.GetFullChar(i));
+    if (script != USCRIPT_COMMON) return SetScript(script);
+  }
+}
+
+TOpenTypePositioningEngine::ScriptRules TOpenTypePositioningEngine::RulesOfScript() const {
+  const uint32_t tag = ScriptTagForScriptCode(fScript);
+  if (fGPOS->ScriptTag() == tag) {
+    switch (fScript) {
+      case USCRIPT_ARABIC:
+      case USCRIPT_SYRIAC:
+      case USCRIPT_THAI:
+        return {MarkWidths::ZeroAfter, false};
+      case USCRIPT_BENGALI:
+      case USCRIPT_DEVANAGARI:
+      case USCRIPT_GUJARATI:
+      case USCRIPT_GURMUKHI:
+      case USCRIPT_KANNADA:
+      case USCRIPT_KHMER:
+      case USCRIPT_MALAYALAM:
+      case USCRIPT_ORIYA:
+      case USCRIPT_TAMIL:
+      case USCRIPT_TELUGU:
+        return {MarkWidths::Keep, true};
+      case USCRIPT_HANGUL:
+        return {MarkWidths::Keep, false};
+      case USCRIPT_MYANMAR:
+        return {MarkWidths::ZeroBefore, true};
+      default:
+        break;
+    }
+  }
+  const bool isUniversal =
+      fScript != kNoScript && fScript != USCRIPT_LATIN && UniversalClassTable::FirstBlockForScript(tag);
+  return {isUniversal ? MarkWidths::ZeroBefore : MarkWidths::ZeroAfter, true};
+}
+
+// --- The places
+
+bool TOpenTypePositioningEngine::PositionRuns(SyncState& sync, KerningStatus& kerning) {
+  if (!fGPOS || !*fGPOS) {
+    if (fScript != USCRIPT_ARABIC && fScript != USCRIPT_SYRIAC) return true;
+    if (fText) JoiningScriptShapingEngine::MakePositioningAdjustments(*fText, fGlyphs);
+    sync.changed = true;
+    return true;
+  }
+  const ScriptRules rules = RulesOfScript();
+  if (rules.marks == MarkWidths::ZeroBefore && fGPOS->GlyphDefinitions())
+    sync.changed |= ZeroMarkWidths(fGlyphs);
+  if (HasFeatures()) return ApplyLookups(rules, sync, kerning);
+  PositionWithoutFeatures(rules, sync, kerning);
+  return true;
+}
+
+bool TOpenTypePositioningEngine::ApplyLookups(const ScriptRules& rules, SyncState& sync,
+                                              KerningStatus& kerning) {
+  OTL::FeatureBuffer markFeatures;
+  if (rules.hasMarkFeatures) markFeatures = {{Tag("abvm"), 1}, {Tag("blwm"), 1}};
+  const TPositioningLookups::Found& found = TPositioningLookups::Of(fFont).Get(
+      fFont.GetFeatureSettings(), *fGPOS, {fScript, fLangSys, fGlyphs.IsVertical(), kerning}, markFeatures);
+  kerning = found.kerning;
+  AttachedDeltas attached(fGlyphs);
+  if (!found.lookups.empty()) fGPOS->ApplyLookups(fGlyphs, found.lookups, sync);
+  bool isPlaced = true;
+  if (!attached.deltas.empty()) {
+    isPlaced = fGlyphs.PlaceDeltas();
+    attached.deltas.clear();
+    sync.changed |= isPlaced;
+  }
+  if (rules.marks == MarkWidths::ZeroAfter) sync.changed |= ZeroMarkWidths(fGlyphs);
+  return isPlaced;
+}
+
+// A 'kern' table has its turn later, but for scripts whose marks need more than that.
+void TOpenTypePositioningEngine::PositionWithoutFeatures(const ScriptRules& rules, SyncState& sync,
+                                                         KerningStatus& kerning) {
+  if (rules.marks != MarkWidths::ZeroAfter) return;
+  if (fScript == USCRIPT_HEBREW || fScript == USCRIPT_ARABIC) {
+    sync.changed |= ZeroCombiningMarkWidths(fGlyphs);
+  } else if (fFont.GetBaseFont()->GetCommonTable(Tag("kern"))) {
+    return;
+  } else {
+    sync.changed |= ZeroMarkWidths(fGlyphs);
+  }
+  kerning = KerningStatus::Done;
+}

@@ -1,0 +1,35 @@
+// The lookups of a font that position some text. Each font keeps them for its own feature settings.
+#pragma once
+
+#include <compare>
+#include <map>
+#include <mutex>
+
+#include "fonts/features/RequestedOTFeatures.h"
+#include "fonts/sized/TFont.h"
+#include "shaping/otl/GPOS.h"
+
+class TPositioningLookups {
+ public:
+  static TPositioningLookups& Of(const TFont& font);
+
+  struct Text {
+    int32_t script;
+    uint32_t langSys;
+    bool isVertical;
+    KerningStatus kerning;
+
+    friend auto operator<=>(const Text&, const Text&) = default;
+  };
+  struct Found {
+    OTL::PlannedLookups lookups;
+    KerningStatus kerning;  // Done when some of them kern
+  };
+  // The table is that of the text's script and language. Its further features are on without being asked for.
+  const Found& Get(const TFontFeatureSettingList& settings, const OTL::GPOS& gpos, const Text& text,
+                   const OTL::FeatureBuffer& furtherFeatures);
+
+ private:
+  std::mutex fLock;
+  std::map<Text, Found> fLookups;
+};

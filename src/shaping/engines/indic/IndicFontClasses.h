@@ -1,0 +1,26 @@
+// What a font does with the consonants of an Indic script.
+#pragma once
+
+#include "shaping/engines/indic/IndicClassTable.h"
+#include "shaping/otl/GSUB.h"
+
+class IndicFontClasses final : public PLTyped<IndicFontClasses> {
+ public:
+  static constexpr PLType kType{"IndicFontClasses"};
+
+  // Computed once for a face, which keeps it. Null when the font has no rules for the script: then the
+  // script's own table says all there is to know.
+  static TPLRef<const IndicFontClasses> For(const QLFont* font, const OTL::GSUB& gsub,
+                                            const IndicClassTable& script, bool isVersion1);
+
+  // Whether a ligature or contextual rule among the lookups would change these glyphs from any of them on.
+  static bool HasForm(const OTL::GSUB& gsub, const OTL::PlannedLookups& lookups,
+                      std::span<const uint16_t> glyphs);
+
+  IndicFontClasses(const QLFont* font, const OTL::GSUB& gsub, const IndicClassTable& script, bool isVersion1);
+
+  const IndicClassTable table;
+
+ private:
+  std::array<uint32_t, 128> fClasses;
+};

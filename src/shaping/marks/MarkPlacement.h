@@ -1,0 +1,25 @@
+// Where a mark stands on a letter, by the class that Unicode gives it.
+#pragma once
+
+#include <tracery/DRGeometry.h>
+
+#include <cstdint>
+
+struct MarkPlacement {
+  enum Across : uint8_t { Left, Center, Right, BeforeLeft, BeyondRight, Double };
+  enum Up : uint8_t { Below, Above, Middle, Bottom };
+
+  // None for marks that have no place of their own.
+  static const MarkPlacement* OfCharacter(char32_t character);
+
+  // Of the mark's ink box from the letter's start, when the letter covers the box. Some marks keep a
+  // distance.
+  DRPoint OffsetOn(DRRect letter, double advance, DRRect mark, double distance) const;
+  bool IsCentered() const { return across == Center && up != Middle; }
+
+  uint8_t combiningClass;
+  Across across;
+  Up up;
+  bool keepsDistance;
+  bool touchesBox;  // ink on ink, not on the pen
+};

@@ -1,0 +1,37 @@
+// A letter with its marks, as it is put in the form that a font has glyphs for.
+#pragma once
+
+#include "core/TInlineVector.h"
+#include "fonts/sized/TFont.h"
+
+class MarkedText {
+ public:
+  using Characters = TInlineVector<char16_t, 30>;
+  using Sources = TInlineVector<PLIndex, 30>;
+
+  explicit MarkedText(const Characters& text) : characters(text) { ResetSources(); }
+
+  // Each of these answers whether it did something.
+  bool DecomposeInitialChar();
+  bool ComposeCanonically();
+  // Brings marks in the order in which a reader sees them from the letter on.
+  bool ApplyModifiedCombiningClasses(bool isArabic);
+  bool ComposeArabicDecompositions();
+  bool ComposeHebrewPresentationForms(const TBaseFont& face, bool isReordered);
+
+  // Whether units don't come from where they stand.
+  bool HasMoved() const;
+
+  Characters characters;
+  Sources sources;  // where each unit, or what it is made of, stood in the original text
+
+ private:
+  void ResetSources();
+  void JoinFirstTwo();
+  void AdjustIndexesForPairwiseComposition();
+  void Swap(size_t index);  // with the one before
+};
+
+bool IsCombiningMark(char32_t character);
+// Whether the font's own tables put Hebrew marks on their letters.
+bool FontCanPositionHebrewMarks(const TFont& font);

@@ -1,0 +1,190 @@
+#include "shaping/marks/TCombiningEngine.h"
+
+#include <unicode/uchar.h>
+#include <unicode/utf16.h>
+
+#include <algorithm>
+
+#include "fonts/face/TBaseFont.h"
+#include "shaping/marks/TGlyphComposer.h"
+
+namespace {
+
+constexpr char16_t kGraphemeJoiner = 0x034F;
+
+struct Block {
+  char32_t first, last;
+};
+constexpr Block kArabic[] = {{0x600, 0x6FF}, {0x750, 0x77F}, {0x8A0, 0x8FF}, {0x10EC0, 0x10EFF}};
+constexpr Block kHebrew[] = {{0x590, 0x5FF}, {0xFB1D, 0xFB4F}};
+
+template <size_t count>
+bool IsAllIn(const Block (&blocks)[count], const MarkedText::Characters& text) {
+  for (size_t i = 0; i < text.size();) {
+    const bool isFirst = i == 0;
+    char32_t character;
+    U16_NEXT(text.data(), i, text.size(), character);
+    const bool isIn = std::any_of(std::begin(blocks), std::end(blocks), [=](const Block& block) {
+      return character >= block.first && character <= block.last;
+    });
+    if (!isIn && (isFirst || character != kGraphemeJoiner)) return false;
+  }
+  return true;
+}
+
+}  // namespace
+
+// --- Clusters
+
+template <class Visit>
+void TCombiningEngine::ForEachCluster(int direction, Visit&& visit) {
+  const PLRange all = fGlyphs.CharRange();
+  for (PLIndex from = all.location; from < all.end();) {
+    Cluster cluster{{}, false, direction};
+    cluster.characters = fGlyphs.GetNextUncombinedCharRange(from, &cluster.hasBase, &cluster.direction);
+    if (cluster.characters.location >= all.end()) return;
+    if (cluster.characters.length > 0 && cluster.characters.end() <= all.end()) visit(cluster);
+    from = std::max(cluster.characters.end(), from + 1);
+  }
+}
+
+// The characters from the cluster's start on, and which of them have glyphs. Null when none has.
+const char16_t* TCombiningEngine::CharactersWithGlyphs(const Cluster& cluster, TCharStream::Buffer& buffer,
+                                                       MarkedText::Sources& indices, bool keepsJoiners) {
+  const PLRange range = cluster.characters;
+  const char16_t* const characters = fText.LazyCopyChars(range, buffer);
+  if (!characters || !fGlyphs.GetMappedCharsInRange(range, indices)) return nullptr;
+  const size_t mapped = indices.size();
+  for (PLIndex i = range.location; keepsJoiners && i < range.end(); ++i)
+    if (characters[i - range.location] == kGraphemeJoiner) indices.push_back(i);
+  for (size_t i = 0; i < mapped; ++i) {
+    const PLIndex next = indices[i] + 1;
+    if (next < range.end() && U16_IS_LEAD(characters[next - 1 - range.location]) &&
+        U16_IS_TRAIL(characters[next - range.location])) {
+      indices.push_back(next);
+    }
+  }
+  std::sort(indices.begin(), indices.end());
+  indices.erase(std::unique(indices.begin(), indices.end()), indices.end());
+  return indices.empty() ? nullptr : characters;
+}
+
+const QLFont* TCombiningEngine::FontOf(const Cluster& cluster) {
+  if (!fGlyphs.HasLine()) return fGlyphs.FontHandle();
+  const TLine& line = fGlyphs.Line();
+  const QLFont* const font =
+      line.RunAt(line.FindRunWithCharIndex(cluster.characters.location)).attributes.FontObject();
+  return font->object.GetBaseFont() ? font : nullptr;
+}
+
+// --- Joining characters
+
+TCombiningEngine::Result TCombiningEngine::ResolveCombiningMarks(bool isRightToLeft) {
+  Result result;
+  ForEachCluster(isRightToLeft ? -1 : 1, [&](const Cluster& cluster) {
+    TCharStream::Buffer buffer;
+    MarkedText::Sources indices;
+    const char16_t* const characters = CharactersWithGlyphs(cluster, buffer, indices, true);
+    if (!characters) return;
+    const QLFont* const font = FontOf(cluster);
+    const bool isWhole = cluster.hasBase && PLIndex(indices.size()) == cluster.characters.length;
+    if (!isWhole || !font) {
+      result.resolvedAll = false;
+      return;
+    }
+    MarkedText text({characters, characters + cluster.characters.length});
+    if (!Compose(cluster, font->object, text, result.needsShaping)) {
+      result.resolvedAll = false;
+    } else if (!font->object.GetBaseFont()->IsTailguard()) {
+      result.changed |= Apply(cluster, font, text);
+    }
+  });
+  return result;
+}
+
+bool TCombiningEngine::Compose(const Cluster& cluster, const TFont& font, MarkedText& text,
+                               bool& needsShaping) {
+  if (cluster.direction < 0 && IsAllIn(kArabic, text.characters)) return ComposeArabic(text, needsShaping);
+  if (cluster.direction < 0 && IsAllIn(kHebrew, text.characters))
+    return ComposeHebrew(font, text, needsShaping);
+  char32_t first;
+  U16_GET(text.characters.data(), 0, 0, text.characters.size(), first);
+  const bool isHangul =
+      u_getIntPropertyValue(UChar32(first), UCHAR_HANGUL_SYLLABLE_TYPE) != U_HST_NOT_APPLICABLE;
+  return !isHangul && text.ComposeCanonically();
+}
+
+bool TCombiningEngine::ComposeArabic(MarkedText& text, bool& needsShaping) {
+  const MarkedText::Characters original = text.characters;
+  needsShaping |= text.DecomposeInitialChar();
+  text.ApplyModifiedCombiningClasses(true);
+  text.ComposeArabicDecompositions();
+  return text.characters != original || text.HasMoved();
+}
+
+bool TCombiningEngine::ComposeHebrew(const TFont& font, MarkedText& text, bool& needsShaping) {
+  const MarkedText::Characters original = text.characters;
+  needsShaping |= text.DecomposeInitialChar();
+  const bool isReordered = text.ApplyModifiedCombiningClasses(false);
+  if (!FontCanPositionHebrewMarks(font)) {
+    while (text.ComposeHebrewPresentationForms(*font.GetBaseFont(), isReordered)) {
+    }
+  }
+  return text.characters != original || text.HasMoved();
+}
+
+bool TCombiningEngine::Apply(const Cluster& cluster, const QLFont* font, const MarkedText& text) {
+  TRunGlue::ComposedCharacters composed;
+  TInlineVector<uint16_t, 30> glyphs(text.characters.size());
+  font->object.GetBaseFont()->GetGlyphsForCharacters(text.characters.data(), glyphs.data(),
+                                                     long(glyphs.size()));
+  for (size_t i = 0; i < text.characters.size();) {
+    const size_t start = i;
+    char32_t character;
+    U16_NEXT(text.characters.data(), i, text.characters.size(), character);
+    uint16_t glyph = glyphs[start];
+    if (glyph == 0 || glyph == kNoGlyph) {
+      if (character != kGraphemeJoiner) return false;
+      glyph = kNoGlyph;
+    }
+    composed.push_back({glyph, IsCombiningMark(character), text.sources[start], PLIndex(i - start) - 1});
+  }
+  return fGlyphs.ReplaceCharRangeWithGlyphs(cluster.characters, composed, font);
+}
+
+// --- Placing glyphs
+
+bool TCombiningEngine::PlaceCombiningMarks() {
+  bool changed = false;
+  ForEachCluster(1, [&](const Cluster& cluster) {
+    const auto type = PLStringCharacterClusterType::ComposedCharacter;
+    if (cluster.hasBase && fText.GetClusterRangeForRange(cluster.characters, type) != cluster.characters)
+      return;
+    TCharStream::Buffer buffer;
+    MarkedText::Sources indices;
+    const char16_t* const characters = CharactersWithGlyphs(cluster, buffer, indices, false);
+    if (!characters) return;
+    if (!cluster.hasBase) changed |= PlaceLoneMark(indices[0]);
+    if (indices.size() < 2) return;
+    MarkedText::Characters text;
+    for (const PLIndex index : indices) text.push_back(characters[index - cluster.characters.location]);
+    changed |= TGlyphComposer(fGlyphs.Line()).ComposeGlyphs(text, indices);
+  });
+  return changed;
+}
+
+// One that reaches back would stand on the letter before it, which it does not belong to.
+bool TCombiningEngine::PlaceLoneMark(PLIndex character) {
+  const TLine& line = fGlyphs.Line();
+  TRun& run = line.RunAt(line.FindRunWithCharIndex(character));
+  const PLIndex index = run.GetGlyphIndexForCharIndex<false>(character);
+  if (index < 0 || index >= run.GlyphCount() || run.storageRange.IsDeleted(index)) return false;
+  const uint16_t glyph = run.storageRange.GlyphAt(index);
+  DRRect box;
+  run.Font().GetBoundingBoxesForGlyphs(&glyph, &box, 1, kQLFontOrientationDefault);
+  if (!(box.origin.x < 0)) return false;
+  const DRSize advance = run.storageRange.AdvanceAt(index);
+  run.storageRange.SetAdvance(index, {advance.width - box.origin.x, advance.height});
+  run.storageRange.SetOrigin(index, {-box.origin.x, 0});
+  return true;
+}

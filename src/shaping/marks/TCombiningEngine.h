@@ -1,0 +1,44 @@
+// Joins letters with the marks that follow them, where the font has one glyph for both, and puts marks on
+// letters by their shapes when nothing else has.
+#pragma once
+
+#include "core/TCharStream.h"
+#include "shaping/TRunGlue.h"
+#include "shaping/marks/MarkedText.h"
+
+class TCombiningEngine {
+ public:
+  struct Result {
+    bool changed = false;
+    bool resolvedAll = true;    // no mark is left to be positioned
+    bool needsShaping = false;  // a letter was taken apart
+  };
+
+  TCombiningEngine(TRunGlue& glyphs, const TCharStream& text) : fGlyphs(glyphs), fText(text) {}
+
+  // Before shaping: exchanges characters. Only for a client's glyphs the direction must be told.
+  Result ResolveCombiningMarks(bool isRightToLeft = false);
+  // After positioning: moves glyphs of a line. Whether any changed.
+  bool PlaceCombiningMarks();
+
+ private:
+  // A letter with its marks, or marks without one.
+  struct Cluster {
+    PLRange characters;
+    bool hasBase;
+    int direction;
+  };
+  template <class Visit>
+  void ForEachCluster(int direction, Visit&& visit);
+  const char16_t* CharactersWithGlyphs(const Cluster& cluster, TCharStream::Buffer& buffer,
+                                       MarkedText::Sources& indices, bool keepsJoiners);
+  const QLFont* FontOf(const Cluster& cluster);
+  static bool Compose(const Cluster& cluster, const TFont& font, MarkedText& text, bool& needsShaping);
+  static bool ComposeArabic(MarkedText& text, bool& needsShaping);
+  static bool ComposeHebrew(const TFont& font, MarkedText& text, bool& needsShaping);
+  bool Apply(const Cluster& cluster, const QLFont* font, const MarkedText& text);
+  bool PlaceLoneMark(PLIndex character);
+
+  TRunGlue& fGlyphs;
+  const TCharStream& fText;
+};

@@ -1,0 +1,226 @@
+#include "shaping/marks/TGlyphComposer.h"
+
+#include <unicode/uchar.h>
+#include <unicode/utf16.h>
+
+#include <algorithm>
+
+#include "core/locale/Scripts.h"
+#include "fonts/face/TBaseFont.h"
+#include "platform/plinth/PLCharacterSet.h"
+#include "shaping/engines/universal/UniversalClassTable.h"
+#include "shaping/marks/MarkPlacement.h"
+
+namespace {
+
+// Marks of these scripts stand where only their own rules tell.
+bool IsShapedByScript(char32_t character) {
+  if (u_hasBinaryProperty(UChar32(character), UCHAR_DEFAULT_IGNORABLE_CODE_POINT)) return true;
+  if (character < 0x700) return character >= 0x590;
+  const int32_t script = ScriptCodeForLongCharacter(character);
+  switch (script) {
+    case USCRIPT_COMMON:
+      return false;
+    case USCRIPT_HEBREW:
+    case USCRIPT_ARABIC:
+    case USCRIPT_THAANA:
+    case USCRIPT_THAI:
+    case USCRIPT_LAO:
+    case USCRIPT_MYANMAR:
+    case USCRIPT_KHMER:
+    case USCRIPT_HANGUL:
+      return true;
+    default:
+      return UniversalClassTable::FirstBlockForScript(ScriptTagForScriptCode(script));
+  }
+}
+
+bool MayCompose(const TFont& font) {
+  const TBaseFont* const face = font.GetBaseFont();
+  return face && !face->IsKestrelColorEmoji() && !face->IsTailguard();
+}
+
+double Right(DRRect box) { return box.origin.x + box.size.width; }
+double Top(DRRect box) { return box.origin.y + box.size.height; }
+DRRect Moved(DRRect box, DRPoint by) { return {{box.origin.x + by.x, box.origin.y + by.y}, box.size}; }
+
+// Between a mark and what it stands above or below.
+double DistanceOf(const TFont& font, DRRect letter, DRRect mark) {
+  const StrikeMetrics& metrics = font.InitStrikeMetrics();
+  const double xHeight = font.GetBaseFont()->GetXHeight(font.GetScaledMatrix());
+  if (xHeight != 0 && metrics.capHeight > Top(letter)) return xHeight / 5;
+  if (metrics.capHeight != 0) return metrics.capHeight * 0.125;
+  return 0.125 * (metrics.ascent != 0 ? metrics.ascent : mark.size.height);
+}
+
+// A sign over two letters has its middle between them.
+DRPoint OffsetOfDouble(const TRun& run, DRRect letters, double advance, DRRect mark, bool isAbove,
+                       double distance) {
+  double kern = 0;
+  run.attributes.GetKernSetting(&kern);
+  const double middle = advance + 0.5 * kern;
+  const double x = middle > 0 ? middle - mark.origin.x - 0.5 * mark.size.width : -middle;
+  return {x, isAbove ? Top(letters) - mark.origin.y + distance : letters.origin.y - Top(mark) - distance};
+}
+
+}  // namespace
+
+// --- Finding the glyphs
+
+TGlyphComposer::Place TGlyphComposer::PlaceOf(PLIndex character) const {
+  TRun& run = fLine.RunAt(fLine.FindRunWithCharIndex(character));
+  const PLIndex glyph = run.GetGlyphIndexForCharIndex<false>(character);
+  const bool isOwn = glyph >= 0 && glyph < run.GlyphCount() && !run.storageRange.IsDeleted(glyph) &&
+                     run.storageRange.StringIndexAt(glyph) == character;
+  return {isOwn ? &run : nullptr, glyph};
+}
+
+DRRect TGlyphComposer::BoxOf(const Place& place) const {
+  const uint16_t glyph = place.run->storageRange.GlyphAt(place.glyph);
+  DRRect box;
+  place.run->Font().GetBoundingBoxesForGlyphs(&glyph, &box, 1, kQLFontOrientationDefault);
+  return box;
+}
+
+TGlyphComposer::Marks TGlyphComposer::FindMarks(const TInlineVector<char16_t, 30>& characters,
+                                                const TInlineVector<PLIndex, 30>& indices,
+                                                PLIndex& end) const {
+  Marks marks;
+  char32_t character;
+  size_t next = 0;
+  U16_NEXT(characters.data(), next, characters.size(), character);
+  while (next < characters.size()) {
+    const size_t start = next;
+    U16_NEXT(characters.data(), next, characters.size(), character);
+    end = indices[start];
+    if (IsShapedByScript(character)) return marks;
+    const Place place = PlaceOf(indices[start]);
+    if (place.run) marks.push_back({place, character, {}});
+  }
+  end = indices.back() + 1;
+  return marks;
+}
+
+DRRect TGlyphComposer::BoxOfNextLetter(const TRun& run, PLIndex character) const {
+  if (character >= fLine.StringRange().end()) return {};
+  const Place next = PlaceOf(character);
+  const bool isAlike =
+      next.run &&
+      (next.run == &run || (next.run->storageRange.Level() == run.storageRange.Level() &&
+                            next.run->attributes.verticalForms == run.attributes.verticalForms &&
+                            next.run->attributes.BaselineOffset() == run.attributes.BaselineOffset()));
+  return isAlike ? BoxOf(next) : DRRect();
+}
+
+// --- Placing them
+
+bool TGlyphComposer::ComposeGlyphs(const TInlineVector<char16_t, 30>& characters,
+                                   const TInlineVector<PLIndex, 30>& indices) {
+  const Place base = PlaceOf(indices[0]);
+  if (!base.run) return false;
+  TStorageRange& glyphs = base.run->storageRange;
+  const uint32_t props = glyphs.PropsAt(base.glyph);
+  glyphs.SetProps(base.glyph, (props & ~uint32_t(kGlyphWhitespace)) | kGlyphUnsafeToBreakAfter);
+  if (!MayCompose(base.run->Font()) || props & kGlyphInsertionGroup) return false;
+  PLIndex end = 0;
+  Marks marks = FindMarks(characters, indices, end);
+  if (marks.empty()) return false;
+  return base.run->attributes.verticalForms ? ComposeVertically(base, marks)
+                                            : ComposeHorizontally(base, marks, end);
+}
+
+// Only signs that enclose their letter go with it.
+bool TGlyphComposer::ComposeVertically(const Place& base, Marks& marks) {
+  const double advance = base.run->storageRange.AdvanceWidthAt(base.glyph);
+  bool changed = false;
+  for (const Mark& mark : marks) {
+    const auto& [run, glyph] = mark.place;
+    if (u_charType(UChar32(mark.character)) != U_ENCLOSING_MARK || !run->attributes.verticalForms) break;
+    run->storageRange.SetAdvance(glyph, {});
+    run->storageRange.SetOrigin(glyph, {-advance, 0});
+    changed = true;
+  }
+  return changed;
+}
+
+bool TGlyphComposer::ComposeHorizontally(const Place& base, Marks& marks, PLIndex end) {
+  TStorageRange& glyphs = base.run->storageRange;
+  const DRPoint origin = glyphs.OriginAt(base.glyph);
+  Cluster cluster{*base.run, Moved(BoxOf(base), origin),      glyphs.AdvanceAt(base.glyph),
+                  0,         BoxOfNextLetter(*base.run, end), 0};
+  if (cluster.box.size.width == 0) cluster.box.size.width = cluster.advance.width;
+
+  size_t placed = 0;
+  for (; placed < marks.size(); ++placed) {
+    TRun& run = *marks[placed].place.run;
+    const bool isAlike =
+        MayCompose(run.Font()) && !run.attributes.verticalForms && run.storageRange.Level() == glyphs.Level();
+    if (!isAlike) break;
+    PlaceMark(marks[placed], BoxOf(marks[placed].place), cluster);
+  }
+  marks.resize(placed);
+  if (placed == 0) return false;
+
+  if (end >= fLine.StringRange().end())
+    cluster.advance.width = std::max(cluster.advance.width, cluster.rightmost);
+  glyphs.SetAdvance(base.glyph, cluster.advance);
+  glyphs.SetOrigin(base.glyph, {origin.x + cluster.shift, origin.y});
+  // From left to right the pen is behind the letter by then.
+  const DRSize passed = glyphs.IsRightToLeft() ? DRSize() : cluster.advance;
+  for (const Mark& mark : marks) {
+    const auto& [run, glyph] = mark.place;
+    TStorageRange& range = run->storageRange;
+    range.SetOrigin(glyph, {mark.offset.x - passed.width + cluster.shift, mark.offset.y - passed.height});
+    if (&mark != &marks.back()) range.SetProps(glyph, range.PropsAt(glyph) | kGlyphUnsafeToBreakAfter);
+  }
+  return true;
+}
+
+void TGlyphComposer::PlaceMark(Mark& mark, DRRect box, Cluster& cluster) {
+  const auto& [run, glyph] = mark.place;
+  const TFont& font = run->Font();
+  const MarkPlacement* const placement = MarkPlacement::OfCharacter(mark.character);
+  if (!placement) {
+    if (u_getIntPropertyValue(UChar32(mark.character), UCHAR_GRAPHEME_CLUSTER_BREAK) == U_GCB_SPACING_MARK) {
+      // It stands behind the letter with a width of its own.
+      mark.offset = {cluster.advance.width, cluster.advance.height};
+      const DRSize advance = run->storageRange.AdvanceAt(glyph);
+      cluster.advance = {cluster.advance.width + advance.width, cluster.advance.height + advance.height};
+      cluster.box = DRRectUnion(cluster.box, Moved(box, mark.offset));
+      run->storageRange.SetAdvance(glyph, {});
+      return;
+    }
+    const bool isOnLetter = PLCharacterSetGetPredefined(PLPredefinedSet::NonBase)->contains(mark.character);
+    mark.offset = isOnLetter ? cluster.box.origin : DRPoint{Right(cluster.box), 0};
+  } else {
+    const double distance = placement->keepsDistance ? DistanceOf(font, cluster.box, box) : 0;
+    if (placement->across == MarkPlacement::Double) {
+      if (!DRRectIsEmpty(cluster.next)) {
+        const double bottom = std::min(cluster.box.origin.y, cluster.next.origin.y);
+        cluster.box.size.height = std::max(Top(cluster.box), Top(cluster.next)) - bottom;
+        cluster.box.origin.y = bottom;
+      }
+      mark.offset = OffsetOfDouble(cluster.run, cluster.box, cluster.advance.width, box,
+                                   placement->up == MarkPlacement::Above, distance);
+    } else {
+      mark.offset = placement->OffsetOn(cluster.box, cluster.advance.width, box, distance);
+    }
+  }
+  run->storageRange.SetAdvance(glyph, {});
+  run->NoteCrossStreamPosition(mark.offset.y);
+  cluster.rightmost = std::max(cluster.rightmost, mark.offset.x);
+
+  // Marks that stick out make room for themselves, unless they stand in the middle.
+  const DRRect ink = Moved(box, mark.offset);
+  const bool mayStickOut =
+      placement && (placement->IsCentered() || placement->across == MarkPlacement::Double);
+  if (!mayStickOut) {
+    cluster.advance.width += std::max(0.0, Right(ink) - Right(cluster.box));
+    const double missing = -(ink.origin.x + cluster.shift);
+    if (missing > 0) {
+      cluster.advance.width += missing;
+      cluster.shift += missing;
+    }
+  }
+  cluster.box = DRRectUnion(cluster.box, ink);
+}

@@ -1,0 +1,46 @@
+// Puts marks on their letter by the shapes of both, for fonts that don't say where they belong.
+#pragma once
+
+#include "layout/model/TLine.h"
+
+class TGlyphComposer {
+ public:
+  explicit TGlyphComposer(TLine& line) : fLine(line) {}
+
+  // The characters of a letter and its marks, and where they stand in the line's text. Whether any glyph
+  // changed.
+  bool ComposeGlyphs(const TInlineVector<char16_t, 30>& characters,
+                     const TInlineVector<PLIndex, 30>& indices);
+
+ private:
+  struct Place {
+    TRun* run;  // null when the character has no glyph of its own
+    PLIndex glyph;
+  };
+  struct Mark {
+    Place place;
+    char32_t character;
+    DRPoint offset;
+  };
+  using Marks = TInlineVector<Mark, 30>;
+  // What the letter and the marks on it cover so far. Positions count from where the letter begins.
+  struct Cluster {
+    TRun& run;
+    DRRect box;
+    DRSize advance;
+    double shift = 0;  // of the letter, to the right
+    DRRect next;       // the letter after it, for marks that span both; null without one
+    double rightmost = 0;
+  };
+
+  Place PlaceOf(PLIndex character) const;
+  DRRect BoxOf(const Place& place) const;
+  Marks FindMarks(const TInlineVector<char16_t, 30>& characters, const TInlineVector<PLIndex, 30>& indices,
+                  PLIndex& end) const;
+  DRRect BoxOfNextLetter(const TRun& run, PLIndex character) const;
+  bool ComposeHorizontally(const Place& base, Marks& marks, PLIndex end);
+  bool ComposeVertically(const Place& base, Marks& marks);
+  static void PlaceMark(Mark& mark, DRRect box, Cluster& cluster);
+
+  TLine& fLine;
+};

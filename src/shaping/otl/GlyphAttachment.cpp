@@ -1,0 +1,277 @@
+// Glyphs whose place is given by a point that they share with another glyph.
+#include "shaping/otl/PositioningPass.h"
+
+namespace OTL {
+namespace {
+
+constexpr size_t kAnchorSize = 6;
+
+TableView AnchorAt(TableView parent, size_t offset) {
+  const TableView anchor = offset ? parent.from(offset) : TableView();
+  return anchor.holds(0, kAnchorSize) ? anchor : TableView();
+}
+
+// A point for each class of marks, or for each class and component, as offsets from their table.
+TableView AnchorInRow(TableView parent, size_t first, size_t row, size_t classCount, size_t markClass) {
+  return markClass < classCount ? AnchorAt(parent, parent.u16(first + 2 * (row * classCount + markClass)))
+                                : TableView();
+}
+
+// The subtables that attach marks begin alike.
+struct MarkSubtable {
+  explicit MarkSubtable(TableView table)
+      : attachments(table.from(table.u16(4)), Coverage::Init::SearchOnly),
+        classCount(table.u16(6)),
+        marks(table.from(table.u16(8))),
+        anchors(table.from(table.u16(10))) {}
+
+  struct MarkRecord {
+    BE16 markClass;
+    BE16 anchor;
+  };
+  MarkRecord MarkAt(size_t coverageIndex) const {
+    return marks.array<MarkRecord>(2, marks.u16(0))[coverageIndex];
+  }
+
+  Coverage attachments;
+  size_t classCount;
+  TableView marks;
+  TableView anchors;
+};
+
+uint32_t ComponentOf(uint32_t props) { return (props & kGlyphComponentMask) >> kGlyphComponentShift; }
+uint32_t LigatureOf(uint32_t props) { return props >> kGlyphLigatureShift; }
+
+}  // namespace
+
+DRPoint PositioningPass::PointOf(TableView anchor) const {
+  DRPoint point{double(anchor.i16(2)), double(anchor.i16(4))};
+  if (anchor.u16(0) == 3 && !fCoordinates.empty()) {
+    const GDEF& gdef = fGPOS.GlyphDefinitions();
+    point.x += gdef.DeltaValue(anchor, anchor.u16(6), fCoordinates);
+    point.y += gdef.DeltaValue(anchor, anchor.u16(8), fCoordinates);
+  }
+  return point;
+}
+
+bool PositioningPass::IsMark(uint16_t glyph) const {
+  const ClassDefTable& classes = fGPOS.GlyphDefinitions().GlyphClasses();
+  return classes && classes.ClassOf(glyph) == kMarkGlyph;
+}
+
+// --- Letters that lean on each other
+
+bool PositioningPass::ApplyCursivePos(TableView subtable, bool rightToLeft, const Place& place) {
+  struct EntryExit {
+    BE16 entry, exit;
+  };
+  TGlyphIterator& glyphs = place.glyphs;
+  const PLIndex current = glyphs.current;
+  const bool hasPrevious = glyphs.Prev();
+  const PLIndex previous = std::exchange(glyphs.current, current);
+  if (!hasPrevious) return false;
+  const Coverage coverage(subtable.from(subtable.u16(2)), Coverage::Init::SearchOnly);
+  const uint32_t previousIndex = coverage.Search(fGlyphs.GetGlyphID(previous));
+  if (!previousIndex) return false;
+  const auto records = subtable.array<EntryExit>(6, subtable.u16(4));
+  const EntryExit& left = records[previousIndex - 1];
+  const EntryExit& right = records[place.coverageIndex - 1];
+  const TableView exitAnchor = AnchorAt(subtable, (rightToLeft ? right : left).exit);
+  const TableView entryAnchor = AnchorAt(subtable, (rightToLeft ? left : right).entry);
+  if (!exitAnchor || !entryAnchor) return false;
+
+  const DRPoint exit = PointOf(exitAnchor), entry = PointOf(entryAnchor);
+  const PLIndex exitOwner = rightToLeft ? current : previous, entryOwner = rightToLeft ? previous : current;
+  const bool isForward = (rightToLeft ? -glyphs.Direction() : glyphs.Direction()) > 0;
+  const PLIndex owner = isForward ? exitOwner : entryOwner;
+  const double advance = isForward ? exit.x - entry.x : entry.x - exit.x;
+  Widen(owner, advance + fGlyphs.GetUnscaledPosition(owner).x - fGlyphs.GetUnscaledAdvance(owner).width);
+
+  // Letters that were joined before move along.
+  const double rise = (rightToLeft ? entry.y - exit.y : exit.y - entry.y) +
+                      fGlyphs.GetUnscaledPosition(previous).y - fGlyphs.GetUnscaledPosition(current).y;
+  do {
+    TRunGlue::TGlyph(fGlyphs, glyphs.current).AdjustYPositionBy(rise);
+    fGlyphs.OrGlyphProps(glyphs.current, kGlyphNotCombining);
+  } while (fBudget.Spend(1) && glyphs.Next() && fGlyphs.GetGlyphProps(glyphs.current) & kGlyphNotCombining);
+  glyphs.current = current;
+  fGlyphs.ClearGlyphSafeToBreakAfter(exitOwner);
+  return true;
+}
+
+// --- Marks
+
+// Also notes that the glyphs in between are no marks of the same letter any more, which have to be joined.
+DRSize PositioningPass::AdvanceBetween(PLIndex attachment, PLIndex mark) {
+  const int direction = mark > attachment ? 1 : -1;
+  PLIndex index = attachment + direction;
+  DRSize sum;
+  const PLIndex known = fBetween.attachment == attachment ? fBetween.mark : -1;
+  if (known >= 0 && (known - attachment) * direction > 0 && (mark - known) * direction >= 0) {
+    sum = fBetween.advance;
+    index = known;
+  }
+  for (; index != mark; index += direction) {
+    const DRSize advance = fGlyphs.GetUnscaledAdvance(index);
+    sum = {sum.width + advance.width, sum.height + advance.height};
+    fGlyphs.ClearGlyphCombiningMark(index);
+  }
+  fBetween = {attachment, mark, sum};
+  return sum;
+}
+
+// Puts the mark's point on that of the other glyph. Positions count from the pen, which is by then past, or
+// not yet at, the glyphs in between.
+bool PositioningPass::AlignMarkAnchor(PLIndex attachment, PLIndex mark, TableView attachmentAnchor,
+                                      TableView markAnchor) {
+  if (!attachmentAnchor || !markAnchor) return false;
+  const DRPoint to = PointOf(attachmentAnchor), from = PointOf(markAnchor);
+  DRPoint shift{to.x - from.x, to.y - from.y};
+  if (fFont.IsVertical()) {  // whose glyphs hang from a point of their own
+    const uint16_t ids[] = {fGlyphs.GetGlyphID(attachment), fGlyphs.GetGlyphID(mark)};
+    DRSize translations[2];
+    fFont.GetUnscaledVerticalTranslationsForGlyphs(ids, translations, 2);
+    const double scale = fFont.GetScaleFactor();
+    shift.x += (translations[0].width - translations[1].width) / scale;
+    shift.y += (translations[0].height - translations[1].height) / scale;
+  }
+  if (fGlyphs.IsVertical()) shift = {-shift.y, shift.x};
+
+  const DRPoint position = fGlyphs.GetUnscaledPosition(attachment);
+  const DRSize between = AdvanceBetween(attachment, mark);
+  const bool isBehind = mark > attachment;
+  const DRSize passed = fGlyphs.GetUnscaledAdvance(isBehind ? attachment : mark);
+  const double sign = isBehind ? -1 : 1;
+  fGlyphs.SetUnscaledPosition(mark, {shift.x + position.x + sign * (between.width + passed.width),
+                                     shift.y + position.y + sign * (between.height + passed.height)});
+  fGlyphs.ClearGlyphSafeToBreakAfter(attachment);
+  fGlyphs.OrGlyphProps(mark, kGlyphAnchored);
+  fGlyphs.ClearGlyphCombiningMark(mark);
+  return true;
+}
+
+// The letter before the mark, or -1. Parts of a split letter are passed over.
+PLIndex PositioningPass::FindBase(TGlyphIterator& glyphs, const Coverage& bases) {
+  const PLIndex mark = glyphs.current;
+  PLIndex found = -1, last = 0;
+  while (glyphs.Prev()) {
+    last = glyphs.current;
+    if (last == glyphs.lastMark) {
+      last = glyphs.lastMarkAttachment;
+      if (bases.Search(fGlyphs.GetGlyphID(last))) found = last;
+      break;
+    }
+    const uint16_t glyph = glyphs.CurrentGlyphID();
+    if (IsMark(glyph)) continue;
+    if (bases.Search(glyph)) {
+      found = last;
+      break;
+    }
+    const uint32_t props = fGlyphs.GetGlyphProps(last);
+    if (ComponentOf(props) == 0 || props & kGlyphInLigature) break;
+  }
+  glyphs.current = mark;
+  glyphs.lastMark = mark;
+  glyphs.lastMarkAttachment = last;
+  return found;
+}
+
+bool PositioningPass::ApplyMarkBasePos(TableView subtable, const Place& place) {
+  const MarkSubtable table(subtable);
+  const PLIndex base = FindBase(place.glyphs, table.attachments);
+  if (base < 0) return false;
+  const auto mark = table.MarkAt(place.coverageIndex - 1);
+  const size_t row = table.attachments.Search(fGlyphs.GetGlyphID(base)) - 1;
+  if (row >= table.anchors.u16(0)) return false;
+  return AlignMarkAnchor(base, place.glyphs.current,
+                         AnchorInRow(table.anchors, 2, row, table.classCount, mark.markClass),
+                         AnchorAt(table.marks, mark.anchor));
+}
+
+PLIndex PositioningPass::FindLigature(TGlyphIterator& glyphs) {
+  const PLIndex mark = glyphs.current;
+  PLIndex found = -1;
+  while (found < 0 && glyphs.Prev()) {
+    const uint32_t props = fGlyphs.GetGlyphProps(glyphs.current);
+    if (glyphs.current == glyphs.lastMark) {
+      found = glyphs.lastMarkAttachment;
+    } else if (!IsMark(glyphs.CurrentGlyphID()) && (props & kGlyphInLigature || ComponentOf(props) == 0)) {
+      found = glyphs.current;
+    }
+  }
+  glyphs.current = mark;
+  if (found < 0) return -1;
+  glyphs.lastMark = mark;
+  glyphs.lastMarkAttachment = found;
+  return found;
+}
+
+// A mark knows the letter of the ligature that it was written on; one that doesn't goes on the last.
+bool PositioningPass::ApplyMarkLigPos(TableView subtable, const Place& place) {
+  const MarkSubtable table(subtable);
+  const PLIndex ligature = FindLigature(place.glyphs);
+  const uint32_t covered = ligature < 0 ? 0 : table.attachments.Search(fGlyphs.GetGlyphID(ligature));
+  if (!covered) return false;
+  const uint16_t offset = table.anchors.array<BE16>(2, table.anchors.u16(0))[covered - 1];
+  const TableView components = offset ? table.anchors.from(offset) : TableView();
+  const uint32_t count = components.u16(0);
+  if (count == 0) return false;
+
+  const uint32_t ligatureProps = fGlyphs.GetGlyphProps(ligature);
+  const uint32_t markProps = fGlyphs.GetGlyphProps(place.glyphs.current);
+  const bool isPart = LigatureOf(ligatureProps) != 0 && !(markProps & kGlyphInLigature) &&
+                      LigatureOf(ligatureProps) == LigatureOf(markProps) && ComponentOf(markProps) != 0;
+  const uint32_t component = isPart ? std::min(ComponentOf(markProps), count) : count;
+  const auto mark = table.MarkAt(place.coverageIndex - 1);
+  return AlignMarkAnchor(ligature, place.glyphs.current,
+                         AnchorInRow(components, 2, component - 1, table.classCount, mark.markClass),
+                         AnchorAt(table.marks, mark.anchor));
+}
+
+// The mark before this one that the lookup is about. Others are only passed over when they are marks too.
+PLIndex PositioningPass::FindMarkBefore(const Lookup& lookup, TGlyphIterator& glyphs) {
+  const uint16_t flag = lookup.Table().Flag();
+  const GDEF& gdef = fGPOS.GlyphDefinitions();
+  const Coverage set =
+      flag & kUseMarkFilteringSet ? gdef.MarkFilteringSet(lookup.Table().MarkFilteringSet()) : Coverage();
+  const auto isMeant = [&](uint16_t glyph) {
+    if (flag & kUseMarkFilteringSet) return set.Search(glyph) != 0;
+    return !(flag & kMarkAttachmentType) || gdef.MarkAttachmentClasses().ClassOf(glyph) == flag >> 8;
+  };
+  const PLIndex mark = glyphs.current;
+  const AllGlyphBits* const ignored = std::exchange(glyphs.ignored, nullptr);
+  PLIndex found = -1;
+  while (found < 0 && glyphs.Prev() && fBudget.Spend(1)) {
+    if (isMeant(glyphs.CurrentGlyphID())) {
+      found = glyphs.current;
+    } else if (!IsMark(glyphs.CurrentGlyphID())) {
+      break;
+    }
+  }
+  glyphs.ignored = ignored;
+  glyphs.current = mark;
+  return found;
+}
+
+// Whether two marks were written on the same letter, as far as ligatures tell.
+static bool StandTogether(uint32_t props, uint32_t others) {
+  const auto componentOf = [](uint32_t p) { return p & kGlyphInLigature ? 0 : ComponentOf(p); };
+  const auto isLigature = [](uint32_t p) { return LigatureOf(p) != 0 && p & kGlyphInLigature; };
+  if (LigatureOf(props) != LigatureOf(others)) return isLigature(props) || isLigature(others);
+  return LigatureOf(props) == 0 || componentOf(props) == componentOf(others);
+}
+
+bool PositioningPass::ApplyMarkMarkPos(const Lookup& lookup, TableView subtable, const Place& place) {
+  const MarkSubtable table(subtable);
+  const PLIndex other = FindMarkBefore(lookup, place.glyphs);
+  const uint32_t covered = other < 0 ? 0 : table.attachments.Search(fGlyphs.GetGlyphID(other));
+  if (!covered || covered > table.anchors.u16(0)) return false;
+  const PLIndex current = place.glyphs.current;
+  if (!StandTogether(fGlyphs.GetGlyphProps(current), fGlyphs.GetGlyphProps(other))) return false;
+  const auto mark = table.MarkAt(place.coverageIndex - 1);
+  return AlignMarkAnchor(other, current,
+                         AnchorInRow(table.anchors, 2, covered - 1, table.classCount, mark.markClass),
+                         AnchorAt(table.marks, mark.anchor));
+}
+
+}  // namespace OTL

@@ -1,0 +1,160 @@
+#include "shaping/otl/PositioningPass.h"
+
+#include "fonts/sized/FontEngineData.h"
+
+namespace OTL {
+
+PositioningPass::PositioningPass(const GPOS& gpos, TRunGlue& glyphs)
+    : fGPOS(gpos), fGlyphs(glyphs), fFont(glyphs.Font()), fBudget(RuleBudget::ForText(glyphs.length())) {
+  size_t count = 0;
+  const int16_t* const coordinates = fFont.GetVariationValues(&count);
+  fCoordinates = {coordinates, count};
+}
+
+bool PositioningPass::ApplyLookup(const Lookup& lookup, TGlyphIterator& glyphs, unsigned nesting) {
+  const auto& subtables = lookup.Subtables();
+  if (!fBudget.Spend(subtables.size())) return false;
+  const uint16_t glyph = glyphs.CurrentGlyphID();
+  for (const Lookup::Subtable& subtable : subtables) {
+    if (!subtable.coverage.Filters().MayHave(glyph)) continue;
+    const uint32_t coverageIndex = subtable.coverage.Search(glyph);
+    if (coverageIndex && ApplyLookupSubtable(lookup, subtable.table, {glyphs, coverageIndex, nesting}))
+      return true;
+  }
+  return false;
+}
+
+bool PositioningPass::ApplyLookupSubtable(const Lookup& lookup, TableView subtable, const Place& place) {
+  const bool isFormat1 = subtable.u16(0) == 1;
+  switch (lookup.Type()) {
+    case kSinglePositioning:
+      return ApplySinglePos(subtable, place);
+    case kPairPositioning:
+      return ApplyPairPos(subtable, place);
+    case kCursiveAttachment:
+      return isFormat1 && ApplyCursivePos(subtable, lookup.Table().Flag() & kRightToLeft, place);
+    case kMarkToBaseAttachment:
+      return isFormat1 && ApplyMarkBasePos(subtable, place);
+    case kMarkToLigatureAttachment:
+      return isFormat1 && ApplyMarkLigPos(subtable, place);
+    case kMarkToMarkAttachment:
+      return isFormat1 && ApplyMarkMarkPos(lookup, subtable, place);
+    case kContextualPositioning:
+      return ApplyContextPos(subtable, ContextRules::Kind::Contextual, place);
+    case kChainedPositioning:
+      return ApplyContextPos(subtable, ContextRules::Kind::Chained, place);
+    default:
+      return false;
+  }
+}
+
+// --- Rules that look at several glyphs
+
+bool PositioningPass::ApplyContextPos(TableView subtable, ContextRules::Kind kind, const Place& place) {
+  MatchedContext match;
+  if (!match.Find(subtable, kind, place.coverageIndex, place.glyphs, fBudget)) return false;
+  if (ApplyPosLookupRecords(match, place)) ClearSafeToBreakAfter(fGlyphs, match.first, match.last);
+  place.glyphs.current = match.positions.back();
+  return true;
+}
+
+bool PositioningPass::ApplyPosLookupRecords(const MatchedContext& match, const Place& place) {
+  TGlyphIterator& glyphs = place.glyphs;
+  const AllGlyphBits* const ignored = glyphs.ignored;
+  bool applied = false;
+  for (const SequenceLookupRecord& record : match.records) {
+    if (place.nesting > kMaxNestedLookups) break;
+    if (record.sequenceIndex >= match.positions.size()) continue;
+    const Lookup* const lookup = fGPOS.NthLookup(record.lookupListIndex);
+    if (!lookup) continue;
+    glyphs.current = match.positions[record.sequenceIndex];
+    glyphs.ignored = lookup->Ignored(fGPOS.GlyphDefinitions());
+    applied |= ApplyLookup(*lookup, glyphs, place.nesting + 1);
+  }
+  glyphs.ignored = ignored;
+  return applied;
+}
+
+// --- Values
+
+// The advance runs along the line, whichever way that goes on the page.
+void PositioningPass::Widen(PLIndex glyph, double change) {
+  const DRSize advance = fGlyphs.GetAdvance(glyph);
+  fGlyphs.SetAdvance(glyph, {advance.width + change * fGlyphs.GetLineScale().x, advance.height});
+  fBetween = {};
+}
+
+double PositioningPass::ApplyValue(const ValueRecord& value, PLIndex glyph) {
+  const auto valueOf = [&](ValueRecord::Field field) {
+    return value.Value(field, fGPOS.GlyphDefinitions(), fCoordinates);
+  };
+  TRunGlue::TGlyph moved(fGlyphs, glyph);
+  if (const double x = valueOf(ValueRecord::kXPlacement)) moved.AdjustXPositionBy(x);
+  if (const double y = valueOf(ValueRecord::kYPlacement)) moved.AdjustYPositionBy(y);
+  const double change = valueOf(fFont.IsVertical() ? ValueRecord::kYAdvance : ValueRecord::kXAdvance);
+  if (change != 0) Widen(glyph, change);
+  return change;
+}
+
+bool PositioningPass::ApplySinglePos(TableView subtable, const Place& place) {
+  const std::optional<ValueRecord> value = FindSinglePosValue(subtable, place.coverageIndex - 1);
+  if (!value) return false;
+  ApplyValue(*value, place.glyphs.current);
+  return true;
+}
+
+bool PositioningPass::ApplyPairPos(TableView subtable, const Place& place) {
+  TGlyphIterator& glyphs = place.glyphs;
+  const PLIndex first = glyphs.current;
+  const uint16_t firstGlyph = glyphs.CurrentGlyphID();
+  const bool hasSecond = glyphs.Next();
+  const PLIndex second = std::exchange(glyphs.current, first);
+  if (!hasSecond) return false;
+  const auto pair = FindPair(subtable, place.coverageIndex - 1, firstGlyph, fGlyphs.GetGlyphID(second));
+  if (!pair) return false;
+  ApplyValue(pair->first, first);
+  if (!pair->second.Format()) return true;
+  ApplyValue(pair->second, second);
+  glyphs.current = second;  // which begins no pair of its own
+  return true;
+}
+
+bool PositioningPass::ApplyPairPosFast(const Lookup& lookup, TGlyphIterator& glyphs) {
+  constexpr uint16_t kOnlyWidens = ValueRecord::kXAdvance | ValueRecord::kXAdvance
+                                                                << ValueRecord::kDeviceShift;
+  PairAdjustments& known = fFont.GetEngineData().GetPairAdjustments();
+  bool changed = false;
+  for (bool isCovered = glyphs.NextCoveredBy(lookup); isCovered;) {
+    const PLIndex first = glyphs.current;
+    const uint16_t firstGlyph = glyphs.CurrentGlyphID();
+    if (!glyphs.Next()) break;
+    const PLIndex second = glyphs.current;
+    const uint16_t secondGlyph = glyphs.CurrentGlyphID();
+    if (const float* const change = known.Find(firstGlyph, secondGlyph)) {
+      if (*change != 0) {
+        Widen(first, double(*change));
+        changed = true;
+      }
+      isCovered = lookup.CoversGlyph(secondGlyph) || glyphs.NextCoveredBy(lookup);
+      continue;
+    }
+    std::optional<GlyphPair> pair;
+    for (const Lookup::Subtable& subtable : lookup.Subtables()) {
+      const uint32_t coverageIndex = subtable.coverage.Search(firstGlyph);
+      if (coverageIndex) pair = FindPair(subtable.table, coverageIndex - 1, firstGlyph, secondGlyph);
+      if (pair) break;
+    }
+    const double change = pair ? ApplyValue(pair->first, first) : 0;
+    changed |= bool(pair);
+    if (pair && pair->second.Format()) {
+      if (ApplyValue(pair->second, second) != 0) fGlyphs.ClearGlyphSafeToBreakAfter(first);
+      isCovered = glyphs.NextCoveredBy(lookup);
+      continue;
+    }
+    if (!pair || !(pair->first.Format() & ~kOnlyWidens)) known.Set(firstGlyph, secondGlyph, float(change));
+    isCovered = lookup.CoversGlyph(secondGlyph) || glyphs.NextCoveredBy(lookup);
+  }
+  return changed;
+}
+
+}  // namespace OTL

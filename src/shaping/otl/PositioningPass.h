@@ -1,0 +1,64 @@
+// Positioning at one glyph after the other.
+#pragma once
+
+#include "fonts/sized/TFont.h"
+#include "shaping/otl/GPOS.h"
+#include "shaping/otl/MatchedContext.h"
+#include "shaping/otl/PairPositioning.h"
+
+namespace OTL {
+
+class PositioningPass {
+ public:
+  PositioningPass(const GPOS& gpos, TRunGlue& glyphs);
+
+  // Applies the first subtable that fits at the current glyph. Afterwards the iterator stands on the last
+  // glyph that was dealt with.
+  bool ApplyLookup(const Lookup& lookup, TGlyphIterator& glyphs, unsigned nesting = 1);
+  // The same for a whole range at once and the lookup that kerns plain text, for which the font remembers the
+  // pairs.
+  bool ApplyPairPosFast(const Lookup& lookup, TGlyphIterator& glyphs);
+
+ private:
+  struct Place {
+    TGlyphIterator& glyphs;
+    uint32_t coverageIndex;  // from 1 on
+    unsigned nesting;
+  };
+
+  // PositioningPass.cpp
+  bool ApplyLookupSubtable(const Lookup& lookup, TableView subtable, const Place& place);
+  bool ApplyContextPos(TableView subtable, ContextRules::Kind kind, const Place& place);
+  bool ApplyPosLookupRecords(const MatchedContext& match, const Place& place);
+  bool ApplySinglePos(TableView subtable, const Place& place);
+  bool ApplyPairPos(TableView subtable, const Place& place);
+  double ApplyValue(const ValueRecord& value, PLIndex glyph);  // the change of the advance, in font units
+  void Widen(PLIndex glyph, double change);
+
+  // GlyphAttachment.cpp
+  bool ApplyCursivePos(TableView subtable, bool rightToLeft, const Place& place);
+  bool ApplyMarkBasePos(TableView subtable, const Place& place);
+  bool ApplyMarkLigPos(TableView subtable, const Place& place);
+  bool ApplyMarkMarkPos(const Lookup& lookup, TableView subtable, const Place& place);
+  PLIndex FindBase(TGlyphIterator& glyphs, const Coverage& bases);
+  PLIndex FindLigature(TGlyphIterator& glyphs);
+  PLIndex FindMarkBefore(const Lookup& lookup, TGlyphIterator& glyphs);
+  bool IsMark(uint16_t glyph) const;
+  DRPoint PointOf(TableView anchor) const;
+  bool AlignMarkAnchor(PLIndex attachment, PLIndex mark, TableView attachmentAnchor, TableView markAnchor);
+  DRSize AdvanceBetween(PLIndex attachment, PLIndex mark);
+
+  const GPOS& fGPOS;
+  TRunGlue& fGlyphs;
+  const TFont& fFont;
+  ItemVariationStore::Coordinates fCoordinates;
+  RuleBudget fBudget;
+  // What lies between a glyph and the last mark that was attached to it, so that many marks on one letter
+  // don't take ever longer.
+  struct {
+    PLIndex attachment = -1, mark = -1;
+    DRSize advance;
+  } fBetween;
+};
+
+}  // namespace OTL

@@ -1,0 +1,101 @@
+// What a paragraph style makes of the height of a line.
+#include <gmock/gmock.h>
+
+#include "frames/LineHeights.h"
+#include "platform/system/Program.h"
+#include "support/Frames.h"
+
+namespace {
+
+using Style = QLParagraphStyleSpecifier;
+using testing::ElementsAre;
+
+std::vector<double> Values(const LineHeights& heights) {
+  return {heights.ascent,      heights.descent,    heights.leading,
+          heights.spaceBefore, heights.spaceAfter, heights.fitDescent};
+}
+
+TEST(LineHeightsTest, FollowTheParagraphStyle) {
+  const struct {
+    const char* why;
+    std::vector<StyleSetting> style;
+    LinePlace place;
+    LineHeights line;
+    std::vector<double> expected;
+  } kCases[] = {
+      {"nothing to change", {}, {}, {10, 4, 1, 0, 0, 4}, {10, 4, 1, 0, 0, 4}},
+      {"twice as high", {{Style::LineHeightMultiple, 2}}, {}, {10, 4, 0, 0, 0, 4}, {24, 4, 0, 0, 0, 4}},
+      {"not higher than 10", {{Style::MaximumLineHeight, 10}}, {}, {10, 4, 0, 0, 0, 4}, {8, 2, 0, 0, 0, 2}},
+      {"at least 20 high", {{Style::MinimumLineHeight, 20}}, {}, {10, 4, 0, 0, 0, 4}, {13, 7, 0, 0, 0, 7}},
+      {"the minimum wins",
+       {{Style::MinimumLineHeight, 20}, {Style::MaximumLineHeight, 10}},
+       {},
+       {10, 4, 0, 0, 0, 4},
+       {13, 7, 0, 0, 0, 7}},
+      {"whole points, above first",
+       {{Style::MaximumLineHeight, 11}},
+       {.integerMetrics = true},
+       {9.5, 4.2, -0.4, 0, 0, 4.2},
+       {8, 3, -0.4, 0, 0, 3}},
+      {"descenders are as long as they are",
+       {},
+       {.integerMetrics = true},
+       {9.5, 4.2, 0.6, 0, 0, 4.2},
+       {10, 4, 1, 0, 0, 4.2}},
+      {"less room between lines",
+       {{Style::LineSpacingAdjustment, -3}},
+       {},
+       {10, 4, 1, 0, 0, 4},
+       {10, 4, -2, 0, 0, 4}},
+      {"but not too little",
+       {{Style::LineSpacingAdjustment, -3}, {Style::MinimumLineSpacing, 0.5}},
+       {},
+       {10, 4, 1, 0, 0, 4},
+       {10, 4, 0.5, 0, 0, 4}},
+      {"nor too much", {{Style::MaximumLineSpacing, 0.5}}, {}, {10, 4, 1, 0, 0, 4}, {10, 4, 0.5, 0, 0, 4}},
+      {"a paragraph of one line",
+       {{Style::ParagraphSpacingBefore, 5}, {Style::ParagraphSpacing, 6}},
+       {.startsParagraph = true, .endsParagraph = true},
+       {10, 4, 0, 0, 0, 4},
+       {10, 4, 0, 5, 6, 4}},
+      {"at the top of a frame",
+       {{Style::ParagraphSpacingBefore, 5}},
+       {.isFirstLine = true, .startsParagraph = true},
+       {10, 4, 0, 0, 0, 4},
+       {10, 4, 0, 0, 0, 4}},
+  };
+  for (const auto& [why, settings, place, line, expected] : kCases) {
+    const auto style = TPLBase_NEW<QLParagraphStyle>();
+    for (const StyleSetting& setting : settings) Set(*style, setting);
+    const auto dictionary = PLDictionary::Make({{kQLParagraphStyleAttributeName, style.get()}});
+    const TAttributes attributes(dictionary, nullptr, {}, false);
+    LineHeights heights = line;
+    ApplyParagraphStyleSettings(&attributes, place, heights, nullptr);
+    EXPECT_THAT(Values(heights), testing::Pointwise(testing::DoubleNear(1e-9), expected)) << why;
+  }
+}
+
+TEST(LineHeightsTest, GoToTheLineItself) {
+  const auto style = TPLBase_NEW<QLParagraphStyle>();
+  Set(*style, {Style::MinimumLineHeight, 20});
+  const auto frame = FrameOf(Cells(u"ab", {{kQLParagraphStyleAttributeName, style.get()}}), {100, 100});
+  const TLine& line = frame->object.GetLineAtIndex(0)->object;
+  EXPECT_THAT((std::vector{line.Ascent(), line.Descent()}), ElementsAre(13, 7));
+
+  SetProgramRelease(0x07E00900);  // programs from before keep their lines as they are
+  const auto former = FrameOf(Cells(u"ab", {{kQLParagraphStyleAttributeName, style.get()}}), {100, 100});
+  EXPECT_NEAR(former->object.GetLineAtIndex(0)->object.Descent(), 2, 0.001);
+  EXPECT_EQ(LinesOf(former), "2 at 0,82");
+}
+
+// The tallest font counts, raised or lowered with its text.
+TEST(LineHeightsTest, CountAllFontsOfTheLine) {
+  const auto text = Cells(u"abc");
+  text->setAttribute({1, 1}, kQLFontAttributeName, CellFont(20));
+  text->setAttribute({2, 1}, kQLBaselineOffsetAttributeName, PLNumber::Make(-7.0));
+  EXPECT_EQ(LinesOf(FrameOf(text, {100, 100})), "3 at 0,84");
+  EXPECT_EQ(LinesOf(FrameOf(text, {100, 24})), "");
+  EXPECT_EQ(LinesOf(FrameOf(text, {100, 26})), "3 at 0,10");
+}
+
+}  // namespace

@@ -1,0 +1,127 @@
+// Letters with marks: exchanged for glyphs that have both, or put together.
+#include <gmock/gmock.h>
+
+#include "core/Strings.h"
+#include "shaping/marks/MarkedText.h"
+#include "support/Lines.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+TPLRef<QLFont> Installed(const std::string& file) {
+  const auto url = PLURL::MakeWithPath("/usr/share/fonts/truetype/" + file);
+  return FontOf(PLMake<TBaseFont>(url, nullptr, TBaseFont::is_unregistered_t()), 20);
+}
+
+std::string NamesOf(const TRun& run) {
+  std::string names;
+  for (PLIndex glyph = 0; glyph < run.GlyphCount(); ++glyph) {
+    if (run.storageRange.IsDeleted(glyph)) continue;
+    const auto name = run.Font().CopyNameForGlyph(run.storageRange.GlyphAt(glyph));
+    names += (names.empty() ? "" : " ") + PLEncodeUTF8(name->view());
+  }
+  return names;
+}
+
+struct Case {
+  std::u16string text;
+  std::u16string result;
+  std::vector<PLIndex> sources;
+};
+
+void Expect(const Case& c, const MarkedText& text) {
+  EXPECT_EQ(std::u16string(text.characters.begin(), text.characters.end()), c.result);
+  EXPECT_EQ(std::vector<PLIndex>(text.sources.begin(), text.sources.end()), c.sources);
+}
+
+TEST(CombiningMarks, AreReadInTheOrderOfTheirScript) {
+  const Case arabic[] = {
+      {u"\u0628\u064E\u0651", u"\u0628\u0651\u064E", {0, 2, 1}},
+      {u"\u0628\u064B\u0654", u"\u0628\u0654\u064B", {0, 2, 1}},
+      {u"\u0628\u0651\u064E", u"\u0628\u0651\u064E", {0, 1, 2}},
+  };
+  const Case hebrew[] = {
+      {u"\u05E9\u05B8\u05C1", u"\u05E9\u05C1\u05B8", {0, 2, 1}},
+      {u"\u05D1\u05B7\u05B0\u05BD", u"\u05D1\u05B7\u05BD\u05B0", {0, 1, 3, 2}},
+      {u"\u05D1\u05B7", u"\u05D1\u05B7", {0, 1}},
+  };
+  for (const bool isArabic : {true, false}) {
+    for (const Case& c : isArabic ? arabic : hebrew) {
+      MarkedText text({c.text.begin(), c.text.end()});
+      EXPECT_EQ(text.ApplyModifiedCombiningClasses(isArabic), c.text != c.result);
+      Expect(c, text);
+    }
+  }
+}
+
+TEST(CombiningMarks, JoinWithTheirLetter) {
+  const auto composed = [](const Case& c, auto&& compose) {
+    MarkedText text({c.text.begin(), c.text.end()});
+    EXPECT_TRUE(compose(text));
+    Expect(c, text);
+  };
+  composed({u"e\u0323\u0302", u"\u1EC7", {0}}, [](MarkedText& text) { return text.ComposeCanonically(); });
+  composed({u"\u0622\u064E", u"\u0627\u0653\u064E", {0, 0, 1}},
+           [](MarkedText& text) { return text.DecomposeInitialChar(); });
+  composed({u"\u0622\u064E", u"\u0622\u064E", {0, 1}}, [](MarkedText& text) {
+    return text.DecomposeInitialChar() && text.ComposeArabicDecompositions();
+  });
+  composed({u"\u0627\u0654", u"\u0623", {0}},
+           [](MarkedText& text) { return text.ComposeArabicDecompositions(); });
+  MarkedText plain({u'q', 0x303});
+  EXPECT_FALSE(plain.ComposeCanonically()) << "there is no such letter";
+}
+
+TEST(CombiningMarks, GiveOneGlyphWhereTheFontHasIt) {
+  struct {
+    const char16_t* text;
+    const char* glyphs;
+  } const cases[] = {
+      {u"re\u0301s", "r eacute s"},
+      {u"q\u0301", "q acutecomb"},
+      {u"\u0627\u0654", "uni0623"},
+      {u"\u05D1\u05BC", "uni05BC uni05D1"},  // the font has a place for the dot
+  };
+  const auto font = Installed("dejavu/DejaVuSans.ttf");
+  for (const auto& [text, glyphs] : cases) {
+    const auto line = LineOf(text, InFont(font));
+    EXPECT_EQ(NamesOf(line->object.RunAt(0)), glyphs);
+    EXPECT_EQ(line->object.RunAt(0).stringRange.length, PLIndex(std::u16string_view(text).size()));
+  }
+}
+
+// In a font without rules for marks. Places are those of the ink.
+TEST(CombiningMarks, StandOnTheirLetterByTheirShapes) {
+  const auto font = Installed("dejavu/DejaVuMathTeXGyre.ttf");
+  const auto boxesOf = [&](const char16_t* text) {
+    const auto line = LineOf(text, InFont(font));
+    std::vector<DRRect> boxes;
+    const TRun& run = line->object.RunAt(0);
+    line->object.CachePositions();
+    for (PLIndex i = 0; i < run.GlyphCount(); ++i) {
+      const uint16_t glyph = run.storageRange.GlyphAt(i);
+      DRRect box;
+      font->object.GetBoundingBoxesForGlyphs(&glyph, &box, 1, kQLFontOrientationDefault);
+      const DRPoint place = run.GetPositions()->points[size_t(i)];
+      boxes.push_back({{box.origin.x + place.x, box.origin.y + place.y}, box.size});
+    }
+    return boxes;
+  };
+  const auto middle = [](DRRect box) { return box.origin.x + box.size.width / 2; };
+  const auto top = [](DRRect box) { return box.origin.y + box.size.height; };
+
+  const auto above = boxesOf(u"x\u0302\u0303z");
+  ASSERT_EQ(above.size(), 4u);
+  EXPECT_NEAR(middle(above[1]), middle(above[0]), 0.5);
+  EXPECT_NEAR(middle(above[2]), middle(above[1]), 0.01);
+  EXPECT_GT(above[1].origin.y, top(above[0]));
+  EXPECT_GT(above[2].origin.y, top(above[1])) << "the second stands on the first";
+  EXPECT_GT(above[3].origin.x, middle(above[0]));
+
+  const auto below = boxesOf(u"x\u0323z");
+  EXPECT_LT(top(below[1]), below[0].origin.y);
+  EXPECT_NEAR(middle(below[1]), middle(below[0]), 0.5);
+}
+
+}  // namespace

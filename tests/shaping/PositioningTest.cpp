@@ -1,0 +1,171 @@
+// Where the lookups of a font put glyphs. In this font small letters are bases, capitals are ligatures and
+// figures are marks. Letters are 500 units wide and figures 200.
+#include <gmock/gmock.h>
+
+#include "core/Containers.h"
+#include "fonts/face/TInstanceFont.h"
+#include "shaping/TOpenTypePositioningEngine.h"
+#include "support/DamagedFonts.h"
+#include "support/GlyphText.h"
+
+using namespace OTL;
+
+namespace {
+
+struct Positioner {
+  explicit Positioner(const TPLRef<TBaseFont>& face)
+      : font(FontOf(face, 1000)),
+        gdef(TableView(face->GetCommonTable(Tag("GDEF")))),
+        gpos({.face = face.get()}, TableView(face->GetCommonTable(Tag("GPOS"))), gdef, 0, 0) {}
+
+  // The place of each glyph on the line, in the order of the text, and where the pen ends.
+  std::string Apply(const std::string& text, std::initializer_list<const char*> features,
+                    bool isRightToLeft = false) const {
+    GlyphText glyphs(font, text, isRightToLeft);
+    TRunGlue& view = glyphs.view();
+    SyncState sync;
+    for (const char* const name : features) {
+      const uint32_t tag = Tag({name[0], name[1], name[2], name[3], 0});
+      gpos.ApplyLookups(view, gpos.GetLookups({{tag, 1}}), sync);
+    }
+    std::vector<std::string> places;
+    double pen = 0;
+    for (PLIndex i = 0; i < view.length(); ++i) {
+      const DRPoint origin = view.GetOrigin(i);
+      places.push_back(std::string(1, glyphs.CharacterOf(view.GetGlyphID(i))) + " " +
+                       std::to_string(std::lround(pen + origin.x)) + "," +
+                       std::to_string(std::lround(origin.y)));
+      pen += view.GetAdvance(i).width;
+    }
+    if (isRightToLeft) std::reverse(places.begin(), places.end());
+    std::string result;
+    for (const std::string& place : places) result += place + "  ";
+    return result + std::to_string(std::lround(pen));
+  }
+
+  TPLRef<QLFont> font;
+  GDEF gdef;
+  GPOS gpos;
+};
+
+struct Case {
+  std::initializer_list<const char*> features;
+  const char* text;
+  const char* places;
+  const char* why;
+};
+
+const Positioner& Fixture() {
+  static const Positioner& fixture = *new Positioner(FixtureFace("Positions.ttf"));
+  return fixture;
+}
+
+TEST(Positioning, PutsGlyphsWhereTheLookupsSay) {
+  const Case cases[] = {
+      {{"sngl"}, "abx", "a 10,20  b 530,5  x 1030,0  1530", "single glyphs"},
+      {{"pair"}, "abac", "a 1,2  b 470,0  a 977,0  c 1427,0  1927", "both glyphs of a pair"},
+      {{"kern"}, "abcx", "a 0,0  b 450,0  c 890,0  x 1390,0  1890", "pairs of glyphs"},
+      {{"kern"},
+       "xdxd",
+       "x 0,0  d 420,0  x 920,0  d 1340,0  1840",
+       "pairs of classes, and again from memory"},
+      {{"kern"}, "baba", "b 5,0  a 480,0  b 935,0  a 1410,0  1910", "pairs that also move a glyph"},
+      {{"kern"}, "a", "a 0,0  500", "nothing beside it"},
+      {{"mark"}, "a1", "a 0,0  1 150,700  700", "a mark above"},
+      {{"mark"}, "a13", "a 0,0  1 150,700  3 200,-10  900", "one above and one below"},
+      {{"mark"}, "x1", "x 0,0  1 500,0  700", "a letter without a place for it"},
+      {{"mark"}, "1a", "1 0,0  a 200,0  700", "a mark on nothing"},
+      {{"mark"}, "F1", "F 0,0  1 300,800  700", "on the last part of a ligature"},
+      {{"mark", "mkmk"}, "a12", "a 0,0  1 150,700  2 150,850  900", "a mark on a mark"},
+      {{"curl"}, "pqp", "p 0,0  q 490,150  p 970,110  1470", "letters that lean on the one before"},
+      {{"ctxt"}, "xabyab", "x 0,0  a 500,0  b 1040,5  y 1540,0  a 2040,0  b 2540,0  3040", "between others"},
+  };
+  for (const Case& c : cases) EXPECT_EQ(Fixture().Apply(c.text, c.features), c.places) << c.why;
+}
+
+TEST(Positioning, WorksFromRightToLeft) {
+  const Case cases[] = {
+      {{"mark"},
+       "a1",
+       "a 200,0  1 350,700  700",
+       "the mark is drawn first, and stands on its letter all the same"},
+      {{"mark"}, "a13", "a 400,0  1 550,700  3 600,-10  900", "two of them"},
+      {{"curs"}, "pqp", "p 970,110  q 490,150  p 0,0  1470", "letters that lean on the next one"},
+  };
+  for (const Case& c : cases) EXPECT_EQ(Fixture().Apply(c.text, c.features, true), c.places) << c.why;
+}
+
+TEST(Positioning, AttachesMarksToTheirPartOfALigature) {
+  GlyphText glyphs(Fixture().font, "F12");
+  TRunGlue& view = glyphs.view();
+  constexpr uint32_t kLigature = 1u << kGlyphLigatureShift;
+  view.SetGlyphProps(0, kLigature | kGlyphInLigature | 2 << kGlyphComponentShift);
+  view.SetGlyphProps(1, kLigature | 1 << kGlyphComponentShift);
+  view.SetGlyphProps(2, kLigature | 2 << kGlyphComponentShift);
+  SyncState sync;
+  Fixture().gpos.ApplyLookups(view, Fixture().gpos.GetLookups({{Tag("mark"), 1}}), sync);
+  EXPECT_EQ(view.GetOrigin(1), (DRPoint{0 - 500, 800}));
+  EXPECT_EQ(view.GetOrigin(2), (DRPoint{300 - 700, 800}));
+  EXPECT_TRUE(view.GetGlyphProps(2) & kGlyphAnchored);
+}
+
+TEST(Positioning, FollowsTheVariationsOfTheFont) {
+  const auto weight = PLNumber::Make(int64_t(Tag("wght"))), heavy = PLNumber::Make(900.0);
+  const auto face = FixtureFace("Positions.ttf");
+  const auto instance = PLMake<TInstanceFont>(*face, PLDictionary::Make({{weight.get(), heavy.get()}}));
+  for (const auto& [font, width] : {std::pair(FontOf(face, 1000), 400), {FontOf(instance, 1000), 200}}) {
+    GlyphText glyphs(font, "y");
+    SyncState sync;
+    Fixture().gpos.ApplyLookups(glyphs.view(), Fixture().gpos.GetLookups({{Tag("vari"), 1}}), sync);
+    EXPECT_EQ(glyphs.view().GetAdvance(0).width, width);
+  }
+}
+
+// What marks lose of their widths the marks after them get back.
+TEST(Positioning, LeavesThePenBehindTheLetter) {
+  for (const bool isRightToLeft : {false, true}) {
+    GlyphText glyphs(Fixture().font, "a13x", isRightToLeft);
+    TRunGlue& view = glyphs.view();
+    PLRange all{0, 4};
+    TOpenTypePositioningEngine engine(view, nullptr, {}, all);
+    SyncState sync;
+    KerningStatus kerning = KerningStatus::Open;
+    EXPECT_TRUE(engine.PositionRuns(sync, kerning));
+    EXPECT_EQ(kerning, KerningStatus::Done);
+    std::vector<int> places;
+    double pen = 0;
+    for (PLIndex i = 0; i < 4; ++i) {
+      places.push_back(int(pen + view.GetOrigin(i).x));
+      pen += view.GetAdvance(i).width;
+    }
+    EXPECT_EQ(pen, 1000);
+    EXPECT_THAT(places, isRightToLeft ? testing::ElementsAre(0, 500 + 200, 500 + 150, 500)
+                                      : testing::ElementsAre(0, 150, 200, 500));
+  }
+}
+
+TEST(Positioning, ReadsDamagedTablesSafely) {
+  const auto bytesOf = [](const TBaseFont& face, uint32_t tag) {
+    const auto bytes = TableView(face.GetCommonTable(tag)).bytes();
+    return std::vector(bytes.begin(), bytes.end());
+  };
+  std::mt19937 random(1);
+  size_t changedTexts = 0;
+  for (int round = 0; round < 3000; ++round) {
+    const auto face = FixtureFace("Positions.ttf");
+    const auto definitions = Damaged(bytesOf(*face, Tag("GDEF")), random);
+    const auto table = Damaged(bytesOf(*face, Tag("GPOS")), random);
+    const GDEF gdef{TableView(definitions)};
+    const GPOS gpos({.face = face.get()}, TableView(table), gdef, 0, 0);
+    PlannedLookups all;
+    for (uint16_t lookup = 0; gpos.LookupAt(lookup); ++lookup) all.push_back({lookup, 0});
+    GlyphText glyphs(FontOf(face, 10), "abacxda13F1312pqpxabyF3312", random() % 2);
+    SyncState sync;
+    gpos.ApplyLookups(glyphs.view(), all, sync);
+    changedTexts += sync.changed;
+    gpos.GetSinglePosAdjustments(all, 1, {});
+  }
+  EXPECT_GT(changedTexts, 2000u) << "so that something was tried";
+}
+
+}  // namespace

@@ -1,0 +1,80 @@
+// Words in many scripts, as their readers expect them: the glyphs of a line from left to right.
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "support/Lines.h"
+#include "support/TextGlyphs.h"
+
+TEST(ScriptSamples, HaveTheGlyphsThatReadersExpect) {
+  struct Case {
+    const char* font;
+    std::u16string_view text;
+    const char* glyphs;
+    const char* why;
+  };
+  const Case cases[] = {
+      {"NotoSansThai", u"\u0E01\u0E33", "uni0E01 uni0E4D uni0E32", "vowel AM in two parts"},
+      {"NotoSansThai", u"\u0E01\u0E48\u0E33", "uni0E01 uni0E4D uni0E48.small uni0E32",
+       "the tone mark above the upper part"},
+      {"NotoSansThai", u"\u0E1B\u0E48\u0E32", "uni0E1B uni0E48.narrow uni0E32",
+       "the tone mark beside a tall letter"},
+      {"NotoSansLao", u"\u0E81\u0EC8\u0EB3", "koKai-lao niggahita_maiEk-lao.right aaVowel-lao",
+       "sign and tone mark in one"},
+      {"NotoSansLao", u"\u0EC0\u0E81", "eVowel-lao koKai-lao", "a vowel that the text has first"},
+      {"NotoSansKhmer", u"\u1780\u17C1", "uni17C1 uni1780", "vowel E before the letter"},
+      {"NotoSansKhmer", u"\u1780\u17D2\u179A", "uni17D2179A uni1780", "RO drawn from the left"},
+      {"NotoSansKhmer", u"\u1780\u17BE", "uni17C1 uni1780 uni17B8", "vowel on two sides"},
+      {"NotoNaskhArabic", u"\u0628\u0628\u0628", "uniFE90 uniFE92 uniFE91", "BEH final, medial, initial"},
+      {"NotoNaskhArabic", u"\u0628\u064E\u0628", "uniFE90 uni064E uniFE91", "a mark does not part letters"},
+      {"NotoNaskhArabic", u"\u0644\u0627", "uniFE8E.rlig uniFEDF.rlig",
+       "a pair that is always written as one"},
+      {"NotoSansSyriac", u"\u0715\u0710", "uni0710.Fina3 uni0715", "ALAPH after DALATH"},
+      {"NotoSansSyriac", u"\u0718\u0710", "uni0710.Fina2 uni0718", "ALAPH after WAW"},
+      {"NotoSansSyriac", u"\u0712\u0710\u0712", "uni0712 uni0710.Medi2wideX uni0712.Init", "ALAPH in a word"},
+  };
+  for (const Case& c : cases) {
+    const auto font = NotoFont(std::string(c.font) + "-Regular");
+    const auto line = LineOf(c.text, InFont(font));
+    EXPECT_EQ(NamesOf(line->object), c.glyphs) << c.font << ": " << c.why;
+  }
+}
+
+// Other sequences come with --gtest_shuffle.
+TEST(ScriptSamples, KeepEveryCharacterOfAnySequence) {
+  struct Script {
+    const char* font;
+    std::u16string_view characters;  // pairs of a first and a last one
+  };
+  const Script scripts[] = {
+      {"NotoSansThai", u"\u0E01\u0E4E  \u25CC\u25CC"},
+      {"NotoSansLao", u"\u0E81\u0ECD  \u25CC\u25CC"},
+      {"NotoSansKhmer", u"\u1780\u17D3\u17C9\u17D2\u17D2\u17D2\u179A\u179A\u200C\u200D\u25CC\u25CC"},
+      {"NotoNaskhArabic", u"\u0620\u0655\u0640\u0640  \u200C\u200D\u0644\u0644\u0627\u0627"},
+      {"NotoSansSyriac", u"\u070F\u074A\u0710\u0710\u0715\u0715  \u200C\u200D"},
+  };
+  std::mt19937 random(unsigned(testing::UnitTest::GetInstance()->random_seed()));
+  const auto below = [&](size_t end) { return random() % end; };
+  for (const Script& script : scripts) {
+    const auto font = NotoFont(std::string(script.font) + "-Regular");
+    for (int i = 0; i < 200; ++i) {
+      std::u16string text(1 + below(40), u' ');
+      for (char16_t& character : text) {
+        const size_t range = 2 * below(script.characters.size() / 2);
+        const char16_t first = script.characters[range], last = script.characters[range + 1];
+        character = char16_t(first + below(size_t(last - first + 1)));
+      }
+      const auto line = LineOf(text, InFont(font));
+      std::vector<bool> isKept(text.size());
+      for (PLIndex r = 0; r < line->object.RunCount(); ++r) {
+        const TStorageRange& glyphs = line->object.RunAt(r).storageRange;
+        for (PLIndex g = 0; g < glyphs.Length(); ++g) {
+          for (PLIndex c = 0; c <= glyphs.AttachmentCountAt(g); ++c)
+            isKept.at(size_t(glyphs.StringIndexAt(g) + c)) = true;
+        }
+      }
+      ASSERT_TRUE(std::ranges::all_of(isKept, std::identity()))
+          << script.font << " " << Text(PLString::Make(text).get());
+    }
+  }
+}

@@ -47,8 +47,8 @@ TEST(ShapedText, HasTheFormsOfItsFeaturesAndLanguage) {
       {kNotoSans, {{"frac", 1}}, nullptr, u"23/45", "two.numr three.numr fraction four.dnom five.dnom"},
       {kNotoSans, {{"onum", 1}}, nullptr, u"10", "one.tosf zero.tosf"},
       {kSans, {}, nullptr, u"fi жfi", "fi space | uni0436 | fi"},
-      {kCJK, {}, nullptr, u"office 骨", "cid00080 cid58977 cid00068 cid00070 cid00001 | cid45132"},
-      {kCJK, {}, "zh-Hans", u"骨", "cid45133"},
+      {kCJK, {}, nullptr, u"office 骨", "80 58977 68 70 1 | 45132"},
+      {kCJK, {}, "zh-Hans", u"骨", "45133"},
       {kSans, {}, nullptr, u"بدب", "uni0628 uniFEAA uniFE91"},
       {kSans, {}, nullptr, u"a (ж)", "a space | parenleft uni0436 parenright"},
   };

@@ -1,6 +1,7 @@
 // Which engine prepares the glyphs of each script, and which features are left for all glyphs then.
 #include "core/locale/Scripts.h"
 #include "shaping/TOpenTypeMorph.h"
+#include "shaping/engines/indic/IndicShapingEngine.h"
 #include "shaping/engines/joining/JoiningScriptShapingEngine.h"
 #include "shaping/engines/southeast/KhmerShapingEngine.h"
 #include "shaping/engines/southeast/ThaiShapingEngine.h"
@@ -33,7 +34,21 @@ EngineFeatures TOpenTypeMorph::ApplyShapingEngine(OTL::GlyphLookups& plan, SyncS
     case USCRIPT_LAO:
       if (fText) sync.changed |= LaoShapingEngine(*fText, fGlyphs).ApplyScriptShaping();
       return {};
-    // Not built yet: the engines of Myanmar, Hangul, the Indic scripts and all others.
+    case USCRIPT_BENGALI:
+    case USCRIPT_DEVANAGARI:
+    case USCRIPT_GUJARATI:
+    case USCRIPT_GURMUKHI:
+    case USCRIPT_KANNADA:
+    case USCRIPT_MALAYALAM:
+    case USCRIPT_ORIYA:
+    case USCRIPT_TAMIL:
+    case USCRIPT_TELUGU:
+      // Not built yet: the engine of all other scripts, which takes text from right to left and fonts of
+      // version 3 ('dev3').
+      if (fText && fGlyphs.Direction() > 0 && (fGSUB->VersionedScriptTag() & 0xFF) < '3')
+        ShapeIndic(plan, sync);
+      return {};
+    // Not built yet: the engines of Myanmar, Hangul and all others.
     case USCRIPT_MYANMAR:
       return {.on = {Tag("clig"), Tag("liga")}, .areRequired = true};
     case USCRIPT_HANGUL:
@@ -68,4 +83,15 @@ EngineFeatures TOpenTypeMorph::ShapeKhmer(OTL::GlyphLookups& plan, SyncState& sy
     plan.clear();
   }
   return RequiredFeatures(kPresentation, Tag("liga"));
+}
+
+void TOpenTypeMorph::ShapeIndic(OTL::GlyphLookups& plan, SyncState& sync) {
+  constexpr uint32_t kPresentation[] = {Tag("pres"), Tag("abvs"), Tag("blws"), Tag("psts"), Tag("haln"), 0};
+  IndicShapingEngine engine(*fText, fGlyphs, *GetStaticIndicClassTable(fSystem.script), *fGSUB);
+  sync.changed |= engine.ApplyScriptShaping();
+  SetLookups(engine.Features(), plan);
+  engine.ApplyLookups(plan, sync);
+  plan.clear();
+  if (fSystem.script == USCRIPT_BENGALI) SetInitLookups(plan);
+  if (!engine.IsVersion1()) SetPresentationLookups(kPresentation, plan);
 }

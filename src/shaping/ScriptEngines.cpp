@@ -4,6 +4,7 @@
 #include "shaping/engines/joining/JoiningScriptShapingEngine.h"
 #include "shaping/engines/southeast/KhmerShapingEngine.h"
 #include "shaping/engines/southeast/ThaiShapingEngine.h"
+#include "shaping/engines/universal/UniversalShapingEngine.h"
 
 namespace {
 
@@ -33,7 +34,7 @@ EngineFeatures TOpenTypeMorph::ApplyShapingEngine(OTL::GlyphLookups& plan, SyncS
     case USCRIPT_LAO:
       if (fText) sync.changed |= LaoShapingEngine(*fText, fGlyphs).ApplyScriptShaping();
       return {};
-    // Not built yet: the engines of Myanmar, Hangul, the Indic scripts and all others.
+    // Not built yet: the engines of Myanmar, Hangul and the Indic scripts.
     case USCRIPT_MYANMAR:
       return {.on = {Tag("clig"), Tag("liga")}, .areRequired = true};
     case USCRIPT_HANGUL:
@@ -41,7 +42,7 @@ EngineFeatures TOpenTypeMorph::ApplyShapingEngine(OTL::GlyphLookups& plan, SyncS
     case USCRIPT_KATAKANA_OR_HIRAGANA:
       return {.off = Tag("calt")};
     default:
-      return {};
+      return ShapeUniversally(plan, sync);
   }
 }
 
@@ -68,4 +69,11 @@ EngineFeatures TOpenTypeMorph::ShapeKhmer(OTL::GlyphLookups& plan, SyncState& sy
     plan.clear();
   }
   return RequiredFeatures(kPresentation, Tag("liga"));
+}
+
+EngineFeatures TOpenTypeMorph::ShapeUniversally(OTL::GlyphLookups& plan, SyncState& sync) {
+  const auto classes = UniversalClassTable::ClassTableForScript(ScriptTagForScriptCode(fSystem.script));
+  if (!fText || !classes || fGSUB->ScriptTag() == Tag("DFLT")) return {};
+  sync.changed |= UniversalShapingEngine(*fText, fGlyphs, *classes).ApplyScriptShaping(*fGSUB, plan);
+  return {.on = {Tag("abvs"), Tag("blws"), Tag("haln"), Tag("pres"), Tag("psts")}};
 }

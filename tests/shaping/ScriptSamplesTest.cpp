@@ -32,6 +32,15 @@ TEST(ScriptSamples, HaveTheGlyphsThatReadersExpect) {
       {"NotoSansSyriac", u"\u0715\u0710", "uni0710.Fina3 uni0715", "ALAPH after DALATH"},
       {"NotoSansSyriac", u"\u0718\u0710", "uni0710.Fina2 uni0718", "ALAPH after WAW"},
       {"NotoSansSyriac", u"\u0712\u0710\u0712", "uni0712 uni0710.Medi2wideX uni0712.Init", "ALAPH in a word"},
+      {"NotoSansSinhala", u"\u0D9A\u0DDC", "evowelsignsinh kasinh aavowelsignsinh",
+       "vowel around the letter"},
+      {"NotoSansSinhala", u"\u0DBB\u0DCA\u200D\u0D9A", "karephsinh", "RA above the letter"},
+      {"NotoSansSinhala", u"\u0D85\u0DCF", "asinh uni25CC aavowelsignsinh", "would look like the letter AA"},
+      {"NotoSansJavanese", u"\uA98F\uA9BA", "taling ka", "vowel before the letter"},
+      {"NotoSerifTibetan", u"\u0F66\u0F92\u0FB2\u0F74\u0F56", "uni0F660F920FB20F74 uni0F56",
+       "letters and a vowel below each other"},
+      {"NotoSansNKo", u"\u07D3\u07CA\u07EB", "uni07EB uni07CA.fina uni07D3.init",
+       "joined letters with a tone mark"},
   };
   for (const Case& c : cases) {
     const auto font = NotoFont(std::string(c.font) + "-Regular");

@@ -3,6 +3,7 @@
 #include "shaping/TOpenTypeMorph.h"
 #include "shaping/engines/joining/JoiningScriptShapingEngine.h"
 #include "shaping/engines/southeast/KhmerShapingEngine.h"
+#include "shaping/engines/southeast/MyanmarShapingEngine.h"
 #include "shaping/engines/southeast/ThaiShapingEngine.h"
 #include "shaping/engines/universal/UniversalShapingEngine.h"
 
@@ -34,9 +35,9 @@ EngineFeatures TOpenTypeMorph::ApplyShapingEngine(OTL::GlyphLookups& plan, SyncS
     case USCRIPT_LAO:
       if (fText) sync.changed |= LaoShapingEngine(*fText, fGlyphs).ApplyScriptShaping();
       return {};
-    // Not built yet: the engines of Myanmar, Hangul and the Indic scripts.
     case USCRIPT_MYANMAR:
-      return {.on = {Tag("clig"), Tag("liga")}, .areRequired = true};
+      return ShapeMyanmar(plan, sync);
+    // Not built yet: the engines of Hangul and the Indic scripts.
     case USCRIPT_HANGUL:
     case USCRIPT_HAN:
     case USCRIPT_KATAKANA_OR_HIRAGANA:
@@ -69,6 +70,12 @@ EngineFeatures TOpenTypeMorph::ShapeKhmer(OTL::GlyphLookups& plan, SyncState& sy
     plan.clear();
   }
   return RequiredFeatures(kPresentation, Tag("liga"));
+}
+
+EngineFeatures TOpenTypeMorph::ShapeMyanmar(OTL::GlyphLookups& plan, SyncState& sync) {
+  if (!fText || !fGSUB->VersionedScriptTag()) return {.on = {Tag("clig"), Tag("liga")}, .areRequired = true};
+  sync.changed |= MyanmarShapingEngine(*fText, fGlyphs).ApplyScriptShaping(*fGSUB, plan);
+  return {.on = {Tag("pres"), Tag("abvs"), Tag("blws"), Tag("psts")}};
 }
 
 EngineFeatures TOpenTypeMorph::ShapeUniversally(OTL::GlyphLookups& plan, SyncState& sync) {

@@ -57,6 +57,7 @@ class TOpenTypeMorph {
   EngineFeatures ApplyShapingEngine(OTL::GlyphLookups& plan, SyncState& sync);
   EngineFeatures ShapeArabic(OTL::GlyphLookups& plan, SyncState& sync);
   EngineFeatures ShapeKhmer(OTL::GlyphLookups& plan, SyncState& sync);
+  EngineFeatures ShapeMyanmar(OTL::GlyphLookups& plan, SyncState& sync);
   EngineFeatures ShapeUniversally(OTL::GlyphLookups& plan, SyncState& sync);
   void NoteStretching(bool isStretching, SyncState& sync);
 

@@ -10,10 +10,10 @@ namespace {
 // The length of each cluster and a letter for its type.
 std::string ClustersOf(std::u32string_view text, uint32_t scriptTag) {
   const auto classes = UniversalClassTable::ClassTableForScript(scriptTag);
-  std::vector<UniversalCharacter> characters;
+  std::vector<ClassifiedCharacter> characters;
   for (const char32_t c : text) characters.push_back({c, classes->getCharClass(c)});
   std::string clusters;
-  for (std::span rest(characters); !rest.empty();) {
+  for (ClassifiedText rest(characters); !rest.empty();) {
     const UniversalCluster cluster = FindUniversalCluster(rest);
     clusters += (clusters.empty() ? "" : " ") + std::to_string(cluster.length);
     clusters += "isjnyhb"[int(cluster.type)];

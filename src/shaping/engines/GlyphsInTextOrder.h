@@ -19,6 +19,13 @@ class GlyphsInTextOrder {
   PLIndex StringIndexOf(PLIndex index) const { return fGlyphs.GetStringIndex(InView(index)); }
   uint32_t& ClassWordOf(PLIndex index) const { return (*fGlyphs.auxData)[size_t(InView(index))].classWord; }
 
+  // Behind the glyph and those that have become part of it.
+  PLIndex EndOfGlyph(PLIndex index, PLIndex limit) const {
+    PLIndex end = index + 1;
+    while (end < limit && IsDeleted(end)) ++end;
+    return end;
+  }
+
   // Brings those from `middle` on in front of those from `first` on.
   void Rotate(PLIndex first, PLIndex middle, PLIndex last) const {
     if (IsForward()) return fGlyphs.Rotate(first, middle, last, fGlyphs.auxData);

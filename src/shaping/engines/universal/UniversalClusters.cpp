@@ -20,8 +20,7 @@ constexpr uint32_t kPositions[] = {kBeforeBase, kAboveBase, kBelowBase, kAfterBa
 // cluster may go on behind what they took.
 class ClusterReader {
  public:
-  explicit ClusterReader(std::span<const UniversalCharacter> text)
-      : fText(text.first(std::min(text.size(), kLongestCluster))) {}
+  explicit ClusterReader(ClassifiedText text) : fText(text.first(std::min(text.size(), kLongestCluster))) {}
 
   UniversalCluster Read();
 
@@ -49,7 +48,7 @@ class ClusterReader {
   void TakeHieroglyphs();
   bool TakeHieroglyph();
 
-  const std::span<const UniversalCharacter> fText;
+  const ClassifiedText fText;
   size_t fAt = 0;
   State fState = State::Start;
   Type fType = Type::Independent;
@@ -264,9 +263,7 @@ bool ClusterReader::TakeHieroglyph() {
 
 }  // namespace
 
-UniversalCluster FindUniversalCluster(std::span<const UniversalCharacter> text) {
-  return ClusterReader(text).Read();
-}
+UniversalCluster FindUniversalCluster(ClassifiedText text) { return ClusterReader(text).Read(); }
 
 bool CharacterSequence::IsProhibitedAfterAdding(char32_t character) {
   constexpr char32_t kDevanagariI = 0x907;

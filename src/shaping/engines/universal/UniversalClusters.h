@@ -1,15 +1,9 @@
 // Cuts text into clusters: a letter with all that is written around it, whatever the script.
 #pragma once
 
-#include <plinth/PLBase.h>
-
 #include <array>
-#include <span>
 
-struct UniversalCharacter {
-  char32_t character;
-  uint32_t charClass;  // as UniversalClassTable has it
-};
+#include "shaping/engines/ClassifiedText.h"
 
 struct UniversalCluster {
   enum class Type : uint8_t {
@@ -25,8 +19,9 @@ struct UniversalCluster {
   Type type;
 };
 
-// The first cluster of some text, which must not be empty. None is longer than 31 characters.
-UniversalCluster FindUniversalCluster(std::span<const UniversalCharacter> text);
+// The first cluster of some text, which must not be empty. The classes are those of UniversalClassTable. None
+// is longer than 31 characters.
+UniversalCluster FindUniversalCluster(ClassifiedText text);
 
 // The characters with which a cluster begins, where a vowel may be prohibited.
 class CharacterSequence {

@@ -28,33 +28,23 @@ bool UniversalShapingEngine::ReorderSyllables() {
     changed |= MoveRepha(syllable);
     changed |= MoveSignsBeforeBase(syllable);
   }
-  if (changed && fGlyphs.HasLine()) {
-    for (const Syllable& syllable : fSyllables)
-      fGlyphs.ClearSafeToBreakAfter(fInTextOrder.InView({syllable.first, syllable.count}));
-  }
+  if (changed) fSyllables.ClearSafeToBreakInside(fGlyphs);
   return changed;
-}
-
-// Behind the glyph and those that have become part of it.
-PLIndex UniversalShapingEngine::EndOfGlyph(PLIndex index, const Syllable& syllable) const {
-  PLIndex end = index + 1;
-  while (end < syllable.end() && fInTextOrder.IsDeleted(end)) ++end;
-  return end;
 }
 
 // It goes behind the letters that are joined to each other, so that it stands above the last of them.
 bool UniversalShapingEngine::MoveRepha(const Syllable& syllable) {
   if ((fInTextOrder.ClassWordOf(syllable.first) & kCategory) != kRepha) return false;
-  const PLIndex first = EndOfGlyph(syllable.first, syllable);
+  const PLIndex first = fInTextOrder.EndOfGlyph(syllable.first, syllable.end());
   PLIndex end = first;
   while (end < syllable.end()) {
     const uint32_t classWord = fInTextOrder.ClassWordOf(end);
-    const PLIndex next = EndOfGlyph(end, syllable);
+    const PLIndex next = fInTextOrder.EndOfGlyph(end, syllable.end());
     if (IsHalant(classWord)) {
       const bool isJoined =
           next < syllable.end() && (fInTextOrder.ClassWordOf(next) & kCategory) == kZeroWidthJoiner;
       if (!isJoined) break;
-      end = EndOfGlyph(next, syllable);
+      end = fInTextOrder.EndOfGlyph(next, syllable.end());
     } else if (IsBase(classWord) || (classWord & kCategory) == kHalant) {
       end = next;
     } else {
@@ -77,7 +67,7 @@ bool UniversalShapingEngine::MoveSignsBeforeBase(const Syllable& syllable) {
     if (IsBase(classWord)) {
       if (target == kNone) target = i;
     } else if (IsHalant(classWord)) {
-      target = EndOfGlyph(i, syllable);
+      target = fInTextOrder.EndOfGlyph(i, syllable.end());
     } else if (IsSignBeforeBase(classWord)) {
       const bool stays = hasSignBefore && classWord & kIsPreBaseForm;
       if (!stays && target != kNone && target <= i) {

@@ -1,9 +1,7 @@
 #include "shaping/engines/universal/UniversalShapingEngine.h"
 
 #include <algorithm>
-#include <span>
 
-#include "core/TCharStreamIterator.h"
 #include "shaping/engines/CharacterGlyph.h"
 #include "shaping/engines/joining/JoiningScriptShapingEngine.h"
 
@@ -46,28 +44,13 @@ bool UniversalShapingEngine::ApplyScriptShaping(const OTL::GSUB& gsub, OTL::Glyp
 }
 
 void UniversalShapingEngine::FindSyllables() {
-  const PLIndex count = fGlyphs.length();
-  fGlyphs.auxData->assign(size_t(count), {});
-  TInlineVector<UniversalCharacter, 64> characters;
-  characters.reserve(size_t(count));
-  TCharStreamIterator text(fText);
-  for (PLIndex i = 0; i < count; ++i) {
-    PLIndex index = fInTextOrder.StringIndexOf(i);
-    const char32_t character = text.GetFullChar(index);
-    const uint32_t charClass = fClasses.getCharClass(character);
-    characters.push_back({character, charClass});
-    fInTextOrder.ClassWordOf(i) = charClass;
+  const auto classOf = [&](char32_t character) { return fClasses.getCharClass(character); };
+  const auto characters = ClassifyCharacters(fText, fGlyphs, classOf);
+  for (ClassifiedText rest(characters); !rest.empty();) {
+    const auto [length, type] = FindUniversalCluster(rest);
+    fSyllables.Add(length, type);
+    rest = rest.subspan(size_t(length));
   }
-  for (PLIndex start = 0; start < count; start = fSyllables.back().end()) {
-    const auto [length, type] = FindUniversalCluster(std::span(characters).subspan(size_t(start)));
-    fSyllables.push_back({start, length, type});
-  }
-}
-
-void UniversalShapingEngine::InsertedGlyphs(PLIndex at, PLIndex count) {
-  const auto next = std::ranges::upper_bound(fSyllables, at, {}, &Syllable::first);
-  if (next != fSyllables.begin()) next[-1].count += count;
-  for (Syllable& syllable : std::ranges::subrange(next, fSyllables.end())) syllable.first += count;
 }
 
 // Marks without a letter are shown with a circle in its place, unless the text has one there itself.
@@ -75,14 +58,14 @@ bool UniversalShapingEngine::InsertDottedCircles() {
   bool changed = false;
   uint16_t circle = 0;
   for (size_t i = 0; i < fSyllables.size(); ++i) {
-    if (fSyllables[i].type != UniversalCluster::Type::Broken) continue;
+    if (fSyllables[i].kind != UniversalCluster::Type::Broken) continue;
     const PLIndex at = fSyllables[i].first, character = fInTextOrder.StringIndexOf(at);
     if (character > fGlyphs.CharRange().location &&
         TCharStreamIterator(fText).GetChar(character - 1) == kDottedCircle)
       continue;
     if (!circle) circle = GlyphForCharacter(fGlyphs.BaseFont(), kDottedCircle);
     if (!fInTextOrder.InsertBefore(at, circle)) continue;
-    InsertedGlyphs(at, 1);
+    fSyllables.InsertedGlyphs(at, 1);
     fInTextOrder.ClassWordOf(at) = kBase;
     changed = true;
   }
@@ -116,7 +99,7 @@ bool UniversalShapingEngine::SplitVowel(PLIndex index, char32_t vowel) {
   if (!fGlyphs.DoGlyphInsertion(&glyphs[1], count - 1, {.at = at, .source = at, .before = !isForward}))
     return false;
   fGlyphs.SetGlyphID(fInTextOrder.InView(index), glyphs[0]);
-  InsertedGlyphs(index, count - 1);
+  fSyllables.InsertedGlyphs(index, count - 1);
   for (PLIndex i = 0; i < count; ++i)
     fInTextOrder.ClassWordOf(index + i) = fClasses.getCharClass(parts[size_t(i)]);
   return true;
@@ -135,7 +118,8 @@ void UniversalShapingEngine::ApplyStage(const Stage& stage, const OTL::GSUB& gsu
   }
   const auto noteSubstitution = [&](PLRange replaced, PLIndex count) {
     if (count > replaced.length)
-      InsertedGlyphs(fInTextOrder.InView({replaced.location, count}).location, count - replaced.length);
+      fSyllables.InsertedGlyphs(fInTextOrder.InView({replaced.location, count}).location,
+                                count - replaced.length);
     uint32_t& classWord = (*fGlyphs.auxData)[size_t(replaced.location)].classWord;
     classWord = stage.newClass ? stage.newClass : classWord | kIsSubstituted;
   };

@@ -5,7 +5,7 @@
 #pragma once
 
 #include "core/TCharStream.h"
-#include "shaping/engines/GlyphsInTextOrder.h"
+#include "shaping/engines/GlyphClusters.h"
 #include "shaping/engines/universal/UniversalClassTable.h"
 #include "shaping/engines/universal/UniversalClusters.h"
 #include "shaping/otl/GSUB.h"
@@ -21,17 +21,10 @@ class UniversalShapingEngine {
   bool ApplyScriptShaping(const OTL::GSUB& gsub, OTL::GlyphLookups& plan);
 
  private:
-  struct Syllable {  // in the order of the text; they follow each other without gaps
-    PLIndex first;
-    PLIndex count;
-    UniversalCluster::Type type;
-
-    PLIndex end() const { return first + count; }
-  };
+  using Syllable = GlyphCluster<UniversalCluster::Type>;
   struct Stage;
 
   void FindSyllables();
-  void InsertedGlyphs(PLIndex at, PLIndex count);
   bool InsertDottedCircles();
   bool SplitVowels();
   bool SplitVowel(PLIndex index, char32_t vowel);
@@ -41,13 +34,12 @@ class UniversalShapingEngine {
   bool ReorderSyllables();
   bool MoveRepha(const Syllable& syllable);
   bool MoveSignsBeforeBase(const Syllable& syllable);
-  PLIndex EndOfGlyph(PLIndex index, const Syllable& syllable) const;
 
   const TCharStream& fText;
   TRunGlue& fGlyphs;
   const GlyphsInTextOrder fInTextOrder;
   const UniversalClassTable& fClasses;
-  TInlineVector<Syllable, 30> fSyllables;
+  GlyphClusters<UniversalCluster::Type> fSyllables;
 };
 
 // In the class words of glyphs, above their classes.

@@ -1,6 +1,7 @@
 // Which engine prepares the glyphs of each script, and which features are left for all glyphs then.
 #include "core/locale/Scripts.h"
 #include "shaping/TOpenTypeMorph.h"
+#include "shaping/engines/hangul/HangulShapingEngine.h"
 #include "shaping/engines/joining/JoiningScriptShapingEngine.h"
 #include "shaping/engines/southeast/KhmerShapingEngine.h"
 #include "shaping/engines/southeast/MyanmarShapingEngine.h"
@@ -37,11 +38,14 @@ EngineFeatures TOpenTypeMorph::ApplyShapingEngine(OTL::GlyphLookups& plan, SyncS
       return {};
     case USCRIPT_MYANMAR:
       return ShapeMyanmar(plan, sync);
-    // Not built yet: the engines of Hangul and the Indic scripts.
     case USCRIPT_HANGUL:
+      if (fText && fGlyphs.Direction() > 0)
+        sync.changed |= HangulShapingEngine(*fText, fGlyphs).SetFeatures(*fGSUB, plan);
+      [[fallthrough]];
     case USCRIPT_HAN:
     case USCRIPT_KATAKANA_OR_HIRAGANA:
       return {.off = Tag("calt")};
+    // Not built yet: the engine of the Indic scripts. That of all others does most of its work.
     default:
       return ShapeUniversally(plan, sync);
   }

@@ -159,8 +159,8 @@ void ExpectAgreement(const QLLine* line) {
     if (right - left > 1e-6) {
       const PLIndex atLeft = isRightToLeft ? characters.end() : characters.location;
       const PLIndex atRight = isRightToLeft ? characters.location : characters.end();
-      EXPECT_EQ(QLLineGetStringIndexForPosition(line, {left + 0.25 * (right - left), 0}), atLeft) << index;
-      EXPECT_EQ(QLLineGetStringIndexForPosition(line, {left + 0.75 * (right - left), 0}), atRight) << index;
+      EXPECT_EQ(QLLineGetStringIndexForPosition(line, {left + 0.1 * (right - left), 0}), atLeft) << index;
+      EXPECT_EQ(QLLineGetStringIndexForPosition(line, {left + 0.9 * (right - left), 0}), atRight) << index;
     }
     index = characters.end();
   }

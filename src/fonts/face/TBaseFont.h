@@ -286,8 +286,11 @@ class TBaseFont : public PLTyped<TBaseFont> {
   bool HasFeature(uint16_t type, uint16_t selector) const;
   virtual TPLRef<PLData> CopyOTFontFeatureTable() const;
   bool HasOTFontFeatureTable() const;
-  // The parsed lookup of a 'GSUB' or 'GPOS' table, kept with the face. The caller holds fLookupLock.
-  using LookupCache = std::unordered_map<uint32_t, std::shared_ptr<const OTL::Lookup>>;
+  // The parsed lookups of a 'GSUB' or 'GPOS' table, kept with the face. The caller holds fLookupLock.
+  struct LookupCache {
+    std::vector<std::shared_ptr<const OTL::Lookup>> lookups;  // by index; null for those never needed
+    size_t recordCount = 0;                                   // what they take, all together
+  };
   LookupCache& GetLookupCache(bool gpos) const { return fLookups[gpos]; }
   std::mutex& GetLookupLock() const { return fLookupLock; }
   // The first lookup of the face's 'kern' feature: 0 when there is none, 0xFFFF until computed.

@@ -166,14 +166,26 @@ TEST(Lines, DeleteRunsThatDoNotShow) {
   }
 }
 
-TEST(Lines, LeaveCharactersToDeletedGlyphsToo) {
+// Also where the run before has several glyphs for a character, or one that does not show at its end.
+TEST(Lines, LeaveNoCharacterWithoutAGlyph) {
   TLine line = NewLine();
   line.AppendRun(RunOf(GlyphsOf("0 0i 1x"), {0, 2}, TRun::GlyphOrder::Repeats));
   line.AppendRun(RunOf(GlyphsOf("2x"), {2, 1}));
-  line.SetStringRange({0, 3});
+  line.AppendRun(RunOf(GlyphsOf("3 3i"), {3, 1}, TRun::GlyphOrder::Repeats));
+  line.AppendRun(RunOf(GlyphsOf("4x"), {4, 1}));
+  line.AppendRun(RunOf(GlyphsOf("5x"), {5, 1}));
+  line.SetStringRange({0, 6});
   line.LinkRuns();
-  line.DeleteRun(1);
-  EXPECT_THAT(RunsOf(line), ElementsAre("0 0i 1+1x"));
+  for (const PLIndex index : {3, 3, 1}) line.DeleteRun(index);
+  ExpectSound(line);
+  EXPECT_EQ(line.RunCount(), 2);
+  for (PLIndex c = 0; c < 6; ++c) {
+    const TStorageRange& glyphs = line.RunAt(line.FindRunWithCharIndex(c)).storageRange;
+    bool hasGlyph = false;
+    for (PLIndex i = 0; i < glyphs.Length(); ++i)
+      hasGlyph |= PLRange{glyphs.StringIndexAt(i), glyphs.AttachmentCountAt(i) + 1}.contains(c);
+    EXPECT_TRUE(hasGlyph) << c;
+  }
 }
 
 TEST(Lines, SeparateAGlyph) {

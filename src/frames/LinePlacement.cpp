@@ -26,21 +26,16 @@ QLTextAlignment ResolveAlignment(const LineInParagraph& line) {
 
 // Answers how far the line begins from the start of its room.
 double Align(LineInParagraph& line, double width) {
-  switch (ResolveAlignment(line)) {
-    case QLTextAlignment::Right:
-    case QLTextAlignment::Center: {
-      const double factor = ResolveAlignment(line) == QLTextAlignment::Right ? 1 : 0.5;
-      const double offset = line.line->object.GetPenOffsetForFlush(factor, width);
-      return line.attributes->HasRare(TAttributes::kIntegerMetrics) ? std::floor(offset) : offset;
-    }
-    case QLTextAlignment::Justified:
-      if (auto justified = PLAdopt(QLLineCreateJustifiedLine(line.line, 1, width)))
-        line.line = std::move(justified);
-      break;
-    default:
-      break;
+  const QLTextAlignment alignment = ResolveAlignment(line);
+  if (alignment == QLTextAlignment::Justified) {
+    auto justified = PLAdopt(QLLineCreateJustifiedLine(line.line, 1, width));
+    if (justified) line.line = std::move(justified);
+    return 0;
   }
-  return 0;
+  if (alignment != QLTextAlignment::Right && alignment != QLTextAlignment::Center) return 0;
+  const double factor = alignment == QLTextAlignment::Right ? 1 : 0.5;
+  const double offset = line.line->object.GetPenOffsetForFlush(factor, width);
+  return line.attributes->HasRare(TAttributes::kIntegerMetrics) ? std::floor(offset) : offset;
 }
 
 }  // namespace

@@ -112,7 +112,7 @@ class RectangleFiller {
            (fOptions.hangingLeading || end + heights.leading - fAcross <= kTolerance);
   }
 
-  // The head indent of right-to-left lines is at their right, and needs no more than the width.
+  // Their head indent is at the right, so it only makes them shorter.
   double RightToLeftStart(double tail) const { return tail > 0 ? fAlong - tail : -tail; }
 
   DRPoint PositionOfLine(double start) const {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "frames/LinePlacement.h"
 #include "platform/plinth/PLBundle.h"
 #include "platform/plinth/PLLog.h"
 

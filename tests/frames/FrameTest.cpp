@@ -5,6 +5,7 @@
 
 #include <limits>
 
+#include "support/Canvas.h"
 #include "support/Frames.h"
 
 namespace {
@@ -15,12 +16,11 @@ using testing::ElementsAre;
 const PLTypeRef kTrue = kPLBooleanTrue;
 
 TEST(FrameTest, PlacesLinesAsTheFrameAttributesSay) {
-  const auto number = [](int value) { return PLNumber::Make(value).detach(); };
   const struct {
     const char* why;
     std::u16string text;
     DRSize size;
-    std::vector<PLDictionary::Pair> attributes;
+    TPLRef<PLDictionary> attributes;
     std::string lines;
   } kCases[] = {
       {"from the top", u"ab cd\nef", {30, 100}, {}, "3 at 0,92; 3 at 0,81; 2 at 0,70"},
@@ -29,39 +29,43 @@ TEST(FrameTest, PlacesLinesAsTheFrameAttributesSay) {
       {"descenders below the frame",
        u"ab cd ef",
        {30, 30},
-       {{kQLFrameHangingDescendersAttributeName, kTrue}},
+       With({{kQLFrameHangingDescendersAttributeName, kTrue}}),
        "3 at 0,22; 3 at 0,11; 2 at 0,0"},
       {"no gap below the frame",
        u"ab cd ef",
        {30, 32},
-       {{kQLFrameHangingLeadingAttributeName, kPLBooleanFalse}},
+       With({{kQLFrameHangingLeadingAttributeName, kPLBooleanFalse}}),
        "3 at 0,24; 3 at 0,13"},
       {"a border",
        u"ab cd",
        {34, 104},
-       {{kQLFramePathWidthAttributeName, number(4)}},
+       With({{kQLFramePathWidthAttributeName, PLNumber::Make(4)}}),
        "3 at 2,94; 2 at 2,83"},
-      {"a border that leaves nothing", u"ab", {34, 104}, {{kQLFramePathWidthAttributeName, number(40)}}, ""},
+      {"a border that leaves nothing",
+       u"ab",
+       {34, 104},
+       With({{kQLFramePathWidthAttributeName, PLNumber::Make(40)}}),
+       ""},
       {"columns from the right",
        u"ab cd",
        {100, 30},
-       {{kQLFrameProgressionAttributeName, number(kQLFrameProgressionRightToLeft)}},
+       With({{kQLFrameProgressionAttributeName, PLNumber::Make(kQLFrameProgressionRightToLeft)}}),
        "3 at 92,30; 2 at 81,30"},
       {"columns from the left",
        u"ab cd",
        {100, 30},
-       {{kQLFrameProgressionAttributeName, number(kQLFrameProgressionLeftToRight)}},
+       With({{kQLFrameProgressionAttributeName, PLNumber::Make(kQLFrameProgressionLeftToRight)}}),
        "3 at 2,30; 2 at 13,30"},
       {"the last line takes the rest of its paragraph",
        u"ab cd ef\nab cd",
        {200, 100},
-       {{kQLFrameMaximumNumberOfLinesAttributeName, number(1)}},
+       With({{kQLFrameMaximumNumberOfLinesAttributeName, PLNumber::Make(1)}}),
        "9 at 0,92; 5 at 0,81"},
   };
   for (const auto& [why, text, size, attributes, lines] : kCases) {
     const auto framesetter = PLAdopt(QLFramesetterCreateWithAttributedString(Cells(text)));
-    const auto frame = PLAdopt(
-        QLFramesetterCreateFrame(framesetter, {}, RectPath({{7, 9}, size}), PLDictionary::Make(attributes)));
+    const auto frame =
+        PLAdopt(QLFramesetterCreateFrame(framesetter, {}, RectPath({{7, 9}, size}), attributes));
     EXPECT_EQ(LinesOf(frame), lines) << why;
   }
 }
@@ -171,12 +175,11 @@ TEST(FrameTest, HoldsTheTextInOrderAtAnySize) {
 }
 
 TEST(FrameTest, SuggestsTheSizeThatLinesNeed) {
-  const auto number = [](double value) { return PLNumber::Make(value).detach(); };
   const struct {
     const char* why;
     std::u16string text;
     std::vector<StyleSetting> style;
-    std::vector<PLDictionary::Pair> attributes;
+    TPLRef<PLDictionary> attributes;
     DRSize constraints, size;
     PLIndex fit;
   } kCases[] = {
@@ -196,14 +199,14 @@ TEST(FrameTest, SuggestsTheSizeThatLinesNeed) {
       {"parts of points",
        u"ab",
        {{Style::LineHeightMultiple, 1.25}},
-       {{kQLFrameIntegerLineMetricsAttributeName, kPLBooleanFalse}},
+       With({{kQLFrameIntegerLineMetricsAttributeName, kPLBooleanFalse}}),
        {0, 0},
        {20, 12.5},
        2},
       {"down the page",
        u"ab cd",
        {},
-       {{kQLFrameProgressionAttributeName, number(kQLFrameProgressionRightToLeft)}},
+       With({{kQLFrameProgressionAttributeName, PLNumber::Make(kQLFrameProgressionRightToLeft)}}),
        {0, 30},
        {28, 20},
        5},
@@ -214,8 +217,8 @@ TEST(FrameTest, SuggestsTheSizeThatLinesNeed) {
     const auto framesetter = PLAdopt(QLFramesetterCreateWithAttributedString(
         Cells(text, {{kQLParagraphStyleAttributeName, style.get()}})));
     PLRange range{-1, -1};
-    const DRSize suggested = QLFramesetterSuggestFrameSizeWithConstraints(
-        framesetter, {}, PLDictionary::Make(attributes), constraints, &range);
+    const DRSize suggested =
+        QLFramesetterSuggestFrameSizeWithConstraints(framesetter, {}, attributes, constraints, &range);
     EXPECT_NEAR(suggested.width, size.width, 0.001) << why;
     EXPECT_NEAR(suggested.height, size.height, 0.001) << why;
     EXPECT_EQ(range.length, fit) << why;
@@ -227,7 +230,7 @@ TEST(FrameTest, SuggestsTheSizeThatLinesNeed) {
 TEST(FrameTest, SaysThatTheTextGoesOn) {
   const auto lastLine = [](std::u16string_view text, DRSize size) {
     const auto none = PLNumber::Make(0);
-    const auto frame = FrameOf(Cells(text), size, {{kQLFrameMaximumNumberOfLinesAttributeName, none}});
+    const auto frame = FrameOf(Cells(text), size, With({{kQLFrameMaximumNumberOfLinesAttributeName, none}}));
     const auto& placed = frame->object;
     const TLine& line = placed.GetLineAtIndex(placed.Lines()->count() - 1)->object;
     std::string shown;
@@ -243,6 +246,52 @@ TEST(FrameTest, SaysThatTheTextGoesOn) {
   EXPECT_EQ(lastLine(u"ab cd ef gh", {60, 12}), "ab cd~");
   EXPECT_EQ(lastLine(u"ab cd\nef gh", {60, 12}), "ab cd~");
   EXPECT_EQ(lastLine(u"ab cde\nef gh", {60, 12}), "ab cde~");  // a whole paragraph stays whole
+}
+
+// --- Drawing
+
+// The first and the last column with ink, and the first and the last row.
+std::string InkOf(const Canvas& canvas) {
+  int left = 100, right = -1, bottom = 100, top = -1;
+  for (int y = 0; y < 100; ++y) {
+    const std::string row = canvas.row(y);
+    const size_t first = row.find_first_not_of('.');
+    if (first == std::string::npos) continue;
+    left = std::min(left, int(first));
+    right = std::max(right, int(row.find_last_not_of('.')));
+    bottom = std::min(bottom, y);
+    top = y;
+  }
+  return testing::PrintToString(std::vector{left, right, bottom, top});
+}
+
+// The letters are 6 points wide and 7 high.
+TEST(FrameTest, DrawsItsLinesInTheirPlaces) {
+  const DRRect rect{{20, 30}, {45, 40}};
+  const auto style = TPLBase_NEW<QLParagraphStyle>();
+  Set(*style, {Style::LineBreakMode, 2});
+  const auto clipped = Cells(u"abcdefghijk", {{kQLParagraphStyleAttributeName, style.get()}});
+  const struct {
+    const char* why;
+    TPLRef<PLMutableAttributedString> text;
+    TPLRef<PLDictionary> attributes;
+    std::string ink;
+  } kCases[] = {
+      {"two lines", Cells(u"abcdef"), {}, "{ 20, 55, 51, 68 }"},
+      {"a line that is cut off", clipped, {}, "{ 20, 64, 62, 68 }"},
+      {"down the page", Cells(u"abcdef"),
+       With({{kQLFrameProgressionAttributeName, PLNumber::Make(kQLFrameProgressionRightToLeft)}}),
+       "{ 46, 63, 34, 69 }"},
+  };
+  for (const auto& [why, text, attributes, ink] : kCases) {
+    const Canvas canvas(100, 100);
+    const auto frame = FrameOf(text, RectPath(rect), attributes);
+    const DRAffineTransform before = DRContextGetCTM(canvas.context);
+    QLFrameDraw(frame, canvas.context);
+    EXPECT_EQ(DRContextGetCTM(canvas.context), before) << why;
+    EXPECT_EQ(InkOf(canvas), ink) << why;
+    QLFrameDraw(frame, nullptr);
+  }
 }
 
 // --- Framesetters

@@ -49,12 +49,11 @@ TEST(PathTest, FindsTheFreePartsOfABand) {
   endless->line({0, -INFINITY});
   endless->close();
 
-  const auto number = [](double value) { return PLNumber::Make(value); };
-  const auto winding =
-      PLDictionary::Make({{kQLFramePathFillRuleAttributeName, number(kQLFramePathFillWindingNumber)}});
-  const auto wide = PLDictionary::Make({{kQLFramePathWidthAttributeName, number(10)}});
+  const auto winding = PLDictionary::Make(
+      {{kQLFramePathFillRuleAttributeName, PLNumber::Make(kQLFramePathFillWindingNumber)}});
+  const auto wide = PLDictionary::Make({{kQLFramePathWidthAttributeName, PLNumber::Make(10)}});
   const auto wideHole = PLDictionary::Make({{kQLFramePathClippingPathAttributeName, Circle({50, 50}, 20)},
-                                            {kQLFramePathWidthAttributeName, number(10)}});
+                                            {kQLFramePathWidthAttributeName, PLNumber::Make(10)}});
   const struct {
     const char* why;
     TPLRef<DRPath> path;
@@ -103,7 +102,7 @@ TEST(PathTest, IgnoresWhatIsNoPath) {
   EXPECT_EQ(Spans(QLFramesetterCreateDRRectArray(RectPath({{0, 0}, {100, 100}}), nullptr, paths, 35, 45)),
             "0 to 40, 60 to 100");
   const auto frame =
-      FrameOf(Cells(u"ab"), {100, 100}, {{kQLFramePathClippingPathAttributeName, PLSTR("circle")}});
+      FrameOf(Cells(u"ab"), {100, 100}, With({{kQLFramePathClippingPathAttributeName, PLSTR("circle")}}));
   EXPECT_EQ(LinesOf(frame), "2 at 0,92");
   EXPECT_EQ(messages.size(), 2u);
   PLLogSetSink({});
@@ -150,42 +149,48 @@ TEST(PathTest, FillsFramesBandByBand) {
   slivers->addRect({{67, 9}, {30, 24}});
   const auto hole = RectPath({{37, 0}, {40, 98}});
   const auto verticalHole = RectPath({{0, 39}, {98, 40}});
-  const auto number = [](int value) { return PLNumber::Make(value).detach(); };
   const struct {
     const char* why;
     std::u16string text;
     const DRPath* path;
-    std::vector<PLDictionary::Pair> attributes;
+    TPLRef<PLDictionary> attributes;
     std::string lines;
   } kCases[] = {
       {"a rectangle as any other path", u"ab cd ef", columns, {}, "3 at 0,16; 3 at 60,16; 2 at 0,5"},
       {"from the right", hebrew, columns, {}, "3 at 70,16; 3 at 10,16; 3 at 70,5; 2 at 10,5"},
       {"no room for a letter", u"ab cd", slivers, {}, "0 at 0,16; 3 at 60,16; 0 at 0,5; 2 at 60,5"},
-      {"around something",
-       text,
-       square,
-       {{kQLFramePathClippingPathAttributeName, hole}},
+      {"around something", text, square, With({{kQLFramePathClippingPathAttributeName, hole}}),
        "9 at 0,92; 3 at 0,81; 3 at 70,81; 3 at 0,70; 3 at 70,70; 2 at 0,59"},
-      {"down the page",
-       u"ab cd ef gh",
-       square,
-       {{kQLFramePathClippingPathAttributeName, verticalHole},
-        {kQLFrameProgressionAttributeName, number(kQLFrameProgressionRightToLeft)}},
+      {"down the page", u"ab cd ef gh", square,
+       With({{kQLFramePathClippingPathAttributeName, verticalHole},
+             {kQLFrameProgressionAttributeName, PLNumber::Make(kQLFrameProgressionRightToLeft)}}),
        "3 at 92,100; 3 at 92,30; 3 at 81.1,100; 2 at 81.1,30"},
-      {"the limit of lines is for rectangles",
-       u"ab\ncd",
-       square,
-       {{kQLFrameForceNonRectPathAttributeName, kPLBooleanTrue},
-        {kQLFrameMaximumNumberOfLinesAttributeName, number(1)}},
+      {"the limit of lines is for rectangles", u"ab\ncd", square,
+       With({{kQLFrameForceNonRectPathAttributeName, kPLBooleanTrue},
+             {kQLFrameMaximumNumberOfLinesAttributeName, PLNumber::Make(1)}}),
        "3 at 0,92; 2 at 0,81"},
-      {"all is covered", text, square, {{kQLFramePathClippingPathAttributeName, square}}, ""},
+      {"all is covered", text, square, With({{kQLFramePathClippingPathAttributeName, square}}), ""},
   };
   for (const auto& [why, string, path, attributes, lines] : kCases) {
     const auto framesetter = PLAdopt(QLFramesetterCreateWithAttributedString(Cells(string)));
-    const auto frame =
-        PLAdopt(QLFramesetterCreateFrame(framesetter, {}, path, PLDictionary::Make(attributes)));
+    const auto frame = PLAdopt(QLFramesetterCreateFrame(framesetter, {}, path, attributes));
     EXPECT_EQ(LinesOf(frame), lines) << why;
   }
+}
+
+TEST(PathTest, MakesBandsAsHighAsTheirTallestText) {
+  const auto withLargePart = [](PLRange range) {
+    auto text = Cells(u"ab cd ef");
+    text->setAttribute(range, kQLFontAttributeName, CellFont(20));
+    return text;
+  };
+  const auto square = RectPath({{7, 9}, {100, 100}});
+  EXPECT_EQ(LinesOf(FrameOf(withLargePart({3, 5}), square,
+                            With({{kQLFrameForceNonRectPathAttributeName, kPLBooleanTrue}}))),
+            "6 at 0,84; 2 at 0,62");
+  const auto columns = RectPath({{7, 9}, {40, 100}});
+  columns->addRect({{67, 9}, {30, 100}});
+  EXPECT_EQ(LinesOf(FrameOf(withLargePart({0, 3}), columns)), "3 at 0,84; 3 at 60,92; 2 at 0,70");
 }
 
 // A frame may hold nothing then, but it must come to an end, and its lines must be somewhere.
@@ -201,13 +206,12 @@ TEST(PathTest, FillsFramesOfAnySizeWithAnyFont) {
 
   constexpr double kLargest = std::numeric_limits<double>::max();
   const auto covered = PLArray::Make({RectPath({{-1e16, -1e16}, {2e16, 2e16}}).get()});
-  const auto left = PLNumber::Make(kQLFrameProgressionLeftToRight);
-  const PLDictionary::Pair kWays[] = {
-      {kQLFrameProgressionAttributeName, left.get()},
-      {kQLFrameForceNonRectPathAttributeName, kPLBooleanTrue},
-      {kQLFramePathWidthAttributeName, PLNumber::Make(INFINITY).detach()},
-      {kQLFrameClippingPathsAttributeName, covered.get()},
-      {kQLFrameHangingDescendersAttributeName, kPLBooleanTrue},
+  const TPLRef<PLDictionary> kWays[] = {
+      With({{kQLFrameProgressionAttributeName, PLNumber::Make(kQLFrameProgressionLeftToRight)}}),
+      With({{kQLFrameForceNonRectPathAttributeName, kPLBooleanTrue}}),
+      With({{kQLFramePathWidthAttributeName, PLNumber::Make(INFINITY)}}),
+      With({{kQLFrameClippingPathsAttributeName, covered}}),
+      With({{kQLFrameHangingDescendersAttributeName, kPLBooleanTrue}}),
   };
   for (const DRSize size : {DRSize{0, 0},
                             {-30, -30},
@@ -220,10 +224,9 @@ TEST(PathTest, FillsFramesOfAnySizeWithAnyFont) {
                             {kLargest, kLargest},
                             {1e-300, 30},
                             {30, 1e-300}}) {
-    for (const PLAttributedString* text :
-         {Cells(u"ab cd ef\ngh").detach(), flat.get(), tiny.get(), wide.get()}) {
-      for (const PLDictionary::Pair& way : kWays) {
-        const auto frame = FrameOf(text, RectPath({{7, 9}, size}), {way});
+    for (const auto& text : {Cells(u"ab cd ef\ngh"), flat, tiny, wide}) {
+      for (const PLDictionary* way : kWays) {
+        const auto frame = FrameOf(text, RectPath({{7, 9}, size}), way);
         for (const DRPoint origin : frame->object.LineOrigins())
           EXPECT_TRUE(std::isfinite(origin.x) && std::isfinite(origin.y))
               << size.width << " x " << size.height;
@@ -236,7 +239,6 @@ TEST(PathTest, FillsFramesOfAnySizeWithAnyFont) {
 }
 
 TEST(PathTest, LeavesRoomForGlyphsInBorders) {
-  // A letter is a box of its own size, so what is left of the border can be told.
   const auto line = LineOf(Cells(u"ab"));
   const DRRect ink = QLLineGetImageBounds(line, nullptr);
   const auto lines = PLArray::Make({line.get()});

@@ -7,15 +7,18 @@
 #include "frames/TFrame.h"
 #include "support/Cells.h"
 
-using Attributes = std::initializer_list<PLDictionary::Pair>;
+inline TPLRef<PLDictionary> With(std::initializer_list<PLDictionary::Pair> attributes) {
+  return PLDictionary::Make(attributes);
+}
 
-inline TPLRef<QLFrame> FrameOf(const PLAttributedString* text, const DRPath* path, Attributes attributes = {},
-                               PLRange range = {}) {
+inline TPLRef<QLFrame> FrameOf(const PLAttributedString* text, const DRPath* path,
+                               const PLDictionary* attributes = nullptr, PLRange range = {}) {
   const auto framesetter = PLAdopt(QLFramesetterCreateWithAttributedString(text));
-  return PLAdopt(QLFramesetterCreateFrame(framesetter, range, path, PLDictionary::Make(attributes)));
+  return PLAdopt(QLFramesetterCreateFrame(framesetter, range, path, attributes));
 }
 inline TPLRef<DRPath> RectPath(DRRect rect) { return PLAdopt(DRPathCreateWithRect(rect, nullptr)); }
-inline TPLRef<QLFrame> FrameOf(const PLAttributedString* text, DRSize size, Attributes attributes = {}) {
+inline TPLRef<QLFrame> FrameOf(const PLAttributedString* text, DRSize size,
+                               const PLDictionary* attributes = nullptr) {
   return FrameOf(text, RectPath({{7, 9}, size}), attributes);
 }
 

@@ -6,15 +6,34 @@
 #include "Bench.h"
 #include "Texts.h"
 #include "platform/plinth/PLAttributedString.h"
+#include "platform/plinth/PLNumber.h"
 
 int main() {
   const auto font = DejaVuSans(12);
   const auto attributes = PLDictionary::Make({{kQLFontAttributeName, font}});
 
+  // A long text costs as much for each character as a short one.
   for (const long length : {80L, 1'000L, 10'000L, 100'000L}) {
     const auto text = LatinText(size_t(length));
     const std::string what = "characters in a line of " + std::to_string(length);
     Measure(what.c_str(), length, [&] { PLRelease(QLLineCreateWithString(text, attributes)); });
+  }
+
+  // So does one of many runs, in both directions.
+  for (const long runs : {1'000L, 10'000L}) {
+    std::u16string text;
+    while (PLIndex(text.size()) < 10 * runs) text += u"word \u05D0\u05D1\u05D2\u05D3 ";
+    const auto string = PLMake<PLMutableAttributedString>(PLString::Make(text).get(), attributes.get());
+    for (PLIndex i = 0; i < runs; ++i)
+      string->setAttribute({10 * i, 10}, kQLForegroundColorAttributeName, PLNumber::Make(i));
+    const std::string what = "characters in a line of " + std::to_string(runs) + " attribute runs";
+    Measure(what.c_str(), 10 * runs, [&] { PLRelease(QLLineCreateWithAttributedString(string)); });
+  }
+
+  for (const long length : {1'000L, 100'000L}) {
+    const auto marks = PLString::Make(std::u16string(size_t(length), u'\u0301'));
+    const std::string what = "accents in a line of " + std::to_string(length) + " without a letter";
+    Measure(what.c_str(), length, [&] { PLRelease(QLLineCreateWithString(marks, attributes)); });
   }
 
   // Each line has its own range of the one paragraph line.
@@ -26,7 +45,6 @@ int main() {
       PLRelease(QLTypesetterCreateLine(typesetter, {start, kLine}));
   });
 
-  // A long text costs as much for each character as a short one.
   for (const long length : {1'000L, 100'000L}) {
     const auto paragraph = PLMake<PLAttributedString>(LatinText(size_t(length)).get(), attributes.get());
     const auto source = PLAdopt(QLTypesetterCreateWithAttributedString(paragraph));

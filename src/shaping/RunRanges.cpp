@@ -34,7 +34,9 @@ void TRunGlue::InitOrientationAndScale() {
 
 void TRunGlue::InitLevelRange() {
   PLIndex end = fLine->RunCount();
-  if (fLine->Has(TLine::kLineBidi)) {
+  if (fLevelRange.contains(fFirstRun)) {
+    end = fLevelRange.end();
+  } else if (fLine->Has(TLine::kLineBidi)) {
     const uint8_t level = fLine->RunAt(fFirstRun).storageRange.Level();
     for (end = fFirstRun + 1; end < fLine->RunCount() && fLine->RunAt(end).storageRange.Level() == level;) {
       ++end;
@@ -59,6 +61,14 @@ void TRunGlue::SetRunRange(PLRange runs) {
   InitOrientationAndScale();  // in right-to-left text the group may begin with another font now
 }
 
+// From the first run on. Not known when runs left the order of the text: then all of them are looked at,
+// which a line of many runs could not bear for each of them.
+PLRange TRunGlue::RestOfText() const {
+  if (fLine->Has(TLine::kLineOutOfStringOrder)) return {-1, 0};
+  const PLIndex start = fLine->RunAt(fFirstRun).stringRange.location;
+  return {start, fLine->StringRange().end() - start};
+}
+
 bool TRunGlue::NextRunRange(PLIndex runs) {
   const PLIndex count = fLine->RunCount();
   const bool isLeft = fFirstRun + runs < count;
@@ -66,7 +76,7 @@ bool TRunGlue::NextRunRange(PLIndex runs) {
   fFirstRun = isLeft ? fFirstRun + runs : 0;
   fRunCount = count - fFirstRun;
   fGlyphCount = -1;
-  fCharRange = {-1, 0};
+  fCharRange = RestOfText();
   fAdvancesAreStale = false;
   ForgetCoverage();
   InitGroup();

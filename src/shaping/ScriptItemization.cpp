@@ -5,6 +5,8 @@
 #include <unicode/uchar.h>
 #include <unicode/uscript.h>
 
+#include <algorithm>
+
 #include "core/TCharStreamIterator.h"
 #include "core/locale/Scripts.h"
 #include "fonts/features/QLFeatureSetting.h"
@@ -35,7 +37,15 @@ class ScriptReader {
     return {character.code, ScriptFrom(index)};
   }
 
+  // Where Latin text has the first character at which it may end: most has none.
+  PLIndex SkipPlainLatin(PLIndex index, PLIndex end) {
+    const std::u16string_view text = fCharacters.GetPiece(index).substr(0, size_t(end - index));
+    return index + (std::ranges::find_if_not(text, IsPlainLatin) - text.begin());
+  }
+
  private:
+  static bool IsPlainLatin(char16_t unit) { return unit < 0x80 && unit != '(' && unit != '[' && unit != '{'; }
+
   Character Read(PLIndex& index) {
     const char16_t unit = fCharacters.GetChar(index);
     if (unit < 0x80) {
@@ -191,6 +201,10 @@ bool TOpenTypeMorph::ItemizeRun(PLIndex run, Itemization& state) {
   const PLRange characters = fGlyphs.Line().RunAt(run).stringRange;
   state.isRunFixed = false;
   for (PLIndex index = characters.location; index < characters.end();) {
+    if (state.isRunFixed && state.script == USCRIPT_LATIN) {
+      index = state.characters.SkipPlainLatin(index, characters.end());
+      if (index == characters.end()) break;
+    }
     const PLIndex start = index;
     const ScriptReader::Character character = state.characters.Next(index);
     const int32_t script = ScriptAfter(state.script, character);

@@ -228,6 +228,7 @@ class TRunGlue {
   void EnterRun(PLIndex run, PLIndex windowStart);
   void UpdateForCurrentRealRun();
   void InitLevelRange();
+  PLRange RestOfText() const;
   void InitGroup();
   void InitOrientationAndScale();
   void InitFont(QLFontRef font);

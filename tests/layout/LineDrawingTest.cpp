@@ -4,7 +4,9 @@
 #include <quillet/QLTypesetter.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
+#include <limits>
 
 #include "support/Canvas.h"
 #include "support/Cells.h"
@@ -133,6 +135,7 @@ TEST(LineDrawing, KeepsTheTextInDocuments) {
   } cases[] = {
       {"NotoSans-Regular", "An office on the first floor"},
       {"NotoNaskhArabic-Regular", "السلام عليكم"},
+      {"NotoNaskhArabic-Regular", "السَّلَامُ عَلَيْكُمْ"},
       {"NotoSansDevanagari-Regular", "हिन्दी में विश्व की स्थिति"},
       {"NotoSans-Regular", "mixed: नमस्ते office"},
   };
@@ -255,6 +258,41 @@ TEST(LineDrawing, FitsBackgroundsToPixels) {
   EXPECT_EQ(canvas(10, 17), kRed);
   EXPECT_EQ(canvas(19, 17), kRed);
   EXPECT_EQ(canvas(20, 17), kNothing);
+}
+
+// One such number could end all drawing in a context.
+TEST(LineDrawing, GoesOnAfterNumbersThatAreNone) {
+  const double nan = std::nan(""), infinity = std::numeric_limits<double>::infinity();
+  const auto colored = FontOf(FixtureFace("Colored.ttf"), 10);
+  const auto text = Cells(u"ab APS", {{kQLBackgroundColorAttributeName, Color(0, 1, 0)},
+                                      {kQLUnderlineStyleAttributeName, PLNumber::Make(1.0)}});
+  text->setAttribute({1, 1}, kQLStrokeWidthAttributeName, PLNumber::Make(infinity));
+  text->setAttribute({2, 1}, kQLBaselineOffsetAttributeName, PLNumber::Make(nan));
+  text->setAttribute({3, 3}, kQLFontAttributeName, colored);
+  Canvas canvas(100, 40);
+  auto page = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 100, 40));
+  for (DRContextRef context : {canvas.context.get(), page.get()}) {
+    for (const double number : {nan, infinity, 0.0, 1e300, 1e-300, -1e9}) {
+      for (const DRAffineTransform& matrix : {DRAffineTransform{number, 0, 0, 1, 10, 10},
+                                              {1, 0, 0, number, 10, 10},
+                                              {1, number, number, 1, 10, 10},
+                                              {1, 0, 0, 1, number, number}}) {
+        DRContextSetTextMatrix(context, matrix);
+        QLLineDrawAttributedString(text, context);
+        DRContextSaveGState(context);
+        DRContextConcatCTM(context, matrix);
+        DRContextSetTextMatrix(context, {});
+        QLLineDrawAttributedString(text, context);
+        DRContextRestoreGState(context);
+      }
+    }
+    DRContextClearRect(context, {{0, 0}, {100, 40}});
+    DRContextSetTextMatrix(context, {1, 0, 0, 1, 10, 10});
+    QLLineDrawAttributedString(Cells(u"ab"), context);
+  }
+  EXPECT_EQ(canvas.row(13), std::string(10, '.') + "#####+....#####+...." + std::string(70, '.'));
+  page = nullptr;
+  EXPECT_TRUE(TextOfDocument(PathOfDocument()).ends_with("ab"));
 }
 
 TEST(LineDrawing, DrawsWithOtherAttributes) {

@@ -110,6 +110,17 @@ TEST(Lines, GiveLevelsToWholeClusters) {
   ExpectSound(line);
 }
 
+// As at the end of a line in Hindi whose paragraph runs from right to left.
+TEST(Lines, GiveLevelsToSpacesBehindReorderedText) {
+  TLine line = NewLine();
+  line.AppendRun(RunOf(GlyphsOf("1 0 2 3"), {0, 4}, TRun::GlyphOrder::NonMonotonic));
+  line.SetStringRange({0, 4});
+  line.LinkRuns();
+  line.SetLevelRange({3, 1}, 1, Style::AllGlyphs);
+  EXPECT_THAT(RunsOf(line), ElementsAre("1 0 2", "3"));
+  ExpectSound(line);
+}
+
 TEST(Lines, StayWholeWhenTheyLoseGlyphs) {
   for (unsigned seed = 0; seed < 60; ++seed) {
     SCOPED_TRACE(seed);
@@ -155,14 +166,26 @@ TEST(Lines, DeleteRunsThatDoNotShow) {
   }
 }
 
-TEST(Lines, LeaveCharactersToDeletedGlyphsToo) {
+// Also where the run before has several glyphs for a character, or one that does not show at its end.
+TEST(Lines, LeaveNoCharacterWithoutAGlyph) {
   TLine line = NewLine();
   line.AppendRun(RunOf(GlyphsOf("0 0i 1x"), {0, 2}, TRun::GlyphOrder::Repeats));
   line.AppendRun(RunOf(GlyphsOf("2x"), {2, 1}));
-  line.SetStringRange({0, 3});
+  line.AppendRun(RunOf(GlyphsOf("3 3i"), {3, 1}, TRun::GlyphOrder::Repeats));
+  line.AppendRun(RunOf(GlyphsOf("4x"), {4, 1}));
+  line.AppendRun(RunOf(GlyphsOf("5x"), {5, 1}));
+  line.SetStringRange({0, 6});
   line.LinkRuns();
-  line.DeleteRun(1);
-  EXPECT_THAT(RunsOf(line), ElementsAre("0 0i 1+1x"));
+  for (const PLIndex index : {3, 3, 1}) line.DeleteRun(index);
+  ExpectSound(line);
+  EXPECT_EQ(line.RunCount(), 2);
+  for (PLIndex c = 0; c < 6; ++c) {
+    const TStorageRange& glyphs = line.RunAt(line.FindRunWithCharIndex(c)).storageRange;
+    bool hasGlyph = false;
+    for (PLIndex i = 0; i < glyphs.Length(); ++i)
+      hasGlyph |= PLRange{glyphs.StringIndexAt(i), glyphs.AttachmentCountAt(i) + 1}.contains(c);
+    EXPECT_TRUE(hasGlyph) << c;
+  }
 }
 
 TEST(Lines, SeparateAGlyph) {

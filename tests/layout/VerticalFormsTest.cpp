@@ -43,7 +43,7 @@ TEST(VerticalForms, SplitTextIntoUprightAndSidewaysRuns) {
 
   const auto decided =
       PLDictionary::Make({{kQLFontAttributeName, font}, {kQLVerticalFormsAttributeName, kPLBooleanFalse}});
-  EXPECT_EQ(RunsOf(u"a漢a", decided), "3s");
+  EXPECT_EQ(RunsOf(u"a漢a", decided), "1s 1s 1s") << "divided only by script, for their baselines";
 }
 
 }  // namespace

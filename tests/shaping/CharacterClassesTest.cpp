@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <unicode/uscript.h>
 
+#include "shaping/engines/ProhibitedSequences.h"
 #include "shaping/engines/indic/IndicClassTable.h"
 #include "shaping/engines/southeast/KhmerClassTable.h"
 #include "shaping/engines/southeast/MyanmarClasses.h"
@@ -104,4 +105,17 @@ TEST(CharacterClasses, NameTheGlyphsThatEnginesTouch) {
   EXPECT_TRUE(UniversalClassTable::AddShapingGlyphsForScript(*face, Tag("sinh"), note));
   EXPECT_THAT(glyphs, ElementsAre(4, 5));  // vowel signs, not letters
   EXPECT_FALSE(UniversalClassTable::AddShapingGlyphsForScript(*face, Tag("latn"), note));
+}
+
+TEST(ProhibitedSequences, AreVowelsThatWouldLookLikeAnotherLetter) {
+  EXPECT_TRUE(IsProhibitedSequence(0x0905, 0x093E));  // would be the letter AA
+  EXPECT_FALSE(IsProhibitedSequence(0x0905, 0x093F));
+  EXPECT_TRUE(IsProhibitedSequence(0x11680, 0x116B5));
+  EXPECT_FALSE(IsProhibitedSequence(0x0904, 0x093E));
+
+  bool thirdDecides = false;
+  EXPECT_FALSE(IsProhibitedSequence(0x0930, 0x0907, &thirdDecides));
+  EXPECT_FALSE(thirdDecides);
+  EXPECT_FALSE(IsProhibitedSequence(0x0930, 0x094D, &thirdDecides));
+  EXPECT_TRUE(thirdDecides);
 }

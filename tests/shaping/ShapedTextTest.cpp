@@ -47,8 +47,8 @@ TEST(ShapedText, HasTheFormsOfItsFeaturesAndLanguage) {
       {kNotoSans, {{"frac", 1}}, nullptr, u"23/45", "two.numr three.numr fraction four.dnom five.dnom"},
       {kNotoSans, {{"onum", 1}}, nullptr, u"10", "one.tosf zero.tosf"},
       {kSans, {}, nullptr, u"fi жfi", "fi space | uni0436 | fi"},
-      {kCJK, {}, nullptr, u"office 骨", "cid00080 cid58977 cid00068 cid00070 cid00001 | cid45132"},
-      {kCJK, {}, "zh-Hans", u"骨", "cid45133"},
+      {kCJK, {}, nullptr, u"office 骨", "80 58977 68 70 1 | 45132"},
+      {kCJK, {}, "zh-Hans", u"骨", "45133"},
       {kSans, {}, nullptr, u"بدب", "uni0628 uniFEAA uniFE91"},
       {kSans, {}, nullptr, u"a (ж)", "a space | parenleft uni0436 parenright"},
   };
@@ -73,9 +73,10 @@ TEST(ShapedText, IsKerned) {
     const char16_t* text;
     long width;
   } const cases[] = {
-      {kSans, u"AV", 1401 + 1401 - 131},  {kSans, u"To", 1251 + 1253 - 348},
-      {kSans, u"LT", 1141 + 1251 - 282},  {kNotoSans, u"AV", 639 + 600 - 40},
-      {kNotoSans, u"To", 556 + 605 - 70}, {kNotoSerif, u"AV", 705 + 675 - 80},
+      {kSans, u"AV", 1401 + 1401 - 131},          {kSans, u"To", 1251 + 1253 - 348},
+      {kSans, u"LT", 1141 + 1251 - 282},          {kNotoSans, u"AV", 639 + 600 - 40},
+      {kNotoSans, u"To", 556 + 605 - 70},         {kNotoSerif, u"AV", 705 + 675 - 80},
+      {kSans, u"AVAVA", 4 * (1401 - 131) + 1401},
   };
   for (const auto& [file, text, width] : cases) {
     const auto font = InstalledFont(file);

@@ -220,6 +220,23 @@ TEST(Substitution, RulesThatApplyThemselvesComeToAnEnd) {
   EXPECT_FALSE(shaper.gsub.WouldSubstituteSubtable(*lookup, lookup->Subtables()[0], 1, text));
 }
 
+// A table of 8 KB could ask for a million subtables in memory.
+TEST(Substitution, LookupsThatAllShareTheirPartsAreNotAllKept) {
+  constexpr int kCount = 2000;
+  TableWriter lookups;
+  lookups.u16({kCount});
+  for (int i = 0; i < kCount; ++i) lookups.u16({2 + 2 * kCount});
+  lookups.u16({1, 0, kCount});
+  for (int i = 0; i < kCount; ++i) lookups.u16({6 + 2 * kCount});
+  lookups.u16({1, 6, 1, 1, 1, 1});
+  const Shaper shaper(FaceWithLookups(lookups));
+  const auto lock = shaper.gsub.LockLookups();
+  EXPECT_EQ(shaper.gsub.NthLookup(0)->Subtables().size(), size_t(kCount));
+  size_t kept = 0;
+  for (size_t i = 0; i < kCount; ++i) kept += shaper.gsub.NthLookup(i) != nullptr;
+  EXPECT_LT(kept, 100u);
+}
+
 TEST(Substitution, LinesLearnWhereTheyCannotBeCut) {
   const Shaper& shaper = FontWithContextFormat(1);
   const auto run = [](uint16_t first, uint16_t second, PLIndex start) {

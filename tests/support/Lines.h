@@ -36,7 +36,7 @@ inline std::string GlyphsOf(const TLine& line) {
   return text;
 }
 
-// The names of the glyphs that are seen, with a bar between runs.
+// The names of the glyphs that are seen, or their numbers, with a bar between runs.
 inline std::string NamesOf(const TLine& line) {
   std::string names;
   for (PLIndex i = 0; i < line.RunCount(); ++i) {
@@ -44,8 +44,9 @@ inline std::string NamesOf(const TLine& line) {
     if (i) names += " |";
     for (PLIndex glyph = 0; glyph < run.GlyphCount(); ++glyph) {
       if (run.storageRange.IsDeleted(glyph)) continue;
-      const auto name = run.Font().CopyNameForGlyph(run.storageRange.GlyphAt(glyph));
-      names += (names.empty() ? "" : " ") + PLEncodeUTF8(name->view());
+      const uint16_t id = run.storageRange.GlyphAt(glyph);
+      const auto name = run.Font().CopyNameForGlyph(id);
+      names += (names.empty() ? "" : " ") + (name ? PLEncodeUTF8(name->view()) : std::to_string(id));
     }
   }
   return names;

@@ -8,8 +8,8 @@
 #include "core/TCharStreamIterator.h"
 #include "layout/geometry/HangingCharacters.h"
 #include "layout/model/TLine.h"
-#include "shaping/engines/CJKCompositionEngine.h"
-#include "shaping/engines/CJKCompositionRules.h"
+#include "shaping/composition/CJKCompositionEngine.h"
+#include "shaping/composition/CJKCompositionRules.h"
 #include "vxt/TVXTPropTable.h"
 
 namespace {

@@ -168,13 +168,10 @@ bool TLine::SplitRun(PLIndex index, PLIndex characters, TRun::SubrangingStyle st
   TRun& first = beginning->run();
   if (first.GlyphCount() == 0) return false;
 
-  if (style == TRun::SubrangingStyle::AllGlyphs) {  // shared with other lines perhaps
-    const TPLRef<QLRun> rest = whole->CloneRange({start + characters, length - characters}, style);
-    ReplaceRun(index, rest);
-  } else {
-    whole->run().TruncateBeginToChar(start + characters);
-  }
+  // Other lines may share the run.
+  if (style == TRun::SubrangingStyle::AllGlyphs) ReplaceRun(index, whole->CloneEntire());
   TRun& rest = RunAt(index);
+  rest.TruncateBeginToChar(start + characters);
   first.stringRange.length = rest.stringRange.location - start;  // with all of the cluster at its end
   Hold(*beginning);
   LinkRunBefore(first, rest);

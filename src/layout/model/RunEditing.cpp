@@ -87,10 +87,9 @@ PLIndex TRun::BequeathFirst(PLIndex glyph, PLIndex lineStart) {
   return 0;
 }
 
+// The character is the last one that its glyph stands for.
 void TRun::IncrementAttachCountForChar(PLIndex character, PLIndex by) {
-  if (GlyphCount() == 0) return;
-  const PLIndex glyph = GetGlyphIndexForCharIndex<true>(character);
-  storageRange.SetAttachmentCount(glyph, storageRange.AttachmentCountAt(glyph) + by);
+  if (GlyphCount() > 0) ExtendGlyph(GetGlyphIndexForCharIndex<true>(character), character + 1 + by);
 }
 
 // --- Cutting off

@@ -7,7 +7,7 @@
 #include "layout/model/AttributeHandlers.h"
 #include "layout/model/StringAttributes.h"
 #include "layout/model/TTextTab.h"
-#include "shaping/engines/CJKCompositionEngine.h"
+#include "shaping/composition/CJKCompositionEngine.h"
 
 namespace {
 

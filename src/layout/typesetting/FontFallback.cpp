@@ -4,6 +4,7 @@
 #include <atomic>
 
 #include "fonts/face/VisibleFormatters.h"
+#include "layout/model/Ranges.h"
 #include "layout/typesetting/SpecialRuns.h"
 #include "layout/typesetting/TGlyphEncoder.h"
 #include "layout/typesetting/TUnicodeEncoder.h"
@@ -32,11 +33,6 @@ struct TGlyphEncoder::Gap {
 };
 
 namespace {
-
-PLRange Intersection(PLRange a, PLRange b) {
-  const PLIndex start = std::max(a.location, b.location);
-  return {start, std::max(std::min(a.end(), b.end()) - start, 0L)};
-}
 
 PLRange RangeBetween(PLIndex start, PLIndex end) { return {start, end - start}; }
 
@@ -167,10 +163,10 @@ uint32_t TGlyphEncoder::EncodeWithOwnFont(Piece& piece, PLRange cluster) {
 PLRange TGlyphEncoder::GetClusterRange(ClusterMatching matching, PLRange unmapped, PLRange limit) const {
   constexpr auto kClusters = PLStringCharacterClusterType::ComposedCharacter;
   PLRange range = limit;
-  if (matching == ClusterMatching::None) return Intersection(unmapped, limit);
+  if (matching == ClusterMatching::None) return PLRangeIntersection(unmapped, limit);
   if (matching == ClusterMatching::Whole)
-    range = Intersection(fText.GetClusterRangeForRange(unmapped, kClusters), limit);
-  if (matching == ClusterMatching::First) range = Intersection(ClusterAt(unmapped.location), limit);
+    range = PLRangeIntersection(fText.GetClusterRangeForRange(unmapped, kClusters), limit);
+  if (matching == ClusterMatching::First) range = PLRangeIntersection(ClusterAt(unmapped.location), limit);
   if (range.length && range.end() < limit.end() &&
       IsSpacingToneMark(TCharStreamIterator(fText).GetChar(range.end())))
     ++range.length;
@@ -255,7 +251,7 @@ uint32_t TGlyphEncoder::FallBack(Piece& piece, PLRange cluster) {
 TGlyphEncoder::Gap TGlyphEncoder::FindGap(const Piece& piece, PLRange cluster) {
   const TRun& run = piece.run;
   const PLRange limit = piece.Rest();
-  const PLRange missing = Intersection(run.GetNextUnmappedCharRange(cluster.location), limit);
+  const PLRange missing = PLRangeIntersection(run.GetNextUnmappedCharRange(cluster.location), limit);
   const bool isInsideCluster = missing.location != cluster.location;
   const bool isSpace = missing.length == 1 && TCharStreamIterator(fText).GetChar(missing.location) == ' ';
   bool widens = missing.length && !isSpace && (isInsideCluster || piece.matching == ClusterMatching::None) &&
@@ -266,7 +262,8 @@ TGlyphEncoder::Gap TGlyphEncoder::FindGap(const Piece& piece, PLRange cluster) {
       fTried
           .emplace(first.location, first.length, PLHash(run.attributes.FontObject()), piece.presentationAware)
           .second;
-  if (widens && isNew) return {WidenGap(missing, first, cluster, limit), Intersection(missing, first), true};
+  if (widens && isNew)
+    return {WidenGap(missing, first, cluster, limit), PLRangeIntersection(missing, first), true};
   const bool endsText =
       missing.location != run.stringRange.location && missing.end() == run.stringRange.end();
   return {missing, missing, endsText && isNew};
@@ -301,7 +298,7 @@ PLRange TGlyphEncoder::FindEmojiGroup(const Gap& gap, QLEmojiPolicy& policy) con
     if (next.length == 0 || policyOf(next, kQLEmojiPolicyDefault) != policy) break;
     group.length = next.end() - group.location;
   }
-  return Intersection(group, gap.range);
+  return PLRangeIntersection(group, gap.range);
 }
 
 // Those at the start of the gap that no font has. Its missing ones are known to be some.

@@ -6,7 +6,7 @@
 #include "shaping/TRunGlue.h"
 #include "shaping/TShapingEngine.h"
 #include "shaping/marks/TCombiningEngine.h"
-#include "shaping/engines/TCompositionEngine.h"
+#include "shaping/composition/TCompositionEngine.h"
 #include "vxt/baselines/TBaselineEngine.h"
 #include "vxt/kerning/TKerningEngine.h"
 

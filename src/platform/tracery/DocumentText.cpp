@@ -1,5 +1,7 @@
 #include "platform/tracery/DocumentText.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <cmath>
 
@@ -12,6 +14,12 @@ struct Piece {
   PLIndex firstGlyph, endGlyph;
   PLRange range;
 };
+
+bool IsMarkAt(const DRTextRecord& text, PLIndex index) {
+  if (index < text.start || index >= text.end()) return false;
+  size_t at = size_t(index - text.start);
+  return U_GET_GC_MASK(UChar32(PLNextCodePoint(text.characters, at))) & U_GC_M_MASK;
+}
 
 // The pieces in the order of reading.
 std::vector<Piece> PiecesOf(const uint16_t* glyphs, PLIndex count, const DRTextRecord& text) {
@@ -31,8 +39,10 @@ std::vector<Piece> PiecesOf(const uint16_t* glyphs, PLIndex count, const DRTextR
   for (PLIndex i = 0; i < count; ++i) {
     latest = std::max(latest, text.indices[place(i)]);
     shown |= !isDeleted(i);
-    // What was deleted belongs to the glyph before it, as the rest of a ligature does.
-    const bool ends = i + 1 == count || (shown && firstFrom[i + 1] > latest && !isDeleted(i + 1));
+    // What was deleted belongs to the glyph before it, as the rest of a ligature does. So do marks: readers
+    // take them for words of their own when they stand apart.
+    const bool ends = i + 1 == count || (shown && firstFrom[i + 1] > latest && !isDeleted(i + 1) &&
+                                         !IsMarkAt(text, firstFrom[i + 1]));
     if (!ends) continue;
     const auto next = std::upper_bound(starts.begin(), starts.end(), latest);
     const PLIndex begin = std::clamp(firstFrom[first], text.start, textEnd);
@@ -71,19 +81,30 @@ DocumentText::DocumentText(const DRFont* font, const uint16_t* glyphs, const DRP
   const uint16_t blank = blanks[0] ? blanks[0] : blanks[1];
   std::vector<Piece> pieces = PiecesOf(glyphs, count, *record);
   if (record->rightToLeft) std::reverse(pieces.begin(), pieces.end());
-  for (const Piece& piece : pieces) {
-    std::u16string characters = Readable(
-        record->characters.substr(size_t(piece.range.location - record->start), size_t(piece.range.length)));
-    // Readers turn round the glyphs of a line from right to left, but not the characters of one glyph.
-    // So each character after the first gets a blank glyph to its left.
-    while (record->rightToLeft && blank && characters.size() > 1) {
-      const size_t last = characters.size() - (PLIsLowSurrogate(characters.back()) ? 2 : 1);
-      if (last == 0) break;
-      addCluster(std::u16string_view(characters).substr(last),
-                 addGlyphs(&blank, origins + piece.firstGlyph, 0, 1));
-      characters.resize(last);
+  for (const auto& [first, end, range] : pieces) {
+    std::u16string characters =
+        Readable(record->characters.substr(size_t(range.location - record->start), size_t(range.length)));
+    int glyphCount = 0;
+    if (record->rightToLeft && blank) {
+      PLIndex letter = end - 1;
+      while (letter > first && glyphs[letter] == kDeletedGlyph) --letter;
+      addCharactersAfterFirst(characters, blank, origins[letter]);
+      // Marks come before their letter here, but readers look for the baseline where a piece begins.
+      if (letter > first) glyphCount += addGlyphs(&blank, &origins[letter], 0, 1);
     }
-    addCluster(characters, addGlyphs(glyphs, origins, piece.firstGlyph, piece.endGlyph));
+    glyphCount += addGlyphs(glyphs, origins, first, end);
+    addCluster(characters, glyphCount);
+  }
+}
+
+// Readers turn round the glyphs of a line from right to left, but not the characters of one glyph. So each
+// character after the first gets a blank glyph to its left.
+void DocumentText::addCharactersAfterFirst(std::u16string& characters, uint16_t blank, DRPoint origin) {
+  while (characters.size() > 1) {
+    const size_t last = characters.size() - (PLIsLowSurrogate(characters.back()) ? 2 : 1);
+    if (last == 0) break;
+    addCluster(std::u16string_view(characters).substr(last), addGlyphs(&blank, &origin, 0, 1));
+    characters.resize(last);
   }
 }
 

@@ -19,6 +19,7 @@ class DocumentText {
 
  private:
   int addGlyphs(const uint16_t* glyphs, const DRPoint* origins, PLIndex first, PLIndex end);
+  void addCharactersAfterFirst(std::u16string& characters, uint16_t blank, DRPoint origin);
   void addCluster(std::u16string_view characters, int glyphCount);
 
   std::string fText;

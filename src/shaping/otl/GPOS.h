@@ -24,9 +24,6 @@ class GPOS final : public GCommon {
   };
   SinglePosAdjustments GetSinglePosAdjustments(const PlannedLookups& lookups, uint16_t glyph,
                                                ItemVariationStore::Coordinates coordinates) const;
-
- private:
-  uint16_t FirstKernLookup() const;
 };
 
 }  // namespace OTL

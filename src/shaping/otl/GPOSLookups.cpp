@@ -1,4 +1,3 @@
-#include "fonts/face/TBaseFont.h"
 #include "shaping/otl/PositioningPass.h"
 
 namespace OTL {
@@ -9,7 +8,6 @@ static bool ConcernsSingleGlyphs(uint16_t type) {
 }
 
 void GPOS::ApplyLookups(TRunGlue& glyphs, const PlannedLookups& lookups, SyncState& sync) const {
-  const uint16_t kern = FirstKernLookup();
   PositioningPass pass(*this, glyphs);
   const auto lock = LockLookups();
   for (const PlannedLookup& planned : lookups) {
@@ -20,28 +18,12 @@ void GPOS::ApplyLookups(TRunGlue& glyphs, const PlannedLookups& lookups, SyncSta
     const bool isReversed = type == kCursiveAttachment && lookup->Table().Flag() & kRightToLeft;
     TGlyphIterator at(glyphs, isReversed ? -glyphs.Direction() : glyphs.Direction(), {0, glyphs.length()},
                       lookup->Ignored(GlyphDefinitions()));
-    if (type == kPairPositioning && planned.lookup == kern) {
-      sync.changed |= pass.ApplyPairPosFast(*lookup, at);
+    if (type == kPairPositioning) {
+      sync.changed |= pass.ApplyPairPosFast(*lookup, planned.lookup, at);
     } else {
       while (at.NextCoveredBy(*lookup)) sync.changed |= pass.ApplyLookup(*lookup, at);
     }
   }
-}
-
-uint16_t GPOS::FirstKernLookup() const {
-  constexpr uint16_t kUnknown = 0xFFFF;
-  std::atomic<uint16_t>& known = Face()->GetGPOSKernLookup();
-  uint16_t first = known.load(std::memory_order_relaxed);
-  if (first != kUnknown) return first;
-  first = 0;
-  IterateFeatureTables(Table(), GetFeatureListTable(Table()),
-                       [&](uint32_t tag, const FeatureTable& feature, bool& stop) {
-                         stop = tag == Tag("kern");
-                         if (stop) first = feature.LookupIndices()[0];
-                         return true;
-                       });
-  known.store(first, std::memory_order_relaxed);
-  return first;
 }
 
 GPOS::SinglePosAdjustments GPOS::GetSinglePosAdjustments(const PlannedLookups& lookups, uint16_t glyph,

@@ -11,16 +11,14 @@ void Lookup::InitSubtables(const GCommon& layout) {
   const bool isGSUB = layout.TableKind() == GCommon::Kind::GSUB;
   const uint16_t extension = isGSUB ? uint16_t(kGSUBExtension) : uint16_t(kGPOSExtension);
   // Subtables may share their coverage, and a damaged table may let all of them share a huge one.
-  size_t recordsLeft = 4 * layout.Table().size();
-  for (size_t i = 0; i < fTable.SubtableCount(); ++i) {
+  const size_t maxRecords = 4 * layout.Table().size();
+  for (size_t i = 0; i < fTable.SubtableCount() && fRecordCount < maxRecords; ++i) {
     const LookupSubtable subtable = ResolveLookupSubtableWithIndex(fTable, i, extension);
     const bool isBrokenExtension = !subtable.type && fTable.Type() == extension;
     if (isBrokenExtension) break;
     fType = subtable.type ? subtable.type : fTable.Type();
     fSubtables.push_back({subtable.table, layout.GetCoverageForSubtable(fType, subtable.table)});
-    const size_t records = fSubtables.back().coverage.RecordCount();
-    if (records > recordsLeft) break;
-    recordsLeft -= records;
+    fRecordCount += 1 + fSubtables.back().coverage.RecordCount();
   }
 }
 

@@ -19,6 +19,7 @@ class Lookup {
   uint16_t Type() const { return fType; }  // that of the subtables: never an extension that leads somewhere
   const LookupTable& Table() const { return fTable; }
   const TInlineVector<Subtable, 4>& Subtables() const { return fSubtables; }
+  size_t RecordCount() const { return fRecordCount; }  // subtables, and what their coverages list
 
   // The glyphs with which any subtable begins.
   struct CoveredGlyphs {
@@ -43,6 +44,7 @@ class Lookup {
   LookupTable fTable;
   uint16_t fType = 0;
   mutable bool fHasIgnored = false;
+  size_t fRecordCount = 0;
   uint32_t fFirstCovered = 0;  // a multiple of 64
   GlyphFilters fFilters;
   TInlineVector<uint64_t, 4> fCovered;

@@ -10,12 +10,15 @@ std::unique_lock<std::mutex> GCommon::LockLookups() const {
 
 const Lookup* GCommon::NthLookup(size_t index) const {
   if (!fFont.face) return nullptr;
-  TBaseFont::LookupCache& lookups = fFont.face->GetLookupCache(fKind == Kind::GPOS);
-  const auto found = lookups.find(uint32_t(index));
-  if (found != lookups.end()) return found->second.get();
+  auto& [lookups, recordCount] = fFont.face->GetLookupCache(fKind == Kind::GPOS);
+  if (index < lookups.size() && lookups[index]) return lookups[index].get();
+  // Lookups may share their parts, but only damaged tables have them all share everything.
   const LookupTable table = LookupAt(index);
-  if (!table) return nullptr;
-  return lookups.emplace(uint32_t(index), std::make_shared<const Lookup>(*this, table)).first->second.get();
+  if (!table || recordCount > 16 * fTable.size()) return nullptr;
+  if (index >= lookups.size()) lookups.resize(index + 1);
+  lookups[index] = std::make_shared<const Lookup>(*this, table);
+  recordCount += lookups[index]->RecordCount();
+  return lookups[index].get();
 }
 
 }  // namespace OTL

@@ -119,7 +119,7 @@ bool PositioningPass::ApplyPairPos(TableView subtable, const Place& place) {
   return true;
 }
 
-bool PositioningPass::ApplyPairPosFast(const Lookup& lookup, TGlyphIterator& glyphs) {
+bool PositioningPass::ApplyPairPosFast(const Lookup& lookup, uint16_t index, TGlyphIterator& glyphs) {
   constexpr uint16_t kOnlyWidens = ValueRecord::kXAdvance | ValueRecord::kXAdvance
                                                                 << ValueRecord::kDeviceShift;
   PairAdjustments& known = fFont.GetEngineData().GetPairAdjustments();
@@ -130,7 +130,7 @@ bool PositioningPass::ApplyPairPosFast(const Lookup& lookup, TGlyphIterator& gly
     if (!glyphs.Next()) break;
     const PLIndex second = glyphs.current;
     const uint16_t secondGlyph = glyphs.CurrentGlyphID();
-    if (const float* const change = known.Find(firstGlyph, secondGlyph)) {
+    if (const float* const change = known.Find(index, firstGlyph, secondGlyph)) {
       if (*change != 0) {
         Widen(first, double(*change));
         changed = true;
@@ -151,7 +151,8 @@ bool PositioningPass::ApplyPairPosFast(const Lookup& lookup, TGlyphIterator& gly
       isCovered = glyphs.NextCoveredBy(lookup);
       continue;
     }
-    if (!pair || !(pair->first.Format() & ~kOnlyWidens)) known.Set(firstGlyph, secondGlyph, float(change));
+    if (!pair || !(pair->first.Format() & ~kOnlyWidens))
+      known.Set(index, firstGlyph, secondGlyph, float(change));
     isCovered = lookup.CoversGlyph(secondGlyph) || glyphs.NextCoveredBy(lookup);
   }
   return changed;

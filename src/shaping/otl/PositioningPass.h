@@ -15,9 +15,8 @@ class PositioningPass {
   // Applies the first subtable that fits at the current glyph. Afterwards the iterator stands on the last
   // glyph that was dealt with.
   bool ApplyLookup(const Lookup& lookup, TGlyphIterator& glyphs, unsigned nesting = 1);
-  // The same for a whole range at once and the lookup that kerns plain text, for which the font remembers the
-  // pairs.
-  bool ApplyPairPosFast(const Lookup& lookup, TGlyphIterator& glyphs);
+  // Kerns a whole range at once. The font remembers what the lookup, which has an index, said of each pair.
+  bool ApplyPairPosFast(const Lookup& lookup, uint16_t index, TGlyphIterator& glyphs);
 
  private:
   struct Place {

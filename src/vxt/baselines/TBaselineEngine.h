@@ -2,9 +2,11 @@
 #pragma once
 
 #include "core/TCharStream.h"
+#include "vxt/baselines/TBaselineInfo.h"
 
 class TLine;
 
 struct TBaselineEngine {
-  static bool AlignBaselines(TLine& line, const TCharStream& text);  // whether anything changed
+  static bool AlignBaselines(TLine& line, const TCharStream& text);  // whether the height of a run changed
+  static TBaselineInfo GetBaselineInfo(const TFont& font, uint32_t scriptTag);  // as far as the font tells
 };

@@ -1,4 +1,0 @@
-#include "shaping/engines/TCompositionEngine.h"
-
-// Not built yet: spacing.
-bool TCompositionEngine::AdjustSpacing(TLine&, const TCharStream&) { return false; }

@@ -1,0 +1,64 @@
+// Moves the runs of one script so that their baseline meets that of the line.
+#pragma once
+
+#include "core/TCharStream.h"
+#include "layout/model/TLine.h"
+#include "vxt/baselines/TBaselineInfo.h"
+
+struct TBaselineScriptRunInfo {
+  TLine& line;
+  const TCharStream& text;
+  PLRange characters;
+  uint32_t scriptTag;
+  BaselineClass defaultClass;  // on which the script stands
+  const TRun& firstRun;
+  TBaselineInfo font;       // the baselines of the runs' font
+  TBaselineInfo reference;  // and where they should be
+};
+
+class TBaselineEngineImplementation {
+ public:
+  explicit TBaselineEngineImplementation(TBaselineScriptRunInfo& info) : fInfo(info) {}
+  virtual ~TBaselineEngineImplementation() = default;
+
+  virtual bool CanProcess() const = 0;
+  bool AlignBaselinesForRuns();  // false when another engine should try
+
+ protected:
+  // The runs of the script, split off from those around them. Whether a run was split or the function
+  // answered true.
+  template <class Visit>
+  bool ApplyToRuns(Visit&& visit) {
+    TLine& line = fInfo.line;
+    bool changed = false;
+    for (PLIndex start = fInfo.characters.location; start < fInfo.characters.end();) {
+      PLIndex index = line.FindRunWithCharIndex(start);
+      constexpr auto style = TRun::SubrangingStyle::BetweenClusters;
+      if (line.SplitRun(index, start - line.RunAt(index).stringRange.location, style)) {
+        changed = true;
+        ++index;
+      }
+      changed |= line.SplitRun(index, fInfo.characters.end() - line.RunAt(index).stringRange.location, style);
+      TRun& run = line.RunAt(index);
+      changed |= visit(run);
+      if (run.stringRange.end() <= start) break;
+      start = run.stringRange.end();
+    }
+    return changed;
+  }
+  const TFont& Font() const { return fInfo.firstRun.Font(); }
+
+  TBaselineScriptRunInfo& fInfo;
+
+ private:
+  bool ApplySameBaselineToAllGlyphs(BaselineClass baseline);
+};
+
+void MoveBaseline(TRun& run, double by);
+
+// For fonts without a table that tells their baselines.
+class TGenericBaselineEngine final : public TBaselineEngineImplementation {
+ public:
+  explicit TGenericBaselineEngine(TBaselineScriptRunInfo& info);
+  bool CanProcess() const override { return true; }
+};

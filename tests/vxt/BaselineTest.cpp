@@ -1,0 +1,76 @@
+// The baselines of fonts and scripts, and lines on which they meet.
+#include <gtest/gtest.h>
+#include <quillet/QLFont.h>
+
+#include "core/Containers.h"
+#include "support/Lines.h"
+#include "vxt/baselines/TBaselineEngine.h"
+
+namespace {
+
+void ExpectBaselines(const TBaselineInfo& info,
+                     std::initializer_list<std::pair<BaselineClass, double>> expected) {
+  for (const auto& [baseline, value] : expected) {
+    ASSERT_TRUE(info[baseline]) << int(baseline);
+    EXPECT_NEAR(*info[baseline], value, 1e-6) << int(baseline);
+  }
+}
+
+// At a size of as many points as an em has units.
+TEST(Baselines, AreThoseOfTheFont) {
+  const auto font = PLAdopt(QLFontCreateWithName(PLSTR("NotoSansCJKjp-Regular"), 1000, nullptr));
+  ExpectBaselines(TBaselineEngine::GetBaselineInfo(font->object, Tag("hani")),
+                  {{kBaselineRoman, 0},
+                   {kBaselineIdeographicLow, -120},
+                   {kBaselineIdeographicHigh, 880},
+                   {kBaselineIdeographicCentered, 380},
+                   {kBaselineICFBottom, -74},
+                   {kBaselineICFTop, 834}});
+  ExpectBaselines(TBaselineEngine::GetBaselineInfo(TAttributes::VerticalCopyOf(font)->object, Tag("hani")),
+                  {{kBaselineRoman, 120 - 500},
+                   {kBaselineIdeographicLow, -500},
+                   {kBaselineIdeographicHigh, 500},
+                   {kBaselineICFBottom, 46 - 500},
+                   {kBaselineICFTop, 954 - 500}});
+}
+
+TEST(Baselines, AreMadeUpFromMetricsOtherwise) {
+  const auto font = DejaVuSans(20);
+  const StrikeMetrics& metrics = font->object.InitStrikeMetrics();
+  ExpectBaselines(TBaselineEngine::GetBaselineInfo(font->object, Tag("latn")),
+                  {{kBaselineRoman, 0}, {kBaselineHanging, metrics.capHeight}});
+}
+
+// Latin text moves to the place that the reference gives, and Hindi hangs from its own.
+TEST(Baselines, MeetTheReferenceOfTheText) {
+  const auto roman = PLNumber::Make(5.0), hanging = PLNumber::Make(30.0);
+  const auto reference =
+      PLDictionary::Make({{kQLBaselineClassRoman, roman.get()}, {kQLBaselineClassHanging, hanging.get()}});
+  TPLMutableDictionary attributes;
+  const auto font = DejaVuSans(20);
+  attributes->set(kQLFontAttributeName, font);
+  attributes->set(kQLBaselineReferenceInfoAttributeName, reference);
+  const auto line = LineOf(u"ab \u0915", PLDictionaryImmutableCopy(attributes));
+  ASSERT_GE(line->object.RunCount(), 2);
+  EXPECT_EQ(line->object.RunAt(0).attributes.BaselineOffset(), 5);
+  const TRun& hindi = line->object.RunAt(line->object.RunCount() - 1);
+  EXPECT_NEAR(hindi.attributes.BaselineOffset(), 30 - hindi.Font().InitStrikeMetrics().capHeight, 1e-6);
+}
+
+// The table may say how high the lines of a script are.
+TEST(Baselines, ComeWithLineHeightsOfTheScript) {
+  const auto ascent = TableWriter().u16({1, 950}), descent = TableWriter().u16({1, -350}),
+             roman = TableWriter().u16({1, 0});
+  const auto values = TableWriter().u16({2, 3}).offset16(ascent).offset16(descent).offset16(roman);
+  const auto script = TableWriter().offset16(values).u16({0, 0});
+  const auto scripts = TableWriter().u16({1}).u32(Tag("latn")).offset16(script);
+  const auto tags = TableWriter().u16({3}).u32(Tag("hasc")).u32(Tag("hdsc")).u32(Tag("romn"));
+  const auto axis = TableWriter().offset16(tags).offset16(scripts);
+  const auto table = TableWriter().u16({1, 0}).offset16(axis).u16({0});
+  const auto font = FontOf(FixtureFace("Plain.ttf", {{Tag("BASE"), BytesOf(table)}}), 10);
+  const auto line = LineOf(u"AB", InFont(font));
+  EXPECT_NEAR(line->object.Ascent(), 9.5, 1e-6);
+  EXPECT_NEAR(line->object.Descent(), 3.5, 1e-6);
+}
+
+}  // namespace

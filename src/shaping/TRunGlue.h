@@ -154,7 +154,7 @@ class TRunGlue {
   OTL::ConstGlyphBits Coverage() const { return fCoverage; }  // empty: unknown
 
   // --- Inserting and reordering (GlyphInsertion.cpp, GlyphRotation.cpp)
-  void InsertGlyphs(PLRange range);  // deleted ones
+  bool InsertGlyphs(PLRange range);  // empty ones; false when the client refuses
   void InsertedGlyphs(PLIndex count);
   struct Insertion {
     PLIndex at;      // beside this glyph
@@ -246,8 +246,8 @@ class TRunGlue {
   using CharacterGlyphs = TInlineVector<CharacterGlyph, 30>;
   CharacterGlyphs GlyphsOfCharacters(PLRange characters);
   bool AddGlyphs(CharacterGlyphs& slots, size_t count);
-  void SetComposedCharacter(CharacterGlyph slot, const ComposedCharacter& character, PLIndex stringIndex,
-                            const QLFont* font);
+  bool ReorderCharacters(PLRange range, const ComposedCharacters& characters);
+  void SetComposedCharacter(CharacterGlyph slot, const ComposedCharacter& character, PLIndex stringIndex);
   void DeleteComposedCharacter(CharacterGlyph slot, PLIndex stringIndex);
 
   TLine* fLine = nullptr;

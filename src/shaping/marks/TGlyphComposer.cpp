@@ -121,12 +121,12 @@ bool TGlyphComposer::ComposeGlyphs(const TInlineVector<char16_t, 30>& characters
   TStorageRange& glyphs = base.run->storageRange;
   const uint32_t props = glyphs.PropsAt(base.glyph);
   glyphs.SetProps(base.glyph, (props & ~uint32_t(kGlyphWhitespace)) | kGlyphUnsafeToBreakAfter);
-  if (!MayCompose(base.run->Font()) || props & kGlyphInsertionGroup) return false;
+  if (!MayCompose(base.run->Font())) return false;
   PLIndex end = 0;
   Marks marks = FindMarks(characters, indices, end);
   if (marks.empty()) return false;
-  return base.run->attributes.verticalForms ? ComposeVertically(base, marks)
-                                            : ComposeHorizontally(base, marks, end);
+  if (base.run->attributes.verticalForms) return ComposeVertically(base, marks);
+  return !(props & kGlyphInsertionGroup) && ComposeHorizontally(base, marks, end);
 }
 
 // Only signs that enclose their letter go with it.

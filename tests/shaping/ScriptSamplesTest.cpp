@@ -32,6 +32,27 @@ TEST(ScriptSamples, HaveTheGlyphsThatReadersExpect) {
       {"NotoSansSyriac", u"\u0715\u0710", "uni0710.Fina3 uni0715", "ALAPH after DALATH"},
       {"NotoSansSyriac", u"\u0718\u0710", "uni0710.Fina2 uni0718", "ALAPH after WAW"},
       {"NotoSansSyriac", u"\u0712\u0710\u0712", "uni0712 uni0710.Medi2wideX uni0712.Init", "ALAPH in a word"},
+      {"NotoSansMyanmar", u"\u1000\u1031", "_e ka", "vowel E before the letter"},
+      {"NotoSansMyanmar", u"\u1000\u103C\u1031", "_e medial_ra.w2 ka", "RA around the letter"},
+      {"NotoSansMyanmar", u"\u1004\u103A\u1039\u1000", "ka kinzi", "a letter above the next"},
+      {"NotoSansMyanmar", u"\u1004\u103A\u1039\u1000\u103C\u1031", "_e medial_ra_tt.w2 ka kinzi",
+       "all three of them"},
+      {"NotoSansMyanmar", u"\u1000\u1039\u1000\u1031", "_e ka ka.sub", "vowel E before letters in a stack"},
+      {"NotoSansMyanmar", u"\u1000\u102F\u1036", "ka anusvara _u", "the sign above before the vowel below"},
+      {"NotoSansMyanmar", u"\u1040\u102D", "zero_m uni25CC _i", "a zero carries no vowel"},
+      {"NotoSansSinhala", u"\u0D9A\u0DDC", "evowelsignsinh kasinh aavowelsignsinh",
+       "vowel around the letter"},
+      {"NotoSansSinhala", u"\u0DBB\u0DCA\u200D\u0D9A", "karephsinh", "RA above the letter"},
+      {"NotoSansSinhala", u"\u0D85\u0DCF", "asinh uni25CC aavowelsignsinh", "would look like the letter AA"},
+      {"NotoSansSinhala", u"\u0D9A\u0DCA\u0D9A\u0DD9", "kahalantsinh evowelsignsinh kasinh",
+       "vowel behind a halant that is seen"},
+      {"NotoSansSinhala", u"\u202E\u0D85\u0DCF\u0D9A\u0DDC",
+       "aavowelsignsinh kasinh evowelsignsinh aavowelsignsinh uni25CC asinh", "from right to left"},
+      {"NotoSansJavanese", u"\uA98F\uA9BA", "taling ka", "vowel before the letter"},
+      {"NotoSerifTibetan", u"\u0F66\u0F92\u0FB2\u0F74\u0F56", "uni0F660F920FB20F74 uni0F56",
+       "letters and a vowel below each other"},
+      {"NotoSansNKo", u"\u07D3\u07CA\u07EB", "uni07EB uni07CA.fina uni07D3.init",
+       "joined letters with a tone mark"},
   };
   for (const Case& c : cases) {
     const auto font = NotoFont(std::string(c.font) + "-Regular");
@@ -51,6 +72,10 @@ TEST(ScriptSamples, KeepEveryCharacterOfAnySequence) {
       {"NotoSansLao", u"\u0E81\u0ECD  \u25CC\u25CC"},
       {"NotoSansKhmer", u"\u1780\u17D3\u17C9\u17D2\u17D2\u17D2\u179A\u179A\u200C\u200D\u25CC\u25CC"},
       {"NotoNaskhArabic", u"\u0620\u0655\u0640\u0640  \u200C\u200D\u0644\u0644\u0627\u0627"},
+      {"NotoSansMyanmar", u"\u1000\u109F\u1004\u1004\u1039\u103C\u200C\u200D\uAA60\uAA7F"},
+      {"NotoSansSinhala", u"\u0D81\u0DDF\u0DBB\u0DBB\u0DCA\u0DCA\u0DD9\u0DDE\u200C\u200D"},
+      {"NotoSansNKo", u"\u07C0\u07FD  \u200C\u200D"},
+      {"NotoSerifTibetan", u"\u0F40\u0FBC\u0F71\u0F84\u034F\u034F\u200C\u200D"},
       {"NotoSansSyriac", u"\u070F\u074A\u0710\u0710\u0715\u0715  \u200C\u200D"},
   };
   std::mt19937 random(unsigned(testing::UnitTest::GetInstance()->random_seed()));

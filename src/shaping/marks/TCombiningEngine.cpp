@@ -111,9 +111,12 @@ bool TCombiningEngine::Compose(const Cluster& cluster, const TFont& font, Marked
     return ComposeHebrew(font, text, needsShaping);
   char32_t first;
   U16_GET(text.characters.data(), 0, 0, text.characters.size(), first);
-  const bool isHangul =
-      u_getIntPropertyValue(UChar32(first), UCHAR_HANGUL_SYLLABLE_TYPE) != U_HST_NOT_APPLICABLE;
-  return !isHangul && text.ComposeCanonically();
+  // The engines of Hangul and of the scripts of India and its neighbours put letters and signs in order
+  // themselves, and need to see them as the text has them.
+  const bool hasEngine =
+      u_getIntPropertyValue(UChar32(first), UCHAR_HANGUL_SYLLABLE_TYPE) != U_HST_NOT_APPLICABLE ||
+      u_getIntPropertyValue(UChar32(first), UCHAR_INDIC_SYLLABIC_CATEGORY) != U_INSC_OTHER;
+  return !hasEngine && text.ComposeCanonically();
 }
 
 bool TCombiningEngine::ComposeArabic(MarkedText& text, bool& needsShaping) {

@@ -154,7 +154,7 @@ bool PositioningPass::AlignMarkAnchor(PLIndex attachment, PLIndex mark, TableVie
 PLIndex PositioningPass::FindBase(TGlyphIterator& glyphs, const Coverage& bases) {
   const PLIndex mark = glyphs.current;
   PLIndex found = -1, last = 0;
-  while (glyphs.Prev()) {
+  while (glyphs.lastMark == mark || glyphs.Prev()) {  // another subtable may have looked already
     last = glyphs.current;
     if (last == glyphs.lastMark) {
       last = glyphs.lastMarkAttachment;
@@ -191,7 +191,7 @@ bool PositioningPass::ApplyMarkBasePos(TableView subtable, const Place& place) {
 PLIndex PositioningPass::FindLigature(TGlyphIterator& glyphs) {
   const PLIndex mark = glyphs.current;
   PLIndex found = -1;
-  while (found < 0 && glyphs.Prev()) {
+  while (found < 0 && (glyphs.lastMark == mark || glyphs.Prev())) {
     const uint32_t props = fGlyphs.GetGlyphProps(glyphs.current);
     if (glyphs.current == glyphs.lastMark) {
       found = glyphs.lastMarkAttachment;

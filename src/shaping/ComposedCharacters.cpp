@@ -48,16 +48,29 @@ bool TRunGlue::AddGlyphs(CharacterGlyphs& slots, size_t count) {
   return true;
 }
 
-void TRunGlue::SetComposedCharacter(CharacterGlyph slot, const ComposedCharacter& character,
+namespace {
+
+// What a letter was taken apart into stands beside it like inserted glyphs, so that it counts as one letter.
+uint32_t PropsOf(const TRunGlue::ComposedCharacters& characters, size_t index) {
+  const TRunGlue::ComposedCharacter& character = characters[index];
+  uint32_t props = 0;
+  if (character.isMark) props |= kGlyphCombiningMark;
+  if (character.glyph == kNoGlyph) props |= kGlyphDeleted;
+  for (size_t i = 0; i < characters.size(); ++i) {
+    if (i != index && characters[i].source == character.source)
+      return props | (i < index ? kGlyphInserted : kGlyphBesideInsertion);
+  }
+  return props;
+}
+
+}  // namespace
+
+void TRunGlue::SetComposedCharacter(CharacterGlyph slot, const ComposedCharacter& character, uint32_t props,
                                     PLIndex stringIndex) {
-  const auto withMark = [&](uint32_t props) {
-    props &= ~uint32_t(kGlyphCombiningMark | kGlyphDeleted);
-    if (character.glyph == kNoGlyph) props |= kGlyphDeleted;
-    return character.isMark ? props | kGlyphCombiningMark : props;
-  };
+  constexpr uint32_t kReplaced = kGlyphCombiningMark | kGlyphDeleted;
   if (!slot.run) {
     SetGlyphID(slot.index, character.glyph);
-    SetGlyphProps(slot.index, withMark(GetGlyphProps(slot.index)));
+    SetGlyphProps(slot.index, (GetGlyphProps(slot.index) & ~kReplaced) | props);
     SetStringIndex(slot.index, stringIndex);
     return;
   }
@@ -68,7 +81,7 @@ void TRunGlue::SetComposedCharacter(CharacterGlyph slot, const ComposedCharacter
   }
   glyphs.SetAttachmentCount(slot.index, character.extra);
   glyphs.SetGlyphID(slot.index, character.glyph);
-  glyphs.SetProps(slot.index, withMark(glyphs.PropsAt(slot.index)));
+  glyphs.SetProps(slot.index, (glyphs.PropsAt(slot.index) & ~kReplaced) | props);
   if (character.glyph != kNoGlyph) {
     glyphs.ResetAdvance(slot.index, slot.run->Font(), slot.run->attributes.GetRenderingStyle());
   } else {
@@ -152,7 +165,8 @@ bool TRunGlue::ReplaceCharRangeWithGlyphs(PLRange range, const ComposedCharacter
   size_t nextLeft = 0;
   for (size_t i = 0; i < slots.size(); ++i) {
     if (i < characters.size()) {
-      SetComposedCharacter(slots[i], characters[i], range.location + characters[i].source);
+      SetComposedCharacter(slots[i], characters[i], PropsOf(characters, i),
+                           range.location + characters[i].source);
     } else {
       DeleteComposedCharacter(slots[i], nextLeft < left.size() ? left[nextLeft++] : range.location);
     }

@@ -246,7 +246,8 @@ class TRunGlue {
   CharacterGlyphs GlyphsOfCharacters(PLRange characters);
   bool AddGlyphs(CharacterGlyphs& slots, size_t count);
   bool ReorderCharacters(PLRange range, const ComposedCharacters& characters);
-  void SetComposedCharacter(CharacterGlyph slot, const ComposedCharacter& character, PLIndex stringIndex);
+  void SetComposedCharacter(CharacterGlyph slot, const ComposedCharacter& character, uint32_t props,
+                            PLIndex stringIndex);
   void DeleteComposedCharacter(CharacterGlyph slot, PLIndex stringIndex);
 
   TLine* fLine = nullptr;

@@ -84,7 +84,8 @@ TEST(CombiningMarks, GiveOneGlyphWhereTheFontHasIt) {
       {u"re\u0301s", "r eacute s"},
       {u"q\u0301", "q acutecomb"},
       {u"\u0627\u0654", "uni0623"},
-      {u"\u05D1\u05BC", "uni05BC uni05D1"},  // the font has a place for the dot
+      {u"\u05D1\u05BC", "uni05BC uni05D1"},          // the font has a place for the dot
+      {u"\u0626\u0655", "uni0654 uni0655 uni064A"},  // still one letter, which joins none
   };
   const auto font = Installed("dejavu/DejaVuSans.ttf");
   for (const auto& [text, glyphs] : cases) {
@@ -125,6 +126,23 @@ TEST(CombiningMarks, StandOnTheirLetterByTheirShapes) {
   const auto below = boxesOf(u"x\u0323z");
   EXPECT_LT(top(below[1]), below[0].origin.y);
   EXPECT_NEAR(middle(below[1]), middle(below[0]), 0.5);
+}
+
+// In a line that runs down the page the circle stands around its letter too.
+TEST(CombiningMarks, EncloseTheirLetterInColumns) {
+  const auto font = PLAdopt(QLFontCreateWithName(PLSTR("NotoSansCJKjp-Regular"), 100, nullptr));
+  const auto line =
+      LineOf(u"\u3042\u20DD", PLDictionary::Make({{kQLFontAttributeName, font.get()},
+                                                  {kQLVerticalFormsAttributeName, kPLBooleanTrue}}));
+  const TRun& run = line->object.RunAt(0);
+  DRRect boxes[2];
+  for (PLIndex i = 0; i < 2; ++i) {
+    double x = 0, y = 0;
+    boxes[i] = run.GetImageBounds(nullptr, {i, 1}, x, y);
+  }
+  EXPECT_EQ(run.storageRange.OriginAt(1).x, -100);
+  EXPECT_NEAR(boxes[1].origin.y + boxes[1].size.height / 2, 0, 1e-6);
+  EXPECT_EQ(DRRectUnion(boxes[0], boxes[1]).size.height, boxes[1].size.height);
 }
 
 // The font has both parts of the letter, but not the letter.

@@ -76,6 +76,14 @@ TEST(CJKComposition, SetsPunctuationCloser) {
   EXPECT_GT(japanese, 4);
 }
 
+// As when a hyphen is put in.
+TEST(CJKComposition, StaysWhenALineIsMeasuredAgain) {
+  const auto line = LineOf(u"漢、「漢」。漢a", NotoSansCJK(), kJapanese);
+  const double width = line->object.Width();
+  line->object.ResetLine(*line->object.Stream());
+  EXPECT_NEAR(line->object.Width(), width, 1e-6);
+}
+
 // The blank side of the last sign is kept for the margin, where the text has one direction.
 TEST(CJKComposition, TrimsTheEndOfALine) {
   const auto font = NotoSansCJK();

@@ -59,11 +59,11 @@ bool PositioningPass::ApplyContextPos(TableView subtable, ContextRules::Kind kin
 }
 
 bool PositioningPass::ApplyPosLookupRecords(const MatchedContext& match, const Place& place) {
+  if (!MayApplyRule(place.nesting)) return false;
   TGlyphIterator& glyphs = place.glyphs;
   const AllGlyphBits* const ignored = glyphs.ignored;
   bool applied = false;
   for (const SequenceLookupRecord& record : match.records) {
-    if (place.nesting > kMaxNestedLookups) break;
     if (record.sequenceIndex >= match.positions.size()) continue;
     const Lookup* const lookup = fGPOS.NthLookup(record.lookupListIndex);
     if (!lookup) continue;

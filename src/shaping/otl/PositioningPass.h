@@ -39,8 +39,8 @@ class PositioningPass {
   bool ApplyMarkBasePos(TableView subtable, const Place& place);
   bool ApplyMarkLigPos(TableView subtable, const Place& place);
   bool ApplyMarkMarkPos(const Lookup& lookup, TableView subtable, const Place& place);
-  PLIndex FindBase(TGlyphIterator& glyphs, const Coverage& bases);
-  PLIndex FindLigature(TGlyphIterator& glyphs);
+  PLIndex FindBeforeMarks(TGlyphIterator& glyphs);
+  PLIndex FindLetter(TGlyphIterator& glyphs, const Coverage& partsWithPlaces);
   PLIndex FindMarkBefore(const Lookup& lookup, TGlyphIterator& glyphs);
   bool IsMark(uint16_t glyph) const;
   DRPoint PointOf(TableView anchor) const;

@@ -55,8 +55,8 @@ class TGlyphIterator {
 
   PLIndex current;                   // before the first step and after the last one outside the range
   const OTL::AllGlyphBits* ignored;  // null: none
-  PLIndex lastMark = -1;             // the mark that was attached last,
-  PLIndex lastMarkAttachment = -1;   // and the glyph to which
+  PLIndex lastMark = -1;             // the last mark that was to be attached,
+  PLIndex beforeLastMark = -1;       // and the glyph before it and its like, or -1
 
  private:
   bool IsIgnored(uint16_t glyph) const {

@@ -31,6 +31,7 @@ class PositioningPass {
   bool ApplyPosLookupRecords(const MatchedContext& match, const Place& place);
   bool ApplySinglePos(TableView subtable, const Place& place);
   bool ApplyPairPos(TableView subtable, const Place& place);
+  bool ApplyNewPair(const Lookup& lookup, uint16_t index, PLIndex first, PLIndex second, bool& isSecondFree);
   double ApplyValue(const ValueRecord& value, PLIndex glyph);  // the change of the advance, in font units
   void Widen(PLIndex glyph, double change);
 

@@ -30,6 +30,12 @@ int main() {
     Measure(what.c_str(), 10 * runs, [&] { PLRelease(QLLineCreateWithAttributedString(string)); });
   }
 
+  for (const long length : {1'000L, 100'000L}) {
+    const auto marks = PLString::Make(std::u16string(size_t(length), u'\u0301'));
+    const std::string what = "accents in a line of " + std::to_string(length) + " without a letter";
+    Measure(what.c_str(), length, [&] { PLRelease(QLLineCreateWithString(marks, attributes)); });
+  }
+
   // Each line has its own range of the one paragraph line.
   constexpr long kLength = 100'000, kLine = 80;
   const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedString(

@@ -1,6 +1,8 @@
 // A vector whose first elements live inside it, so that short ones need no heap memory.
 #pragma once
 
+#include <plinth/TPLRef.h>
+
 #include <algorithm>
 #include <cstddef>
 #include <cstring>
@@ -10,6 +12,12 @@
 #include <new>
 #include <type_traits>
 #include <utility>
+
+// Whether elements may change places without knowing it. References are not counted for that.
+template <class T>
+inline constexpr bool kMovesAsBytes = std::is_trivially_copyable_v<T>;
+template <class T>
+inline constexpr bool kMovesAsBytes<TPLRef<T>> = true;
 
 // As std::vector, and pointers to elements go stale in the same cases, and when the vector itself moves.
 // Elements must not throw when they are moved.
@@ -165,8 +173,8 @@ class TInlineVector {
 
   // Moves elements to raw memory, which may overlap the old place, and leaves raw memory behind.
   static void Relocate(T* from, size_t count, T* to) {
-    if constexpr (std::is_trivially_copyable_v<T>) {
-      if (count) std::memmove(static_cast<void*>(to), from, count * sizeof(T));
+    if constexpr (kMovesAsBytes<T>) {
+      if (count) std::memmove(static_cast<void*>(to), static_cast<const void*>(from), count * sizeof(T));
     } else if (to < from) {
       for (size_t i = 0; i < count; ++i) RelocateOne(from + i, to + i);
     } else if (to > from) {

@@ -1,9 +1,13 @@
 // Which engine prepares the glyphs of each script, and which features are left for all glyphs then.
 #include "core/locale/Scripts.h"
 #include "shaping/TOpenTypeMorph.h"
+#include "shaping/engines/hangul/HangulShapingEngine.h"
+#include "shaping/engines/indic/IndicShapingEngine.h"
 #include "shaping/engines/joining/JoiningScriptShapingEngine.h"
 #include "shaping/engines/southeast/KhmerShapingEngine.h"
+#include "shaping/engines/southeast/MyanmarShapingEngine.h"
 #include "shaping/engines/southeast/ThaiShapingEngine.h"
+#include "shaping/engines/universal/UniversalShapingEngine.h"
 
 namespace {
 
@@ -33,15 +37,31 @@ EngineFeatures TOpenTypeMorph::ApplyShapingEngine(OTL::GlyphLookups& plan, SyncS
     case USCRIPT_LAO:
       if (fText) sync.changed |= LaoShapingEngine(*fText, fGlyphs).ApplyScriptShaping();
       return {};
-    // Not built yet: the engines of Myanmar, Hangul, the Indic scripts and all others.
+    case USCRIPT_BENGALI:
+    case USCRIPT_DEVANAGARI:
+    case USCRIPT_GUJARATI:
+    case USCRIPT_GURMUKHI:
+    case USCRIPT_KANNADA:
+    case USCRIPT_MALAYALAM:
+    case USCRIPT_ORIYA:
+    case USCRIPT_TAMIL:
+    case USCRIPT_TELUGU:
+      // Fonts of version 3 ('dev3') are made for the engine of all other scripts.
+      if (fGlyphs.Direction() < 0 || (fGSUB->VersionedScriptTag() & 0xFF) >= '3')
+        return ShapeUniversally(plan, sync);
+      if (fText) ShapeIndic(plan, sync);
+      return {};
     case USCRIPT_MYANMAR:
-      return {.on = {Tag("clig"), Tag("liga")}, .areRequired = true};
+      return ShapeMyanmar(plan, sync);
     case USCRIPT_HANGUL:
+      if (fText && fGlyphs.Direction() > 0)
+        sync.changed |= HangulShapingEngine(*fText, fGlyphs).SetFeatures(*fGSUB, plan);
+      [[fallthrough]];
     case USCRIPT_HAN:
     case USCRIPT_KATAKANA_OR_HIRAGANA:
       return {.off = Tag("calt")};
     default:
-      return {};
+      return ShapeUniversally(plan, sync);
   }
 }
 
@@ -68,4 +88,28 @@ EngineFeatures TOpenTypeMorph::ShapeKhmer(OTL::GlyphLookups& plan, SyncState& sy
     plan.clear();
   }
   return RequiredFeatures(kPresentation, Tag("liga"));
+}
+
+void TOpenTypeMorph::ShapeIndic(OTL::GlyphLookups& plan, SyncState& sync) {
+  constexpr uint32_t kPresentation[] = {Tag("pres"), Tag("abvs"), Tag("blws"), Tag("psts"), Tag("haln"), 0};
+  IndicShapingEngine engine(*fText, fGlyphs, *GetStaticIndicClassTable(fSystem.script), *fGSUB);
+  sync.changed |= engine.ApplyScriptShaping();
+  SetLookups(engine.Features(), plan);
+  engine.ApplyLookups(plan, sync);
+  plan.clear();
+  if (fSystem.script == USCRIPT_BENGALI) SetInitLookups(plan);
+  if (!engine.IsVersion1()) SetPresentationLookups(kPresentation, plan);
+}
+
+EngineFeatures TOpenTypeMorph::ShapeMyanmar(OTL::GlyphLookups& plan, SyncState& sync) {
+  if (!fText || !fGSUB->VersionedScriptTag()) return {.on = {Tag("clig"), Tag("liga")}, .areRequired = true};
+  sync.changed |= MyanmarShapingEngine(*fText, fGlyphs).ApplyScriptShaping(*fGSUB, plan);
+  return {.on = {Tag("pres"), Tag("abvs"), Tag("blws"), Tag("psts")}};
+}
+
+EngineFeatures TOpenTypeMorph::ShapeUniversally(OTL::GlyphLookups& plan, SyncState& sync) {
+  const auto classes = UniversalClassTable::ClassTableForScript(ScriptTagForScriptCode(fSystem.script));
+  if (!fText || !classes || fGSUB->ScriptTag() == Tag("DFLT")) return {};
+  sync.changed |= UniversalShapingEngine(*fText, fGlyphs, *classes).ApplyScriptShaping(*fGSUB, plan);
+  return {.on = {Tag("abvs"), Tag("blws"), Tag("haln"), Tag("pres"), Tag("psts")}};
 }

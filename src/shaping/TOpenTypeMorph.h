@@ -57,6 +57,9 @@ class TOpenTypeMorph {
   EngineFeatures ApplyShapingEngine(OTL::GlyphLookups& plan, SyncState& sync);
   EngineFeatures ShapeArabic(OTL::GlyphLookups& plan, SyncState& sync);
   EngineFeatures ShapeKhmer(OTL::GlyphLookups& plan, SyncState& sync);
+  void ShapeIndic(OTL::GlyphLookups& plan, SyncState& sync);
+  EngineFeatures ShapeMyanmar(OTL::GlyphLookups& plan, SyncState& sync);
+  EngineFeatures ShapeUniversally(OTL::GlyphLookups& plan, SyncState& sync);
   void NoteStretching(bool isStretching, SyncState& sync);
 
   // --- Features of single glyphs, as the script's engine left them in the view's side data

@@ -9,7 +9,8 @@
 #include "fonts/drawing/GlyphDrawing.h"
 #include "fonts/drawing/LayerRecords.h"
 #include "support/Canvas.h"
-#include "support/Fonts.h"
+#include "support/Documents.h"
+#include "support/Lines.h"
 
 namespace {
 
@@ -132,6 +133,15 @@ TEST(ColorGlyphs, StandAmongPlainOnes) {
     EXPECT_EQ(canvas(12, 5), kGreen);
     EXPECT_EQ(canvas(20, 2), kRed);
   }
+}
+
+TEST(ColorGlyphs, KeepTheirCharactersInDocuments) {
+  {
+    const auto context = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 200, 40));
+    DRContextSetTextPosition(context, 10, 10);
+    QLLineDraw(LineOf(u"PAP", InFont(Colored(20))), context);
+  }
+  EXPECT_EQ(TextOfDocument(PathOfDocument()), "PAP");
 }
 
 TEST(ColorGlyphs, AreToldFromPlainOnes) {

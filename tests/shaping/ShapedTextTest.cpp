@@ -73,9 +73,10 @@ TEST(ShapedText, IsKerned) {
     const char16_t* text;
     long width;
   } const cases[] = {
-      {kSans, u"AV", 1401 + 1401 - 131},  {kSans, u"To", 1251 + 1253 - 348},
-      {kSans, u"LT", 1141 + 1251 - 282},  {kNotoSans, u"AV", 639 + 600 - 40},
-      {kNotoSans, u"To", 556 + 605 - 70}, {kNotoSerif, u"AV", 705 + 675 - 80},
+      {kSans, u"AV", 1401 + 1401 - 131},          {kSans, u"To", 1251 + 1253 - 348},
+      {kSans, u"LT", 1141 + 1251 - 282},          {kNotoSans, u"AV", 639 + 600 - 40},
+      {kNotoSans, u"To", 556 + 605 - 70},         {kNotoSerif, u"AV", 705 + 675 - 80},
+      {kSans, u"AVAVA", 4 * (1401 - 131) + 1401},
   };
   for (const auto& [file, text, width] : cases) {
     const auto font = InstalledFont(file);

@@ -198,13 +198,3 @@ void TBaseFont::AddKerningDataAtIndex(std::unique_ptr<uint16_t[]> data, size_t i
   const std::lock_guard lock(fRetainedObjectsLock);
   AddArray(fKerningData, std::move(data), index);
 }
-
-const uint16_t* TBaseFont::PairClassesAtIndex(size_t index) const {
-  const std::lock_guard lock(fRetainedObjectsLock);
-  return ArrayAt(fPairClasses, index);
-}
-
-void TBaseFont::AddPairClassesAtIndex(std::unique_ptr<uint16_t[]> classes, size_t index) const {
-  const std::lock_guard lock(fRetainedObjectsLock);
-  AddArray(fPairClasses, std::move(classes), index);
-}

@@ -293,8 +293,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
   };
   LookupCache& GetLookupCache(bool gpos) const { return fLookups[gpos]; }
   std::mutex& GetLookupLock() const { return fLookupLock; }
-  // The first lookup of the face's 'kern' feature: 0 when there is none, 0xFFFF until computed.
-  std::atomic<uint16_t>& GetGPOSKernLookup() const { return fGPOSKernLookup; }
 
   // --- Fallback fonts (BaseFontFallbacks.cpp)
   virtual TPLRef<PLArray> CopyCascadeList() const { return nullptr; }
@@ -320,8 +318,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
   void SetObject(TableAssocation association, uintptr_t key, const PLObject* value) const;
   const uint16_t* KerningDataAtIndex(size_t index) const;
   void AddKerningDataAtIndex(std::unique_ptr<uint16_t[]> data, size_t index) const;  // the first one stays
-  const uint16_t* PairClassesAtIndex(size_t index) const;
-  void AddPairClassesAtIndex(std::unique_ptr<uint16_t[]> classes, size_t index) const;
 
   // --- The attribute cache. The null object stands for a value that is known to be absent.
   TPLRef<const PLObject> CopyAttributeInternal(const PLString* key) const;
@@ -398,10 +394,8 @@ class TBaseFont : public PLTyped<TBaseFont> {
 
   mutable std::mutex fLookupLock;
   mutable LookupCache fLookups[2];  // 'GSUB', 'GPOS'
-  mutable std::atomic<uint16_t> fGPOSKernLookup{0xFFFF};
 
   mutable std::mutex fRetainedObjectsLock;
-  mutable std::vector<std::unique_ptr<uint16_t[]>> fPairClasses;
   mutable std::vector<std::unique_ptr<uint16_t[]>> fKerningData;
   mutable std::unordered_map<uintptr_t, TPLRef<const PLObject>> fRetainedObjects[5];
 

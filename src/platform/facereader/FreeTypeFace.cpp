@@ -48,5 +48,5 @@ void FreeTypeFace::open() const {
 
 FreeTypeFace::Lock FreeTypeFace::lock() const {
   std::call_once(fOpened, [this] { open(); });
-  return Lock(fMutex, fFace);
+  return Lock(*this);
 }

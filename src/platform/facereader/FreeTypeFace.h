@@ -7,6 +7,7 @@
 #include <mutex>
 #include <vector>
 
+#include "platform/facereader/OutlineCache.h"
 #include "platform/facereader/TableView.h"
 
 // Opened on first use, since names, maps and widths do without. One thread at a time may use it.
@@ -18,14 +19,17 @@ class FreeTypeFace {
 
   class Lock {
    public:
-    Lock(std::mutex& mutex, const FT_Face& face) : fLock(mutex), fFace(face) {}
+    explicit Lock(const FreeTypeFace& face)
+        : fLock(face.fMutex), fFace(face.fFace), fOutlines(face.fOutlines) {}
     explicit operator bool() const { return fFace; }  // false for a damaged font
     operator FT_Face() const { return fFace; }
     FT_Face operator->() const { return fFace; }
+    OutlineCache& outlines() const { return fOutlines; }
 
    private:
     std::lock_guard<std::mutex> fLock;
     const FT_Face& fFace;
+    OutlineCache& fOutlines;
   };
   Lock lock() const;
 
@@ -38,4 +42,5 @@ class FreeTypeFace {
   mutable std::once_flag fOpened;
   mutable std::mutex fMutex;
   mutable FT_Face fFace = nullptr;
+  mutable OutlineCache fOutlines;
 };

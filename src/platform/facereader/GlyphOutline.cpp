@@ -105,11 +105,9 @@ class Bounds final : public GlyphOutlineSink {
 bool UseGlyphOutline(const FRFont& font, unsigned glyph, const std::function<void(FT_Outline_&)>& use) {
   if (glyph >= font.face.glyphCount) return false;
   const auto face = font.freeType->lock();
-  if (!face || FT_Load_Glyph(face, glyph, FT_LOAD_NO_SCALE | FT_LOAD_IGNORE_TRANSFORM)) return false;
-  const FT_GlyphSlot slot = face->glyph;
-  if (slot->format != FT_GLYPH_FORMAT_OUTLINE || slot->outline.n_contours <= 0) return false;
-  use(slot->outline);
-  return true;
+  FT_Outline* const outline = face ? face.outlines().get(face, glyph) : nullptr;
+  if (outline) use(*outline);
+  return outline;
 }
 
 bool VisitGlyphOutline(const FRFont& font, unsigned glyph, GlyphOutlineSink& sink) {

@@ -18,6 +18,8 @@ constexpr DRFloat kLargestText = 10000;
 
 // Readers judge the size of a font by its letters, taken to be half as wide as high. Pictures are wider.
 constexpr DRFloat kUnseenWidth = 2.4;
+
+bool HasColorLayers(const DRFont& font) { return font.parserFont && font.parserFont->table(Tag("COLR")); }
 }  // namespace
 
 cairo_font_face_t* DRContext::embedded(const DRFont* font) {
@@ -97,8 +99,10 @@ bool DRContext::showInPixels(const uint16_t* glyphs, const DRPoint* origins, PLI
 
 bool DRContext::showText(const uint16_t* glyphs, const DRPoint* origins, PLIndex count,
                          const DRTextRecord* text, bool visible) {
-  // Pictures stand in the text as U+FFFC, or as glyphs without an outline.
-  const bool picture = (text && text->characters == u"\uFFFC") || DRFontIsBitmapOnly(state.font);
+  // Pictures stand in the text as U+FFFC, or as glyphs without an outline. Nor are coloured glyphs text for
+  // cairo, which would draw them even unseen.
+  const bool picture = (text && text->characters == u"\uFFFC") || DRFontIsBitmapOnly(state.font) ||
+                       (state.alpha == 0 && HasColorLayers(*state.font));
   cairo_font_face_t* face = embedded(picture ? nullptr : state.font.get());
 
   const DRFloat height = state.fontSize, width = picture ? height * kUnseenWidth : height;
@@ -110,7 +114,8 @@ bool DRContext::showText(const uint16_t* glyphs, const DRPoint* origins, PLIndex
       std::max({std::abs(onPage.a), std::abs(onPage.b), std::abs(onPage.c), std::abs(onPage.d)});
   if (!face || !DRIsUsable(onPage) || largest > kLargestText) return false;
 
-  const DocumentText content(state.font, glyphs, origins, count, text);
+  const DRPoint em{height * textMatrix.a, height * textMatrix.b};
+  const DocumentText content(state.font, em, glyphs, origins, count, text);
   const CairoScaledFont font =
       SizedForGlyphs(face, DRCairoMatrix(shape), DRCairoMatrix(toPixels()), content.glyphs());
   if (!font) return false;

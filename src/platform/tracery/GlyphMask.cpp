@@ -24,6 +24,12 @@ struct Rasterizer {
   FT_Library library = nullptr;
 };
 
+// Rounded, by cutting the fraction off a number that is always positive.
+FT_Pos InUnits(double pixels) {
+  constexpr int kShift = int(kFarthest) * kUnits;
+  return FT_Pos(pixels * kUnits + (kShift + 0.5)) - kShift;
+}
+
 int FloorOfPixel(FT_Pos position) { return int(position >> 6); }
 int CeilingOfPixel(FT_Pos position) { return int((position + kUnits - 1) >> 6); }
 
@@ -50,7 +56,7 @@ void GlyphMask::addOutline(const FT_Outline& outline, const DRAffineTransform& t
       fIsTooLarge = true;
       return;
     }
-    const FT_Vector place{std::lround(point.x * kUnits), std::lround(point.y * kUnits)};
+    const FT_Vector place{InUnits(point.x), InUnits(point.y)};
     fPoints.push_back(place);
     fBounds = {std::min(fBounds.xMin, place.x), std::min(fBounds.yMin, place.y),
                std::max(fBounds.xMax, place.x), std::max(fBounds.yMax, place.y)};

@@ -1,0 +1,85 @@
+// The signs of an Indic syllable: collected from its end, put back into the order of the text and written
+// where the font expects each kind.
+#pragma once
+
+#include "shaping/engines/OpenTypeReorderingOutput.h"
+#include "shaping/engines/indic/IndicClassTable.h"
+#include "shaping/engines/indic/PostGSUBFixups.h"
+
+class IndicReorderingOutput {
+ public:
+  IndicReorderingOutput(const IndicClassTable& script, OpenTypeReorderingOutput& output,
+                        PostGSUBFixups& fixups)
+      : fScript(script), fOutput(output), fFixups(fixups) {}
+  void reset() { fMarks.clear(); }  // at the start of a syllable
+
+  // --- From the last sign of the syllable to its first
+  void noteSyllableModifier(char32_t character, PLIndex source, uint32_t charClass);
+  void noteVowelModifier(char32_t character, PLIndex source, uint32_t charClass);
+  // False for what belongs to a consonant. Vowel signs that surround it fall into their parts.
+  bool noteMatra(char32_t character, PLIndex source, uint32_t charClass);
+
+  void assignReorderClasses();  // for fonts of version 2
+  // When all are noted. A sign that can't follow those before it begins a new syllable: answers where this
+  // one ends. A first sign always stays.
+  PLIndex finishMatras(PLIndex end, bool checksMatras);
+
+  // --- Vowel signs
+  bool writeMpre() { return Write(Kind::MatraBefore); }
+  void writeMabove() { Write(Kind::MatraAbove); }
+  void writeMbelow() { Write(Kind::MatraBelow); }
+  void writeMpost();
+  // By their reorder class, 1 to 4
+  void writeAfterBase() { Write(1); }
+  void writeBeforeSubscript() { Write(2); }
+  void writeAfterSubscript() { Write(3); }
+  void writeAfterPostscript() { Write(4); }
+
+  // --- Other signs
+  void writeVMabove() { Write(Kind::AccentAbove); }
+  void writeVMbelow() { Write(Kind::AccentBelow); }
+  void writeVMpost();
+
+  // The base comes next. The vowel signs before it may have to move up to it in the end.
+  void noteBaseConsonant();
+
+ private:
+  enum class Kind : uint8_t {
+    Other,
+    SignInPlace,
+    AccentAbove,
+    AccentBelow,
+    AccentAfter,
+    // In the order in which a syllable may have them:
+    MatraBefore,
+    MatraAbove,
+    MatraBelow,
+    MatraAfter,
+    ModifierAbove,
+    Nukta,
+  };
+  struct MarkInfo {
+    Kind kind;
+    uint8_t reorderClass;  // 0: written by its kind
+    char32_t character;
+    PLIndex source;
+    uint32_t charClass;
+    OpenTypeReorderingOutput::Kind glyph = OpenTypeReorderingOutput::Kind::Own;
+    PLIndex written = -1;  // where in the output
+  };
+  using Marks = TInlineVector<MarkInfo, 8>;
+
+  static bool IsMatra(Kind kind) { return kind >= Kind::MatraBefore && kind <= Kind::MatraAfter; }
+  void saveMatra(char32_t character, PLIndex source, OpenTypeReorderingOutput::Kind glyph);
+  size_t FindMisplacedMark(bool checksMatras) const;
+  size_t FindMisplacedMark(size_t first, bool checksMatras) const;
+  PLIndex CutAt(size_t mark);
+  bool Write(Kind kind);
+  void Write(uint8_t reorderClass);
+  void Write(MarkInfo& mark);
+
+  const IndicClassTable& fScript;
+  OpenTypeReorderingOutput& fOutput;
+  PostGSUBFixups& fFixups;
+  Marks fMarks;
+};

@@ -1,0 +1,166 @@
+#include "shaping/engines/indic/IndicShapingEngine.h"
+
+#include "shaping/engines/ProhibitedSequences.h"
+#include "shaping/engines/indic/IndicSyllable.h"
+
+using namespace IndicClass;
+
+namespace {
+
+constexpr PLIndex kLongestSyllable = 31;
+
+// In the order in which they are applied
+constexpr uint32_t kVersion1Features[] = {
+    Tag("nukt"), Tag("akhn"), Tag("rphf"), Tag("blwf"), Tag("half"), Tag("pstf"), Tag("vatu"),
+    Tag("init"), Tag("pres"), Tag("abvs"), Tag("blws"), Tag("psts"), Tag("haln"), 0};
+constexpr uint32_t kVersion2Features[] = {Tag("nukt"),
+                                          Tag("akhn"),
+                                          Tag("rphf"),
+                                          Tag("rkrf"),
+                                          Tag("pref"),
+                                          Tag("blwf"),
+                                          Tag("half"),
+                                          Tag("pstf"),
+                                          Tag("vatu"),
+                                          Tag("cjct"),
+                                          0};
+
+// By state, beginning with 0, and the category of the next character: the new state, or -1 where the syllable
+// has ended before the character.
+constexpr int8_t kSyllableStates[][16] = {
+    {1, 1, 8, 3, 4, 1, 1, 1, 9, 1, 1, 11, 1, 1, 15, 17},
+    {-1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1},
+    {-1, 6, -1, -1, -1, -1, 5, 4, 9, 9, 10, -1, 12, 13, -1, -1},
+    {-1, 6, -1, -1, -1, 2, 5, 4, 9, 9, 10, -1, 12, 13, -1, -1},
+    {-1, 6, -1, 3, -1, -1, -1, -1, 7, 1, -1, -1, 12, 13, -1, -1},
+    {-1, 6, -1, -1, -1, 2, 5, 6, -1, -1, -1, -1, 12, 13, -1, -1},
+    {-1, 6, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, 12, 13, -1, -1},
+    {-1, 6, -1, 3, -1, -1, -1, -1, -1, -1, -1, -1, 12, 13, -1, -1},
+    {-1, 6, -1, -1, -1, 2, 5, 4, 9, 9, 10, -1, 12, 13, -1, -1},
+    {-1, 6, -1, -1, -1, 2, 5, 7, -1, -1, -1, -1, 12, 13, -1, -1},
+    {-1, 6, -1, -1, -1, -1, 5, 4, -1, -1, -1, -1, 12, 13, -1, -1},
+    {-1, -1, -1, -1, -1, 12, -1, -1, -1, -1, -1, -1, 12, 13, -1, -1},
+    {-1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, 12, 13, -1, -1},
+    {-1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, 14, -1, -1},
+    {-1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1},
+    {-1, -1, -1, -1, -1, 16, -1, -1, -1, -1, -1, -1, 22, 13, -1, -1},
+    {-1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, 22, 13, -1, -1},
+    {-1, 1, -1, -1, -1, 20, 19, 4, 18, 18, -1, -1, 22, 13, -1, -1},
+    {-1, 1, -1, -1, -1, 20, 19, 4, -1, -1, -1, -1, 22, 13, -1, -1},
+    {-1, -1, -1, -1, -1, 20, 19, 21, -1, -1, -1, -1, 22, 13, -1, -1},
+    {-1, -1, -1, -1, -1, 20, -1, 21, -1, -1, -1, -1, 22, 13, -1, -1},
+    {-1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, 22, 13, -1, -1},
+    {-1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, 13, -1, -1},
+};
+
+}  // namespace
+
+IndicShapingEngine::IndicShapingEngine(const TCharStream& text, TRunGlue& glyphs,
+                                       const IndicClassTable& script, const OTL::GSUB& gsub)
+    : OpenTypeShapingEngine(text, glyphs),
+      fGSUB(gsub),
+      fIsVersion1(gsub.VersionedScriptTag() == 0),
+      fFontClasses(IndicFontClasses::For(glyphs.FontHandle(), gsub, script, fIsVersion1)),
+      fScript(fFontClasses ? fFontClasses->table : script) {}
+
+const uint32_t* IndicShapingEngine::Features() const {
+  return fIsVersion1 ? kVersion1Features : kVersion2Features;
+}
+
+void IndicShapingEngine::SetFeatures(OpenTypeReorderingOutput& output) {
+  for (const char32_t character : fCharacters) fClasses.push_back(fScript.getCharClass(character));
+  if (fScript.scriptTag == Tag("knda")) PutJoinersAfterRa();
+
+  IndicReorderingOutput marks(fScript, output, fFixups);
+  const auto count = PLIndex(fCharacters.size());
+  for (PLIndex start = 0, end; start < count; start = end) {
+    end = FindSyllableEnd(start);
+    if (end - start > 1 && IsProhibitedSequence(fCharacters[size_t(start)], fCharacters[size_t(start + 1)]))
+      end = start + 1;
+    output.reset(start);
+    marks.reset();
+    const PLRange syllable{start, end - start};
+    if (fIsVersion1) {
+      Version1Syllable(*this, syllable, output, marks).WriteSyllable();
+    } else {
+      end = Version2Syllable(*this, syllable, output, marks, fFixups).WriteSyllable();
+    }
+    for (PLIndex i = start; i < end; ++i) {
+      if (!output.IsWritten(i))
+        output.writeChar(fCharacters[size_t(i)], i, IndicFeatures::features1, fClasses[size_t(i)]);
+    }
+  }
+}
+
+PLIndex IndicShapingEngine::FindSyllableEnd(PLIndex start) {
+  const PLIndex end = WalkSyllable(start);
+  return PutNuktasFirst({start, end - start}) ? WalkSyllable(start) : end;
+}
+
+PLIndex IndicShapingEngine::WalkSyllable(PLIndex start) const {
+  const PLIndex limit = std::min(start + kLongestSyllable, PLIndex(fClasses.size()));
+  bool hasMatra = false;
+  int state = 0;
+  for (PLIndex i = start; i < limit; ++i) {
+    const uint32_t category = CategoryAt(i);
+    if (hasMatra && (category == kJoiner || category == kNonJoiner)) return i;
+    hasMatra |= category == kMatra;
+    state = kSyllableStates[state][category];
+    if (state < 0) return i;
+  }
+  return limit;
+}
+
+// A nukta belongs to its letter, also when the text has it after the virama. The one that ended the syllable
+// counts too.
+bool IndicShapingEngine::PutNuktasFirst(PLRange syllable) {
+  const PLIndex limit = std::min(syllable.location + kLongestSyllable, PLIndex(fClasses.size()));
+  bool found = false;
+  for (PLIndex i = syllable.location; i < syllable.end() && i + 1 < limit; ++i) {
+    if (CategoryAt(i) != kVirama || CategoryAt(i + 1) != kNukta) continue;
+    ExchangeWithNext(i);
+    found = true;
+  }
+  return found;
+}
+
+// RA, virama and joiner ask for a whole RA with the next letter below it: the joiner has to keep RA from its
+// virama.
+void IndicShapingEngine::PutJoinersAfterRa() {
+  for (PLIndex i = 0; i + 2 < PLIndex(fClasses.size()); ++i) {
+    if (!(fClasses[size_t(i)] & kReph) || CategoryAt(i + 1) != kVirama || CategoryAt(i + 2) != kJoiner)
+      continue;
+    ExchangeWithNext(i + 1);
+    i += 2;
+  }
+}
+
+// The characters of the text stay where they are: only what stands for them changes.
+void IndicShapingEngine::ExchangeWithNext(PLIndex index) {
+  const auto i = size_t(index);
+  std::swap(fCharacters[i], fCharacters[i + 1]);
+  std::swap(fClasses[i], fClasses[i + 1]);
+  const uint16_t glyph = fGlyphs.GetGlyphID(index);
+  fGlyphs.SetGlyphID(index, fGlyphs.GetGlyphID(index + 1));
+  fGlyphs.SetGlyphID(index + 1, glyph);
+  fHasExchanged = true;
+}
+
+bool IndicShapingEngine::FormsReph(PLRange glyphs) const {
+  TInlineVector<uint16_t, 3> ids;
+  for (PLIndex i = glyphs.location; i < glyphs.end(); ++i) ids.push_back(fGlyphs.GetGlyphID(i));
+  return IndicFontClasses::HasForm(fGSUB, fGSUB.GetLookups({{Tag("rphf"), 1}}), {ids.data(), ids.size()});
+}
+
+void IndicShapingEngine::ApplyLookups(OTL::GlyphLookups& plan, SyncState& sync) {
+  sync.changed |= fHasExchanged;
+  if (!fInsertedAll) fFixups.clear();  // they count glyphs that are not there
+  fGSUB.ApplyLookups(fGlyphs, fGlyphs.Direction(), plan, sync,
+                     [this](PLRange replaced, PLIndex count) { fFixups.Substituted(replaced, count); });
+  if (!fIsVersion1 || fScript.rules.movesGlyphsInVersion1) {
+    uint16_t virama = 0;
+    fGlyphs.BaseFont().GetGlyphsForCharacters(&fScript.virama, &virama, 1);
+    sync.changed |= fFixups.apply(fGlyphs, virama, fScript);
+  }
+  SetSafeToBreakAfterEachSyllable();
+}

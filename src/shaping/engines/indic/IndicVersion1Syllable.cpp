@@ -1,0 +1,101 @@
+#include "shaping/engines/indic/IndicSyllable.h"
+
+using namespace IndicClass;
+using namespace IndicFeatures;
+
+void IndicShapingEngine::Version1Syllable::WriteSyllable() {
+  fEndOfLetters = NoteModifiers();
+  fLastLetter = NoteMatras(fEndOfLetters - 1);
+  fMarks.finishMatras(fEnd, false);
+  if (WriteWithoutBase()) return;
+
+  fBaseLimit = FindBaseLimit();
+  FindBase(fBaseLimit, fEndOfLetters);
+  fEndsDead = fLastConsonant < fLastLetter && IsVirama(fLastConsonant + 1);
+
+  fMarks.writeMpre();
+  WriteConsonantsBeforeBase();
+  fMarks.noteBaseConsonant();
+  WriteBase();
+  WriteMatrasAt(MatraPlace::AfterBase);
+  if (HasFormsAfterBase()) WriteBelowBaseForms();
+  WriteMatrasAt(MatraPlace::AfterBelowBaseForms);
+  if (fRules.rephPrecedesPostBaseForms) WriteRephAndAccents();
+  if (HasFormsAfterBase()) WritePostBaseForms();
+  WriteMatrasAt(MatraPlace::AfterPostBaseForms);
+  fMarks.writeMpost();
+  if (!fRules.rephPrecedesPostBaseForms) WriteRephAndAccents();
+  fMarks.writeVMpost();
+}
+
+// Behind a reph, or behind RA in its half form.
+PLIndex IndicShapingEngine::Version1Syllable::FindBaseLimit() {
+  const bool mayHaveReph = fEndOfLetters - fStart >= 3 && ClassAt(fStart) & kReph && IsVirama(fStart + 1) &&
+                           !IsNonJoiner(fStart + 2);
+  if (!mayHaveReph) return fStart;
+  if (IsJoiner(fStart + 2) && fRules.joinedRaStartsLate)
+    return fEndOfLetters - fStart == 3 ? fStart : fStart + 3;
+  fHasReph = true;
+  return fStart + 2;
+}
+
+void IndicShapingEngine::Version1Syllable::WriteConsonantsBeforeBase() {
+  if (fBaseLimit == fStart + 3) Write(fStart, fBaseLimit, features2);
+  bool followsConsonant = false;  // other than a vattu RA
+  for (PLIndex i = fBaseLimit; i < fBase; ++i) {
+    const bool isHalfForm = i + 2 < fBase && IsJoiner(i + 2);
+    if (i > fStart && ClassAt(i) & kVattu && IsVirama(i + 1) && !isHalfForm) {
+      Write(i, i + 2, features6);
+      ++i;
+      followsConsonant = false;
+      continue;
+    }
+    const bool isWhole = IsVattu(i) && !followsConsonant;
+    const bool staysVisible = IsVirama(i) && IsNonJoiner(i + 1);
+    Write(i, isWhole || staysVisible ? features4 : features5);
+    if (IsConsonantLike(i)) followsConsonant = !IsVattu(i);
+  }
+}
+
+void IndicShapingEngine::Version1Syllable::WriteBase() {
+  if (HasFormsAfterBase()) {
+    fEndOfBase = fBase + (IsNukta(fBase + 1) || IsAnyJoiner(fBase + 1) ? 2 : 1);
+  } else {
+    fEndOfBase = EndOfSigns(fBase, fEndOfLetters);
+  }
+  Write(fBase, fEndOfBase, features4);
+  if (fEndOfBase < fLastLetter && !IsVirama(fEndOfBase)) Write(fEndOfBase, features4);
+  // Only Kannada has the virama before the form below when the last consonant has its own.
+  const bool keepsVirama = fEngine.fScript.scriptTag == Tag("knda") && fEndsDead;
+  if (keepsVirama && fEndOfBase < fEndOfLetters && IsVirama(fEndOfBase)) Write(fEndOfBase, features1);
+}
+
+void IndicShapingEngine::Version1Syllable::WriteBelowBaseForms() {
+  Write(fEndOfBase + 1, fPostBaseForms, features1);
+  const bool endsHere = fPostBaseForms > fLastConsonant && !fEndsDead;
+  if (endsHere && IsVirama(fEndOfBase)) Write(fEndOfBase, features1);
+  if (fPostBaseForms == fLastLetter && IsAnyJoiner(fPostBaseForms)) Write(fPostBaseForms, features1);
+}
+
+void IndicShapingEngine::Version1Syllable::WritePostBaseForms() {
+  Write(std::max(fPostBaseForms, fEndOfBase), fLastConsonant + 1, features1);
+  if (IsVirama(fEndOfBase)) Write(fEndOfBase, features1);
+  if (!fEndsDead) return;
+  const PLIndex virama = fLastConsonant + 1;
+  Write(virama, features1);
+  if (virama < fLastLetter && IsNonJoiner(virama + 1)) Write(virama + 1, features1);
+}
+
+void IndicShapingEngine::Version1Syllable::WriteMatrasAt(MatraPlace place) {
+  if (fRules.matraPlace != place) return;
+  fMarks.writeMabove();
+  fMarks.writeMbelow();
+  // Fonts of Telugu and Kannada join the base with these, too, before anything comes below it.
+  if (place == MatraPlace::AfterBase) fMarks.writeBeforeSubscript();
+}
+
+void IndicShapingEngine::Version1Syllable::WriteRephAndAccents() {
+  if (fHasReph) Write(fStart, fStart + 2, features0);
+  fMarks.writeVMabove();
+  fMarks.writeVMbelow();
+}

@@ -1,0 +1,93 @@
+#include "shaping/engines/indic/IndicSyllable.h"
+
+using namespace IndicClass;
+using namespace IndicFeatures;
+
+using RephPlace = IndicScriptRules::RephPlace;
+
+PLIndex IndicShapingEngine::Version2Syllable::WriteSyllable() {
+  const PLIndex modifiers = NoteModifiers();
+  PLIndex last = modifiers - 1;
+  while (last > fStart && (IsVirama(last) || IsAnyJoiner(last))) --last;
+  NoteMatras(last);
+  fMarks.assignReorderClasses();
+  fEnd = fMarks.finishMatras(fEnd, !fRules.repeatedMatrasStay);
+  fEndOfLetters = std::min(fEnd, modifiers);
+  if (WriteWithoutBase()) return fEnd;
+
+  const PLIndex rephLength = LengthOfReph(), reph = fOutput.size();
+  const PLIndex first = fStart + rephLength;
+  FindBase(first, fEndOfLetters);
+  if (rephLength) fRephTarget = RephTarget();
+  Write(fStart, first, features0);
+  WriteLetters(first);
+  fMarks.writeVMabove();
+  fMarks.writeVMbelow();
+  fMarks.writeVMpost();
+  if (fRules.rephPlace == RephPlace::SyllableEnd) fRephPlace = fOutput.size();
+  if (rephLength) fFixups.add(fRephPlace, reph, rephLength);
+  return fEnd;
+}
+
+// RA and virama; with a joiner they are a reph only in Telugu, if the font has one.
+PLIndex IndicShapingEngine::Version2Syllable::LengthOfReph() const {
+  const PLIndex length = fEndOfLetters - fStart;
+  if (length < 3 || !(ClassAt(fStart) & kReph)) return 0;
+  const bool isJoined =
+      IsVirama(fStart + 1) ? IsAnyJoiner(fStart + 2) : IsNonJoiner(fStart + 1) && IsVirama(fStart + 2);
+  if (fRules.fontConfirmsReph) return isJoined && length > 3 && fEngine.FormsReph({fStart, 3}) ? 3 : 0;
+  return IsVirama(fStart + 1) && !isJoined ? 2 : 0;
+}
+
+PLIndex IndicShapingEngine::Version2Syllable::RephTarget() const {
+  if (fRules.rephPlace == RephPlace::AfterBase) return fBase + (IsNukta(fBase + 1) ? 2 : 1);
+  if (fRules.rephPlace == RephPlace::BeforePostBaseForms) {
+    for (PLIndex i = fBase + 1; i <= fLastConsonant; ++i)
+      if (IsConsonantLike(i) && ClassAt(i) & kHasPostBaseForm) return i;
+  }
+  return fEndOfLetters;
+}
+
+void IndicShapingEngine::Version2Syllable::NoteRephPlace(PLIndex next) {
+  if (fRephPlace < 0 && next >= fRephTarget) fRephPlace = fOutput.size();
+}
+
+void IndicShapingEngine::Version2Syllable::WriteLetters(PLIndex first) {
+  fMarks.writeMpre();
+  const uint32_t* const beforeBase = fRules.preBaseFormsLackBlwf ? features5 : features5_blwf;
+  for (PLIndex i = first; i < fBase; ++i)
+    Write(i, IsVirama(i) && IsNonJoiner(i + 1) ? features4 : beforeBase);
+  fMarks.noteBaseConsonant();
+
+  const bool hasForms = HasFormsAfterBase();
+  const PLIndex endOfBase =
+      hasForms ? fBase + (IsNukta(fBase + 1) ? 2 : 1) : EndOfSigns(fBase, fEndOfLetters);
+  const PLIndex base = fOutput.size();
+  Write(fBase, endOfBase, features4);
+  fMarks.writeAfterBase();
+  NoteRephPlace(endOfBase);
+  fMarks.writeBeforeSubscript();
+  // The virama before a consonant that stands after the base belongs to that one.
+  PLIndex endOfBelow = std::max(fPostBaseForms, endOfBase);
+  if (endOfBelow > endOfBase && IsVirama(endOfBelow - 1)) --endOfBelow;
+  if (hasForms) Write(endOfBase, endOfBelow, features1);
+  fMarks.writeAfterSubscript();
+  NoteRephPlace(fPostBaseForms);
+  if (hasForms) WritePostBaseForms(endOfBelow, base);
+  NoteRephPlace(fEndOfLetters);
+  fMarks.writeAfterPostscript();
+  Write(fOutput.HighestWritten() + 1, fEndOfLetters, features1);
+}
+
+void IndicShapingEngine::Version2Syllable::WritePostBaseForms(PLIndex first, PLIndex base) {
+  const PLIndex end = EndOfSigns(fLastConsonant, fEndOfLetters);
+  for (PLIndex i = first; i < end; ++i) {
+    if (i == fPreBaseForm) {
+      fFixups.add(base, fOutput.size(), 2, PostGSUBFixups::Piece::PreBaseConsonant);
+      Write(i, i + 2, features3);
+      ++i;
+    } else {
+      Write(i, features1);
+    }
+  }
+}

@@ -1,0 +1,81 @@
+// Signs that are read after a letter and written before it, and the letter R that is written above the next.
+#include "shaping/engines/universal/UniversalShapingEngine.h"
+
+using namespace UniversalClass;
+
+namespace {
+
+bool IsBase(uint32_t classWord) {
+  const uint32_t category = classWord & kCategory;
+  return category == kBase || category == kGenericBase;
+}
+
+// One that is still seen as such: the font has not joined it with a letter.
+bool IsHalant(uint32_t classWord) {
+  return (classWord & kCategory) == kHalant && !(classWord & kIsSubstituted);
+}
+
+bool IsSignBeforeBase(uint32_t classWord) {
+  const uint32_t category = classWord & kCategory;
+  return (category == kVowelSign || category == kVowelModifier) && classWord & kBeforeBase;
+}
+
+}  // namespace
+
+bool UniversalShapingEngine::ReorderSyllables() {
+  bool changed = false;
+  for (const Syllable& syllable : fSyllables) {
+    changed |= MoveRepha(syllable);
+    changed |= MoveSignsBeforeBase(syllable);
+  }
+  if (changed) fSyllables.ClearSafeToBreakInside(fGlyphs);
+  return changed;
+}
+
+// It goes behind the letters that are joined to each other, so that it stands above the last of them.
+bool UniversalShapingEngine::MoveRepha(const Syllable& syllable) {
+  if ((fInTextOrder.ClassWordOf(syllable.first) & kCategory) != kRepha) return false;
+  const PLIndex first = fInTextOrder.EndOfGlyph(syllable.first, syllable.end());
+  PLIndex end = first;
+  while (end < syllable.end()) {
+    const uint32_t classWord = fInTextOrder.ClassWordOf(end);
+    const PLIndex next = fInTextOrder.EndOfGlyph(end, syllable.end());
+    if (IsHalant(classWord)) {
+      const bool isJoined =
+          next < syllable.end() && (fInTextOrder.ClassWordOf(next) & kCategory) == kZeroWidthJoiner;
+      if (!isJoined) break;
+      end = fInTextOrder.EndOfGlyph(next, syllable.end());
+    } else if (IsBase(classWord) || (classWord & kCategory) == kHalant) {
+      end = next;
+    } else {
+      break;
+    }
+  }
+  if (end == first) return false;
+  fInTextOrder.Rotate(syllable.first, first, end);
+  return true;
+}
+
+// They go before the first letter, or behind the last halant that is seen.
+bool UniversalShapingEngine::MoveSignsBeforeBase(const Syllable& syllable) {
+  constexpr PLIndex kNone = -1;
+  PLIndex target = kNone;
+  bool hasMoved = false, hasSignBefore = false;
+  for (PLIndex i = syllable.first; i < syllable.end(); ++i) {
+    if (fInTextOrder.IsDeleted(i)) continue;
+    const uint32_t classWord = fInTextOrder.ClassWordOf(i);
+    if (IsBase(classWord)) {
+      if (target == kNone) target = i;
+    } else if (IsHalant(classWord)) {
+      target = fInTextOrder.EndOfGlyph(i, syllable.end());
+    } else if (IsSignBeforeBase(classWord)) {
+      const bool stays = hasSignBefore && classWord & kIsPreBaseForm;
+      if (!stays && target != kNone && target <= i) {
+        fInTextOrder.Rotate(target, i, i + 1);
+        hasMoved = true;
+      }
+      hasSignBefore = true;
+    }
+  }
+  return hasMoved;
+}

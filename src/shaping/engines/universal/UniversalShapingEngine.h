@@ -1,0 +1,49 @@
+// Shapes the many scripts that put marks around their letters and have no engine of their own.
+//
+// The text is cut into syllables. Within each, features prepare the glyphs in stages; then signs that are
+// written before the letter go there. What is left of the font's features is for the pass after the engine.
+#pragma once
+
+#include "core/TCharStream.h"
+#include "shaping/engines/GlyphClusters.h"
+#include "shaping/engines/universal/UniversalClassTable.h"
+#include "shaping/engines/universal/UniversalClusters.h"
+#include "shaping/otl/GSUB.h"
+#include "shaping/otl/GlyphLookups.h"
+
+// Made for one pass over a view in which each glyph stands for one character, in either direction.
+class UniversalShapingEngine {
+ public:
+  UniversalShapingEngine(const TCharStream& text, TRunGlue& glyphs, const UniversalClassTable& classes)
+      : fText(text), fGlyphs(glyphs), fInTextOrder(glyphs), fClasses(classes) {}
+
+  // Afterwards the plan holds the forms of joining scripts and nothing else.
+  bool ApplyScriptShaping(const OTL::GSUB& gsub, OTL::GlyphLookups& plan);
+
+ private:
+  using Syllable = GlyphCluster<UniversalCluster::Type>;
+  struct Stage;
+
+  void FindSyllables();
+  bool InsertDottedCircles();
+  bool SplitVowels();
+  bool SplitVowel(PLIndex index, char32_t vowel);
+  void ApplyStage(const Stage& stage, const OTL::GSUB& gsub, SyncState& sync);
+
+  // --- Reordering (UniversalReordering.cpp)
+  bool ReorderSyllables();
+  bool MoveRepha(const Syllable& syllable);
+  bool MoveSignsBeforeBase(const Syllable& syllable);
+
+  const TCharStream& fText;
+  TRunGlue& fGlyphs;
+  const GlyphsInTextOrder fInTextOrder;
+  const UniversalClassTable& fClasses;
+  GlyphClusters<UniversalCluster::Type> fSyllables;
+};
+
+// In the class words of glyphs, above their classes.
+enum : uint32_t {
+  kIsSubstituted = 0x10000,
+  kIsPreBaseForm = 0x20000,  // of a consonant, by the font's rules
+};

@@ -109,6 +109,21 @@ TEST(Positioning, AttachesMarksToTheirPartOfALigature) {
   EXPECT_TRUE(view.GetGlyphProps(2) & kGlyphAnchored);
 }
 
+TEST(Positioning, AttachesMarksAcrossJoiners) {
+  const char16_t characters[] = u"a12x";
+  uint16_t ids[4];
+  Fixture().font->object.GetBaseFont()->GetGlyphsForCharacters(characters, ids, 4);
+  const std::map<char32_t, uint16_t> map{{U'a', ids[0]}, {U'1', ids[1]}, {U'2', ids[2]}, {0x200D, ids[3]}};
+  const auto font = FontOf(FixtureFace("Positions.ttf", {{Tag("cmap"), CharacterMapTable(map)}}), 1000);
+  TextGlyphs glyphs(font, u"a\u200D1\u200D2");
+  PLRange all{0, 5};
+  SyncState sync;
+  KerningStatus kerning = KerningStatus::Open;
+  EXPECT_TRUE(TOpenTypePositioningEngine(glyphs.view(), nullptr, {}, all).PositionRuns(sync, kerning));
+  EXPECT_EQ(glyphs.view().GetOrigin(2), (DRPoint{150 - 500, 700})) << "from the pen behind the letter";
+  EXPECT_EQ(glyphs.view().GetOrigin(4), (DRPoint{150 - 500, 850}));
+}
+
 // Each looks for its letter, which must not take longer from mark to mark.
 TEST(Positioning, BearsTextOfNothingButMarks) {
   GlyphText glyphs(Fixture().font, std::string(300'000, '1'));

@@ -1,4 +1,5 @@
 // Glyphs whose place is given by a point that they share with another glyph.
+#include "shaping/MarkWidths.h"
 #include "shaping/otl/PositioningPass.h"
 
 namespace OTL {
@@ -153,10 +154,14 @@ bool PositioningPass::AlignMarkAnchor(PLIndex attachment, PLIndex mark, TableVie
 // The nearest glyph before a mark that is none itself, or -1. Marks in a row share it, so that it is looked
 // for once. In fonts that don't say which glyphs are marks, those that were attached before count as such.
 PLIndex PositioningPass::FindBeforeMarks(TGlyphIterator& glyphs) {
+  const auto isPassedOver = [&] {
+    const uint16_t glyph = glyphs.CurrentGlyphID();
+    return glyphs.current == glyphs.lastMark || IsMark(glyph) || IsJoiner(fGlyphs, glyph);
+  };
   const PLIndex mark = glyphs.current;
   while (glyphs.current != glyphs.lastMark) {
     const bool hasPrevious = glyphs.Prev();
-    if (hasPrevious && (glyphs.current == glyphs.lastMark || IsMark(glyphs.CurrentGlyphID()))) continue;
+    if (hasPrevious && isPassedOver()) continue;
     glyphs.beforeLastMark = hasPrevious ? glyphs.current : -1;
     break;
   }
@@ -171,7 +176,7 @@ PLIndex PositioningPass::FindLetter(TGlyphIterator& glyphs, const Coverage& part
     const uint16_t glyph = glyphs.CurrentGlyphID();
     const uint32_t props = fGlyphs.GetGlyphProps(glyphs.current);
     const bool isPart = ComponentOf(props) != 0 && !(props & kGlyphInLigature);
-    return IsMark(glyph) || (isPart && !partsWithPlaces.Search(glyph));
+    return IsMark(glyph) || IsJoiner(fGlyphs, glyph) || (isPart && !partsWithPlaces.Search(glyph));
   };
   const PLIndex mark = glyphs.current;
   glyphs.current = FindBeforeMarks(glyphs);
@@ -228,6 +233,7 @@ PLIndex PositioningPass::FindMarkBefore(const Lookup& lookup, TGlyphIterator& gl
   const AllGlyphBits* const ignored = std::exchange(glyphs.ignored, nullptr);
   PLIndex found = -1;
   while (found < 0 && glyphs.Prev() && fBudget.Spend(1)) {
+    if (IsJoiner(fGlyphs, glyphs.CurrentGlyphID())) continue;
     if (isMeant(glyphs.CurrentGlyphID())) {
       found = glyphs.current;
     } else if (!IsMark(glyphs.CurrentGlyphID())) {

@@ -191,6 +191,18 @@ TEST(Substitution, MarksRememberTheirPartOfALigature) {
   EXPECT_EQ(Components(marks.view()), "0:0 0:0") << "marks that join make no ligature";
 }
 
+// Like the letters that stand below others in Khmer.
+TEST(Substitution, MarksThatAreLigaturesBelongToTheirPartToo) {
+  const Shaper& shaper = FontWithContextFormat(1);
+  GlyphText glyphs(shaper.font, "f1i");
+  glyphs.view().SetGlyphProps(1, ++glyphs.view().ligatureCounter << kGlyphLigatureShift | kGlyphInLigature |
+                                     2 << kGlyphComponentShift);
+  GlyphLookups plan = shaper.Plan("liga");
+  SyncState sync;
+  shaper.gsub.ApplyLookups(glyphs.view(), 1, plan, sync);
+  EXPECT_EQ(Components(glyphs.view()), "2of2 2:1");
+}
+
 TEST(Substitution, MarksOfAnEarlierLigatureMoveIntoTheNewOne) {
   const Shaper& shaper = FontWithContextFormat(1);
   GlyphText glyphs(shaper.font, "f1f2i3i1");

@@ -76,8 +76,9 @@ class TGlyphIterator {
   }
   bool ExtendPositions(Positions& positions, size_t index);
   PLIndex DeletedGlyphsBehind();
+  uint16_t ClassOf(PLIndex index, const OTL::GDEF* gdef) const;
   void NumberMarks(PLIndex first, uint32_t firstProps, std::span<const PLIndex> components,
-                   uint32_t ligatureID, bool numbersMarksBetween);
+                   uint32_t ligatureID, bool numbersMarksBetween, const OTL::GDEF* gdef);
 
   TRunGlue& fView;
   int fDirection;

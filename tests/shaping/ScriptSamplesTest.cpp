@@ -140,15 +140,7 @@ TEST(ScriptSamples, KeepEveryCharacterOfAnySequence) {
         character = char16_t(first + below(size_t(last - first + 1)));
       }
       const auto line = LineOf(text, InFont(font));
-      std::vector<bool> isKept(text.size());
-      for (PLIndex r = 0; r < line->object.RunCount(); ++r) {
-        const TStorageRange& glyphs = line->object.RunAt(r).storageRange;
-        for (PLIndex g = 0; g < glyphs.Length(); ++g) {
-          for (PLIndex c = 0; c <= glyphs.AttachmentCountAt(g); ++c)
-            isKept.at(size_t(glyphs.StringIndexAt(g) + c)) = true;
-        }
-      }
-      ASSERT_TRUE(std::ranges::all_of(isKept, std::identity()))
+      ASSERT_TRUE(CoversAllCharacters(line->object, text.size()))
           << script.font << " " << Text(PLString::Make(text).get());
     }
   }

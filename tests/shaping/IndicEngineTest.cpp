@@ -26,6 +26,7 @@ TEST(IndicEngine, GivesOldFontsTheGlyphsInTheirFinalOrder) {
       {u"\u09B0\u09CD\u0995\u09CD\u09AF\u09BE", "ka ra.reph ya.after aa", "reph before YA in Bengali"},
       {u"\u0C95\u0CCD\u0CB0\u0CCB", "ka e uu ra.below length", "parts of a vowel join KA in Kannada"},
       {u"\u0D15\u0D4D\u0D15\u0D46", "ka.half e ka", "vowel E moves up to the base in Malayalam"},
+      {u"\u0D15\u0D4D\u0D30\u0D46", "e ka ra.below", "but stays before KA with RA below"},
   };
   const auto font = FontOf(FixtureFace("OldIndic.ttf"), 10);
   for (const Case& c : cases) EXPECT_EQ(NamesOf(LineOf(c.text, InFont(font))->object), c.glyphs) << c.why;

@@ -61,3 +61,11 @@ TEST(IndicEngine, OrdersGlyphsOfDifferentColours) {
     EXPECT_TRUE(CoversAllCharacters(line->object, word.size())) << start;
   }
 }
+
+// The acute is of another font. The glyphs of GHA and its virama, which became part of the vowel's, are left
+// in a run of their own that disappears.
+TEST(IndicEngine, LeavesCharactersWithoutAGlyphToOneNeighbour) {
+  const std::u16string_view text = u"\u25CC\u0C4D\u0C18\u0C48\u0301";
+  const auto line = LineOf(text, InFont(NotoFont("NotoSansTelugu-Regular")));
+  EXPECT_TRUE(CoversAllCharacters(line->object, text.size()));
+}

@@ -256,6 +256,9 @@ TEST(PathTest, LeavesRoomForGlyphsInBorders) {
                 {right - 1, false}, {right + 0.8, false}, {right + 1.2, true}, {99, true}};
   for (const auto& [x, isLeft] : kCases) EXPECT_EQ(masked->contains({x, middle}, false), isLeft) << x;
   EXPECT_EQ(QLCreatePathMaskedByLines(border, lines, nullptr, 2), nullptr);
+  // Whatever they give, they are soon done.
+  for (const double width : {0.0, -1.0, double(NAN), 1e300, double(INFINITY)})
+    PLRelease(QLCreatePathMaskedByLines(border, lines, &origin, width));
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <clipper.hpp>
 #include <cmath>
+#include <numbers>
 
 namespace {
 // The clipper works in whole numbers.
@@ -102,11 +103,14 @@ TPLRef<DRPath> DRPathStroked(const DRPath* path, DRFloat width, DRLineJoin join,
   if (!path || !(width > 0)) return PLMake<DRPath>();
   const auto joinType = join == DRLineJoin::Round ? ClipperLib::jtRound : ClipperLib::jtMiter;
   const Polygons lines = Flattened(*path, false);
-  ClipperLib::ClipperOffset pen(miterLimit, kFlatness * kUnits);
+  const DRFloat radius = std::min(width, kLargest) / 2;
+  // A wide pen is no rounder than any other curve.
+  const DRFloat flatness = std::max(kFlatness, radius * (1 - std::cos(std::numbers::pi / kMostPieces)));
+  ClipperLib::ClipperOffset pen(miterLimit, flatness * kUnits);
   pen.AddPaths(lines.closed, joinType, ClipperLib::etClosedLine);
   pen.AddPaths(lines.open, joinType, ClipperLib::etOpenButt);
   ClipperLib::Paths outline;
-  pen.Execute(outline, std::min(width, kLargest) / 2 * kUnits);
+  pen.Execute(outline, radius * kUnits);
   return PathOf(outline);
 }
 

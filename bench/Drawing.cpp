@@ -6,7 +6,8 @@
 int main() {
   const auto name = PLAdopt(PLStringCreateWithUTF8("DejaVuSans"));
   const auto font = PLAdopt(QLFontCreateWithName(name, 12, nullptr));
-  const char* const words = "The quick brown fox jumps over the lazy dog, and on it runs past the river bank.";
+  const char* const words =
+      "The quick brown fox jumps over the lazy dog, and on it runs past the river bank.";
   const auto text = PLAdopt(PLAttributedStringCreateMutable(PLAdopt(PLStringCreateWithUTF8(words)), nullptr));
   const PLIndex length = PLAttributedStringGetLength(text);
   PLAttributedStringSetAttribute(text, {0, length}, kQLFontAttributeName, font);

@@ -33,7 +33,7 @@ class RectSearch {
     if (fSize.width > fBox.size.width || fSize.height > fBox.size.height) return false;
     if (!IsInBox(position)) return false;
     const double step = fUpward ? 1 : -1;
-    for (int steps = 0; steps < kMostSteps; ++steps, position += step) {
+    for (; !fPath.IsExhausted(); position += step) {
       while (JumpOverRectangle(position)) {
       }
       if (!IsInBox(position)) return false;
@@ -43,8 +43,6 @@ class RectSearch {
   }
 
  private:
-  static constexpr int kMostSteps = 1'000'000;
-
   bool IsInBox(double position) const {
     return position >= fBox.origin.y && position + fSize.height <= fBox.origin.y + fBox.size.height;
   }

@@ -1,6 +1,7 @@
 // Fills a path of any shape, band after band. A band is as high as a line, which goes where the path has
 // room: left and right of an obstacle, there are two parts of it.
 #include <algorithm>
+#include <cmath>
 #include <limits>
 
 #include "frames/LinePlacement.h"
@@ -25,6 +26,7 @@ class PathRoom {
 
   bool IsHorizontal() const { return fIsHorizontal; }
   double Length() const { return fIsHorizontal ? fFrame.size.width : fFrame.size.height; }
+  bool IsExhausted() const { return fProcessor.IsExhausted(); }
   double Depth() const { return fIsHorizontal ? fFrame.size.height : fFrame.size.width; }
 
   // In the order of their places. The limits are measured from the lower left corner of the frame.
@@ -151,6 +153,7 @@ class TPathFrameLinesetter {
                                                                  .endsParagraph = endsParagraph,
                                                                  .integerMetrics = fIntegerMetrics}));
     const double baseline = fTop - (count > 0 ? heights.ascent : fBand.ascent);
+    if (!std::isfinite(baseline)) return false;
     const LineSlot slot{fRoom.PositionAt(room.start, baseline), room.length(), fRoom.IsHorizontal()};
     if (!AppendLine(std::move(line), slot, fResult.lines)) return false;
     if (fResult.count == 0) fResult.heights = heights;
@@ -190,7 +193,7 @@ class PathFiller {
 
   void Fill() {
     int emptyBands = 0;
-    while (fPlace.rest.length > 0) {
+    while (fPlace.rest.length > 0 && !fRoom.IsExhausted()) {
       const Result band = LayoutBand();
       fPlaced.Append(band.lines);
       const double step = band.heights.Sum();
@@ -212,7 +215,7 @@ class PathFiller {
  private:
   using Result = TPathFrameLinesetter::Result;
   // Text whose lines have hardly any height must not keep a large frame busy for ever.
-  static constexpr int kMostEmptyBands = 100'000;
+  static constexpr int kMostEmptyBands = 10'000;
 
   // The first character says how high the band must be. Where larger text follows, the band is done again
   // with the height that it asks for, as long as more text finds room that way.

@@ -1,5 +1,6 @@
 // Fills a rectangle line after line, until it or the text ends.
 #include <algorithm>
+#include <cmath>
 #include <limits>
 
 #include "frames/LinePlacement.h"
@@ -96,7 +97,7 @@ class RectangleFiller {
     const bool forward = fOptions.progression == kQLFrameProgressionLeftToRight;
     const double advance = fCarry + heights.spaceBefore + (forward ? heights.descent : heights.ascent);
     const double used = fExtent.used + advance;
-    if (!Fits(heights, used)) return false;
+    if (!std::isfinite(used) || !Fits(heights, used)) return false;
     fExtent.used = used;
     fPosition += forward ? advance : -advance;
     fCarry = forward ? heights.ascent : heights.descent;

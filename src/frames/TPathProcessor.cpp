@@ -27,44 +27,25 @@ double CrossingAt(double y, DRPoint end, DRPoint other) {
   return end.x + (y - end.y) * (other.x - end.x) / (other.y - end.y);
 }
 
-// The middle of a cubic curve in steps that need nothing but additions.
-class ForwardDifferences {
- public:
-  ForwardDifferences(DRPoint from, DRPoint control1, DRPoint control2, DRPoint to) : fPoint(from) {
-    const DRPoint d1 = control1 - from;
-    const DRPoint bend1 = control2 - control1 * 2 + from, bend2 = to - control2 * 2 + control1;
-    const DRPoint d3 = bend2 - bend1;
-    fFirst = d1 * 3 + bend1 * 3 + d3;
-    fSecond = bend1 * 6 + d3 * 6;
-    fThird = d3 * 6;
-    constexpr double kFlat = 0.25;
-    double distance = std::max(SquareOf(bend1), SquareOf(bend2)) * 9 / 16;
-    for (; distance > kFlat && fCount < 65537; distance /= 16) Halve();
-  }
-  int Count() const { return fCount; }  // of pieces
-  DRPoint Next() {
-    fPoint = fPoint + fFirst;
-    fFirst = fFirst + fSecond;
-    fSecond = fSecond + fThird;
-    return fPoint;
-  }
+// How often a curve is halved until its pieces can pass for lines.
+int HalvingsOf(DRPoint from, DRPoint control1, DRPoint control2, DRPoint to) {
+  constexpr double kFlat = 0.25;
+  constexpr int kMost = 17;
+  const double bend =
+      std::max(SquareOf(control2 - control1 * 2 + from), SquareOf(to - control2 * 2 + control1));
+  if (!std::isfinite(bend)) return 0;
+  int halvings = 0;
+  for (double distance = bend * 9 / 16; distance > kFlat && halvings < kMost; distance /= 16) ++halvings;
+  return halvings;
+}
 
- private:
-  void Halve() {
-    fThird = fThird * 0.125;
-    fSecond = fSecond * 0.25 - fThird;
-    fFirst = fFirst * 0.5 - fSecond * 0.5;
-    fCount *= 2;
-  }
-
-  DRPoint fPoint, fFirst, fSecond, fThird;
-  int fCount = 1;
-};
+DRPoint Middle(DRPoint a, DRPoint b) { return (a + b) * 0.5; }
 
 }  // namespace
 
 std::span<const TPathProcessor::Span> TPathProcessor::SlicePathH(double y0, double y1) {
   fRanges.clear();
+  fWork += kWorkOfBand;
   if (!fPath) return {};
   std::tie(fBottom, fTop) = std::minmax(y0, y1);
   fPenWidth = fEdge.width;
@@ -114,14 +95,18 @@ void TPathProcessor::ExcludePath(const DRPath& path) {
         break;
       case DRPathElementKind::Quad: {
         const auto [control, end, unused] = points;
-        ExcludeCurve(current, (current + control * 2) * (1.0 / 3), (control * 2 + end) * (1.0 / 3), end);
+        const DRPoint control1 = (current + control * 2) * (1.0 / 3),
+                      control2 = (control * 2 + end) * (1.0 / 3);
+        ExcludeCurve(current, control1, control2, end, HalvingsOf(current, control1, control2, end));
         current = end;
         break;
       }
-      case DRPathElementKind::Cubic:
-        ExcludeCurve(current, points[0], points[1], points[2]);
-        current = points[2];
+      case DRPathElementKind::Cubic: {
+        const auto [control1, control2, end] = points;
+        ExcludeCurve(current, control1, control2, end, HalvingsOf(current, control1, control2, end));
+        current = end;
         break;
+      }
       case DRPathElementKind::Close:
         ExcludeStroke(current, start);
         current = start;
@@ -131,21 +116,20 @@ void TPathProcessor::ExcludePath(const DRPath& path) {
   }
 }
 
-void TPathProcessor::ExcludeCurve(DRPoint from, DRPoint control1, DRPoint control2, DRPoint to) {
-  const double bottom = fBottom - fPenWidth / 2, top = fTop + fPenWidth / 2;
+// Only what comes near the band is halved.
+void TPathProcessor::ExcludeCurve(DRPoint from, DRPoint control1, DRPoint control2, DRPoint to,
+                                  int halvings) {
   const auto [low, high] = std::minmax({from.y, control1.y, control2.y, to.y});
-  if (low > top || high < bottom) return;
-  ForwardDifferences curve(from, control1, control2, to);
-  DRPoint last = from;
-  for (int i = 1; i < curve.Count(); ++i) {
-    const DRPoint point = curve.Next();
-    if ((last.y > bottom || point.y > bottom) && (last.y < top || point.y < top)) {
-      ExcludeStroke(last, point);
-      ExcludeRoundPen(point);
-    }
-    last = point;
+  if (low - fPenWidth / 2 > fTop || high + fPenWidth / 2 < fBottom) return;
+  if (halvings == 0) {
+    ExcludeStroke(from, to);
+    ExcludeRoundPen(to);
+    return;
   }
-  ExcludeStroke(last, to);
+  const DRPoint a = Middle(from, control1), b = Middle(control1, control2), c = Middle(control2, to);
+  const DRPoint ab = Middle(a, b), bc = Middle(b, c), middle = Middle(ab, bc);
+  ExcludeCurve(from, a, ab, middle, halvings - 1);
+  ExcludeCurve(middle, bc, c, to, halvings - 1);
 }
 
 // Not an empty one, nor one whose ends are no numbers.
@@ -155,6 +139,7 @@ void TPathProcessor::Exclude(const Span& span) {
 
 // A line with its width is a rectangle, which crosses the band if one of its edges does.
 void TPathProcessor::ExcludeStroke(DRPoint from, DRPoint to) {
+  ++fWork;
   Span extent = kNothing;
   if (fPenWidth > 0) {
     const double radius = fPenWidth / 2, length = std::hypot(to.x - from.x, to.y - from.y);

@@ -20,10 +20,15 @@ class TPathProcessor {
   // From the left. They stay until the next band is cut.
   std::span<const Span> SlicePathH(double y0, double y1);
 
+  // Whoever cuts band after band stops here: some paths are made to keep a program busy.
+  bool IsExhausted() const { return fWork > kMostWork; }
+
  private:
+  static constexpr PLIndex kMostWork = 20'000'000, kWorkOfBand = 100;
+
   void Exclude(const Span& span);
   void ExcludePath(const DRPath& path);
-  void ExcludeCurve(DRPoint from, DRPoint control1, DRPoint control2, DRPoint to);
+  void ExcludeCurve(DRPoint from, DRPoint control1, DRPoint control2, DRPoint to, int halvings);
   void ExcludeStroke(DRPoint from, DRPoint to);
   void ExcludeRoundPen(DRPoint point);
   void IncludeEdge(DRPoint a, DRPoint b, Span& extent) const;
@@ -36,5 +41,6 @@ class TPathProcessor {
   double fBottom = 0;  // of the band
   double fTop = 0;
   double fPenWidth = 0;             // of the path that is walked
+  PLIndex fWork = 0;                // the lines that were looked at, and more for each band
   TInlineVector<Span, 30> fRanges;  // without room, and then the free spans
 };

@@ -1,5 +1,6 @@
 // Exchanging the characters of a text, glyph by glyph, for others that mean the same.
 #include <algorithm>
+#include <vector>
 
 #include "shaping/TRunGlue.h"
 
@@ -37,9 +38,8 @@ bool TRunGlue::AddGlyphs(CharacterGlyphs& slots, size_t count) {
     run->storageRange.InsertGlyphs({first, added});
     run->glyphOrder = std::max(run->glyphOrder, TRun::GlyphOrder::Repeats);
     fLine->InsertedGlyphs(added);
-  } else {
-    if (!resizeCallback) return false;
-    InsertGlyphs({first, added});
+  } else if (!InsertGlyphs({first, added})) {
+    return false;
   }
   for (CharacterGlyph& slot : slots)
     if (slot.run == run && slot.index >= first) slot.index += added;
@@ -48,16 +48,29 @@ bool TRunGlue::AddGlyphs(CharacterGlyphs& slots, size_t count) {
   return true;
 }
 
-void TRunGlue::SetComposedCharacter(CharacterGlyph slot, const ComposedCharacter& character,
-                                    PLIndex stringIndex, const QLFont* font) {
-  const auto withMark = [&](uint32_t props) {
-    props &= ~uint32_t(kGlyphCombiningMark | kGlyphDeleted);
-    if (character.glyph == kNoGlyph) props |= kGlyphDeleted;
-    return character.isMark ? props | kGlyphCombiningMark : props;
-  };
+namespace {
+
+// What a letter was taken apart into stands beside it like inserted glyphs, so that it counts as one letter.
+uint32_t PropsOf(const TRunGlue::ComposedCharacters& characters, size_t index) {
+  const TRunGlue::ComposedCharacter& character = characters[index];
+  uint32_t props = 0;
+  if (character.isMark) props |= kGlyphCombiningMark;
+  if (character.glyph == kNoGlyph) props |= kGlyphDeleted;
+  for (size_t i = 0; i < characters.size(); ++i) {
+    if (i != index && characters[i].source == character.source)
+      return props | (i < index ? kGlyphInserted : kGlyphBesideInsertion);
+  }
+  return props;
+}
+
+}  // namespace
+
+void TRunGlue::SetComposedCharacter(CharacterGlyph slot, const ComposedCharacter& character, uint32_t props,
+                                    PLIndex stringIndex) {
+  constexpr uint32_t kReplaced = kGlyphCombiningMark | kGlyphDeleted;
   if (!slot.run) {
     SetGlyphID(slot.index, character.glyph);
-    SetGlyphProps(slot.index, withMark(GetGlyphProps(slot.index)));
+    SetGlyphProps(slot.index, (GetGlyphProps(slot.index) & ~kReplaced) | props);
     SetStringIndex(slot.index, stringIndex);
     return;
   }
@@ -67,10 +80,9 @@ void TRunGlue::SetComposedCharacter(CharacterGlyph slot, const ComposedCharacter
     slot.run->glyphOrder = std::max(slot.run->glyphOrder, TRun::GlyphOrder::NonMonotonic);
   }
   glyphs.SetAttachmentCount(slot.index, character.extra);
-  const bool hasGlyph = character.glyph != kNoGlyph && slot.run->attributes.FontObject() == font;
-  glyphs.SetGlyphID(slot.index, hasGlyph ? character.glyph : kNoGlyph);
-  glyphs.SetProps(slot.index, withMark(glyphs.PropsAt(slot.index)));
-  if (hasGlyph) {
+  glyphs.SetGlyphID(slot.index, character.glyph);
+  glyphs.SetProps(slot.index, (glyphs.PropsAt(slot.index) & ~kReplaced) | props);
+  if (character.glyph != kNoGlyph) {
     glyphs.ResetAdvance(slot.index, slot.run->Font(), slot.run->attributes.GetRenderingStyle());
   } else {
     glyphs.SetAdvance(slot.index, {});
@@ -93,6 +105,29 @@ void TRunGlue::DeleteComposedCharacter(CharacterGlyph slot, PLIndex stringIndex)
   glyphs.SetProps(slot.index, (glyphs.PropsAt(slot.index) & ~uint32_t(kGlyphCombiningMark)) | kGlyphDeleted);
 }
 
+// Characters that have runs of their own, such as coloured marks, keep them and change places with them.
+bool TRunGlue::ReorderCharacters(PLRange range, const ComposedCharacters& characters) {
+  std::vector<PLIndex> sources;
+  for (const ComposedCharacter& character : characters) sources.push_back(character.source);
+  std::ranges::sort(sources);
+  const bool isRepeated = std::ranges::adjacent_find(sources) != sources.end();
+  if (isRepeated || PLIndex(sources.size()) != range.length) return false;  // they are other characters now
+
+  for (PLIndex character = range.location; character < range.end(); ++character) {
+    PLIndex run = fLine->FindRunWithCharIndex(character);
+    const PLIndex glyph = fLine->RunAt(run).GetGlyphIndexForCharIndex<true>(character);
+    fLine->SeparateCharWithGlyphIndex(&run, glyph);
+  }
+  PLIndex place = fLine->FindRunWithCharIndex(range.location);
+  for (const ComposedCharacter& character : characters) {
+    const PLIndex run = fLine->FindRunWithCharIndex(range.location + character.source);
+    if (run > place) fLine->RotateRuns(place, run, run + 1);
+    ++place;
+  }
+  *this = TRunGlue(*fLine);
+  return true;
+}
+
 bool TRunGlue::ReplaceCharRangeWithGlyphs(PLRange range, const ComposedCharacters& characters,
                                           const QLFont* font) {
   const auto isMoved = [&] {
@@ -106,7 +141,7 @@ bool TRunGlue::ReplaceCharRangeWithGlyphs(PLRange range, const ComposedCharacter
   if (fLine && isMoved()) {
     // Searching a run whose glyphs are not in order takes longer, so it gets a small one.
     const TRun& run = fLine->RunAt(fLine->FindRunWithCharIndex(range.location));
-    if (range.end() > run.stringRange.end()) return false;
+    if (range.end() > run.stringRange.end()) return ReorderCharacters(range, characters);
     if (run.storageRange.Has(TStorageRange::kNative)) {
       fLine->SetLevelRange(range, run.storageRange.Level(), TRun::SubrangingStyle::Window);
       *this = TRunGlue(*fLine);
@@ -114,6 +149,9 @@ bool TRunGlue::ReplaceCharRangeWithGlyphs(PLRange range, const ComposedCharacter
   }
   CharacterGlyphs slots = GlyphsOfCharacters(range);
   if (slots.empty()) return false;
+  // In a run with another font the glyph would be another one.
+  for (size_t i = 0; i < std::min(slots.size(), characters.size()); ++i)
+    if (slots[i].run && slots[i].run->attributes.FontObject() != font) return false;
   if (characters.size() > slots.size() && !AddGlyphs(slots, characters.size() - slots.size())) return false;
 
   // Each character of the text keeps a glyph of its own, if only a deleted one.
@@ -127,7 +165,8 @@ bool TRunGlue::ReplaceCharRangeWithGlyphs(PLRange range, const ComposedCharacter
   size_t nextLeft = 0;
   for (size_t i = 0; i < slots.size(); ++i) {
     if (i < characters.size()) {
-      SetComposedCharacter(slots[i], characters[i], range.location + characters[i].source, font);
+      SetComposedCharacter(slots[i], characters[i], PropsOf(characters, i),
+                           range.location + characters[i].source);
     } else {
       DeleteComposedCharacter(slots[i], nextLeft < left.size() ? left[nextLeft++] : range.location);
     }

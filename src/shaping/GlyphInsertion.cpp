@@ -23,16 +23,17 @@ bool TRunGlue::OpenSlots(PLRange slots) {
   return true;
 }
 
-void TRunGlue::InsertGlyphs(PLRange range) {
+bool TRunGlue::InsertGlyphs(PLRange range) {
   FocusOnIndex(std::min(range.location, length() - 1));
   if (fLine && fRun != fDetachedRun) {
     fRun->storageRange.DetachStorage();
     fDetachedRun = fRun;
   }
-  if (!OpenSlots(range)) return;
+  if (!OpenSlots(range)) return false;
   InsertedGlyphs(range.length);
   if (auxData && PLIndex(auxData->size()) >= range.location)
     auxData->insert(auxData->begin() + range.location, size_t(range.length), {});
+  return true;
 }
 
 bool TRunGlue::DoGlyphInsertion(const uint16_t* glyphs, PLIndex count, const Insertion& insertion) {

@@ -167,14 +167,14 @@ void TRunGlue::TGlyph::AdjustYPositionBy(double delta) {
 }
 
 bool TRunGlue::AdvanceInitialAdvance(DRSize by) {
-  const auto isGrown = [&](PLIndex index) {
-    const DRSize advance = GetAdvance(index);
-    const DRPoint origin = GetOrigin(index);
-    SetAdvance(index, {advance.width + by.width, advance.height + by.height});
-    SetOrigin(index, {origin.x + by.width, origin.y + by.height});
+  if (KeepsOrigins()) {
+    if (length() == 0) return false;
+    const DRSize advance = GetAdvance(0);
+    const DRPoint origin = GetOrigin(0);
+    SetAdvance(0, {advance.width + by.width, advance.height + by.height});
+    SetOrigin(0, {origin.x + by.width, origin.y + by.height});
     return true;
-  };
-  if (KeepsOrigins()) return length() > 0 && isGrown(0);
+  }
   if (std::isinf(initialAdvance.width)) return false;
   initialAdvance = {initialAdvance.width + by.width, initialAdvance.height + by.height};
   return true;
@@ -302,15 +302,10 @@ void TRunGlue::FilterJoiner(PLIndex index, uint16_t space) {
 
 void TRunGlue::UpdateAdvancesIfNeeded() {
   if (defersAdvances) defersAdvances = false;
-  if (!std::exchange(fAdvancesAreStale, false)) return;
-  if (fLine) {
-    for (PLIndex i = fFirstRun; i < fFirstRun + fRunCount; ++i) {
-      TRun& run = fLine->RunAt(i);
-      run.storageRange.UpdateAdvances(run.Font(), run.attributes.GetRenderingStyle());
-    }
-  } else if (fGlyphCount > 0) {
-    Font().GetUnsummedAdvancesForGlyphs(fGlyphs, &fAdvances->width, AdvanceStride::Sizes, fGlyphCount,
-                                        kQLFontOrientationDefault);
+  if (!std::exchange(fAdvancesAreStale, false)) return;  // as those of a client never are
+  for (PLIndex i = fFirstRun; i < fFirstRun + fRunCount; ++i) {
+    TRun& run = fLine->RunAt(i);
+    run.storageRange.UpdateAdvances(run.Font(), run.attributes.GetRenderingStyle());
   }
 }
 

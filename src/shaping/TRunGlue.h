@@ -47,14 +47,12 @@ class TRunGlue {
 
   bool HasLine() const { return fLine; }
   TLine& Line() const { return *fLine; }
-  TRun* CurrentRun() const { return fRun; }  // null in buffer mode
   QLFontRef FontHandle() const { return fFontHandle; }
   const TFont& Font() const { return fFontHandle->object; }
   const TBaseFont& BaseFont() const { return *Font().GetBaseFont(); }
   PLIndex FontGlyphCount() const { return fFontGlyphCount; }
   int Direction() const { return fDirection; }  // 1, or -1 when the glyphs of later characters come first
   bool IsVertical() const { return fIsVertical; }
-  Scale GetScale() const { return fScale; }  // points in a font unit
   PLIndex length() {
     if (!fLine) return fWindowEnd;
     if (fGlyphCount < 0) ComputeEndIndex();
@@ -122,6 +120,7 @@ class TRunGlue {
   DRSize GetUnscaledAdvance(PLIndex index);
   DRPoint GetUnscaledPosition(PLIndex index);
   void SetUnscaledPosition(PLIndex index, DRPoint position);
+  // Points in a font unit, along the line and across it.
   Scale GetLineScale() const { return fIsVertical ? Scale{fScale.y, fScale.x} : fScale; }
   bool PlaceDeltas();  // gives the glyphs the places that the deltas note; false when there are none to have
   void SetGlyphID(PLIndex index, uint16_t glyph);  // measures it; 0xFFFF deletes
@@ -154,7 +153,7 @@ class TRunGlue {
   OTL::ConstGlyphBits Coverage() const { return fCoverage; }  // empty: unknown
 
   // --- Inserting and reordering (GlyphInsertion.cpp, GlyphRotation.cpp)
-  void InsertGlyphs(PLRange range);  // deleted ones
+  bool InsertGlyphs(PLRange range);  // empty ones; false when the client refuses
   void InsertedGlyphs(PLIndex count);
   struct Insertion {
     PLIndex at;      // beside this glyph
@@ -246,8 +245,9 @@ class TRunGlue {
   using CharacterGlyphs = TInlineVector<CharacterGlyph, 30>;
   CharacterGlyphs GlyphsOfCharacters(PLRange characters);
   bool AddGlyphs(CharacterGlyphs& slots, size_t count);
-  void SetComposedCharacter(CharacterGlyph slot, const ComposedCharacter& character, PLIndex stringIndex,
-                            const QLFont* font);
+  bool ReorderCharacters(PLRange range, const ComposedCharacters& characters);
+  void SetComposedCharacter(CharacterGlyph slot, const ComposedCharacter& character, uint32_t props,
+                            PLIndex stringIndex);
   void DeleteComposedCharacter(CharacterGlyph slot, PLIndex stringIndex);
 
   TLine* fLine = nullptr;

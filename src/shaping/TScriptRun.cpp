@@ -34,30 +34,36 @@ bool TScriptRun::TakeKnownRuns(PLIndex start) {
   const int32_t script = run->scriptCode;
   if (script == USCRIPT_INVALID_CODE) return false;
   while (run->next && run->stringRange.end() < fEnd && run->next->scriptCode == script) run = run->next;
-  Finish(start, std::min(run->stringRange.end(), fEnd), script);
+  Finish(start, std::clamp(run->stringRange.end(), start + 1, fEnd), script);
   return true;
 }
 
 // Brackets that belong together have the script of what stands before the first one.
-int32_t TScriptRun::ScriptOf(char32_t character, int32_t around, std::optional<int32_t> fallback) {
-  UErrorCode status = U_ZERO_ERROR;
+int32_t TScriptRun::ScriptOf(char32_t character, std::optional<int32_t> fallback) {
   const auto code = UChar32(character);
-  int32_t script = uscript_getScript(code, &status);
-  if (!IsReal(script)) script = fLastScript ? *fLastScript : fallback.value_or(script);
-  const int32_t type = u_getIntPropertyValue(code, UCHAR_BIDI_PAIRED_BRACKET_TYPE);
-  if (type == U_BPT_OPEN) {
-    fBrackets.push_back({character, around});
-    ++fPendingBrackets;
-  } else if (type == U_BPT_CLOSE) {
+  if (u_getIntPropertyValue(code, UCHAR_BIDI_PAIRED_BRACKET_TYPE) == U_BPT_CLOSE) {
     const auto partner = char32_t(u_getBidiPairedBracket(code));
-    while (!fBrackets.empty()) {
-      const Bracket open = fBrackets.back();
-      fBrackets.pop_back();
-      if (fPendingBrackets > 0) --fPendingBrackets;
-      if (open.character == partner) return open.script;
-    }
+    while (!fBrackets.empty() && fBrackets.back().character != partner) CloseBracket();
+    if (!fBrackets.empty()) return fBrackets.back().script;
   }
-  return script;
+  UErrorCode status = U_ZERO_ERROR;
+  const int32_t script = uscript_getScript(code, &status);
+  return IsReal(script) ? script : fLastScript ? *fLastScript : fallback.value_or(script);
+}
+
+void TScriptRun::PassBracket(char32_t character, int32_t script) {
+  const int32_t type = u_getIntPropertyValue(UChar32(character), UCHAR_BIDI_PAIRED_BRACKET_TYPE);
+  if (type == U_BPT_OPEN) {
+    fBrackets.push_back({character, script});
+    if (!IsReal(script)) ++fPendingBrackets;
+  } else if (type == U_BPT_CLOSE && !fBrackets.empty()) {
+    CloseBracket();
+  }
+}
+
+void TScriptRun::CloseBracket() {
+  fBrackets.pop_back();
+  if (fPendingBrackets > 0) --fPendingBrackets;
 }
 
 bool TScriptRun::NextRun(std::optional<int32_t> fallback) {
@@ -71,7 +77,7 @@ bool TScriptRun::NextRun(std::optional<int32_t> fallback) {
   while (index < fEnd) {
     PLIndex next = index;
     const char32_t character = fText.GetFullChar(next);
-    const int32_t found = ScriptOf(character, script, fallback);
+    const int32_t found = ScriptOf(character, fallback);
     if (IsReal(found) && IsReal(script) && found != script &&
         !uscript_hasScript(UChar32(character), UScriptCode(script))) {
       break;
@@ -81,6 +87,7 @@ bool TScriptRun::NextRun(std::optional<int32_t> fallback) {
       for (; fPendingBrackets > 0; --fPendingBrackets)
         fBrackets[fBrackets.size() - fPendingBrackets].script = script;
     }
+    PassBracket(character, script);
     index = next + 1;
   }
   Finish(start, std::max(index, start + 1), script);

@@ -41,7 +41,9 @@ class TScriptRun {
 
   bool TakeKnownRuns(PLIndex start);
   void Finish(PLIndex start, PLIndex end, int32_t script);
-  int32_t ScriptOf(char32_t character, int32_t around, std::optional<int32_t> fallback);
+  int32_t ScriptOf(char32_t character, std::optional<int32_t> fallback);
+  void PassBracket(char32_t character, int32_t script);
+  void CloseBracket();
 
   const TLine& fLine;
   TCharStreamIterator fText;

@@ -375,6 +375,34 @@ def positions():
     return builder.font
 
 
+OLD_INDIC = """
+languagesystem beng dflt;
+languagesystem deva dflt;
+languagesystem knda dflt;
+languagesystem mlym dflt;
+
+feature rphf { sub ra virama by ra.reph; } rphf;
+feature blwf { sub ra virama by ra.below; } blwf;
+feature half { sub ka virama by ka.half; sub ra virama by ra.half; } half;
+feature pstf { sub ya virama by ya.after; } pstf;
+"""
+
+
+def old_indic():
+    """Letters of four Indic scripts that share their glyphs, with rules for the oldest script tags only."""
+    characters = {
+        "ka": "\u0915\u0995\u0C95\u0D15", "ra": "\u0930\u09B0\u0CB0\u0D30", "ya": "\u09AF",
+        "virama": "\u094D\u09CD\u0CCD\u0D4D", "i": "\u093F\u09BF", "aa": "\u093E\u09BE", "e": "\u0CC6\u0D46",
+        "uu": "\u0CC2", "oo": "\u0CCB", "length": "\u0CD5", "joiner": "\u200D", "circle": "\u25CC",
+    }
+    forms = ["ra.reph", "ra.below", "ka.half", "ra.half", "ya.after"]
+    draws = {name: lambda pen: None for name in [".notdef", *characters, *forms]}
+    cmap = {ord(c): name for name, text in characters.items() for c in text}
+    builder = start(names("Old Indic"), cmap, dict.fromkeys(draws, 500), draws)
+    addOpenTypeFeaturesFromString(builder.font, OLD_INDIC)
+    return builder.font
+
+
 def extended(font):
     """The same with all lookups behind extensions."""
     for lookup in font["GSUB"].table.LookupList.Lookup:
@@ -401,6 +429,7 @@ def main():
     save(substitutions(2), "Substitutions2.ttf")
     save(extended(substitutions(3)), "Substitutions3.ttf")
     save(positions(), "Positions.ttf")
+    save(old_indic(), "OldIndic.ttf")
     for name, fonts in (("Collection.ttc", [plain(), plain("Bold")]),
                         ("Sized.ttc", [sized("Text", 8, 20), sized("Display", 20, 72)])):
         collection = TTCollection()

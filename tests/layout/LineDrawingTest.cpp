@@ -136,6 +136,7 @@ TEST(LineDrawing, KeepsTheTextInDocuments) {
       {"NotoSans-Regular", "An office on the first floor"},
       {"NotoNaskhArabic-Regular", "السلام عليكم"},
       {"NotoNaskhArabic-Regular", "السَّلَامُ عَلَيْكُمْ"},
+      {"NotoSansArabic-Regular", "قُلْ هُوَ اللّٰهُ أَحَدٌ"},
       {"NotoSansDevanagari-Regular", "हिन्दी में विश्व की स्थिति"},
       {"NotoSans-Regular", "mixed: नमस्ते office"},
   };

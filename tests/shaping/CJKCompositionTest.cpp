@@ -1,8 +1,10 @@
 // The space around Chinese and Japanese punctuation.
 #include <gmock/gmock.h>
+#include <plinth/PLAttributedString.h>
 #include <quillet/QLParagraphStyle.h>
 
 #include "core/Containers.h"
+#include "fonts/face/TInstanceFont.h"
 #include "shaping/composition/CJKCompositionRules.h"
 #include "support/Lines.h"
 
@@ -35,23 +37,82 @@ TEST(CJKComposition, SpacesPairsOfCharacters) {
   }
 }
 
+TPLRef<QLLine> LineOf(std::u16string_view text, const QLFont* font, QLCompositionLanguage language,
+                      PLRange kerned = {}) {
+  TPLMutableDictionary attributes;
+  attributes->set(kQLFontAttributeName, font);
+  const auto style = PLAdopt(const_cast<QLParagraphStyle*>(QLParagraphStyleCreate(nullptr, 0)));
+  QLParagraphStyleSetCompositionLanguage(style, language);
+  attributes->set(kQLParagraphStyleAttributeName, style);
+  const auto string =
+      PLAdopt(PLAttributedStringCreateMutable(PLString::Make(text), PLDictionaryImmutableCopy(attributes)));
+  if (kerned.length > 0)
+    PLAttributedStringSetAttribute(string, kerned, kQLKernAttributeName, PLNumber::Make(0.0));
+  return PLAdopt(QLLineCreateWithAttributedString(string));
+}
+
+TPLRef<QLFont> NotoSansCJK() {
+  const auto url = PLURL::MakeWithPath("/usr/share/fonts/opentype/noto/NotoSansCJK-Regular.ttc");
+  return FontOf(PLMake<TBaseFont>(url, nullptr, TBaseFont::is_unregistered_t()), 24);
+}
+
+// In ems, recorded behind the glyph of a character.
+double SpaceAfter(const TLine& line, PLIndex character) {
+  const TRun& run = line.RunAt(line.FindRunWithCharIndex(character));
+  return run.storageRange.GetInterGlyphsExtraSpace(run.GetGlyphIndexForCharIndex<false>(character)) / 24;
+}
+
 // Widths in ems. Without rules each sign takes a whole square.
 TEST(CJKComposition, SetsPunctuationCloser) {
-  const auto url = PLURL::MakeWithPath("/usr/share/fonts/opentype/noto/NotoSansCJK-Regular.ttc");
-  const auto font = FontOf(PLMake<TBaseFont>(url, nullptr, TBaseFont::is_unregistered_t()), 24);
+  const auto font = NotoSansCJK();
   const auto widthOf = [&](const char16_t* text, QLCompositionLanguage language) {
-    TPLMutableDictionary attributes;
-    attributes->set(kQLFontAttributeName, font);
-    const auto style = PLAdopt(const_cast<QLParagraphStyle*>(QLParagraphStyleCreate(nullptr, 0)));
-    QLParagraphStyleSetCompositionLanguage(style, language);
-    attributes->set(kQLParagraphStyleAttributeName, style);
-    return LineOf(text, PLDictionaryImmutableCopy(attributes))->object.Width() / 24;
+    return LineOf(text, font, language)->object.Width() / 24;
   };
   EXPECT_NEAR(widthOf(u"漢、「漢」。", QLCompositionLanguage::None), 6, 0.01);
   EXPECT_NEAR(widthOf(u"漢字漢字", kJapanese), 4, 0.01);
+  EXPECT_NEAR(widthOf(u"漢、漢。漢", kJapanese), 5, 0.01) << "where nothing meets, a sign keeps its square";
   const double japanese = widthOf(u"漢、「漢」。", kJapanese);
   EXPECT_LT(japanese, 5.5);
   EXPECT_GT(japanese, 4);
+}
+
+// The blank side of the last sign is kept for the margin, where the text has one direction.
+TEST(CJKComposition, TrimsTheEndOfALine) {
+  const auto font = NotoSansCJK();
+  EXPECT_GT(SpaceAfter(LineOf(u"漢」", font, kJapanese)->object, 1), 0.01);
+  EXPECT_EQ(SpaceAfter(LineOf(u"\u05D0漢」", font, kJapanese)->object, 2), 0);
+}
+
+// Letters that are spaced by hand have no rules; the signs around them still see each other's class.
+TEST(CJKComposition, LooksPastTextWithoutRules) {
+  const auto line = LineOf(u"。い「", NotoSansCJK(), kJapanese, {1, 1});
+  EXPECT_NEAR(SpaceAfter(line->object, 1), 0.5, 0.01);
+}
+
+// Signs of half the width are measured, and no other glyph loses its kerning.
+TEST(CJKComposition, KeepsTheKerningOfVariableFonts) {
+  const auto tableWith = [](uint32_t feature, int type, const TableWriter& subtable) {
+    const auto lookups = TableWriter().u16({1}).offset16(TableWriter().u16({type, 0, 1}).offset16(subtable));
+    const auto features = TableWriter().u16({1}).u32(feature).offset16(TableWriter().u16({0, 1, 0}));
+    const auto script = TableWriter().offset16(TableWriter().u16({0, 0xFFFF, 1, 0})).u16({0});
+    const auto scripts = TableWriter().u16({1}).u32(Tag("DFLT")).offset16(script);
+    return BytesOf(TableWriter().u16({1, 0}).offset16(scripts).offset16(features).offset16(lookups));
+  };
+  const auto letter = TableWriter().u16({1, 1, 2}), comma = TableWriter().u16({1, 1, 3});
+  std::map<uint32_t, std::string> tables{
+      {Tag("cmap"), CharacterMapTable({{U'漢', 2}, {U'、', 3}})},
+      {Tag("GPOS"), tableWith(Tag("kern"), 1, TableWriter().u16({1}).offset16(letter).u16({4, 250}))}};
+  const auto widthOfLetter = [&] {
+    const auto weight = PLNumber::Make(int64_t(Tag("wght"))), bold = PLNumber::Make(700.0);
+    const auto face = PLMake<TInstanceFont>(*FixtureFace("Variable.ttf", tables),
+                                            PLDictionary::Make({{weight.get(), bold.get()}}));
+    return LineOf(u"漢、", FontOf(face, 24), kJapanese)->object.RunAt(0).storageRange.AdvanceWidthAt(0);
+  };
+  const double kerned = widthOfLetter();
+  tables[Tag("GSUB")] = tableWith(Tag("hwid"), 1, TableWriter().u16({1}).offset16(comma).u16({1}));
+  EXPECT_EQ(widthOfLetter(), kerned);
+  tables.erase(Tag("GPOS"));
+  EXPECT_LT(widthOfLetter(), kerned);
 }
 
 }  // namespace

@@ -1,8 +1,11 @@
 // Letters with marks: exchanged for glyphs that have both, or put together.
 #include <gmock/gmock.h>
+#include <plinth/PLAttributedString.h>
 
 #include "core/Strings.h"
+#include "core/TCharStreamPLString.h"
 #include "shaping/marks/MarkedText.h"
+#include "shaping/marks/TCombiningEngine.h"
 #include "support/Lines.h"
 
 namespace {
@@ -81,7 +84,8 @@ TEST(CombiningMarks, GiveOneGlyphWhereTheFontHasIt) {
       {u"re\u0301s", "r eacute s"},
       {u"q\u0301", "q acutecomb"},
       {u"\u0627\u0654", "uni0623"},
-      {u"\u05D1\u05BC", "uni05BC uni05D1"},  // the font has a place for the dot
+      {u"\u05D1\u05BC", "uni05BC uni05D1"},          // the font has a place for the dot
+      {u"\u0626\u0655", "uni0654 uni0655 uni064A"},  // still one letter, which joins none
   };
   const auto font = Installed("dejavu/DejaVuSans.ttf");
   for (const auto& [text, glyphs] : cases) {
@@ -122,6 +126,78 @@ TEST(CombiningMarks, StandOnTheirLetterByTheirShapes) {
   const auto below = boxesOf(u"x\u0323z");
   EXPECT_LT(top(below[1]), below[0].origin.y);
   EXPECT_NEAR(middle(below[1]), middle(below[0]), 0.5);
+}
+
+// In a line that runs down the page the circle stands around its letter too.
+TEST(CombiningMarks, EncloseTheirLetterInColumns) {
+  const auto font = PLAdopt(QLFontCreateWithName(PLSTR("NotoSansCJKjp-Regular"), 100, nullptr));
+  const auto line =
+      LineOf(u"\u3042\u20DD", PLDictionary::Make({{kQLFontAttributeName, font.get()},
+                                                  {kQLVerticalFormsAttributeName, kPLBooleanTrue}}));
+  const TRun& run = line->object.RunAt(0);
+  DRRect boxes[2];
+  for (PLIndex i = 0; i < 2; ++i) {
+    double x = 0, y = 0;
+    boxes[i] = run.GetImageBounds(nullptr, {i, 1}, x, y);
+  }
+  EXPECT_EQ(run.storageRange.OriginAt(1).x, -100);
+  EXPECT_NEAR(boxes[1].origin.y + boxes[1].size.height / 2, 0, 1e-6);
+  EXPECT_EQ(DRRectUnion(boxes[0], boxes[1]).size.height, boxes[1].size.height);
+}
+
+// The font has both parts of the letter, but not the letter.
+TEST(CombiningMarks, ArePlacedWhenTheFontLacksTheJoinedGlyph) {
+  const auto face = FixtureFace("Plain.ttf", {{Tag("cmap"), CharacterMapTable({{U'e', 2}, {0x301, 3}})}});
+  const auto line = LineOf(u"e\u0301", InFont(FontOf(face, 10)));
+  const TStorageRange& glyphs = line->object.RunAt(0).storageRange;
+  ASSERT_EQ(glyphs.Length(), 2);
+  EXPECT_EQ(glyphs.AdvanceWidthAt(1), 0);
+}
+
+// As in AreReadInTheOrderOfTheirScript. The text's third mark is red.
+TEST(CombiningMarks, KeepTheirColoursInAnotherOrder) {
+  const auto font = Installed("dejavu/DejaVuSans.ttf");
+  const auto string = PLString::Make(u"\u05D1\u05B7\u05B0\u05BD");
+  const auto text = PLAdopt(PLAttributedStringCreateMutable(string, InFont(font)));
+  const auto red = PLAdopt(DRColorCreateSRGB(1, 0, 0, 1));
+  PLAttributedStringSetAttribute(text, {3, 1}, kQLForegroundColorAttributeName, red);
+  const auto line = PLAdopt(QLLineCreateWithAttributedString(text));
+  std::vector<PLIndex> characters;
+  for (PLIndex i = 0; i < line->object.RunCount(); ++i) {
+    const TRun& run = line->object.RunAt(i);
+    for (PLIndex glyph = 0; glyph < run.GlyphCount(); ++glyph) {
+      characters.push_back(run.storageRange.StringIndexAt(glyph));
+      EXPECT_EQ(run.attributes.FontObject(), font.get());
+    }
+    EXPECT_EQ(bool(run.attributes.foregroundColor), run.stringRange.contains(3));
+  }
+  EXPECT_THAT(characters, ElementsAre(2, 3, 1, 0));
+}
+
+// A glyph of one font cannot stand in a run that has another.
+TEST(CombiningMarks, StayApartInSeveralFonts) {
+  const auto font = Installed("dejavu/DejaVuSans.ttf"), other = Installed("dejavu/DejaVuSerif.ttf");
+  const auto text = PLAdopt(PLAttributedStringCreateMutable(PLString::Make(u"e\u0302\u0338"), InFont(font)));
+  PLAttributedStringSetAttribute(text, {1, 1}, kQLFontAttributeName, other);
+  EXPECT_EQ(PLAdopt(QLLineCreateWithAttributedString(text))->object.GetNonDeletedGlyphCount(), 3);
+}
+
+// Taking a letter apart needs one more glyph than the client has.
+TEST(CombiningMarks, LeaveGlyphsThatCannotGrow) {
+  const auto font = Installed("dejavu/DejaVuSans.ttf");
+  const std::u16string characters = u"\u0622\u064E";
+  const TCharStreamPLString text(PLString::Make(characters), nullptr);
+  std::vector<uint16_t> glyphs(2);
+  std::vector<DRSize> advances(2);
+  std::vector<PLIndex> indices{0, 1};
+  TRunGlue view(font.get(), glyphs.data(), advances.data(), 2, 0, nullptr, indices.data());
+  view.resizeCallback = [](auto&&...) { return false; };
+  view.InitPropertiesForCombining(text);
+  const std::vector<uint16_t> before = glyphs;
+  const auto result = TCombiningEngine(view, text).ResolveCombiningMarks(true);
+  EXPECT_FALSE(result.changed);
+  EXPECT_FALSE(result.resolvedAll);
+  EXPECT_EQ(glyphs, before);
 }
 
 }  // namespace

@@ -25,6 +25,47 @@ TEST(ScriptSamples, HaveTheGlyphsThatReadersExpect) {
       {"NotoSansKhmer", u"\u1780\u17C1", "uni17C1 uni1780", "vowel E before the letter"},
       {"NotoSansKhmer", u"\u1780\u17D2\u179A", "uni17D2179A uni1780", "RO drawn from the left"},
       {"NotoSansKhmer", u"\u1780\u17BE", "uni17C1 uni1780 uni17B8", "vowel on two sides"},
+      {"NotoSansDevanagari", u"\u0915\u093F", "ivowelsign03deva kadeva", "vowel I before the letter"},
+      {"NotoSansDevanagari", u"\u0930\u094D\u0915\u093E", "kadeva aavowelsigndeva rephdeva",
+       "RA above, after the vowel"},
+      {"NotoSansDevanagari", u"\u0915\u094D\u0937\u093F", "ivowelsign06deva kassadeva",
+       "vowel I before both letters"},
+      {"NotoSansDevanagari", u"\u091F\u094D\u0915\u093F", "ttadeva viramadeva ivowelsign03deva kadeva",
+       "but not before a letter that is not joined"},
+      {"NotoSansBengali", u"\u0995\u09CB", "evowelsigninibeng kabeng aavowelsignbeng",
+       "vowel on two sides, as a word begins"},
+      {"NotoSansBengali", u"\u0995\u09C7\u09BE", "evowelsigninibeng kabeng aavowelsignbeng",
+       "the same, written in parts"},
+      {"NotoSansBengali", u"\u09B0\u09CD\u0995\u09CD\u09AF\u09BE",
+       "kabeng rephbeng yapostformbeng aavowelsignbeng", "RA above, before YA"},
+      {"NotoSansBengali", u"\u09B0\u200C\u09CD\u09AF", "rabeng yapostformbeng", "RA that stays a letter"},
+      {"NotoSansGurmukhi", u"\u0A15\u0A3F", "imatraguru kaguru", "vowel I before the letter"},
+      {"NotoSansGurmukhi", u"\u0A2A\u0A4D\u0A30", "paguru rasubscriptguru", "RA below"},
+      {"NotoSansGurmukhi", u"\u0A38\u0A4D\u0A39", "saguru hasubscriptguru", "HA below"},
+      {"NotoSansGujarati", u"\u0A95\u0ABF", "ivowelsign1gujr kagujr", "vowel I before the letter"},
+      {"NotoSansGujarati", u"\u0AB0\u0ACD\u0A95", "kagujr rephleftgujr", "RA above"},
+      {"NotoSansGujarati", u"\u0A95\u0ACD\u0AB0", "karagujr", "letters joined to one"},
+      {"NotoSansOriya", u"\u0B15\u0B47", "uni0B47 uni0B15", "vowel E before the letter"},
+      {"NotoSansOriya", u"\u0B15\u0B4B", "uni0B47 uni0B15 uni0B3E", "vowel on two sides"},
+      {"NotoSansOriya", u"\u0B30\u0B4D\u0B15", "uni0B15 uni0B300B4D", "RA above"},
+      {"NotoSansTamil", u"\u0B95\u0BC6", "evowelsigntamil katamil", "vowel E before the letter"},
+      {"NotoSansTamil", u"\u0B95\u0BCD\u0BB7\u0BCA", "evowelsigntamil tchatamil aavowelsigntamil",
+       "vowel around a joined letter"},
+      {"NotoSansTamil", u"\u0B95\u0BCD\u0B95\u0BC6", "kaprehalftamil evowelsigntamil katamil",
+       "vowel E after a letter with its dot"},
+      {"NotoSansTelugu", u"\u0C15\u0C4D\u0C15", "katelu kasubscripttelu", "second KA below"},
+      {"NotoSansTelugu", u"\u0C38\u0C4D\u0C24\u0C4D\u0C30\u0C40", "siivoweltelu tarasubscriptligtelu",
+       "the vowel joins the first letter"},
+      {"NotoSansTelugu", u"\u0C30\u0C4D\u200D\u0C15", "katelu rephtelu",
+       "RA beside, where the text asks for it"},
+      {"NotoSansKannada", u"\u0CB0\u0CCD\u0C95", "kaknda rephknda", "RA beside"},
+      {"NotoSansKannada", u"\u0CB0\u0CCD\u200D\u0C95", "raknda kasubscriptknda", "RA that stays a letter"},
+      {"NotoSansKannada", u"\u0C95\u0CCA", "kevowelknda uuvowelsignknda", "vowel in two parts"},
+      {"NotoSansMalayalam", u"\u0D15\u0D4A", "evowelsignmlym kamlym aavowelsignmlym", "vowel on two sides"},
+      {"NotoSansMalayalam", u"\u0D15\u0D4D\u0D30\u0D46", "evowelsignmlym rapostmlym kamlym",
+       "RA drawn from the left"},
+      {"NotoSansMalayalam", u"\u0D15\u0D4D\u0D38\u0D46", "kamlym viramamlym evowelsignmlym samlym",
+       "vowel E after a letter that is not joined"},
       {"NotoNaskhArabic", u"\u0628\u0628\u0628", "uniFE90 uniFE92 uniFE91", "BEH final, medial, initial"},
       {"NotoNaskhArabic", u"\u0628\u064E\u0628", "uniFE90 uni064E uniFE91", "a mark does not part letters"},
       {"NotoNaskhArabic", u"\u0644\u0627", "uniFE8E.rlig uniFEDF.rlig",
@@ -71,6 +112,15 @@ TEST(ScriptSamples, KeepEveryCharacterOfAnySequence) {
       {"NotoSansThai", u"\u0E01\u0E4E  \u25CC\u25CC"},
       {"NotoSansLao", u"\u0E81\u0ECD  \u25CC\u25CC"},
       {"NotoSansKhmer", u"\u1780\u17D3\u17C9\u17D2\u17D2\u17D2\u179A\u179A\u200C\u200D\u25CC\u25CC"},
+      {"NotoSansDevanagari", u"\u0900\u097F\u0915\u0915\u0930\u0930\u093C\u094D\u094D\u094D\u200C\u200D"},
+      {"NotoSansBengali", u"\u0980\u09FE\u09CD\u09CD\u09B0\u09B0\u09AF\u09AF\u09CD\u09CD\u200C\u200D"},
+      {"NotoSansGurmukhi", u"\u0A01\u0A75\u0A3C\u0A3C\u0A4D\u0A4D\u0A30\u0A30\u200C\u200D"},
+      {"NotoSansGujarati", u"\u0A81\u0AFF\u0ABC\u0ABC\u0ACD\u0ACD\u0AB0\u0AB0\u200C\u200D"},
+      {"NotoSansOriya", u"\u0B01\u0B77\u0B3C\u0B3C\u0B4D\u0B4D\u0B30\u0B30\u200C\u200D"},
+      {"NotoSansTamil", u"\u0B82\u0BFA\u0BCD\u0BCD\u0BC6\u0BD7\u200C\u200D"},
+      {"NotoSansTelugu", u"\u0C00\u0C7F\u0C4D\u0C4D\u0C30\u0C30\u0C46\u0C56\u200C\u200D"},
+      {"NotoSansKannada", u"\u0C80\u0CF2\u0CBC\u0CBC\u0CCD\u0CCD\u0CB0\u0CB0\u0CC6\u0CD6\u200C\u200D"},
+      {"NotoSansMalayalam", u"\u0D00\u0D7F\u0D4D\u0D4D\u0D30\u0D30\u0D46\u0D57\u200C\u200D"},
       {"NotoNaskhArabic", u"\u0620\u0655\u0640\u0640  \u200C\u200D\u0644\u0644\u0627\u0627"},
       {"NotoSansMyanmar", u"\u1000\u109F\u1004\u1004\u1039\u103C\u200C\u200D\uAA60\uAA7F"},
       {"NotoSansSinhala", u"\u0D81\u0DDF\u0DBB\u0DBB\u0DCA\u0DCA\u0DD9\u0DDE\u200C\u200D"},
@@ -90,15 +140,7 @@ TEST(ScriptSamples, KeepEveryCharacterOfAnySequence) {
         character = char16_t(first + below(size_t(last - first + 1)));
       }
       const auto line = LineOf(text, InFont(font));
-      std::vector<bool> isKept(text.size());
-      for (PLIndex r = 0; r < line->object.RunCount(); ++r) {
-        const TStorageRange& glyphs = line->object.RunAt(r).storageRange;
-        for (PLIndex g = 0; g < glyphs.Length(); ++g) {
-          for (PLIndex c = 0; c <= glyphs.AttachmentCountAt(g); ++c)
-            isKept.at(size_t(glyphs.StringIndexAt(g) + c)) = true;
-        }
-      }
-      ASSERT_TRUE(std::ranges::all_of(isKept, std::identity()))
+      ASSERT_TRUE(CoversAllCharacters(line->object, text.size()))
           << script.font << " " << Text(PLString::Make(text).get());
     }
   }

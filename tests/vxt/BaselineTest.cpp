@@ -73,4 +73,40 @@ TEST(Baselines, ComeWithLineHeightsOfTheScript) {
   EXPECT_NEAR(line->object.Descent(), 3.5, 1e-6);
 }
 
+// Each script has its Roman baseline elsewhere. One that the table lacks takes that of another.
+TEST(Baselines, AreThoseOfTheScript) {
+  const auto scriptAt = [](int baseline) {
+    const auto values = TableWriter().u16({0, 1}).offset16(TableWriter().u16({1, baseline}));
+    return TableWriter().offset16(values).u16({0, 0});
+  };
+  const auto tableWith = [&](bool isVertical, std::initializer_list<std::pair<uint32_t, int>> baselines) {
+    auto scripts = TableWriter().u16({int(baselines.size())});
+    for (const auto& [tag, baseline] : baselines) scripts.u32(tag).offset16(scriptAt(baseline));
+    const auto axis = TableWriter().offset16(TableWriter().u16({1}).u32(Tag("romn"))).offset16(scripts);
+    auto table = TableWriter().u16({1, 0});
+    if (isVertical) table.u16({0});
+    table.offset16(axis);
+    if (!isVertical) table.u16({0});
+    return FixtureFace("Plain.ttf", {{Tag("BASE"), BytesOf(table)}});
+  };
+  const auto many = FontOf(
+      tableWith(false, {{Tag("cyrl"), 10}, {Tag("DFLT"), 20}, {Tag("deva"), 30}, {Tag("latn"), 40}}), 1000);
+  const std::pair<uint32_t, double> cases[] = {
+      {Tag("dev2"), 30}, {Tag("latn"), 40}, {Tag("thai"), 20}, {0, 10}};
+  for (const auto& [script, baseline] : cases)
+    ExpectBaselines(TBaselineEngine::GetBaselineInfo(many->object, script), {{kBaselineRoman, baseline}});
+
+  // Of no use to text that is not vertical.
+  const auto face = tableWith(true, {{Tag("latn"), 40}});
+  TPLMutableDictionary attributes;
+  attributes->set(kQLFontAttributeName, FontOf(face, 10));
+  const auto roman = PLNumber::Make(5.0);
+  attributes->set(kQLBaselineReferenceInfoAttributeName,
+                  PLDictionary::Make({{kQLBaselineClassRoman, roman.get()}}));
+  EXPECT_TRUE(face->CopyTable(Tag("BASE")));
+  const auto line = LineOf(u"AB", PLDictionaryImmutableCopy(attributes));
+  EXPECT_EQ(line->object.RunAt(0).attributes.BaselineOffset(), 5);
+  EXPECT_FALSE(face->CopyTable(Tag("BASE"))) << "it is not asked again";
+}
+
 }  // namespace

@@ -3,6 +3,17 @@
 
 #include "layout/model/TLine.h"
 
+namespace {
+
+bool HasGlyphFor(const TRun& run, PLIndex character) {
+  if (run.GlyphCount() == 0) return false;
+  const PLIndex glyph = run.GetGlyphIndexForCharIndex<true>(character);
+  const PLIndex first = run.storageRange.StringIndexAt(glyph);
+  return character >= first && character <= first + run.storageRange.AttachmentCountAt(glyph);
+}
+
+}  // namespace
+
 // The run that the text comes to next in the direction; null at the line's ends.
 TRun* TLine::Neighbour(const TRun& run, int direction) const {
   TRun* const linked = direction < 0 ? run.previous : run.next;
@@ -27,6 +38,10 @@ bool TLine::BequeathCharacters(TRun& run) {
     heir->storageRange.DetachStorageIfShared();
     heir->IncrementAttachCountForChar(range.end() - 1, end - range.end());
     range.length = end - range.location;
+  } else if (!HasGlyphFor(*heir, start)) {
+    // Glyphs of several runs have changed places, so that the characters of one lie among those of another.
+    heir->storageRange.DetachStorageIfShared();
+    heir->IncrementAttachCountForChar(start - 1, length);
   }
   return true;
 }

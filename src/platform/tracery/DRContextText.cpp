@@ -114,7 +114,8 @@ bool DRContext::showText(const uint16_t* glyphs, const DRPoint* origins, PLIndex
       std::max({std::abs(onPage.a), std::abs(onPage.b), std::abs(onPage.c), std::abs(onPage.d)});
   if (!face || !DRIsUsable(onPage) || largest > kLargestText) return false;
 
-  const DocumentText content(state.font, glyphs, origins, count, text);
+  const DRPoint em{height * textMatrix.a, height * textMatrix.b};
+  const DocumentText content(state.font, em, glyphs, origins, count, text);
   const CairoScaledFont font =
       SizedForGlyphs(face, DRCairoMatrix(shape), DRCairoMatrix(toPixels()), content.glyphs());
   if (!font) return false;

@@ -64,8 +64,9 @@ std::u16string Readable(std::u16string_view characters) {
 }
 }  // namespace
 
-DocumentText::DocumentText(const DRFont* font, const uint16_t* glyphs, const DRPoint* origins, PLIndex count,
-                           const DRTextRecord* record) {
+DocumentText::DocumentText(const DRFont* font, DRPoint em, const uint16_t* glyphs, const DRPoint* origins,
+                           PLIndex count, const DRTextRecord* record)
+    : fFont(font), fEm(em) {
   if (!record) {
     std::u16string characters(size_t(DRFontGetMaxUnichars(font)), 0);
     for (PLIndex i = 0; i < count; ++i) {
@@ -78,34 +79,43 @@ DocumentText::DocumentText(const DRFont* font, const uint16_t* glyphs, const DRP
   }
   uint16_t blanks[2];
   DRFontGetGlyphsForUnichars(font, u"\u200C ", blanks, 2);  // better one without width
-  const uint16_t blank = blanks[0] ? blanks[0] : blanks[1];
+  fBlank = blanks[0] ? blanks[0] : blanks[1];
   std::vector<Piece> pieces = PiecesOf(glyphs, count, *record);
   if (record->rightToLeft) std::reverse(pieces.begin(), pieces.end());
   for (const auto& [first, end, range] : pieces) {
-    std::u16string characters =
+    const std::u16string characters =
         Readable(record->characters.substr(size_t(range.location - record->start), size_t(range.length)));
-    int glyphCount = 0;
-    if (record->rightToLeft && blank) {
-      PLIndex letter = end - 1;
-      while (letter > first && glyphs[letter] == kDeletedGlyph) --letter;
-      addCharactersAfterFirst(characters, blank, origins[letter]);
-      // Marks come before their letter here, but readers look for the baseline where a piece begins.
-      if (letter > first) glyphCount += addGlyphs(&blank, &origins[letter], 0, 1);
+    if (record->rightToLeft && fBlank && (characters.size() > 1 || end - first > 1)) {
+      addFromRightToLeft(characters, glyphs, origins, first, end);
+    } else {
+      addCluster(characters, addGlyphs(glyphs, origins, first, end));
     }
-    glyphCount += addGlyphs(glyphs, origins, first, end);
-    addCluster(characters, glyphCount);
   }
 }
 
 // Readers turn round the glyphs of a line from right to left, but not the characters of one glyph. So each
-// character after the first gets a blank glyph to its left.
-void DocumentText::addCharactersAfterFirst(std::u16string& characters, uint16_t blank, DRPoint origin) {
+// character of a ligature, or of a letter with marks, gets a share of the width, the last one on the left.
+// Blank glyphs show where the shares begin and end, always on the baseline, which marks are not.
+void DocumentText::addFromRightToLeft(std::u16string_view characters, const uint16_t* glyphs,
+                                      const DRPoint* origins, PLIndex first, PLIndex end) {
+  PLIndex letter = end - 1;
+  while (letter > first && glyphs[letter] == kDeletedGlyph) --letter;
+  DRSize advance;  // in font units
+  DRFontGetGlyphAdvancesForStyle(fFont, nullptr, 0, &glyphs[letter], 1, &advance);
+  const double share =
+      advance.width / DRFontGetUnitsPerEm(fFont) / double(std::max(characters.size(), size_t(1)));
+  DRPoint pen = origins[letter];
   while (characters.size() > 1) {
     const size_t last = characters.size() - (PLIsLowSurrogate(characters.back()) ? 2 : 1);
     if (last == 0) break;
-    addCluster(std::u16string_view(characters).substr(last), addGlyphs(&blank, &origin, 0, 1));
-    characters.resize(last);
+    const DRPoint next{pen.x + share * fEm.x, pen.y + share * fEm.y};
+    const int begin = addGlyphs(&fBlank, &pen, 0, 1);
+    addCluster(characters.substr(last), begin + addGlyphs(&fBlank, &next, 0, 1));
+    characters = characters.substr(0, last);
+    pen = next;
   }
+  const int begin = addGlyphs(&fBlank, &pen, 0, 1);
+  addCluster(characters, begin + addGlyphs(glyphs, origins, first, end));
 }
 
 void DocumentText::show(cairo_t* cr) const {

@@ -10,8 +10,8 @@ constexpr uint16_t kDeletedGlyph = 0xFFFF;
 
 class DocumentText {
  public:
-  // Without a record the characters are those that the font maps to the glyphs.
-  DocumentText(const DRFont* font, const uint16_t* glyphs, const DRPoint* origins, PLIndex count,
+  // The em points along the line. Without a record the characters are those that the font maps to the glyphs.
+  DocumentText(const DRFont* font, DRPoint em, const uint16_t* glyphs, const DRPoint* origins, PLIndex count,
                const DRTextRecord* record);
 
   const std::vector<cairo_glyph_t>& glyphs() const { return fGlyphs; }
@@ -19,8 +19,13 @@ class DocumentText {
 
  private:
   int addGlyphs(const uint16_t* glyphs, const DRPoint* origins, PLIndex first, PLIndex end);
-  void addCharactersAfterFirst(std::u16string& characters, uint16_t blank, DRPoint origin);
+  void addFromRightToLeft(std::u16string_view characters, const uint16_t* glyphs, const DRPoint* origins,
+                          PLIndex first, PLIndex end);
   void addCluster(std::u16string_view characters, int glyphCount);
+
+  const DRFont* const fFont;
+  const DRPoint fEm;
+  uint16_t fBlank = 0;
 
   std::string fText;
   std::vector<cairo_glyph_t> fGlyphs;

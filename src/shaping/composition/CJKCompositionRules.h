@@ -15,7 +15,6 @@ struct CJKCompositionRules {
     kNarrow,
     kWide,
     kNotAdjusted,
-    kUnknown,  // not looked at yet
   };
   static CharacterClass GetCharacterClass(char32_t character, QLCompositionLanguage language);
 

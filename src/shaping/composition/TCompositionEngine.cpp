@@ -45,35 +45,68 @@ bool HasHalfWidth(char32_t character, QLCompositionLanguage language) {
   }
 }
 
-// The view shows one run. The line remembers how wide its last sign was, for when more text follows it.
-bool SubstituteHalfWidths(TRunGlue& glyphs, const TCharStream& text) {
-  TRun& run = glyphs.Line().RunAt(glyphs.FirstRun());
-  if (!IsComposed(run) || run.GlyphCount() == 0 || !run.Font().GetBaseFont()) return false;
-  const OTL::GSUB& gsub = TLayoutTables::Of(run.Font()).GSUBFor(0, 0);
-  if (!gsub) return false;
-  const OTL::PlannedLookups lookups = gsub.GetSingleSubstLookups({{Tag("hwid"), 1}, {Tag("HOPE"), 1}});
-  if (lookups.empty()) return false;
+using Signs = TInlineVector<PLIndex, 30>;  // glyphs
 
-  TCharStreamIterator characters(text);
+bool SubstituteHalfWidths(TRunGlue& glyphs, const Signs& signs) {
+  const OTL::GSUB& gsub = TLayoutTables::Of(glyphs.Font()).GSUBFor(0, 0);
+  if (!gsub) return false;
   OTL::GlyphLookups plan;
-  const QLCompositionLanguage language = run.attributes.GetCompositionLanguage();
-  const PLIndex last = run.GlyphCount() - 1;
-  for (PLIndex i = 0; i <= last; ++i) {
-    PLIndex index = glyphs.GetStringIndex(i);
-    if (!HasHalfWidth(characters.GetFullChar(index), language)) continue;
-    for (const OTL::PlannedLookup& lookup : lookups) plan.SetLookupInRange<true>(lookup, {i, 1});
-  }
-  const uint16_t lastGlyph = glyphs.GetGlyphID(last);
-  const double lastWidth = glyphs.GetAdvance(last).width;
+  for (const auto& lookup : gsub.GetSingleSubstLookups({{Tag("hwid"), 1}, {Tag("HOPE"), 1}}))
+    for (const PLIndex sign : signs) plan.SetLookupInRange<true>(lookup, {sign, 1});
   SyncState sync;
   glyphs.DetermineCoverage({});
   gsub.ApplyLookups(glyphs, glyphs.Direction(), plan, sync);
   glyphs.ForgetCoverage();
-  glyphs.UpdateAdvancesIfNeeded();
-  const bool endsLine = run.stringRange.end() == glyphs.Line().StringRange().end();
-  if (endsLine && glyphs.GetGlyphID(last) != lastGlyph)
-    run.storageRange.SetOriginalFinalAdvanceWidth(lastWidth);
   return sync.changed;
+}
+
+// Fonts without such glyphs may tell how much of the square is empty. Otherwise the space that follows a
+// sign would come on top of that.
+bool CutToHalfWidths(TRunGlue& glyphs, const Signs& signs) {
+  const TFont& font = glyphs.Font();
+  const OTL::GPOS& gpos = TLayoutTables::Of(font).GPOSFor(0, 0);
+  if (!gpos) return false;
+  const bool isVertical = glyphs.IsVertical();
+  const OTL::PlannedLookups lookups = gpos.GetLookups({{isVertical ? Tag("vhal") : Tag("halt"), 1}});
+  if (lookups.empty()) return false;
+  size_t axisCount = 0;
+  const int16_t* const coordinates = font.GetVariationValues(&axisCount);
+  const double scale = glyphs.GetLineScale().x;
+  bool changed = false;
+  for (const PLIndex sign : signs) {
+    const DRSize advance = glyphs.GetAdvance(sign);
+    if (advance.width < 0.75 * font.GetSize()) continue;  // it is narrow already
+    const auto cut = gpos.GetSinglePosAdjustments(lookups, glyphs.GetGlyphID(sign), {coordinates, axisCount});
+    const double width = isVertical ? cut.yAdvance : cut.xAdvance;
+    if (width == 0) continue;
+    const DRPoint origin = glyphs.GetOrigin(sign);
+    const double moved = isVertical ? -cut.yPlacement : cut.xPlacement;
+    glyphs.SetAdvance(sign, {advance.width + width * scale, advance.height});
+    glyphs.SetOrigin(sign, {origin.x + moved * scale, origin.y});
+    changed = true;
+  }
+  return changed;
+}
+
+// The view shows one run. The line remembers how wide its last sign was, for when more text follows it.
+bool UseHalfWidths(TRunGlue& glyphs, const TCharStream& text) {
+  TRun& run = glyphs.Line().RunAt(glyphs.FirstRun());
+  if (!IsComposed(run) || !run.Font().GetBaseFont()) return false;
+  TCharStreamIterator characters(text);
+  Signs signs;
+  for (PLIndex i = 0; i < run.GlyphCount(); ++i) {
+    PLIndex index = glyphs.GetStringIndex(i);
+    const char32_t character = characters.GetFullChar(index);
+    if (HasHalfWidth(character, run.attributes.GetCompositionLanguage())) signs.push_back(i);
+  }
+  if (signs.empty()) return false;
+  const PLIndex last = run.GlyphCount() - 1;
+  const double lastWidth = glyphs.GetAdvance(last).width;
+  const bool isSubstituted = SubstituteHalfWidths(glyphs, signs), isCut = CutToHalfWidths(glyphs, signs);
+  const bool endsLine = run.stringRange.end() == glyphs.Line().StringRange().end();
+  if (endsLine && glyphs.GetAdvance(last).width != lastWidth)
+    run.storageRange.SetOriginalFinalAdvanceWidth(lastWidth);
+  return isSubstituted || isCut;
 }
 
 // --- Space
@@ -177,40 +210,43 @@ bool TCompositionEngine::AdjustSpacing(TLine& line, const TCharStream& text) {
   if (!CJKCompositionEngine::IsEnabled()) return false;
   bool changed = false;
   TRunGlue view(line);
+  view.defersAdvances.reset();  // the other glyphs are kerned already
   for (PLIndex i = 0; i < line.RunCount(); ++i) {
     view.SetRunRange({i, 1});
-    changed |= SubstituteHalfWidths(view, text);
+    changed |= UseHalfWidths(view, text);
   }
 
   LineSpacer spacer(line, text);
   TCharStreamIterator characters(text);
-  Place previous{-1, 0, 0};
-  char32_t previousCharacter = 0;
-  Rules::CharacterClass previousClass = Rules::kUnknown;
+  PLIndex next = line.StringRange().location;
+  Place previous{next, 0, 0};
+  char32_t previousCharacter = characters.GetFullChar(next);
+  Rules::CharacterClass previousClass =
+      Rules::GetCharacterClass(previousCharacter, line.RunAt(0).attributes.GetCompositionLanguage());
+  ++next;
   PLIndex glyphsBefore = 0;
   for (PLIndex i = 0; i < line.RunCount(); glyphsBefore += line.RunAt(i++).GlyphCount()) {
     const TRun& run = line.RunAt(i);
+    if (run.stringRange.length == 0) continue;
+    if (!IsComposed(run)) {
+      // What follows is spaced from its last character, as it would be from the last one with such rules.
+      next = run.stringRange.end() - 1;
+      previous = {next, i, glyphsBefore};
+      previousCharacter = characters.GetFullChar(next);
+      ++next;
+      continue;
+    }
     const QLCompositionLanguage language = run.attributes.GetCompositionLanguage();
-    // Of text without such rules only the last character has a neighbour that has them.
-    PLIndex index = IsComposed(run) ? run.stringRange.location
-                                    : std::max(run.stringRange.end() - 1, run.stringRange.location);
-    for (; index < run.stringRange.end(); ++index) {
-      const Place place{index, i, glyphsBefore};
-      const char32_t character = characters.GetFullChar(index);
-      Rules::CharacterClass ofClass = Rules::kUnknown;
-      if (IsComposed(run)) {
-        if (IsSkipped(character)) continue;
-        ofClass = Rules::GetCharacterClass(character, language);
-        if (previous.character >= 0) {
-          if (previousClass == Rules::kUnknown)
-            previousClass = Rules::GetCharacterClass(previousCharacter, language);
-          const Rules::Spacing spacing =
-              Rules::GetCharacterSpacing(language, previousCharacter, previousClass, character, ofClass);
-          if (spacing.IsApplied()) {
-            spacer.Add(previous, place, spacing);
-            changed = true;
-          }
-        }
+    for (next = std::max(next, run.stringRange.location); next < run.stringRange.end(); ++next) {
+      const Place place{next, i, glyphsBefore};
+      const char32_t character = characters.GetFullChar(next);
+      if (IsSkipped(character)) continue;
+      const Rules::CharacterClass ofClass = Rules::GetCharacterClass(character, language);
+      const Rules::Spacing spacing =
+          Rules::GetCharacterSpacing(language, previousCharacter, previousClass, character, ofClass);
+      if (spacing.IsApplied()) {
+        spacer.Add(previous, place, spacing);
+        changed = true;
       }
       previous = place;
       previousCharacter = character;
@@ -221,7 +257,7 @@ bool TCompositionEngine::AdjustSpacing(TLine& line, const TCharStream& text) {
   // A sign at the end of a line may stand closer to the margin.
   const TRun& last = line.RunAt(previous.run);
   bool isAngleBracket = false;
-  if (previous.character >= 0 && IsComposed(last) &&
+  if (IsComposed(last) && !line.Has(TLine::kLineBidi) &&
       Rules::ShouldGlyphImageRightFlush(last.attributes.GetCompositionLanguage(), previousCharacter,
                                         &isAngleBracket)) {
     spacer.AddAfter(previous, {Side::After, 0, true, true, isAngleBracket});

@@ -96,7 +96,9 @@ TCombiningEngine::Result TCombiningEngine::ResolveCombiningMarks(bool isRightToL
     if (!Compose(cluster, font->object, text, result.needsShaping)) {
       result.resolvedAll = false;
     } else if (!font->object.GetBaseFont()->IsTailguard()) {
-      result.changed |= Apply(cluster, font, text);
+      const bool isApplied = Apply(cluster, font, text);
+      result.changed |= isApplied;
+      result.resolvedAll &= isApplied;
     }
   });
   return result;
@@ -159,10 +161,15 @@ bool TCombiningEngine::Apply(const Cluster& cluster, const QLFont* font, const M
 
 bool TCombiningEngine::PlaceCombiningMarks() {
   bool changed = false;
+  PLIndex skipped = 0;  // up to here
   ForEachCluster(1, [&](const Cluster& cluster) {
-    const auto type = PLStringCharacterClusterType::ComposedCharacter;
-    if (cluster.hasBase && fText.GetClusterRangeForRange(cluster.characters, type) != cluster.characters)
-      return;
+    if (cluster.characters.location < skipped) return;
+    if (cluster.hasBase) {
+      const auto type = PLStringCharacterClusterType::ComposedCharacter;
+      const PLRange whole = fText.GetClusterRangeForRange(cluster.characters, type);
+      skipped = whole.end();
+      if (whole != cluster.characters) return;
+    }
     TCharStream::Buffer buffer;
     MarkedText::Sources indices;
     const char16_t* const characters = CharactersWithGlyphs(cluster, buffer, indices, false);

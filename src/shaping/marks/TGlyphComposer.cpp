@@ -121,23 +121,33 @@ bool TGlyphComposer::ComposeGlyphs(const TInlineVector<char16_t, 30>& characters
   TStorageRange& glyphs = base.run->storageRange;
   const uint32_t props = glyphs.PropsAt(base.glyph);
   glyphs.SetProps(base.glyph, (props & ~uint32_t(kGlyphWhitespace)) | kGlyphUnsafeToBreakAfter);
-  if (!MayCompose(base.run->Font()) || props & kGlyphInsertionGroup) return false;
+  if (!MayCompose(base.run->Font())) return false;
   PLIndex end = 0;
   Marks marks = FindMarks(characters, indices, end);
   if (marks.empty()) return false;
-  return base.run->attributes.verticalForms ? ComposeVertically(base, marks)
-                                            : ComposeHorizontally(base, marks, end);
+  if (base.run->attributes.verticalForms) return ComposeVertically(base, marks);
+  return !(props & kGlyphInsertionGroup) && ComposeHorizontally(base, marks, end);
+}
+
+// A sign that takes no room is drawn behind the pen, which in a column is beside the letter.
+double TGlyphComposer::WayToColumn(const Place& mark) const {
+  const uint16_t glyph = mark.run->storageRange.GlyphAt(mark.glyph);
+  double width = 0;
+  mark.run->Font().GetUnsummedAdvancesForGlyphs(&glyph, &width, AdvanceStride::Widths, 1,
+                                                kQLFontOrientationHorizontal);
+  const DRRect ink = BoxOf(mark);
+  return width == 0 ? -(ink.origin.y + ink.size.height / 2) : 0;
 }
 
 // Only signs that enclose their letter go with it.
-bool TGlyphComposer::ComposeVertically(const Place& base, Marks& marks) {
+bool TGlyphComposer::ComposeVertically(const Place& base, const Marks& marks) {
   const double advance = base.run->storageRange.AdvanceWidthAt(base.glyph);
   bool changed = false;
   for (const Mark& mark : marks) {
     const auto& [run, glyph] = mark.place;
     if (u_charType(UChar32(mark.character)) != U_ENCLOSING_MARK || !run->attributes.verticalForms) break;
     run->storageRange.SetAdvance(glyph, {});
-    run->storageRange.SetOrigin(glyph, {-advance, 0});
+    run->storageRange.SetOrigin(glyph, {-advance, WayToColumn(mark.place)});
     changed = true;
   }
   return changed;

@@ -39,7 +39,8 @@ class TGlyphComposer {
                   PLIndex& end) const;
   DRRect BoxOfNextLetter(const TRun& run, PLIndex character) const;
   bool ComposeHorizontally(const Place& base, Marks& marks, PLIndex end);
-  bool ComposeVertically(const Place& base, Marks& marks);
+  double WayToColumn(const Place& mark) const;
+  bool ComposeVertically(const Place& base, const Marks& marks);
   static void PlaceMark(Mark& mark, DRRect box, Cluster& cluster);
 
   TLine& fLine;

@@ -20,7 +20,9 @@ class GPOS final : public GCommon {
   // How the first lookup for single glyphs that has the glyph moves it and those after it.
   struct SinglePosAdjustments {
     double xPlacement = 0;
+    double yPlacement = 0;
     double xAdvance = 0;
+    double yAdvance = 0;
   };
   SinglePosAdjustments GetSinglePosAdjustments(const PlannedLookups& lookups, uint16_t glyph,
                                                ItemVariationStore::Coordinates coordinates) const;

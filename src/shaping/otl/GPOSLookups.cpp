@@ -36,8 +36,9 @@ GPOS::SinglePosAdjustments GPOS::GetSinglePosAdjustments(const PlannedLookups& l
       const uint32_t coverageIndex = subtable.coverage.Search(glyph);
       const auto value = coverageIndex ? FindSinglePosValue(subtable.table, coverageIndex - 1) : std::nullopt;
       if (!value) continue;
-      return {value->Value(ValueRecord::kXPlacement, GlyphDefinitions(), coordinates),
-              value->Value(ValueRecord::kXAdvance, GlyphDefinitions(), coordinates)};
+      const auto valueOf = [&](auto field) { return value->Value(field, GlyphDefinitions(), coordinates); };
+      return {valueOf(ValueRecord::kXPlacement), valueOf(ValueRecord::kYPlacement),
+              valueOf(ValueRecord::kXAdvance), valueOf(ValueRecord::kYAdvance)};
     }
   }
   return {};

@@ -33,6 +33,7 @@ class TBaselineEngineImplementation {
     bool changed = false;
     for (PLIndex start = fInfo.characters.location; start < fInfo.characters.end();) {
       PLIndex index = line.FindRunWithCharIndex(start);
+      if (!line.RunAt(index).stringRange.contains(start)) break;
       constexpr auto style = TRun::SubrangingStyle::BetweenClusters;
       if (line.SplitRun(index, start - line.RunAt(index).stringRange.location, style)) {
         changed = true;
@@ -41,7 +42,6 @@ class TBaselineEngineImplementation {
       changed |= line.SplitRun(index, fInfo.characters.end() - line.RunAt(index).stringRange.location, style);
       TRun& run = line.RunAt(index);
       changed |= visit(run);
-      if (run.stringRange.end() <= start) break;
       start = run.stringRange.end();
     }
     return changed;

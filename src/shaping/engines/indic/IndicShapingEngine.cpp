@@ -143,6 +143,7 @@ void IndicShapingEngine::ExchangeWithNext(PLIndex index) {
   const uint16_t glyph = fGlyphs.GetGlyphID(index);
   fGlyphs.SetGlyphID(index, fGlyphs.GetGlyphID(index + 1));
   fGlyphs.SetGlyphID(index + 1, glyph);
+  fHasExchanged = true;
 }
 
 bool IndicShapingEngine::FormsReph(PLRange glyphs) const {
@@ -152,6 +153,7 @@ bool IndicShapingEngine::FormsReph(PLRange glyphs) const {
 }
 
 void IndicShapingEngine::ApplyLookups(OTL::GlyphLookups& plan, SyncState& sync) {
+  sync.changed |= fHasExchanged;
   if (!fInsertedAll) fFixups.clear();  // they count glyphs that are not there
   fGSUB.ApplyLookups(fGlyphs, fGlyphs.Direction(), plan, sync,
                      [this](PLRange replaced, PLIndex count) { fFixups.Substituted(replaced, count); });

@@ -43,4 +43,5 @@ class IndicShapingEngine final : public OpenTypeShapingEngine {
   const IndicClassTable& fScript;        // with what the font does, when it has rules for the script
   TInlineVector<uint32_t, 30> fClasses;  // one for each glyph
   PostGSUBFixups fFixups;
+  bool fHasExchanged = false;
 };

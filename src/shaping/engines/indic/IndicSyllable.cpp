@@ -1,5 +1,7 @@
 #include "shaping/engines/indic/IndicSyllable.h"
 
+#include <algorithm>
+
 using namespace IndicClass;
 using namespace IndicFeatures;
 

@@ -14,7 +14,7 @@ class GlyphSet {
     while (end > 0 && !glyphs[end - 1]) --end;
     while (first < end && !glyphs[first]) ++first;
     fFirst = uint32_t(first * 64);
-    fBits.assign(&glyphs[0] + first, &glyphs[0] + end);
+    fBits.assign(glyphs.data() + first, glyphs.data() + end);
   }
 
   bool empty() const { return fBits.empty(); }

@@ -9,6 +9,7 @@
 #include "fonts/features/RequestedOTFeatures.h"
 #include "fonts/features/TFontFeatures.h"
 #include "support/Fonts.h"
+#include "support/NameTable.h"
 
 using testing::ElementsAre;
 
@@ -438,6 +439,38 @@ TEST(FontFeatures, AreMadeOfTheTagsOfAFont) {
   const auto settings = List({OT("smcp"), OT("liga"), OT("cv01", 2), VXT(1, 4)});
   const auto font = FontOf(face, 12, nullptr, {{kQLFontFeatureSettingsAttribute, settings.get()}});
   EXPECT_THAT(Brief(PLAdopt(QLFontCopyFeatureSettings(font))), ElementsAre("1/4", "37/1 smcp=1", "cv01=2"));
+}
+
+TEST(FontFeatures, HaveTheNamesThatTheirFontGivesThem) {
+  // Numbers in the font's list of names: of the feature and of the first of two variants. 0 is none.
+  const auto variant = [](int name, int firstVariant) {
+    return TableWriter().offset16(TableWriter().u16({0, name, 0, 0, 2, firstVariant, 0})).u16({1, 0});
+  };
+  const auto choice = TableWriter()
+                          .u16({1})
+                          .offset16(TableWriter().u16({1, 1, 2}))
+                          .u16({1})
+                          .offset16(TableWriter().u16({2, 3, 4}));
+  const auto features = TableWriter()
+                            .u16({2})
+                            .u32(Tag("cv01"))
+                            .offset16(variant(256, 257))
+                            .u32(Tag("cv02"))
+                            .offset16(variant(0, 0));
+  const auto lookups = TableWriter().u16({1}).offset16(TableWriter().u16({3, 0, 1}).offset16(choice));
+  const auto layout =
+      TableWriter().u16({1, 0}).offset16(TableWriter().u16({0})).offset16(features).offset16(lookups);
+  const auto face = FixtureFace("Plain.ttf", {{Tag("GSUB"), BytesOf(layout)},
+                                              {Tag("name"), NameTable({{kEnglish, 0, u"Copyright"},
+                                                                       {kEnglish, 1, u"Plain"},
+                                                                       {kEnglish, 256, u"Tails"},
+                                                                       {kEnglish, 257, u"Short"},
+                                                                       {kEnglish, 258, u"Long"}})}});
+  const auto list = face->CopyFeatures(true);
+  EXPECT_THAT(Described(list),
+              ElementsAre("All Typographic Features (0): On 0*", "Tails (cv01): Off 0*, Short 1, Long 2",
+                          "Character Variant 2 (cv02): Off 0*, 1 1, 2 2"));
+  EXPECT_FALSE(list->at<PLDictionary>(1)->contains(kQLFontFeatureSampleTextKey));
 }
 
 // Ligatures of which morph tables have the rare ones on by themselves, and an exclusive type.

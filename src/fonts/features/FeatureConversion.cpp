@@ -40,7 +40,8 @@ TPLRef<QLFeatureSetting> CopyFeatureSettingForTag(const PLString* tag, uint32_t 
     return asTag();
 
   const uint16_t selector = SelectorForValue(*entry, value);
-  if (entry->flags & kOnlyOpenType) return QLFeatureSetting::MakeVXT(entry->type, selector);
+  // Without its tag the selector for off would mean all features that have no type.
+  if (entry->flags & kOnlyOpenType && value) return QLFeatureSetting::MakeVXT(entry->type, selector);
   return QLFeatureSetting::Make(PLNumber::Make(int32_t(entry->type)), PLNumber::Make(int32_t(selector)), tag,
                                 number);
 }

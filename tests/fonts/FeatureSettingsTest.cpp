@@ -384,11 +384,16 @@ TEST(FontFeatures, KeepWhatChangesSomething) {
   for (const Case& c : cases)
     EXPECT_EQ(Brief(SomeFeatures().CopyNonDefault(*face, c.settings)), c.kept) << c.why;
 
-  const auto withTags = FixtureFace("Plain.ttf", {{Tag("GSUB"), SubstitutionTable({{Tag("cv01"), 2}})}});
-  EXPECT_EQ(Brief(SomeFeatures().CopyNonDefault(*withTags, List({OT("cv01", 2), VXT(37, 1), OT("cv01", 0)}))),
-            std::vector<std::string>{"37/1"});
-  EXPECT_EQ(Brief(SomeFeatures().CopyNonDefault(*withTags, List({OT("cv01", 2), VXT(37, 1)}))),
-            (std::vector<std::string>{"37/1", "cv01=2"}));
+  const auto withTags =
+      FixtureFace("Plain.ttf", {{Tag("GSUB"), SubstitutionTable({{Tag("cv01"), 2}, {Tag("init"), 0}})}});
+  const Case ofTags[] = {
+      {List({OT("cv01", 2), VXT(37, 1)}), {"37/1", "cv01=2"}, "tags come last"},
+      {List({OT("cv01", 2), VXT(37, 1), OT("cv01", 0)}), {"37/1"}, "turned off again"},
+      {List({OT("cv01", 2), Reset(PLSTR("cv01"))}), {}, "back to what it was"},
+      {List({OT("init")}), {}, "only an engine knows which letters are the first"},
+  };
+  for (const Case& c : ofTags)
+    EXPECT_EQ(Brief(SomeFeatures().CopyNonDefault(*withTags, c.settings)), c.kept) << c.why;
 }
 
 // "Number Spacing (6): Monospaced Numbers 0, Proportional Numbers 1, Default 4*"; a star marks the default.

@@ -29,7 +29,9 @@ TPLRef<QLFeatureSetting> CopyFeatureSettingForTag(const PLString* tag, uint32_t 
   if (!code) return nullptr;
   const FeatureMapEntry* entry = FindMasterFeatureMapEntry(code);
   if (found) {
-    found->isInFont = face && std::ranges::binary_search(GetOTFeatures(*face), code);
+    // What scripts need is applied by their engines where it belongs. A setting would have it everywhere.
+    const bool isForSettings = entry || FeatureMapEntriesOfTag(code).empty();
+    found->isInFont = face && isForSettings && std::ranges::binary_search(GetOTFeatures(*face), code);
     found->isOnByDefault = entry && entry->flags & kOnByDefault;
   }
   const auto number = PLNumber::Make(value);

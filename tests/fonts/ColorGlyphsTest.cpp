@@ -82,6 +82,23 @@ TEST(ColorGlyphs, FollowTheTextMatrix) {
   EXPECT_EQ(turned(20, 20), kBlue);
 }
 
+// Twice as large: from 2 to 18 and up to 14.
+TEST(ColorGlyphs, TakeTheMatrixOfTheirFont) {
+  const DRAffineTransform twice{2, 0, 0, 2, 0, 0};
+  const auto font = FontOf(FixtureFace("Colored.ttf"), 10, &twice);
+  const uint16_t glyphs[] = {kPlain, kLayered, kDocument};
+  const DRPoint positions[] = {{0, 5}, {20, 5}, {40, 5}};
+  Canvas glyphwise(60, 30), inLine(60, 30);
+  QLFontDrawGlyphs(font, glyphs, positions, 3, glyphwise.context);
+  DRContextSetTextPosition(inLine.context, 0, 5);
+  QLLineDraw(LineOf(u"PAS", InFont(font)), inLine.context);
+  const std::string box = ".." + std::string(16, '#') + "..";
+  for (const Canvas* canvas : {&glyphwise, &inLine}) {
+    EXPECT_EQ(canvas->row(18), box + box + box);
+    EXPECT_EQ(canvas->row(19), std::string(60, '.'));
+  }
+}
+
 TEST(ColorGlyphs, CanBeDocuments) {
   const Drawn drawn(Colored(10), kDocument);
   EXPECT_EQ(drawn.upper(), kGreen) << "the second colour of the palette";

@@ -314,6 +314,27 @@ TEST(LineDrawing, DrawsWithOtherAttributes) {
   EXPECT_EQ(DRContextGetTextPosition(canvas.context), (DRPoint{10, 10}));
 }
 
+TEST(LineDrawing, LetsProgramsDrawTheGlyphs) {
+  const auto font = FontOf(FixtureFace("Colored.ttf"), 10);
+  std::vector<uint16_t> glyphs;
+  std::vector<DRPoint> positions;
+  const auto effects =
+      PLAdopt(KXTextEffectsCreate([&](const uint16_t* g, const DRPoint* p, PLIndex count, DRContextRef) {
+        glyphs.assign(g, g + count);
+        positions.assign(p, p + count);
+      }));
+  const auto changes = PLDictionary::Make({{kKXTextEffectsContextAttributeName, effects}});
+  Canvas canvas(100, 40);
+  QLLineDrawWithAttributeOverrides(LineOf(u"PSA", InFont(font)), canvas.context,
+                                   [&](PLIndex, PLRange* range) {
+                                     *range = {0, 3};
+                                     return changes.get();
+                                   });
+  EXPECT_EQ(glyphs, (std::vector<uint16_t>{5, 2})) << "all but the picture";
+  EXPECT_EQ(positions, (std::vector<DRPoint>{{0, 0}, {20, 0}}));
+  EXPECT_EQ(canvas.row(2), std::string(11, '.') + std::string(8, '#') + std::string(81, '.'));
+}
+
 TEST(RunDrawing, DrawsPartsOfRunsInTheirPlaces) {
   const auto line = LineOf(Cells(u"abcd", {{kQLBackgroundColorAttributeName, Color(0, 1, 0)}}));
   QLRunRef run = QLLineGetRunAtIndex(line, 0);

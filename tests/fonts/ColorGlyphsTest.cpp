@@ -107,6 +107,14 @@ TEST(ColorGlyphs, CanBeDocuments) {
   EXPECT_EQ(drawn(10, 15), kNothing);
 }
 
+TEST(ColorGlyphs, MayHaveTranslucentParts) {
+  const auto table = DocumentTable(R"(<g id="glyph6" opacity="0.5"><rect y="-700" width="900" height="900"/>
+      <rect y="-700" width="900" height="900" fill="red"/></g>)");
+  const Drawn drawn(FontOf(FixtureFace("Colored.ttf", {{Tag("SVG "), table}}), 10), kDocument);
+  EXPECT_EQ(drawn.upper(), 0x80800000) << "as one picture, not cut off at the baseline";
+  EXPECT_EQ(drawn(15, 9), 0x80800000);
+}
+
 // The outline is as wide and as high, but the font could have any.
 TEST(ColorGlyphs, HaveTheBoundsOfTheirDocuments) {
   const auto font = FontOf(FixtureFace("Colored.ttf", {{Tag("SVG "), DocumentTable(R"(<g id="glyph6">

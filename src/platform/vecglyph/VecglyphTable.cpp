@@ -3,6 +3,7 @@
 #include <librsvg/rsvg.h>
 
 #include <algorithm>
+#include <cstdio>
 #include <string>
 
 #include "platform/tracery/DRPainting.h"
@@ -35,11 +36,24 @@ std::string Uncompressed(std::string_view bytes) {
   return text;
 }
 
+// The library cuts off what is translucent where the page of a document ends, and glyphs stand above the
+// upper edge of the em. So a document that says nothing of its page gets one with room around the em.
+RsvgRectangle MakeRoom(std::string& document, double em) {
+  const size_t root = document.find("<svg"), end = document.find('>', root);
+  if (end == document.npos || document.substr(root, end - root).find("viewBox") != document.npos)
+    return {0, 0, em, em};
+  const RsvgRectangle page{-em, -2 * em, 3 * em, 3 * em};
+  char box[80];
+  std::snprintf(box, sizeof box, " viewBox=\"%.0f %.0f %.0f %.0f\"", page.x, page.y, page.width, page.height);
+  document.insert(root + 4, box);
+  return page;
+}
+
 }  // namespace
 
 struct VecglyphDocument {
   std::unique_ptr<RsvgHandle, Unref> handle;  // null when it can't be read
-  RsvgRectangle em;
+  RsvgRectangle page;                         // in font units, y down
   std::mutex lock;  // the library reads and draws a document in one thread at a time
 };
 
@@ -62,10 +76,10 @@ std::shared_ptr<VecglyphDocument> VecglyphTable::documentAt(const Entry& entry) 
   const std::lock_guard lock(fLock);
   if (fLastEntry == &entry) return fLastDocument;
   const auto bytes = fList.part(entry.offset, entry.length).bytes();
-  const std::string text =
+  std::string text =
       WithPaletteColors(Uncompressed({reinterpret_cast<const char*>(bytes.data()), bytes.size()}), *fColors);
   fLastDocument = std::make_shared<VecglyphDocument>();
-  fLastDocument->em = {0, 0, double(fUnitsPerEm), double(fUnitsPerEm)};
+  fLastDocument->page = MakeRoom(text, fUnitsPerEm);
   // Without a place of its own, the document can refer to no file.
   fLastDocument->handle.reset(
       rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(text.data()), text.size(), nullptr));
@@ -75,7 +89,7 @@ std::shared_ptr<VecglyphDocument> VecglyphTable::documentAt(const Entry& entry) 
 
 std::unique_ptr<VecglyphRecording> VecglyphTable::createRecording(uint16_t glyph) const {
   const Entry* const entry = entryForGlyph(glyph);
-  return entry ? VecglyphRecording::Make(documentAt(*entry), glyph, fPointSize) : nullptr;
+  return entry ? VecglyphRecording::Make(documentAt(*entry), glyph, fPointSize / fUnitsPerEm) : nullptr;
 }
 
 void VecglyphTable::forEachGlyphRange(const std::function<void(uint16_t first, uint16_t last)>& visit) const {
@@ -85,7 +99,7 @@ void VecglyphTable::forEachGlyphRange(const std::function<void(uint16_t first, u
 // --- Recordings
 
 std::unique_ptr<VecglyphRecording> VecglyphRecording::Make(std::shared_ptr<VecglyphDocument> document,
-                                                           uint16_t glyph, double pointSize) {
+                                                           uint16_t glyph, double scale) {
   const std::lock_guard lock(document->lock);
   RsvgHandle* const handle = document->handle.get();
   auto recording = std::make_unique<VecglyphRecording>();
@@ -93,9 +107,9 @@ std::unique_ptr<VecglyphRecording> VecglyphRecording::Make(std::shared_ptr<Vecgl
   const char* const name = recording->fName.c_str();
   RsvgRectangle ink;
   if (!handle || !rsvg_handle_has_sub(handle, name) ||
-      !rsvg_handle_get_geometry_for_layer(handle, name, &document->em, &ink, nullptr, nullptr))
+      !rsvg_handle_get_geometry_for_layer(handle, name, &document->page, &ink, nullptr, nullptr))
     return nullptr;
-  const double scale = recording->fScale = pointSize / document->em.width;
+  recording->fScale = scale;
   recording->fInk = {{ink.x * scale, -(ink.y + ink.height) * scale}, {ink.width * scale, ink.height * scale}};
   recording->fDocument = std::move(document);
   return recording;
@@ -112,7 +126,7 @@ void VecglyphRecording::play(DRContext* context) const {
     const cairo_matrix_t drawn = DRCairoMatrix(matrix);
     cairo_save(cr);
     cairo_set_matrix(cr, &drawn);
-    rsvg_handle_render_layer(fDocument->handle.get(), cr, fName.c_str(), &fDocument->em, nullptr);
+    rsvg_handle_render_layer(fDocument->handle.get(), cr, fName.c_str(), &fDocument->page, nullptr);
     cairo_restore(cr);
   }
   if (isLayer) context->endLayer();

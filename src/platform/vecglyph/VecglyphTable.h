@@ -14,9 +14,9 @@ struct VecglyphDocument;
 // What a glyph looks like, to be drawn as often as one likes.
 class VecglyphRecording {
  public:
-  // Null when the document has no such glyph, or can't draw it.
+  // Null when the document has no such glyph, or can't draw it. The scale makes points of font units.
   static std::unique_ptr<VecglyphRecording> Make(std::shared_ptr<VecglyphDocument> document, uint16_t glyph,
-                                                 double pointSize);
+                                                 double scale);
 
   void play(DRContext* context) const;           // at the origin
   const DRRect& bounds() const { return fInk; }  // in points
@@ -24,7 +24,7 @@ class VecglyphRecording {
  private:
   std::shared_ptr<VecglyphDocument> fDocument;
   std::string fName;
-  double fScale;  // from font units to points
+  double fScale;
   DRRect fInk;
 };
 

@@ -1,5 +1,6 @@
-// Indic text in fonts of the oldest kind, and text that is spelt wrong.
+// Indic text in fonts of the oldest kind, text that is spelt wrong, and syllables of two colours.
 #include <gtest/gtest.h>
+#include <plinth/PLAttributedString.h>
 
 #include "support/Lines.h"
 #include "support/TextGlyphs.h"
@@ -25,6 +26,7 @@ TEST(IndicEngine, GivesOldFontsTheGlyphsInTheirFinalOrder) {
       {u"\u09B0\u09CD\u0995\u09CD\u09AF\u09BE", "ka ra.reph ya.after aa", "reph before YA in Bengali"},
       {u"\u0C95\u0CCD\u0CB0\u0CCB", "ka e uu ra.below length", "parts of a vowel join KA in Kannada"},
       {u"\u0D15\u0D4D\u0D15\u0D46", "ka.half e ka", "vowel E moves up to the base in Malayalam"},
+      {u"\u0D15\u0D4D\u0D30\u0D46", "e ka ra.below", "but stays before KA with RA below"},
   };
   const auto font = FontOf(FixtureFace("OldIndic.ttf"), 10);
   for (const Case& c : cases) EXPECT_EQ(NamesOf(LineOf(c.text, InFont(font))->object), c.glyphs) << c.why;
@@ -43,4 +45,27 @@ TEST(IndicEngine, ShowsMarksWithoutALetterOnACircle) {
   };
   const auto font = NotoFont("NotoSansDevanagari-Regular");
   for (const Case& c : cases) EXPECT_EQ(NamesOf(LineOf(c.text, InFont(font))->object), c.glyphs) << c.why;
+}
+
+TEST(IndicEngine, OrdersGlyphsOfDifferentColours) {
+  const auto font = FontOf(FixtureFace("OldIndic.ttf"), 10);
+  const std::u16string word = u"\u0C95\u0CCD\u0CB0\u0CCB";
+  for (size_t start = 1; start < word.size(); ++start) {
+    const auto text = PLAdopt(PLAttributedStringCreateMutable(PLString::Make(word), InFont(font)));
+    const PLRange rest{PLIndex(start), PLIndex(word.size() - start)};
+    PLAttributedStringSetAttribute(text, rest, kQLForegroundColorAttributeName, PLNumber::Make(1));
+    const auto line = PLAdopt(QLLineCreateWithAttributedString(text));
+    std::string glyphs = NamesOf(line->object);
+    for (size_t bar; (bar = glyphs.find(" |")) != std::string::npos;) glyphs.erase(bar, 2);
+    EXPECT_EQ(glyphs, "ka e uu ra.below length") << start;
+    EXPECT_TRUE(CoversAllCharacters(line->object, word.size())) << start;
+  }
+}
+
+// The acute is of another font. The glyphs of GHA and its virama, which became part of the vowel's, are left
+// in a run of their own that disappears.
+TEST(IndicEngine, LeavesCharactersWithoutAGlyphToOneNeighbour) {
+  const std::u16string_view text = u"\u25CC\u0C4D\u0C18\u0C48\u0301";
+  const auto line = LineOf(text, InFont(NotoFont("NotoSansTelugu-Regular")));
+  EXPECT_TRUE(CoversAllCharacters(line->object, text.size()));
 }

@@ -64,6 +64,8 @@ TEST(ScriptSamples, HaveTheGlyphsThatReadersExpect) {
       {"NotoSansMalayalam", u"\u0D15\u0D4A", "evowelsignmlym kamlym aavowelsignmlym", "vowel on two sides"},
       {"NotoSansMalayalam", u"\u0D15\u0D4D\u0D30\u0D46", "evowelsignmlym rapostmlym kamlym",
        "RA drawn from the left"},
+      {"NotoSansMalayalam", u"\u0D38\u0D4E\u0D35\u0D4D\u0D35\u0D46",
+       "samlym evowelsignmlym vavamlym rephmlym", "dot reph above the next letter"},
       {"NotoSansMalayalam", u"\u0D15\u0D4D\u0D38\u0D46", "kamlym viramamlym evowelsignmlym samlym",
        "vowel E after a letter that is not joined"},
       {"NotoNaskhArabic", u"\u0628\u0628\u0628", "uniFE90 uniFE92 uniFE91", "BEH final, medial, initial"},
@@ -140,15 +142,7 @@ TEST(ScriptSamples, KeepEveryCharacterOfAnySequence) {
         character = char16_t(first + below(size_t(last - first + 1)));
       }
       const auto line = LineOf(text, InFont(font));
-      std::vector<bool> isKept(text.size());
-      for (PLIndex r = 0; r < line->object.RunCount(); ++r) {
-        const TStorageRange& glyphs = line->object.RunAt(r).storageRange;
-        for (PLIndex g = 0; g < glyphs.Length(); ++g) {
-          for (PLIndex c = 0; c <= glyphs.AttachmentCountAt(g); ++c)
-            isKept.at(size_t(glyphs.StringIndexAt(g) + c)) = true;
-        }
-      }
-      ASSERT_TRUE(std::ranges::all_of(isKept, std::identity()))
+      ASSERT_TRUE(CoversAllCharacters(line->object, text.size()))
           << script.font << " " << Text(PLString::Make(text).get());
     }
   }

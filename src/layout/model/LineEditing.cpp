@@ -38,10 +38,13 @@ bool TLine::BequeathCharacters(TRun& run) {
     heir->storageRange.DetachStorageIfShared();
     heir->IncrementAttachCountForChar(range.end() - 1, end - range.end());
     range.length = end - range.location;
-  } else if (!HasGlyphFor(*heir, start)) {
+  } else {
     // Glyphs of several runs have changed places, so that the characters of one lie among those of another.
-    heir->storageRange.DetachStorageIfShared();
-    heir->IncrementAttachCountForChar(start - 1, length);
+    for (PLIndex character = start; character < end; ++character) {
+      if (HasGlyphFor(*heir, character)) continue;
+      heir->storageRange.DetachStorageIfShared();
+      heir->IncrementAttachCountForChar(character - 1, 1);
+    }
   }
   return true;
 }

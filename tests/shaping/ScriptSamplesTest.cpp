@@ -1,10 +1,27 @@
 // Words in many scripts, as their readers expect them: the glyphs of a line from left to right.
 #include <gtest/gtest.h>
+#include <plinth/PLAttributedString.h>
 
 #include <random>
 
-#include "support/Lines.h"
+#include "support/Cells.h"
 #include "support/TextGlyphs.h"
+
+namespace {
+
+bool HasGlyphsForAll(const TLine& line) {
+  std::vector<bool> hasGlyph(size_t(line.StringRange().length));
+  for (PLIndex r = 0; r < line.RunCount(); ++r) {
+    const TStorageRange& glyphs = line.RunAt(r).storageRange;
+    for (PLIndex g = 0; g < glyphs.Length(); ++g) {
+      for (PLIndex c = 0; c <= glyphs.AttachmentCountAt(g); ++c)
+        hasGlyph.at(size_t(glyphs.StringIndexAt(g) + c)) = true;
+    }
+  }
+  return std::ranges::all_of(hasGlyph, std::identity());
+}
+
+}  // namespace
 
 TEST(ScriptSamples, HaveTheGlyphsThatReadersExpect) {
   struct Case {
@@ -140,16 +157,30 @@ TEST(ScriptSamples, KeepEveryCharacterOfAnySequence) {
         character = char16_t(first + below(size_t(last - first + 1)));
       }
       const auto line = LineOf(text, InFont(font));
-      std::vector<bool> isKept(text.size());
-      for (PLIndex r = 0; r < line->object.RunCount(); ++r) {
-        const TStorageRange& glyphs = line->object.RunAt(r).storageRange;
-        for (PLIndex g = 0; g < glyphs.Length(); ++g) {
-          for (PLIndex c = 0; c <= glyphs.AttachmentCountAt(g); ++c)
-            isKept.at(size_t(glyphs.StringIndexAt(g) + c)) = true;
-        }
-      }
-      ASSERT_TRUE(std::ranges::all_of(isKept, std::identity()))
-          << script.font << " " << Text(PLString::Make(text).get());
+      ASSERT_TRUE(HasGlyphsForAll(line->object)) << script.font << " " << Text(PLString::Make(text).get());
     }
+  }
+}
+
+// Vowels move from one part into another, past characters that are not seen.
+TEST(ScriptSamples, KeepEveryCharacterOfSyllablesInPartsThatLookDifferent) {
+  const std::initializer_list<std::u16string_view> cases[] = {
+      {u"1\u034F", u"\u0DD9\u034F", u"\u0DDD"},
+      {u"1\u034F", u"\u034F", u"\u0DDD"},
+      {u"\u034F", u"\u034F\u0DD9\u0D9A"},
+  };
+  const auto font = NotoFont("NotoSansSinhala-Regular");
+  for (const auto& parts : cases) {
+    std::u16string all;
+    for (const std::u16string_view part : parts) all += part;
+    const auto text = PLMake<PLMutableAttributedString>(PLString::Make(all), InFont(font));
+    PLIndex start = 0;
+    for (const std::u16string_view part : parts) {
+      const PLRange range{start, PLIndex(part.size())};
+      PLAttributedStringSetAttribute(text, range, kQLUnderlineStyleAttributeName, PLNumber::Make(start));
+      start = range.end();
+    }
+    const auto line = LineOf(text);
+    EXPECT_TRUE(HasGlyphsForAll(line->object)) << GlyphsOf(line->object);
   }
 }

@@ -1,4 +1,4 @@
-// Fills a circle with justified text.
+// Fills a circle with centred lines.
 #include <quillet/Quillet.h>
 
 #include <string>
@@ -14,7 +14,7 @@ int main(int argc, char** argv) {
   const auto string = PLAdopt(PLStringCreateWithUTF8(words.c_str()));
   const auto name = PLAdopt(PLStringCreateWithUTF8("NotoSerif-Regular"));
   const auto font = PLAdopt(QLFontCreateWithName(name, 13, nullptr));
-  const auto alignment = QLTextAlignment::Justified;
+  const auto alignment = QLTextAlignment::Center;
   const QLParagraphStyleSetting setting{QLParagraphStyleSpecifier::Alignment, sizeof alignment, &alignment};
   const auto style = PLAdopt(QLParagraphStyleCreate(&setting, 1));
   const auto text = PLAdopt(PLAttributedStringCreateMutable(string, nullptr));

@@ -47,9 +47,11 @@ bool AppendLine(LineInParagraph line, const LineSlot& slot, PlacedLines& lines) 
   }
   const double offset = line.attributes ? Align(line, slot.width) : 0;
   const auto [along, across] = slot.position;
+  const DRPoint origin =
+      slot.isHorizontal ? DRPoint{along + offset, across} : DRPoint{across, along - offset};
+  if (!std::isfinite(origin.x) || !std::isfinite(origin.y)) return false;
   lines.lines->append(line.line.get());
-  lines.origins.push_back(slot.isHorizontal ? DRPoint{along + offset, across}
-                                            : DRPoint{across, along - offset});
+  lines.origins.push_back(origin);
   if (line.mode == QLLineBreakMode::Clipping) lines.MarkLastAsClipped();
   return true;
 }

@@ -21,7 +21,7 @@ struct LineInParagraph {
   bool IsRightToLeft() const { return line->object.Has(TLine::kLineRightToLeftParagraph); }
 };
 
-// False when nothing of the line is left.
+// False when nothing of the line is left, or it would be nowhere.
 bool AppendLine(LineInParagraph line, const LineSlot& slot, PlacedLines& lines);
 
 QLLineBreakMode GetLineBreakMode(const TAttributes* attributes);

@@ -1,7 +1,6 @@
 // Fills a path of any shape, band after band. A band is as high as a line, which goes where the path has
 // room: left and right of an obstacle, there are two parts of it.
 #include <algorithm>
-#include <cmath>
 #include <limits>
 
 #include "frames/LinePlacement.h"
@@ -153,7 +152,6 @@ class TPathFrameLinesetter {
                                                                  .endsParagraph = endsParagraph,
                                                                  .integerMetrics = fIntegerMetrics}));
     const double baseline = fTop - (count > 0 ? heights.ascent : fBand.ascent);
-    if (!std::isfinite(baseline)) return false;
     const LineSlot slot{fRoom.PositionAt(room.start, baseline), room.length(), fRoom.IsHorizontal()};
     if (!AppendLine(std::move(line), slot, fResult.lines)) return false;
     if (fResult.count == 0) fResult.heights = heights;

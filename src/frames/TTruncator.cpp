@@ -82,7 +82,7 @@ void TTruncator::TruncateWithTokenHandler(double width, QLLineTruncationType typ
     if (keepsEnd) KeepEnd(pieces, wanted.end(), beginning - pieces.beginning.width + end);
     if (keepsBeginning ? pieces.beginning.IsEmpty() : pieces.end.IsEmpty())
       return AppendTokenIfItFits(DropAll(), width, handler);
-    pieces.level = LevelAt(keepsBeginning ? pieces.dropped.location : pieces.dropped.end() - 1);
+    pieces.level = LevelAt(pieces.dropped.location);
     if (keepsEnd && pieces.end.IsEmpty()) return AppendTokenIfItFits(std::move(pieces), width, handler);
 
     PLRange range = pieces.dropped;

@@ -31,8 +31,7 @@ class ClientGlyphs {
       : view(font, glyphs, advances, count, stringIndices ? *stringIndices : 0, positions, stringIndices),
         fGlyphs(glyphs),
         fType(font->object.GetBaseFont()->GetShapingType()) {
-    const bool usesOpenType = fType == ShapingType::OpenType || fType == ShapingType::ConvertedMorph;
-    if (usesOpenType) view.DetermineCoverage(OTL::ClearedGlyphBits(fCoverage, view.FontGlyphCount()));
+    view.DetermineCoverage(OTL::ClearedGlyphBits(fCoverage, view.FontGlyphCount()));
   }
   ClientGlyphs(const ClientGlyphs&) = delete;
   ClientGlyphs& operator=(const ClientGlyphs&) = delete;

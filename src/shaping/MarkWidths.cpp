@@ -23,6 +23,12 @@ bool HasAny(OTL::ConstGlyphBits present, OTL::ConstGlyphBits glyphs) {
 
 }  // namespace
 
+bool IsJoiner(const TRunGlue& glyphs, uint16_t glyph) {
+  const TBaseFont::SpaceAndJoinerGlyphs& known = glyphs.BaseFont().GetCachedSpaceAndJoinerGlyphs();
+  const uint16_t* const end = known.joiners + known.joinerCount;
+  return glyph != known.space && std::find(known.joiners, end, glyph) != end;
+}
+
 bool ZeroCombiningMarkWidths(TRunGlue& glyphs) {
   bool changed = false;
   for (PLIndex i = 0; i < glyphs.length(); ++i) {
@@ -49,7 +55,7 @@ bool ZeroMarkWidths(TRunGlue& glyphs) {
     const PLIndex i = direction > 0 ? step : count - 1 - step;
     const uint16_t glyph = glyphs.GetGlyphID(i);
     if (glyph == kNoGlyph || glyphs.IsDeleted(i)) continue;
-    if (!OTL::HasGlyph(marks, glyph)) {
+    if (!OTL::HasGlyph(marks, glyph) && !IsJoiner(glyphs, glyph)) {
       shift = 0;
       continue;
     }

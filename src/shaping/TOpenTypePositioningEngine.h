@@ -30,7 +30,7 @@ class TOpenTypePositioningEngine {
 
   void SetScript(int32_t script);
   void SetScriptFromText(PLRange characters);
-  bool HasFeatures() const { return fGPOS->LangSys() && !fGPOS->GetFeatures().empty(); }
+  bool HasFeatures() const { return !fGPOS->LangSys().FeatureIndices().empty(); }
   bool ApplyLookups(const ScriptRules& rules, SyncState& sync, KerningStatus& kerning);
   void PositionWithoutFeatures(const ScriptRules& rules, SyncState& sync, KerningStatus& kerning);
 

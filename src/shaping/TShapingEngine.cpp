@@ -93,9 +93,9 @@ void TShapingEngine::NoteShapingTypes(TLine& line) {
 
 bool TShapingEngine::ShapeGlyphs(TRunGlue& glyphs, ShapingType type, const PLString* language,
                                  ScriptAndLangSys* system, const TCharStream* text) {
+  const ScriptAndLangSys found = TOpenTypeMorph::GetInitialScriptAndLangSys(language, glyphs.Font());
+  if (system) *system = found;  // also for fonts that only position glyphs
   // Not built yet: the tables of state machines, 'morx'.
   if (type == ShapingType::None || !UsesOpenType(glyphs.Font(), type)) return true;
-  const ScriptAndLangSys found = TOpenTypeMorph::GetInitialScriptAndLangSys(language, glyphs.Font());
-  if (system) *system = found;
   return ShapeClientGlyphs(glyphs, found, text);
 }

@@ -58,6 +58,7 @@ TEST(LineTruncationTest, PutsAnEllipsisInPlaceOfText) {
       {u"אבגדהו", Middle, 45, "וה…א", ""},
       {u"ab אבגד", End, 65, "ab …בא", "at the cut, where the text would go on"},
       {u"אב abcd", End, 65, "ab… בא", ""},
+      {u"ab אבגד", Start, 35, "…דג", "where the line begins"},
       {u"אב abcd הו", Middle, 75, "וה d…בא", "between the two"},
   };
   for (const auto& [text, type, width, seen, why] : kCases)

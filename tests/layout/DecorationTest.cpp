@@ -74,6 +74,7 @@ TEST(DecorationTest, GoesWithTheTextThatHasIt) {
       {u"  ab cd   ", {{{0, 1}, Underlined(1, font)}, {{1, 9}, Underlined(1, large)}}, "3-13", ""},
       {u"    ", {{{0, 4}, Underlined(1, font)}}, "", ""},
       {u"abcdefgh", {{{0, 8}, Underlined(0x100, font)}}, "", "a pattern needs a weight"},
+      {u"abcdefgh", {{{0, 8}, Underlined(0x108, font)}}, "", "and so do two lines"},
       {u"אבגדה", {{{0, 2}, Underlined(1, font)}}, "3-5", "from the left"},
   };
   for (const auto& [text, parts, places, why] : kCases) {
@@ -179,14 +180,16 @@ TEST(DecorationTest, IsOnTheOtherSideOfJapaneseColumns) {
 }
 
 // Along the underline, ink of letters and underline never meet. It is as long as the text, whatever the
-// font's matrix does to that.
+// matrices of the font and the context do to that.
 TEST(DecorationTest, StepsAroundLetters) {
   const auto red = PLAdopt(DRColorCreateSRGB(1, 0, 0, 1));
   const auto face = PLShare(DejaVuSans(40)->object.GetBaseFont());
-  for (const DRAffineTransform& matrix :
-       {DRAffineTransformIdentity, DRAffineTransform{1.5, 0, 0, 1, 0, 0}, {1, 0, 0.3, 1, 0, 0}}) {
+  constexpr DRAffineTransform kPlain, kWide{1.5, 0, 0, 1, 0, 0}, kSlanted{1, 0, 0.3, 1, 0, 0};
+  for (const auto& [matrix, textMatrix] :
+       {std::pair(kPlain, kPlain), {kWide, kPlain}, {kSlanted, kPlain}, {kPlain, kSlanted}}) {
     const auto line = LineOf(u"agypsy (jQ)m", Underlined(1, FontOf(face, 40, &matrix), red));
     const Canvas canvas(500, 60);
+    DRContextSetTextMatrix(canvas.context, textMatrix);
     DRContextSetTextPosition(canvas.context, 10, 20);
     QLLineDraw(line, canvas.context);
     const auto decoration = DecorationsOf(line, 1, 20).at(0);

@@ -76,6 +76,16 @@ TEST(CJKComposition, SetsPunctuationCloser) {
   EXPECT_GT(japanese, 4);
 }
 
+// As when a hyphen is put in. In the second text the runs stand in another order by then.
+TEST(CJKComposition, StaysWhenALineIsMeasuredAgain) {
+  for (const char16_t* text : {u"漢、「漢」。漢a", u"\u05D0 漢、漢。漢 \u05D1"}) {
+    const auto line = LineOf(text, NotoSansCJK(), kJapanese);
+    const double width = line->object.Width();
+    line->object.ResetLine(*line->object.Stream());
+    EXPECT_NEAR(line->object.Width(), width, 1e-6);
+  }
+}
+
 // The blank side of the last sign is kept for the margin, where the text has one direction.
 TEST(CJKComposition, TrimsTheEndOfALine) {
   const auto font = NotoSansCJK();

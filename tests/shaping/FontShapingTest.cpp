@@ -109,6 +109,23 @@ TEST(FontShaping, TransformsGlyphsWithoutTheirText) {
   EXPECT_EQ(serbian.names(), "uniF6C5");
 }
 
+// The font widens a letter for one language, and has no rules that exchange glyphs.
+TEST(FontShaping, PositionsGlyphsAsTheirLanguageWantsIt) {
+  const auto none = TableWriter().u16({0, 0xFFFF, 0}), serbian = TableWriter().u16({0, 0xFFFF, 1, 0});
+  const auto languages = TableWriter().offset16(none).u16({1}).u32(Tag("SRB ")).offset16(serbian);
+  const auto scripts = TableWriter().u16({1}).u32(Tag("DFLT")).offset16(languages);
+  const auto features = TableWriter().u16({1}).u32(Tag("kern")).offset16(TableWriter().u16({0, 1, 0}));
+  const auto wider = TableWriter().u16({1}).offset16(TableWriter().u16({1, 1, 1})).u16({4, 100});
+  const auto lookups = TableWriter().u16({1}).offset16(TableWriter().u16({1, 0, 1}).offset16(wider));
+  const auto table = TableWriter().u16({1, 0}).offset16(scripts).offset16(features).offset16(lookups);
+  const auto font = FontOf(FixtureFace("Positions.ttf", {{Tag("GPOS"), BytesOf(table)}}), 1000);
+  for (const auto& [language, width] : {std::pair("sr", 600), {"de", 500}}) {
+    Glyphs letter(font, u"a");
+    letter.Shape(kQLFontShapingAppliesKerning, PLString::MakeASCII(language));
+    EXPECT_EQ(letter.advances[0].width, width) << language;
+  }
+}
+
 TEST(FontShaping, TellsHowCharactersAreShaped) {
   EXPECT_EQ(_QLGetCharacterClass(U'a'), 0u);
   EXPECT_EQ(_QLGetCharacterClass(0x302E), 0xFFFFFFFF);

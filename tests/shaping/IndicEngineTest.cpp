@@ -1,5 +1,6 @@
-// Indic text in fonts of the oldest kind, and text that is spelt wrong.
+// Indic text in fonts of the oldest kind, text that is spelt wrong, and syllables of two colours.
 #include <gtest/gtest.h>
+#include <plinth/PLAttributedString.h>
 
 #include "support/Lines.h"
 #include "support/TextGlyphs.h"
@@ -43,4 +44,19 @@ TEST(IndicEngine, ShowsMarksWithoutALetterOnACircle) {
   };
   const auto font = NotoFont("NotoSansDevanagari-Regular");
   for (const Case& c : cases) EXPECT_EQ(NamesOf(LineOf(c.text, InFont(font))->object), c.glyphs) << c.why;
+}
+
+TEST(IndicEngine, OrdersGlyphsOfDifferentColours) {
+  const auto font = FontOf(FixtureFace("OldIndic.ttf"), 10);
+  const std::u16string word = u"\u0C95\u0CCD\u0CB0\u0CCB";
+  for (size_t start = 1; start < word.size(); ++start) {
+    const auto text = PLAdopt(PLAttributedStringCreateMutable(PLString::Make(word), InFont(font)));
+    const PLRange rest{PLIndex(start), PLIndex(word.size() - start)};
+    PLAttributedStringSetAttribute(text, rest, kQLForegroundColorAttributeName, PLNumber::Make(1));
+    const auto line = PLAdopt(QLLineCreateWithAttributedString(text));
+    std::string glyphs = NamesOf(line->object);
+    for (size_t bar; (bar = glyphs.find(" |")) != std::string::npos;) glyphs.erase(bar, 2);
+    EXPECT_EQ(glyphs, "ka e uu ra.below length") << start;
+    EXPECT_TRUE(CoversAllCharacters(line->object, word.size())) << start;
+  }
 }

@@ -109,6 +109,29 @@ TEST(Positioning, AttachesMarksToTheirPartOfALigature) {
   EXPECT_TRUE(view.GetGlyphProps(2) & kGlyphAnchored);
 }
 
+TEST(Positioning, AttachesMarksAcrossJoiners) {
+  const char16_t characters[] = u"a12x";
+  uint16_t ids[4];
+  Fixture().font->object.GetBaseFont()->GetGlyphsForCharacters(characters, ids, 4);
+  const std::map<char32_t, uint16_t> map{{U'a', ids[0]}, {U'1', ids[1]}, {U'2', ids[2]}, {0x200D, ids[3]}};
+  const auto font = FontOf(FixtureFace("Positions.ttf", {{Tag("cmap"), CharacterMapTable(map)}}), 1000);
+  TextGlyphs glyphs(font, u"a\u200D1\u200D2");
+  PLRange all{0, 5};
+  SyncState sync;
+  KerningStatus kerning = KerningStatus::Open;
+  EXPECT_TRUE(TOpenTypePositioningEngine(glyphs.view(), nullptr, {}, all).PositionRuns(sync, kerning));
+  EXPECT_EQ(glyphs.view().GetOrigin(2), (DRPoint{150 - 500, 700})) << "from the pen behind the letter";
+  EXPECT_EQ(glyphs.view().GetOrigin(4), (DRPoint{150 - 500, 850}));
+}
+
+// Each looks for its letter, which must not take longer from mark to mark.
+TEST(Positioning, BearsTextOfNothingButMarks) {
+  GlyphText glyphs(Fixture().font, std::string(300'000, '1'));
+  SyncState sync;
+  Fixture().gpos.ApplyLookups(glyphs.view(), Fixture().gpos.GetLookups({{Tag("mark"), 1}}), sync);
+  EXPECT_FALSE(sync.changed);
+}
+
 TEST(Positioning, FollowsTheVariationsOfTheFont) {
   const auto weight = PLNumber::Make(int64_t(Tag("wght"))), heavy = PLNumber::Make(900.0);
   const auto face = FixtureFace("Positions.ttf");
@@ -142,6 +165,30 @@ TEST(Positioning, LeavesThePenBehindTheLetter) {
     EXPECT_THAT(places, isRightToLeft ? testing::ElementsAre(0, 500 + 200, 500 + 150, 500)
                                       : testing::ElementsAre(0, 150, 200, 500));
   }
+}
+
+// The line runs down the page, and each glyph hangs from it by a point of its own.
+TEST(Positioning, PutsMarksOnTheirLettersInVerticalLines) {
+  const auto font = FontOf(FixtureFace("Positions.ttf"), 1000, nullptr,
+                           {{kQLFontOrientationAttribute, PLNumber::Make(int64_t(2)).get()}});
+  GlyphText glyphs(font, "xa13x");
+  TRunGlue& view = glyphs.view();
+  PLRange all{0, 5};
+  SyncState sync;
+  KerningStatus kerning = KerningStatus::Open;
+  EXPECT_TRUE(TOpenTypePositioningEngine(view, nullptr, {}, all).PositionRuns(sync, kerning));
+  std::vector<DRPoint> places;  // on the page
+  double pen = 0;
+  for (PLIndex i = 0; i < 5; ++i) {
+    const uint16_t glyph = view.GetGlyphID(i);
+    DRSize hanging;
+    font->object.GetVerticalTranslationsForGlyphs(&glyph, &hanging, 1);
+    const DRPoint origin = view.GetOrigin(i);
+    places.push_back({origin.y + hanging.width, -(pen + origin.x) + hanging.height});
+    pen += view.GetAdvance(i).width;
+  }
+  EXPECT_EQ(places[2], (DRPoint{places[1].x + 150, places[1].y + 700}));
+  EXPECT_EQ(places[3], (DRPoint{places[1].x + 200, places[1].y - 10}));
 }
 
 TEST(Positioning, ReadsDamagedTablesSafely) {

@@ -7,22 +7,6 @@
 #include "support/Cells.h"
 #include "support/TextGlyphs.h"
 
-namespace {
-
-bool HasGlyphsForAll(const TLine& line) {
-  std::vector<bool> hasGlyph(size_t(line.StringRange().length));
-  for (PLIndex r = 0; r < line.RunCount(); ++r) {
-    const TStorageRange& glyphs = line.RunAt(r).storageRange;
-    for (PLIndex g = 0; g < glyphs.Length(); ++g) {
-      for (PLIndex c = 0; c <= glyphs.AttachmentCountAt(g); ++c)
-        hasGlyph.at(size_t(glyphs.StringIndexAt(g) + c)) = true;
-    }
-  }
-  return std::ranges::all_of(hasGlyph, std::identity());
-}
-
-}  // namespace
-
 TEST(ScriptSamples, HaveTheGlyphsThatReadersExpect) {
   struct Case {
     const char* font;
@@ -157,7 +141,8 @@ TEST(ScriptSamples, KeepEveryCharacterOfAnySequence) {
         character = char16_t(first + below(size_t(last - first + 1)));
       }
       const auto line = LineOf(text, InFont(font));
-      ASSERT_TRUE(HasGlyphsForAll(line->object)) << script.font << " " << Text(PLString::Make(text).get());
+      ASSERT_TRUE(CoversAllCharacters(line->object, text.size()))
+          << script.font << " " << Text(PLString::Make(text).get());
     }
   }
 }
@@ -181,6 +166,6 @@ TEST(ScriptSamples, KeepEveryCharacterOfSyllablesInPartsThatLookDifferent) {
       start = range.end();
     }
     const auto line = LineOf(text);
-    EXPECT_TRUE(HasGlyphsForAll(line->object)) << GlyphsOf(line->object);
+    EXPECT_TRUE(CoversAllCharacters(line->object, all.size())) << GlyphsOf(line->object);
   }
 }

@@ -66,12 +66,13 @@ TEST(SubstitutionQueries, GlyphsWithoutWhichNothingChanges) {
   EXPECT_EQ(Visited(shaper, "delt", &GSUB::AddShapingGlyphs), "abc");
 }
 
-TEST(SubstitutionQueries, ACoverageOfAnUnknownFormatIsAFailure) {
-  const auto subtable = TableWriter().u16({1}).offset16(TableWriter().u16({3, 1, 1})).u16({1});
-  const auto lookups = TableWriter().u16({1}).offset16(TableWriter().u16({1, 0, 1}).offset16(subtable));
-  const Shaper shaper(FaceWithLookups(lookups));
-  const PlannedLookups all{{0, 0}};
-  const auto ignore = [](uint16_t, uint16_t) {};
-  EXPECT_FALSE(shaper.gsub.AddShapingGlyphs(all, ignore));
-  EXPECT_FALSE(shaper.gsub.AddCoveredGlyphs(all, ignore));
+TEST(SubstitutionQueries, TablesThatCannotBeReadAreAFailure) {
+  const auto unknownCoverage = TableWriter().u16({1}).offset16(TableWriter().u16({3, 1, 1})).u16({1});
+  const auto tooManyLigatures = TableWriter().u16({1}).offset16(TableWriter().u16({1, 1, 1})).u16({500});
+  for (const auto& [type, subtable] : {std::pair(1, unknownCoverage), {4, tooManyLigatures}}) {
+    const auto lookups = TableWriter().u16({1}).offset16(TableWriter().u16({type, 0, 1}).offset16(subtable));
+    const Shaper shaper(FaceWithLookups(lookups));
+    EXPECT_FALSE(shaper.gsub.AddShapingGlyphs({{0, 0}}, [](uint16_t, uint16_t) {})) << "type " << type;
+    EXPECT_EQ(shaper.gsub.AddCoveredGlyphs({{0, 0}}, [](uint16_t, uint16_t) {}), type == 4);
+  }
 }

@@ -1,8 +1,10 @@
 // What the lookups of a font make of glyphs. In these fonts small letters are bases, capitals are ligatures
 // and figures are marks.
 #include <gmock/gmock.h>
+#include <pthread.h>
 
 #include "core/TCharStreamPLString.h"
+#include "core/ThreadStack.h"
 #include "support/Runs.h"
 #include "support/Shaper.h"
 
@@ -189,6 +191,18 @@ TEST(Substitution, MarksRememberTheirPartOfALigature) {
   EXPECT_EQ(Components(marks.view()), "0:0 0:0") << "marks that join make no ligature";
 }
 
+// Like the letters that stand below others in Khmer.
+TEST(Substitution, MarksThatAreLigaturesBelongToTheirPartToo) {
+  const Shaper& shaper = FontWithContextFormat(1);
+  GlyphText glyphs(shaper.font, "f1i");
+  glyphs.view().SetGlyphProps(1, ++glyphs.view().ligatureCounter << kGlyphLigatureShift | kGlyphInLigature |
+                                     2 << kGlyphComponentShift);
+  GlyphLookups plan = shaper.Plan("liga");
+  SyncState sync;
+  shaper.gsub.ApplyLookups(glyphs.view(), 1, plan, sync);
+  EXPECT_EQ(Components(glyphs.view()), "2of2 2:1");
+}
+
 TEST(Substitution, MarksOfAnEarlierLigatureMoveIntoTheNewOne) {
   const Shaper& shaper = FontWithContextFormat(1);
   GlyphText glyphs(shaper.font, "f1f2i3i1");
@@ -218,6 +232,59 @@ TEST(Substitution, RulesThatApplyThemselvesComeToAnEnd) {
   ASSERT_TRUE(lookup);
   const uint16_t text[] = {1, 1, 1};
   EXPECT_FALSE(shaper.gsub.WouldSubstituteSubtable(*lookup, lookup->Subtables()[0], 1, text));
+}
+
+namespace {
+
+// Whether a call stays within so much of the stack.
+bool FitsIntoStack(size_t bytes, const std::function<void()>& call) {
+  constexpr size_t kSize = 1 << 20, kBelow = 1 << 18;
+  const std::unique_ptr<char, void (*)(void*)> memory(static_cast<char*>(std::aligned_alloc(4096, kSize)),
+                                                      std::free);
+  std::fill_n(memory.get(), kBelow, 'x');
+  struct Job {
+    size_t bytes;
+    const std::function<void()>& call;
+    void Run() {
+      volatile char room[1024];
+      room[0] = 0;
+      StackHasAvailable(bytes) ? Run() : call();
+      room[1] = room[0];
+    }
+  } job{bytes, call};
+  pthread_attr_t attributes;
+  pthread_attr_init(&attributes);
+  pthread_attr_setstack(&attributes, memory.get() + kBelow, kSize - kBelow);
+  pthread_t thread;
+  const auto run = [](void* j) -> void* { return static_cast<Job*>(j)->Run(), nullptr; };
+  EXPECT_EQ(pthread_create(&thread, &attributes, run, &job), 0);
+  pthread_join(thread, nullptr);
+  pthread_attr_destroy(&attributes);
+  return std::count(memory.get(), memory.get() + kBelow, 'x') == kBelow;
+}
+
+}  // namespace
+
+// 62 rules apply each other, and the last one applies a substitution.
+TEST(Substitution, RulesReachNoDeeperThanTheStack) {
+  constexpr int kRules = 62;
+  const auto coverage = TableWriter().u16({1, 1, 1});
+  TableWriter lookups;
+  lookups.u16({kRules + 1});
+  for (int i = 1; i <= kRules; ++i) {
+    const auto rule = TableWriter().u16({3, 1, 1}).offset16(coverage).u16({0, i});
+    lookups.offset16(TableWriter().u16({5, 0, 1}).offset16(rule));
+  }
+  const auto substitution = TableWriter().u16({1}).offset16(coverage).u16({1});
+  lookups.offset16(TableWriter().u16({1, 0, 1}).offset16(substitution));
+  const Shaper shaper(FaceWithLookups(lookups));
+  GlyphLookups plan;
+  plan.SetLookupInRange<false>({0, 0}, {0, -1});
+  EXPECT_EQ(shaper.Apply(plan, "a"), "b");
+
+  GlyphText glyphs(shaper.font, "a");
+  SyncState sync;
+  EXPECT_TRUE(FitsIntoStack(24'000, [&] { shaper.gsub.ApplyLookups(glyphs.view(), 1, plan, sync); }));
 }
 
 // A table of 8 KB could ask for a million subtables in memory.

@@ -4,6 +4,10 @@
 #include <quillet/QLLine.h>
 #include <quillet/QLStringAttributes.h>
 
+#include <algorithm>
+#include <functional>
+#include <vector>
+
 #include "layout/model/TLine.h"
 #include "platform/plinth/PLUnicode.h"
 #include "support/Fonts.h"
@@ -50,4 +54,17 @@ inline std::string NamesOf(const TLine& line) {
     }
   }
   return names;
+}
+
+// Whether each character of the text has a glyph that stands for it, if only a deleted one.
+inline bool CoversAllCharacters(const TLine& line, size_t length) {
+  std::vector<bool> isCovered(length);
+  for (PLIndex i = 0; i < line.RunCount(); ++i) {
+    const TStorageRange& glyphs = line.RunAt(i).storageRange;
+    for (PLIndex glyph = 0; glyph < glyphs.Length(); ++glyph) {
+      for (PLIndex extra = 0; extra <= glyphs.AttachmentCountAt(glyph); ++extra)
+        isCovered.at(size_t(glyphs.StringIndexAt(glyph) + extra)) = true;
+    }
+  }
+  return std::ranges::all_of(isCovered, std::identity());
 }

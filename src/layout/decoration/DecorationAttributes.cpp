@@ -118,7 +118,7 @@ std::optional<DecorationAttributes> GetDecorationAttributes(double scale, const 
   if (!attributes.rareData) return {};
   const DecorationStyle style{
       uint32_t(isUnderline ? attributes.rareData->underlineStyle : attributes.rareData->strikethroughStyle)};
-  if (style.LineStyle() == 0) return {};
+  if (style.Weight() == 0) return {};
 
   // Letters of a font that stands in for another are struck through where those of the other one are.
   const TPLRef<QLFont> original = isUnderline ? nullptr : attributes.OriginalFont();

@@ -27,8 +27,12 @@ void VisitSpans(const DRPath& outline, const DRAffineTransform& toText, double l
   const double edges[] = {toGlyph.d * low + toGlyph.ty, toGlyph.d * high + toGlyph.ty};
   PathObserver observer(std::min(edges[0], edges[1]), std::max(edges[0], edges[1]));
   for (const DRPathElement& element : outline.elements()) observer.Observe(element);
+  // A slanted matrix moves what is in the band sideways: by one distance at one edge, by another at the
+  // other.
+  const double atEdges[] = {toText.tx + toText.c * edges[0], toText.tx + toText.c * edges[1]};
+  const double left = std::min(atEdges[0], atEdges[1]), right = std::max(atEdges[0], atEdges[1]);
   observer.ForEachSpan(
-      [&](double start, double end) { visit(toText.a * start + toText.tx, toText.a * end + toText.tx); });
+      [&](double start, double end) { visit(toText.a * start + left, toText.a * end + right); });
 }
 
 }  // namespace

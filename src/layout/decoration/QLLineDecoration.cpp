@@ -47,7 +47,7 @@ class RecordVisitor final : public TDecoratorObserver {
   explicit RecordVisitor(const QLLineDecorationRecordVisitor& visit) : fVisit(visit) {}
 
   void Observe(const TDecorationRun& run) const override {
-    const auto dashes = TDecorator::dashes(run.style.word, run.thickness / run.style.Weight());
+    const auto dashes = run.Dashes();
     const SegmentRecord record{
         {QLLineDecorationRecordType::Segment},
         {run.type, run.style.LineStyle(), run.style.Pattern(), run.width, run.thickness, run.doubleLineOffset,

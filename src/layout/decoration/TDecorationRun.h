@@ -11,6 +11,9 @@ class TDecorationRun {
   using SpanVisitor = std::function<void(double start, double end)>;
 
   bool IsEmpty() const { return glyphRuns.empty(); }
+  TInlineVector<double, 6> Dashes() const {
+    return TDecorator::dashes(style.word, thickness / style.Weight());
+  }
 
   // Visits what glyphs of the run cover of the band between two heights, each from the left. The matrix is
   // that of the text; its translation does not count.

@@ -53,8 +53,7 @@ void Draw(DRContext* context, const TDecorationRun& decoration, const DRAffineTr
   DRContextSaveGState(context);
   TAttributes::SetStrokeColor(context, decoration.color.get());
   DRContextSetLineWidth(context, decoration.thickness);
-  const auto lengths =
-      TDecorator::dashes(decoration.style.word, decoration.thickness / decoration.style.Weight());
+  const auto lengths = decoration.Dashes();
   ForEachPiece(decoration, matrix, [&](DRPoint start, DRPoint end) {
     // Counted from the line's origin, so that the pattern goes on behind a gap as if there were none.
     DRContextSetLineDash(context, start.x, lengths.data(), PLIndex(lengths.size()));

@@ -1,6 +1,7 @@
 // Measuring and positioning the glyphs of a line again, after something was put into it.
 #include "layout/model/TLine.h"
 #include "shaping/TRunGlue.h"
+#include "shaping/composition/TCompositionEngine.h"
 #include "vxt/kerning/TKerningEngine.h"
 
 void TLine::ResetLine(const TCharStream& stream) {
@@ -13,5 +14,6 @@ void TLine::ResetLine(const TCharStream& stream) {
   }
   TRunGlue glyphs(*this);
   TKerningEngine::PositionGlyphs(glyphs, stream, kEncodingHasMarks);
+  TCompositionEngine::AdjustSpacing(*this, stream);
   SyncWithRuns();
 }

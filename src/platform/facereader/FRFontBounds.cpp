@@ -33,7 +33,7 @@ DRSize FRFontGetVerticalOffset(const FRFont* font, uint16_t glyph) {
   const GlyphMetrics& metrics = font->metrics();
   if (const auto origin = metrics.verticalOrigin(glyph)) return {-width / 2, -*origin};
   if (!metrics.vertical.empty()) {
-    const DRRect box = GlyphOutlineBounds(*font, glyph, {});
+    const DRRect box = GlyphOutlineBounds(*font, glyph);
     if (box.size.height > 0)
       return {-width / 2, -(box.origin.y + box.size.height + metrics.vertical.bearing(glyph))};
   }
@@ -41,7 +41,7 @@ DRSize FRFontGetVerticalOffset(const FRFont* font, uint16_t glyph) {
 }
 
 DRRect FRFontGetGlyphIdealBounds(const FRFont* font, uint16_t glyph) {
-  return font ? GlyphOutlineBounds(*font, glyph, {}) : DRRect{};
+  return font ? GlyphOutlineBounds(*font, glyph) : DRRect{};
 }
 
 DRRect FRFontGetGlyphIdealVerticalBounds(const FRFont* font, uint16_t glyph) {

@@ -100,25 +100,44 @@ class Bounds final : public GlyphOutlineSink {
   double fLeft = kFar, fBottom = kFar, fRight = -kFar, fTop = -kFar;
 };
 
+bool Visit(FT_Outline& outline, GlyphOutlineSink& sink) {
+  return FT_Outline_Decompose(&outline, &kVisitors, &sink) == 0;
+}
+
+template <class Use>
+bool UseCachedOutline(const FRFont& font, unsigned glyph, const Use& use) {
+  if (glyph >= font.face.glyphCount) return false;
+  const auto face = font.freeType->lock();
+  OutlineCache::Entry* const entry = face ? face.outlines().get(face, glyph) : nullptr;
+  if (entry) use(*entry);
+  return entry;
+}
+
 }  // namespace
 
 bool UseGlyphOutline(const FRFont& font, unsigned glyph, const std::function<void(FT_Outline_&)>& use) {
-  if (glyph >= font.face.glyphCount) return false;
-  const auto face = font.freeType->lock();
-  FT_Outline* const outline = face ? face.outlines().get(face, glyph) : nullptr;
-  if (outline) use(*outline);
-  return outline;
+  return UseCachedOutline(font, glyph, [&](OutlineCache::Entry& entry) { use(entry.outline); });
 }
 
 bool VisitGlyphOutline(const FRFont& font, unsigned glyph, GlyphOutlineSink& sink) {
   bool isWhole = false;
-  UseGlyphOutline(font, glyph, [&](FT_Outline& outline) {
-    isWhole = FT_Outline_Decompose(&outline, &kVisitors, &sink) == 0;
-  });
+  UseCachedOutline(font, glyph, [&](OutlineCache::Entry& entry) { isWhole = Visit(entry.outline, sink); });
   return isWhole;
 }
 
 DRRect GlyphOutlineBounds(const FRFont& font, unsigned glyph, const DRAffineTransform& transform) {
   Bounds bounds(transform);
   return VisitGlyphOutline(font, glyph, bounds) ? bounds.rect() : DRRect{};
+}
+
+DRRect GlyphOutlineBounds(const FRFont& font, unsigned glyph) {
+  DRRect box;
+  UseCachedOutline(font, glyph, [&](OutlineCache::Entry& entry) {
+    if (!entry.bounds) {
+      Bounds bounds({});
+      entry.bounds = Visit(entry.outline, bounds) ? bounds.rect() : DRRect{};
+    }
+    box = *entry.bounds;
+  });
+  return box;
 }

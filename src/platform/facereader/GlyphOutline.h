@@ -26,3 +26,5 @@ bool UseGlyphOutline(const FRFont& font, unsigned glyph, const std::function<voi
 
 // The smallest box around the curves themselves, after the transform; the empty one without contours.
 DRRect GlyphOutlineBounds(const FRFont& font, unsigned glyph, const DRAffineTransform& transform);
+// The same without one, which takes no time again.
+DRRect GlyphOutlineBounds(const FRFont& font, unsigned glyph);

@@ -1,7 +1,7 @@
 #include "platform/facereader/OutlineCache.h"
 
-void OutlineCache::Entry::load(FT_Face face) {
-  outline = {};
+void OutlineCache::LoadedEntry::load(FT_Face face) {
+  static_cast<Entry&>(*this) = {};
   if (FT_Load_Glyph(face, glyph, FT_LOAD_NO_SCALE | FT_LOAD_IGNORE_TRANSFORM)) return;
   if (face->glyph->format != FT_GLYPH_FORMAT_OUTLINE) return;
   outline = face->glyph->outline;
@@ -13,13 +13,13 @@ void OutlineCache::Entry::load(FT_Face face) {
   outline.contours = contours.data();
 }
 
-FT_Outline* OutlineCache::get(FT_Face face, unsigned glyph) {
+OutlineCache::Entry* OutlineCache::get(FT_Face face, unsigned glyph) {
   constexpr size_t kEntries = 256;
   if (fEntries.empty()) fEntries.resize(kEntries);
-  Entry& entry = fEntries[glyph % kEntries];
+  LoadedEntry& entry = fEntries[glyph % kEntries];
   if (entry.glyph != glyph) {
     entry.glyph = glyph;
     entry.load(face);
   }
-  return entry.outline.n_contours > 0 ? &entry.outline : nullptr;
+  return entry.outline.n_contours > 0 ? &entry : nullptr;
 }

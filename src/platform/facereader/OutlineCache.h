@@ -3,23 +3,28 @@
 
 #include <ft2build.h>
 #include FT_FREETYPE_H
+#include <tracery/DRGeometry.h>
 
+#include <optional>
 #include <vector>
 
 class OutlineCache {
  public:
-  // In font units, until the next call. Null for a glyph without contours.
-  FT_Outline* get(FT_Face face, unsigned glyph);
+  struct Entry {
+    FT_Outline outline{};          // in font units
+    std::optional<DRRect> bounds;  // for whoever measures it to keep
+  };
+  // Until the next call. Null for a glyph without contours.
+  Entry* get(FT_Face face, unsigned glyph);
 
  private:
-  struct Entry {
+  struct LoadedEntry : Entry {
     unsigned glyph = ~0u;
     std::vector<FT_Vector> points;
     std::vector<std::remove_pointer_t<decltype(FT_Outline::tags)>> tags;
     std::vector<std::remove_pointer_t<decltype(FT_Outline::contours)>> contours;
-    FT_Outline outline{};
 
     void load(FT_Face face);
   };
-  std::vector<Entry> fEntries;  // a glyph has its place by its last bits
+  std::vector<LoadedEntry> fEntries;  // a glyph has its place by its last bits
 };

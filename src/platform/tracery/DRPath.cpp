@@ -28,7 +28,7 @@ int CrossingsOfLine(DRPoint from, DRPoint to, DRPoint point) {
 int CrossingsOfCurve(DRPoint p0, DRPoint p1, DRPoint p2, DRPoint p3, DRPoint point, int halvings) {
   const auto [low, high] = std::minmax({p0.y, p1.y, p2.y, p3.y});
   const auto [left, right] = std::minmax({p0.x, p1.x, p2.x, p3.x});
-  if (point.y < low || point.y >= high || point.x >= right) return 0;
+  if (!(point.y >= low && point.y < high && point.x < right)) return 0;  // also for what is no number
   if (point.x < left) return (p3.y > point.y) - (p0.y > point.y);
   if (halvings == 0) return CrossingsOfLine(p0, p3, point);
   const DRPoint a = Middle(p0, p1), b = Middle(p1, p2), c = Middle(p2, p3);

@@ -118,6 +118,17 @@ struct Place {
   PLIndex glyphsBefore;  // in the runs before it
 };
 
+using RunStarts = TInlineVector<Place, 3>;
+RunStarts RunsInTextOrder(const TLine& line) {
+  RunStarts runs;
+  PLIndex glyphsBefore = 0;
+  for (PLIndex i = 0; i < line.RunCount(); glyphsBefore += line.RunAt(i++).GlyphCount())
+    runs.push_back({line.RunAt(i).stringRange.location, i, glyphsBefore});
+  if (line.Has(TLine::kLineVisualOrder))
+    std::ranges::stable_sort(runs.begin(), runs.end(), {}, &Place::character);
+  return runs;
+}
+
 enum class Side { After, Before };
 struct Space {
   Side side;
@@ -218,14 +229,14 @@ bool TCompositionEngine::AdjustSpacing(TLine& line, const TCharStream& text) {
 
   LineSpacer spacer(line, text);
   TCharStreamIterator characters(text);
-  PLIndex next = line.StringRange().location;
-  Place previous{next, 0, 0};
+  const RunStarts runs = RunsInTextOrder(line);
+  Place previous = runs[0];
+  PLIndex next = previous.character;
   char32_t previousCharacter = characters.GetFullChar(next);
-  Rules::CharacterClass previousClass =
-      Rules::GetCharacterClass(previousCharacter, line.RunAt(0).attributes.GetCompositionLanguage());
+  Rules::CharacterClass previousClass = Rules::GetCharacterClass(
+      previousCharacter, line.RunAt(previous.run).attributes.GetCompositionLanguage());
   ++next;
-  PLIndex glyphsBefore = 0;
-  for (PLIndex i = 0; i < line.RunCount(); glyphsBefore += line.RunAt(i++).GlyphCount()) {
+  for (const auto& [start, i, glyphsBefore] : runs) {
     const TRun& run = line.RunAt(i);
     if (run.stringRange.length == 0) continue;
     if (!IsComposed(run)) {
@@ -237,7 +248,7 @@ bool TCompositionEngine::AdjustSpacing(TLine& line, const TCharStream& text) {
       continue;
     }
     const QLCompositionLanguage language = run.attributes.GetCompositionLanguage();
-    for (next = std::max(next, run.stringRange.location); next < run.stringRange.end(); ++next) {
+    for (next = std::max(next, start); next < run.stringRange.end(); ++next) {
       const Place place{next, i, glyphsBefore};
       const char32_t character = characters.GetFullChar(next);
       if (IsSkipped(character)) continue;

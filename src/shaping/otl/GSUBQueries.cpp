@@ -58,7 +58,7 @@ class SubstitutionQuery {
   // A nested lookup may find what it needs at any later glyph.
   bool WouldSubstituteLookupRecords(const Array<SequenceLookupRecord>& records, Glyphs glyphs,
                                     unsigned nesting) {
-    if (nesting > kMaxNestedLookups) return false;
+    if (!MayApplyRule(nesting)) return false;
     for (const SequenceLookupRecord& record : records) {
       const Lookup* const lookup = fGSUB.NthLookup(record.lookupListIndex);
       if (!lookup) continue;
@@ -87,10 +87,11 @@ bool VisitCoverage(const Lookup::Subtable& subtable, const GSUB::VisitGlyphs& vi
 }
 
 // A ligature needs its second glyph as much as its first, and fewer texts have that. Where a ligature has no
-// second glyph, all first ones are visited. False when the table is too absurd to be walked through.
+// second glyph, all first ones are visited. False when the table is damaged or too absurd to be walked
+// through.
 bool VisitSecondGlyphs(const Lookup::Subtable& subtable, RuleBudget& budget, const GSUB::VisitGlyphs& visit) {
-  bool hasSingleGlyphs = false, isWalked = true;
-  const size_t count = subtable.table.array<BE16>(6, subtable.table.u16(4)).size();
+  const size_t count = subtable.table.u16(4);
+  bool hasSingleGlyphs = false, isWalked = subtable.table.holds(6, count * sizeof(BE16));
   for (uint32_t coverageIndex = 1; coverageIndex <= count && isWalked; ++coverageIndex) {
     isWalked = budget.Spend(1);
     const auto ligatures = ListForGlyph(subtable.table, coverageIndex);

@@ -1,4 +1,5 @@
 // Glyphs whose place is given by a point that they share with another glyph.
+#include "shaping/MarkWidths.h"
 #include "shaping/otl/PositioningPass.h"
 
 namespace OTL {
@@ -150,66 +151,56 @@ bool PositioningPass::AlignMarkAnchor(PLIndex attachment, PLIndex mark, TableVie
   return true;
 }
 
-// The letter before the mark, or -1. Parts of a split letter are passed over.
-PLIndex PositioningPass::FindBase(TGlyphIterator& glyphs, const Coverage& bases) {
-  const PLIndex mark = glyphs.current;
-  PLIndex found = -1, last = 0;
-  while (glyphs.lastMark == mark || glyphs.Prev()) {  // another subtable may have looked already
-    last = glyphs.current;
-    if (last == glyphs.lastMark) {
-      last = glyphs.lastMarkAttachment;
-      if (bases.Search(fGlyphs.GetGlyphID(last))) found = last;
-      break;
-    }
+// The nearest glyph before a mark that is none itself, or -1. Marks in a row share it, so that it is looked
+// for once. In fonts that don't say which glyphs are marks, those that were attached before count as such.
+PLIndex PositioningPass::FindBeforeMarks(TGlyphIterator& glyphs) {
+  const auto isPassedOver = [&] {
     const uint16_t glyph = glyphs.CurrentGlyphID();
-    if (IsMark(glyph)) continue;
-    if (bases.Search(glyph)) {
-      found = last;
-      break;
-    }
-    const uint32_t props = fGlyphs.GetGlyphProps(last);
-    if (ComponentOf(props) == 0 || props & kGlyphInLigature) break;
+    return glyphs.current == glyphs.lastMark || IsMark(glyph) || IsJoiner(fGlyphs, glyph);
+  };
+  const PLIndex mark = glyphs.current;
+  while (glyphs.current != glyphs.lastMark) {
+    const bool hasPrevious = glyphs.Prev();
+    if (hasPrevious && isPassedOver()) continue;
+    glyphs.beforeLastMark = hasPrevious ? glyphs.current : -1;
+    break;
   }
-  glyphs.current = mark;
-  glyphs.lastMark = mark;
-  glyphs.lastMarkAttachment = last;
-  return found;
+  glyphs.current = glyphs.lastMark = mark;
+  return glyphs.beforeLastMark;
+}
+
+// The letter that a mark belongs to, or -1. Of a letter that was split, parts that have no place for marks
+// are passed over.
+PLIndex PositioningPass::FindLetter(TGlyphIterator& glyphs, const Coverage& partsWithPlaces) {
+  const auto isPassedOver = [&] {
+    const uint16_t glyph = glyphs.CurrentGlyphID();
+    const uint32_t props = fGlyphs.GetGlyphProps(glyphs.current);
+    const bool isPart = ComponentOf(props) != 0 && !(props & kGlyphInLigature);
+    return IsMark(glyph) || IsJoiner(fGlyphs, glyph) || (isPart && !partsWithPlaces.Search(glyph));
+  };
+  const PLIndex mark = glyphs.current;
+  glyphs.current = FindBeforeMarks(glyphs);
+  bool isFound = glyphs.current >= 0;
+  while (isFound && isPassedOver()) isFound = glyphs.Prev() && fBudget.Spend(1);
+  const PLIndex letter = std::exchange(glyphs.current, mark);
+  return isFound ? letter : -1;
 }
 
 bool PositioningPass::ApplyMarkBasePos(TableView subtable, const Place& place) {
   const MarkSubtable table(subtable);
-  const PLIndex base = FindBase(place.glyphs, table.attachments);
-  if (base < 0) return false;
+  const PLIndex base = FindLetter(place.glyphs, table.attachments);
+  const uint32_t covered = base < 0 ? 0 : table.attachments.Search(fGlyphs.GetGlyphID(base));
+  if (!covered || covered > table.anchors.u16(0)) return false;
   const auto mark = table.MarkAt(place.coverageIndex - 1);
-  const size_t row = table.attachments.Search(fGlyphs.GetGlyphID(base)) - 1;
-  if (row >= table.anchors.u16(0)) return false;
   return AlignMarkAnchor(base, place.glyphs.current,
-                         AnchorInRow(table.anchors, 2, row, table.classCount, mark.markClass),
+                         AnchorInRow(table.anchors, 2, covered - 1, table.classCount, mark.markClass),
                          AnchorAt(table.marks, mark.anchor));
-}
-
-PLIndex PositioningPass::FindLigature(TGlyphIterator& glyphs) {
-  const PLIndex mark = glyphs.current;
-  PLIndex found = -1;
-  while (found < 0 && (glyphs.lastMark == mark || glyphs.Prev())) {
-    const uint32_t props = fGlyphs.GetGlyphProps(glyphs.current);
-    if (glyphs.current == glyphs.lastMark) {
-      found = glyphs.lastMarkAttachment;
-    } else if (!IsMark(glyphs.CurrentGlyphID()) && (props & kGlyphInLigature || ComponentOf(props) == 0)) {
-      found = glyphs.current;
-    }
-  }
-  glyphs.current = mark;
-  if (found < 0) return -1;
-  glyphs.lastMark = mark;
-  glyphs.lastMarkAttachment = found;
-  return found;
 }
 
 // A mark knows the letter of the ligature that it was written on; one that doesn't goes on the last.
 bool PositioningPass::ApplyMarkLigPos(TableView subtable, const Place& place) {
   const MarkSubtable table(subtable);
-  const PLIndex ligature = FindLigature(place.glyphs);
+  const PLIndex ligature = FindLetter(place.glyphs, Coverage());
   const uint32_t covered = ligature < 0 ? 0 : table.attachments.Search(fGlyphs.GetGlyphID(ligature));
   if (!covered) return false;
   const uint16_t offset = table.anchors.array<BE16>(2, table.anchors.u16(0))[covered - 1];
@@ -242,6 +233,7 @@ PLIndex PositioningPass::FindMarkBefore(const Lookup& lookup, TGlyphIterator& gl
   const AllGlyphBits* const ignored = std::exchange(glyphs.ignored, nullptr);
   PLIndex found = -1;
   while (found < 0 && glyphs.Prev() && fBudget.Spend(1)) {
+    if (IsJoiner(fGlyphs, glyphs.CurrentGlyphID())) continue;
     if (isMeant(glyphs.CurrentGlyphID())) {
       found = glyphs.current;
     } else if (!IsMark(glyphs.CurrentGlyphID())) {

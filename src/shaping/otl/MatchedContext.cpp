@@ -2,7 +2,15 @@
 
 #include <algorithm>
 
+#include "core/ThreadStack.h"
+
 namespace OTL {
+
+bool MayApplyRule(unsigned nesting) {
+  constexpr unsigned kMaxNestedLookups = 62;
+  constexpr size_t kStackOfLookup = 8'192;
+  return nesting <= kMaxNestedLookups && StackHasAvailable(kStackOfLookup);
+}
 
 bool MatchedContext::Find(TableView subtable, ContextRules::Kind kind, uint32_t coverageIndex,
                           TGlyphIterator& glyphs, RuleBudget& budget) {

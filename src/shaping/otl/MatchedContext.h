@@ -6,7 +6,8 @@
 
 namespace OTL {
 
-constexpr unsigned kMaxNestedLookups = 62;  // each applied by a rule of the one before
+// Whether a rule may apply its lookups, which may have rules again. Only damaged fonts go deeper.
+bool MayApplyRule(unsigned nesting);
 
 // How many subtables and rules a pass may try. The most complex fonts try some 2,000 for each glyph, while a
 // small damaged one can have rules that apply each other without end.

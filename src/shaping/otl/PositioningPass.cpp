@@ -59,11 +59,11 @@ bool PositioningPass::ApplyContextPos(TableView subtable, ContextRules::Kind kin
 }
 
 bool PositioningPass::ApplyPosLookupRecords(const MatchedContext& match, const Place& place) {
+  if (!MayApplyRule(place.nesting)) return false;
   TGlyphIterator& glyphs = place.glyphs;
   const AllGlyphBits* const ignored = glyphs.ignored;
   bool applied = false;
   for (const SequenceLookupRecord& record : match.records) {
-    if (place.nesting > kMaxNestedLookups) break;
     if (record.sequenceIndex >= match.positions.size()) continue;
     const Lookup* const lookup = fGPOS.NthLookup(record.lookupListIndex);
     if (!lookup) continue;
@@ -120,42 +120,46 @@ bool PositioningPass::ApplyPairPos(TableView subtable, const Place& place) {
 }
 
 bool PositioningPass::ApplyPairPosFast(const Lookup& lookup, uint16_t index, TGlyphIterator& glyphs) {
-  constexpr uint16_t kOnlyWidens = ValueRecord::kXAdvance | ValueRecord::kXAdvance
-                                                                << ValueRecord::kDeviceShift;
-  PairAdjustments& known = fFont.GetEngineData().GetPairAdjustments();
+  const PairAdjustments& known = fFont.GetEngineData().GetPairAdjustments();
   bool changed = false;
   for (bool isCovered = glyphs.NextCoveredBy(lookup); isCovered;) {
     const PLIndex first = glyphs.current;
     const uint16_t firstGlyph = glyphs.CurrentGlyphID();
     if (!glyphs.Next()) break;
-    const PLIndex second = glyphs.current;
     const uint16_t secondGlyph = glyphs.CurrentGlyphID();
+    bool isSecondFree = true;
     if (const float* const change = known.Find(index, firstGlyph, secondGlyph)) {
-      if (*change != 0) {
-        Widen(first, double(*change));
-        changed = true;
-      }
-      isCovered = lookup.CoversGlyph(secondGlyph) || glyphs.NextCoveredBy(lookup);
-      continue;
+      if (*change != 0) Widen(first, double(*change));
+      changed |= *change != 0;
+    } else {
+      changed |= ApplyNewPair(lookup, index, first, glyphs.current, isSecondFree);
     }
-    std::optional<GlyphPair> pair;
-    for (const Lookup::Subtable& subtable : lookup.Subtables()) {
-      const uint32_t coverageIndex = subtable.coverage.Search(firstGlyph);
-      if (coverageIndex) pair = FindPair(subtable.table, coverageIndex - 1, firstGlyph, secondGlyph);
-      if (pair) break;
-    }
-    const double change = pair ? ApplyValue(pair->first, first) : 0;
-    changed |= bool(pair);
-    if (pair && pair->second.Format()) {
-      if (ApplyValue(pair->second, second) != 0) fGlyphs.ClearGlyphSafeToBreakAfter(first);
-      isCovered = glyphs.NextCoveredBy(lookup);
-      continue;
-    }
-    if (!pair || !(pair->first.Format() & ~kOnlyWidens))
-      known.Set(index, firstGlyph, secondGlyph, float(change));
-    isCovered = lookup.CoversGlyph(secondGlyph) || glyphs.NextCoveredBy(lookup);
+    isCovered = (isSecondFree && lookup.CoversGlyph(secondGlyph)) || glyphs.NextCoveredBy(lookup);
   }
   return changed;
+}
+
+// What concerns nothing but the first glyph's advance is remembered. A second glyph that has a value of its
+// own begins no further pair.
+bool PositioningPass::ApplyNewPair(const Lookup& lookup, uint16_t index, PLIndex first, PLIndex second,
+                                   bool& isSecondFree) {
+  constexpr uint16_t kOnlyWidens = ValueRecord::kXAdvance | ValueRecord::kXAdvance
+                                                                << ValueRecord::kDeviceShift;
+  const uint16_t firstGlyph = fGlyphs.GetGlyphID(first), secondGlyph = fGlyphs.GetGlyphID(second);
+  std::optional<GlyphPair> pair;
+  for (const Lookup::Subtable& subtable : lookup.Subtables()) {
+    const uint32_t coverageIndex = subtable.coverage.Search(firstGlyph);
+    if (coverageIndex) pair = FindPair(subtable.table, coverageIndex - 1, firstGlyph, secondGlyph);
+    if (pair) break;
+  }
+  const double change = pair ? ApplyValue(pair->first, first) : 0;
+  isSecondFree = !pair || !pair->second.Format();
+  if (!isSecondFree) {
+    if (ApplyValue(pair->second, second) != 0) fGlyphs.ClearGlyphSafeToBreakAfter(first);
+  } else if (!pair || !(pair->first.Format() & ~kOnlyWidens)) {
+    fFont.GetEngineData().GetPairAdjustments().Set(index, firstGlyph, secondGlyph, float(change));
+  }
+  return bool(pair);
 }
 
 }  // namespace OTL

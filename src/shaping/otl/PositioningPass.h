@@ -31,6 +31,7 @@ class PositioningPass {
   bool ApplyPosLookupRecords(const MatchedContext& match, const Place& place);
   bool ApplySinglePos(TableView subtable, const Place& place);
   bool ApplyPairPos(TableView subtable, const Place& place);
+  bool ApplyNewPair(const Lookup& lookup, uint16_t index, PLIndex first, PLIndex second, bool& isSecondFree);
   double ApplyValue(const ValueRecord& value, PLIndex glyph);  // the change of the advance, in font units
   void Widen(PLIndex glyph, double change);
 
@@ -39,8 +40,8 @@ class PositioningPass {
   bool ApplyMarkBasePos(TableView subtable, const Place& place);
   bool ApplyMarkLigPos(TableView subtable, const Place& place);
   bool ApplyMarkMarkPos(const Lookup& lookup, TableView subtable, const Place& place);
-  PLIndex FindBase(TGlyphIterator& glyphs, const Coverage& bases);
-  PLIndex FindLigature(TGlyphIterator& glyphs);
+  PLIndex FindBeforeMarks(TGlyphIterator& glyphs);
+  PLIndex FindLetter(TGlyphIterator& glyphs, const Coverage& partsWithPlaces);
   PLIndex FindMarkBefore(const Lookup& lookup, TGlyphIterator& glyphs);
   bool IsMark(uint16_t glyph) const;
   DRPoint PointOf(TableView anchor) const;

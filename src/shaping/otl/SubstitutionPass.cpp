@@ -64,13 +64,14 @@ bool SubstitutionPass::ApplyContextSubst(TableView subtable, ContextRules::Kind 
 }
 
 bool SubstitutionPass::ApplySubstLookupRecords(MatchedContext& match, const Place& place) {
+  if (!MayApplyRule(place.nesting)) return false;
   TGlyphIterator& glyphs = place.glyphs;
   const AllGlyphBits* const ignored = glyphs.ignored;
   ActiveContext context{match, fContext};
   fContext = &context;
   bool applied = false;
   for (const SequenceLookupRecord& record : match.records) {
-    if (fIsStopped || place.nesting > kMaxNestedLookups) break;
+    if (fIsStopped) break;
     if (record.sequenceIndex >= match.positions.size()) continue;
     const Lookup* const lookup = fGSUB.NthLookup(record.lookupListIndex);
     if (!lookup) continue;

@@ -122,12 +122,13 @@ PLIndex TGlyphIterator::DeletedGlyphsBehind() {
   return count;
 }
 
+uint16_t TGlyphIterator::ClassOf(PLIndex index, const OTL::GDEF* gdef) const {
+  return gdef ? gdef->GlyphClasses().ClassOf(fView.GetGlyphID(index)) : uint16_t(OTL::kMarkGlyph);
+}
+
 void TGlyphIterator::DoLigature(PLIndex first, uint16_t ligature, std::span<const PLIndex> components,
                                 const OTL::GDEF* gdef) {
-  const auto classOf = [&](PLIndex index) -> uint16_t {
-    return gdef ? gdef->GlyphClasses().ClassOf(fView.GetGlyphID(index)) : uint16_t(OTL::kMarkGlyph);
-  };
-  const uint16_t firstClass = classOf(first);
+  const uint16_t firstClass = ClassOf(first, gdef);
   fView.SetGlyphID(first, ligature);
   const uint32_t firstProps = fView.GetGlyphProps(first);
 
@@ -135,7 +136,7 @@ void TGlyphIterator::DoLigature(PLIndex first, uint16_t ligature, std::span<cons
   uint32_t count = ComponentCount(firstProps);
   uint32_t lastProps = firstProps;
   for (const PLIndex component : components) {
-    hasOnlyMarksAfterFirst &= classOf(component) == OTL::kMarkGlyph;
+    hasOnlyMarksAfterFirst &= ClassOf(component, gdef) == OTL::kMarkGlyph;
     lastProps = fView.GetGlyphProps(component);
     count += ComponentCount(lastProps);
     fView.Delete(component, kGlyphFormerMark);
@@ -152,14 +153,16 @@ void TGlyphIterator::DoLigature(PLIndex first, uint16_t ligature, std::span<cons
   props &= ~uint32_t(kGlyphFormerMark);
   if (!isComposedLetter) props = WithComponent(props, count, NextLigatureID(fView)) | kGlyphInLigature;
   write();
-  NumberMarks(first, firstProps, components, LigatureID(props), !isComposedLetter);
+  NumberMarks(first, firstProps, components, LigatureID(props), !isComposedLetter, gdef);
 }
 
 void TGlyphIterator::NumberMarks(PLIndex first, uint32_t firstProps, std::span<const PLIndex> components,
-                                 uint32_t ligatureID, bool numbersMarksBetween) {
+                                 uint32_t ligatureID, bool numbersMarksBetween, const OTL::GDEF* gdef) {
   MarkNumbers numbers(firstProps);
   const auto number = [&](PLIndex index, uint32_t props) {
-    const uint32_t numbered = WithComponent(props, numbers.NumberFor(props), ligatureID);
+    uint32_t numbered = WithComponent(props, numbers.NumberFor(props), ligatureID);
+    // A mark may be a ligature too, such as a letter below. From now on it counts as part of this one.
+    if (IsLigature(props) && ClassOf(index, gdef) == OTL::kMarkGlyph) numbered &= ~uint32_t(kGlyphInLigature);
     if (numbered != props) fView.SetGlyphProps(index, numbered);
   };
   uint32_t lastProps = firstProps;

@@ -55,8 +55,8 @@ class TGlyphIterator {
 
   PLIndex current;                   // before the first step and after the last one outside the range
   const OTL::AllGlyphBits* ignored;  // null: none
-  PLIndex lastMark = -1;             // the mark that was attached last,
-  PLIndex lastMarkAttachment = -1;   // and the glyph to which
+  PLIndex lastMark = -1;             // the last mark that was to be attached,
+  PLIndex beforeLastMark = -1;       // and the glyph before it and its like, or -1
 
  private:
   bool IsIgnored(uint16_t glyph) const {
@@ -76,8 +76,9 @@ class TGlyphIterator {
   }
   bool ExtendPositions(Positions& positions, size_t index);
   PLIndex DeletedGlyphsBehind();
+  uint16_t ClassOf(PLIndex index, const OTL::GDEF* gdef) const;
   void NumberMarks(PLIndex first, uint32_t firstProps, std::span<const PLIndex> components,
-                   uint32_t ligatureID, bool numbersMarksBetween);
+                   uint32_t ligatureID, bool numbersMarksBetween, const OTL::GDEF* gdef);
 
   TRunGlue& fView;
   int fDirection;

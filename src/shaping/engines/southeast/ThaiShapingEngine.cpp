@@ -33,7 +33,9 @@ void ThaiShapingEngine::SetFeatures(OpenTypeReorderingOutput& output) {
     };
 
     if (charClass & kPlaces) {
-      if (IsMarkAbove(charClass) && MarksLeadToSaraAm(i)) writeNikhahit();
+      const bool isFirstAbove =
+          IsMarkAbove(charClass) && (i == 0 || !IsMarkAbove(fClasses.ClassOf(fCharacters[i - 1])));
+      if (isFirstAbove && MarksLeadToSaraAm(i)) writeNikhahit();
       write(character, Kind::Own);
       takenPlaces |= charClass & kPlaces;
       continue;

@@ -26,6 +26,7 @@ TEST(IndicEngine, GivesOldFontsTheGlyphsInTheirFinalOrder) {
       {u"\u09B0\u09CD\u0995\u09CD\u09AF\u09BE", "ka ra.reph ya.after aa", "reph before YA in Bengali"},
       {u"\u0C95\u0CCD\u0CB0\u0CCB", "ka e uu ra.below length", "parts of a vowel join KA in Kannada"},
       {u"\u0D15\u0D4D\u0D15\u0D46", "ka.half e ka", "vowel E moves up to the base in Malayalam"},
+      {u"\u0D15\u0D4D\u0D30\u0D46", "e ka ra.below", "but stays before KA with RA below"},
   };
   const auto font = FontOf(FixtureFace("OldIndic.ttf"), 10);
   for (const Case& c : cases) EXPECT_EQ(NamesOf(LineOf(c.text, InFont(font))->object), c.glyphs) << c.why;
@@ -59,4 +60,12 @@ TEST(IndicEngine, OrdersGlyphsOfDifferentColours) {
     EXPECT_EQ(glyphs, "ka e uu ra.below length") << start;
     EXPECT_TRUE(CoversAllCharacters(line->object, word.size())) << start;
   }
+}
+
+// The acute is of another font. The glyphs of GHA and its virama, which became part of the vowel's, are left
+// in a run of their own that disappears.
+TEST(IndicEngine, LeavesCharactersWithoutAGlyphToOneNeighbour) {
+  const std::u16string_view text = u"\u25CC\u0C4D\u0C18\u0C48\u0301";
+  const auto line = LineOf(text, InFont(NotoFont("NotoSansTelugu-Regular")));
+  EXPECT_TRUE(CoversAllCharacters(line->object, text.size()));
 }

@@ -65,6 +65,8 @@ TEST(ScriptSamples, HaveTheGlyphsThatReadersExpect) {
       {"NotoSansMalayalam", u"\u0D15\u0D4A", "evowelsignmlym kamlym aavowelsignmlym", "vowel on two sides"},
       {"NotoSansMalayalam", u"\u0D15\u0D4D\u0D30\u0D46", "evowelsignmlym rapostmlym kamlym",
        "RA drawn from the left"},
+      {"NotoSansMalayalam", u"\u0D38\u0D4E\u0D35\u0D4D\u0D35\u0D46",
+       "samlym evowelsignmlym vavamlym rephmlym", "dot reph above the next letter"},
       {"NotoSansMalayalam", u"\u0D15\u0D4D\u0D38\u0D46", "kamlym viramamlym evowelsignmlym samlym",
        "vowel E after a letter that is not joined"},
       {"NotoNaskhArabic", u"\u0628\u0628\u0628", "uniFE90 uniFE92 uniFE91", "BEH final, medial, initial"},

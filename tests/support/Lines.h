@@ -56,15 +56,17 @@ inline std::string NamesOf(const TLine& line) {
   return names;
 }
 
-// Whether each character of the text has a glyph that stands for it, if only a deleted one.
+// Whether each character of the text has one glyph that stands for it, if only a deleted one. Inserted glyphs
+// don't count.
 inline bool CoversAllCharacters(const TLine& line, size_t length) {
-  std::vector<bool> isCovered(length);
+  std::vector<int> counts(length);
   for (PLIndex i = 0; i < line.RunCount(); ++i) {
     const TStorageRange& glyphs = line.RunAt(i).storageRange;
     for (PLIndex glyph = 0; glyph < glyphs.Length(); ++glyph) {
+      if (glyphs.PropsAt(glyph) & kGlyphInserted) continue;
       for (PLIndex extra = 0; extra <= glyphs.AttachmentCountAt(glyph); ++extra)
-        isCovered.at(size_t(glyphs.StringIndexAt(glyph) + extra)) = true;
+        ++counts.at(size_t(glyphs.StringIndexAt(glyph) + extra));
     }
   }
-  return std::ranges::all_of(isCovered, std::identity());
+  return std::ranges::count(counts, 1) == std::ssize(counts);
 }

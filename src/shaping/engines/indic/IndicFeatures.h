@@ -1,4 +1,4 @@
-// The features that Indic letters and signs get, by what they are in their syllable. Lists end with 0.
+// The features that Indic letters and signs get, by what they are in their syllable.
 #pragma once
 
 #include <cstdint>
@@ -7,62 +7,28 @@
 
 namespace IndicFeatures {
 
-inline constexpr uint32_t features0[] = {  // RA that becomes a reph
-    Tag("nukt"), Tag("akhn"), Tag("rphf"), Tag("rkrf"), Tag("pref"), Tag("blwf"), Tag("half"), Tag("pstf"),
-    Tag("vatu"), Tag("cjct"), Tag("pres"), Tag("abvs"), Tag("blws"), Tag("psts"), Tag("haln"), 0};
-inline constexpr uint32_t features1[] = {  // signs, and consonants after the base
-    Tag("nukt"), Tag("akhn"), Tag("rkrf"), Tag("pref"), Tag("blwf"), Tag("pstf"), Tag("vatu"),
-    Tag("cjct"), Tag("pres"), Tag("abvs"), Tag("blws"), Tag("psts"), Tag("haln"), 0};
-inline constexpr uint32_t features2[] = {  // RA and virama before a joiner
-    Tag("nukt"),
-    Tag("akhn"),
-    Tag("rkrf"),
-    Tag("half"),
-    Tag("pstf"),
-    Tag("vatu"),
-    Tag("cjct"),
-    Tag("pres"),
-    Tag("abvs"),
-    Tag("blws"),
-    Tag("psts"),
-    Tag("haln"),
-    0};
-inline constexpr uint32_t features3[] = {  // a consonant after the base that is drawn before it
-    Tag("nukt"),
-    Tag("akhn"),
-    Tag("rkrf"),
-    Tag("pref"),
-    Tag("pstf"),
-    Tag("vatu"),
-    Tag("cjct"),
-    Tag("pres"),
-    Tag("abvs"),
-    Tag("blws"),
-    Tag("psts"),
-    Tag("haln"),
-    0};
-inline constexpr uint32_t features4[] = {  // the base, and a virama that stays visible
-    Tag("nukt"), Tag("akhn"), Tag("rkrf"), Tag("pref"), Tag("vatu"), Tag("cjct"),
-    Tag("pres"), Tag("abvs"), Tag("blws"), Tag("psts"), Tag("haln"), 0};
-inline constexpr uint32_t features5[] = {  // consonants before the base
-    Tag("nukt"), Tag("akhn"), Tag("rkrf"), Tag("half"), Tag("vatu"), Tag("cjct"),
-    Tag("pres"), Tag("abvs"), Tag("blws"), Tag("psts"), Tag("haln"), 0};
-inline constexpr uint32_t features5_blwf[] = {  // the same, where a form below may begin there
-    Tag("nukt"),
-    Tag("akhn"),
-    Tag("rkrf"),
-    Tag("blwf"),
-    Tag("half"),
-    Tag("vatu"),
-    Tag("cjct"),
-    Tag("pres"),
-    Tag("abvs"),
-    Tag("blws"),
-    Tag("psts"),
-    Tag("haln"),
-    0};
-inline constexpr uint32_t features6[] = {  // RA before the base that goes below a consonant
-    Tag("nukt"), Tag("akhn"), Tag("rkrf"), Tag("blwf"), Tag("vatu"), Tag("cjct"),
-    Tag("pres"), Tag("abvs"), Tag("blws"), Tag("psts"), Tag("haln"), 0};
+// All get these and differ only in the forms that they may take. Lists end with 0.
+template <uint32_t... kForms>
+inline constexpr uint32_t kFeatures[] = {
+    Tag("nukt"), Tag("akhn"), kForms..., Tag("vatu"), Tag("cjct"), Tag("pres"), Tag("abvs"), Tag("blws"),
+    Tag("psts"), Tag("haln"), 0};
+
+// RA that becomes a reph
+inline constexpr auto& features0 =
+    kFeatures<Tag("rphf"), Tag("rkrf"), Tag("pref"), Tag("blwf"), Tag("half"), Tag("pstf")>;
+// Signs, and consonants after the base
+inline constexpr auto& features1 = kFeatures<Tag("rkrf"), Tag("pref"), Tag("blwf"), Tag("pstf")>;
+// RA and virama before a joiner
+inline constexpr auto& features2 = kFeatures<Tag("rkrf"), Tag("half"), Tag("pstf")>;
+// A consonant after the base that is drawn before it
+inline constexpr auto& features3 = kFeatures<Tag("rkrf"), Tag("pref"), Tag("pstf")>;
+// The base, and a virama that stays visible
+inline constexpr auto& features4 = kFeatures<Tag("rkrf"), Tag("pref")>;
+// Consonants before the base
+inline constexpr auto& features5 = kFeatures<Tag("rkrf"), Tag("half")>;
+// The same, where a form below may begin there
+inline constexpr auto& features5_blwf = kFeatures<Tag("rkrf"), Tag("blwf"), Tag("half")>;
+// RA before the base that goes below a consonant
+inline constexpr auto& features6 = kFeatures<Tag("rkrf"), Tag("blwf")>;
 
 }  // namespace IndicFeatures

@@ -8,6 +8,7 @@ using namespace IndicClass;
 namespace {
 
 constexpr PLIndex kLongestSyllable = 31;
+constexpr char32_t kMalayalamDotReph = 0x0D4E;
 
 // In the order in which they are applied
 constexpr uint32_t kVersion1Features[] = {
@@ -101,7 +102,7 @@ PLIndex IndicShapingEngine::WalkSyllable(PLIndex start) const {
   const PLIndex limit = std::min(start + kLongestSyllable, PLIndex(fClasses.size()));
   bool hasMatra = false;
   int state = 0;
-  for (PLIndex i = start; i < limit; ++i) {
+  for (PLIndex i = HasDotReph(start) ? start + 1 : start; i < limit; ++i) {
     const uint32_t category = CategoryAt(i);
     if (hasMatra && (category == kJoiner || category == kNonJoiner)) return i;
     hasMatra |= category == kMatra;
@@ -109,6 +110,13 @@ PLIndex IndicShapingEngine::WalkSyllable(PLIndex start) const {
     if (state < 0) return i;
   }
   return limit;
+}
+
+// Fonts of version 1 have it as a letter that stands alone.
+bool IndicShapingEngine::HasDotReph(PLIndex start) const {
+  const PLIndex next = start + 1;
+  return !fIsVersion1 && fCharacters[size_t(start)] == kMalayalamDotReph && next < PLIndex(fClasses.size()) &&
+         CategoryAt(next) == kConsonant;
 }
 
 // A nukta belongs to its letter, also when the text has it after the virama. The one that ended the syllable

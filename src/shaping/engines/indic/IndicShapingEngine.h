@@ -34,6 +34,8 @@ class IndicShapingEngine final : public OpenTypeShapingEngine {
 
   PLIndex FindSyllableEnd(PLIndex start);
   PLIndex WalkSyllable(PLIndex start) const;
+  // A character of its own that goes above the letter after it
+  bool HasDotReph(PLIndex start) const;
   bool FormsReph(PLRange glyphs) const;  // whether the font makes one of them
   uint32_t CategoryAt(PLIndex index) const { return fClasses[size_t(index)] & IndicClass::kCategory; }
 

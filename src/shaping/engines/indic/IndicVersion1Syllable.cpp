@@ -44,6 +44,7 @@ void IndicShapingEngine::Version1Syllable::WriteConsonantsBeforeBase() {
   bool followsConsonant = false;  // other than a vattu RA
   for (PLIndex i = fBaseLimit; i < fBase; ++i) {
     const bool isHalfForm = i + 2 < fBase && IsJoiner(i + 2);
+    // At the start there is nothing that it could go below.
     if (i > fStart && ClassAt(i) & kVattu && IsVirama(i + 1) && !isHalfForm) {
       Write(i, i + 2, features6);
       ++i;

@@ -31,6 +31,7 @@ PLIndex IndicShapingEngine::Version2Syllable::WriteSyllable() {
 
 // RA and virama; with a joiner they are a reph only in Telugu, if the font has one.
 PLIndex IndicShapingEngine::Version2Syllable::LengthOfReph() const {
+  if (fEngine.HasDotReph(fStart)) return 1;
   const PLIndex length = fEndOfLetters - fStart;
   if (length < 3 || !(ClassAt(fStart) & kReph)) return 0;
   const bool isJoined =

@@ -60,7 +60,7 @@ class PostGSUBFixups::Mover {
   PLIndex PlaceBeforeEndSigns() const;
   PLIndex PlaceBeforeBase(const FixupData& fixup) const;
   PLIndex PlaceAfterVirama(PLIndex source, PLIndex base) const;
-  PLIndex PlaceAfterBelowBaseForms(PLIndex base) const;
+  PLIndex PlaceOfLoneConsonant(PLIndex base) const;
 
   TRunGlue& fGlyphs;
   const PLIndex fLength;
@@ -156,7 +156,7 @@ PLIndex PostGSUBFixups::Mover::PlaceBeforeBase(const FixupData& fixup) const {
     break;
   }
   if (fScript.scriptTag == Tag("mlym")) {
-    place = PlaceAfterBelowBaseForms(place);
+    place = PlaceOfLoneConsonant(place);
   } else if (fScript.scriptTag != Tag("taml")) {
     const PLIndex found = PlaceAfterVirama(fixup.source, place);
     const PLIndex otherwise = fixup.piece == Piece::PreBaseConsonant ? place : fixup.source;
@@ -179,8 +179,12 @@ PLIndex PostGSUBFixups::Mover::PlaceAfterVirama(PLIndex source, PLIndex base) co
   return -1;
 }
 
-PLIndex PostGSUBFixups::Mover::PlaceAfterBelowBaseForms(PLIndex base) const {
-  for (PLIndex i = fSyllable.end() - 1; i > base; --i)
-    if (ClassAt(i) & kHasBelowBaseForm && !IsDeleted(i) && !IsVisibleVirama(i)) return i;
+// The last consonant that could have gone below another one but stands alone. One that lost its virama is
+// below the base.
+PLIndex PostGSUBFixups::Mover::PlaceOfLoneConsonant(PLIndex base) const {
+  for (PLIndex i = fSyllable.end() - 1; i > base; --i) {
+    const bool isBelowBase = CategoryAt(i + 1) == kVirama && IsDeleted(i + 1);
+    if (ClassAt(i) & kHasBelowBaseForm && !isBelowBase && !IsDeleted(i) && !IsVisibleVirama(i)) return i;
+  }
   return base;
 }

@@ -1,9 +1,10 @@
 // Words in many scripts, as their readers expect them: the glyphs of a line from left to right.
 #include <gtest/gtest.h>
+#include <plinth/PLAttributedString.h>
 
 #include <random>
 
-#include "support/Lines.h"
+#include "support/Cells.h"
 #include "support/TextGlyphs.h"
 
 TEST(ScriptSamples, HaveTheGlyphsThatReadersExpect) {
@@ -145,5 +146,28 @@ TEST(ScriptSamples, KeepEveryCharacterOfAnySequence) {
       ASSERT_TRUE(CoversAllCharacters(line->object, text.size()))
           << script.font << " " << Text(PLString::Make(text).get());
     }
+  }
+}
+
+// Vowels move from one part into another, past characters that are not seen.
+TEST(ScriptSamples, KeepEveryCharacterOfSyllablesInPartsThatLookDifferent) {
+  const std::initializer_list<std::u16string_view> cases[] = {
+      {u"1\u034F", u"\u0DD9\u034F", u"\u0DDD"},
+      {u"1\u034F", u"\u034F", u"\u0DDD"},
+      {u"\u034F", u"\u034F\u0DD9\u0D9A"},
+  };
+  const auto font = NotoFont("NotoSansSinhala-Regular");
+  for (const auto& parts : cases) {
+    std::u16string all;
+    for (const std::u16string_view part : parts) all += part;
+    const auto text = PLMake<PLMutableAttributedString>(PLString::Make(all), InFont(font));
+    PLIndex start = 0;
+    for (const std::u16string_view part : parts) {
+      const PLRange range{start, PLIndex(part.size())};
+      PLAttributedStringSetAttribute(text, range, kQLUnderlineStyleAttributeName, PLNumber::Make(start));
+      start = range.end();
+    }
+    const auto line = LineOf(text);
+    EXPECT_TRUE(CoversAllCharacters(line->object, all.size())) << GlyphsOf(line->object);
   }
 }

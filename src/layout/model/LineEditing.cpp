@@ -17,8 +17,9 @@ bool HasGlyphFor(const TRun& run, PLIndex character) {
 // The run that the text comes to next in the direction; null at the line's ends.
 TRun* TLine::Neighbour(const TRun& run, int direction) const {
   TRun* const linked = direction < 0 ? run.previous : run.next;
-  if (IsLinked() && linked) return linked;
   const PLIndex character = direction < 0 ? run.stringRange.location - 1 : run.stringRange.end();
+  // Shaping may have exchanged the glyphs of linked runs.
+  if (IsLinked() && linked && linked->stringRange.contains(character)) return linked;
   const PLIndex index = FindRunWithCharIndex(character);
   return Holds(index, character) ? &RunAt(index) : nullptr;
 }
@@ -32,19 +33,19 @@ bool TLine::BequeathCharacters(TRun& run) {
   TRun* const heir = Neighbour(run, isFirst ? 1 : -1);
   if (!heir || heir == &run) return false;
   PLRange& range = heir->stringRange;
+  const PLIndex firstCommon = std::max(start, range.location), endOfCommon = std::min(end, range.end());
   if (isFirst) {
     range = {start, std::max(end, range.end()) - start};
   } else if (end > range.end()) {
     heir->storageRange.DetachStorageIfShared();
     heir->IncrementAttachCountForChar(range.end() - 1, end - range.end());
     range.length = end - range.location;
-  } else {
-    // Glyphs of several runs have changed places, so that the characters of one lie among those of another.
-    for (PLIndex character = start; character < end; ++character) {
-      if (HasGlyphFor(*heir, character)) continue;
-      heir->storageRange.DetachStorageIfShared();
-      heir->IncrementAttachCountForChar(character - 1, 1);
-    }
+  }
+  // Where glyphs of several runs have changed places, the characters of one lie among those of another.
+  for (PLIndex character = firstCommon; character < endOfCommon; ++character) {
+    if (HasGlyphFor(*heir, character)) continue;
+    heir->storageRange.DetachStorageIfShared();
+    heir->IncrementAttachCountForChar(character - 1, 1);
   }
   return true;
 }

@@ -268,6 +268,12 @@ TEST(LineDrawing, FitsBackgroundsToPixels) {
   EXPECT_EQ(canvas(10, 17), kRed);
   EXPECT_EQ(canvas(19, 17), kRed);
   EXPECT_EQ(canvas(20, 17), kNothing);
+
+  Canvas turned(100, 40);
+  DRContextConcatCTM(turned.context, {0.8, 0.6, -0.6, 0.8, 40, 5});
+  QLLineDrawAttributedString(text, turned.context);
+  EXPECT_EQ(turned(45, 7), kRed) << "below the first letter";
+  EXPECT_EQ(turned(51, 11), kNothing) << "below the second";
 }
 
 // One such number could end all drawing in a context.

@@ -29,6 +29,8 @@ namespace {
 
 // Backgrounds of neighbours neither overlap nor leave a gap when both end where a pixel does.
 DRRect FittedToPixels(DRRect rect, const DRAffineTransform& toDevice) {
+  const bool isAligned = (toDevice.b == 0 && toDevice.c == 0) || (toDevice.a == 0 && toDevice.d == 0);
+  if (!isAligned) return rect;  // no side of it lies along pixels
   const DRRect device = DRRectApplyAffineTransform(rect, toDevice);
   const double left = std::floor(device.origin.x), right = std::floor(device.origin.x + device.size.width);
   return DRRectApplyAffineTransform({{left, device.origin.y}, {right - left, device.size.height}},

@@ -56,3 +56,10 @@ bool TFontFeatureSettingList::ContainsVXTSetting(uint16_t type, uint16_t selecto
     return isExclusive ? !OpenTypeTagOf(SettingAt(entry)) : (entry.selector | 1) == (selector | 1);
   });
 }
+
+bool TFontFeatureSettingList::ContainsUntaggedSetting(uint16_t type, uint16_t selector,
+                                                      bool isExclusive) const {
+  return std::ranges::any_of(EntriesOfType(type), [&](const Entry& entry) {
+    return !OpenTypeTagOf(SettingAt(entry)) && (isExclusive || (entry.selector | 1) == (selector | 1));
+  });
+}

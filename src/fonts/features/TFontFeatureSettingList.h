@@ -24,6 +24,8 @@ class TFontFeatureSettingList {
   const PLDictionary* GetVXTSettingOfType(uint16_t type) const;  // the first
   // Whether a setting turns the feature on or off; of an exclusive type, whether one without a tag does.
   bool ContainsVXTSetting(uint16_t type, uint16_t selector, bool isExclusive) const;
+  // The same of settings that name no tag, which speak for every tag of their selector.
+  bool ContainsUntaggedSetting(uint16_t type, uint16_t selector, bool isExclusive) const;
 
  private:
   struct Entry {

@@ -2,6 +2,7 @@
 
 #include <quillet/QLFont.h>
 
+#include "core/Strings.h"
 #include "fonts/features/MasterFeatureMap.h"
 #include "fonts/features/TFontFeatureSettingList.h"
 
@@ -15,6 +16,13 @@ const PLDictionary* FindByNumber(const PLArray* list, const PLString* key, uint1
     if (dictionary && GetSettingValue(dictionary->value(key)) == number) return dictionary;
   }
   return nullptr;
+}
+
+// Whether the settings have one for the tag that the selector stands for.
+bool ContainsTagOf(const TFontFeatureSettingList& settings, uint16_t type, uint16_t selector,
+                   bool isExclusive) {
+  const FeatureMapEntry* entry = FindFeatureMapEntry(type, uint16_t(isExclusive ? selector : selector & ~1));
+  return entry && settings.IndexOfOpenTypeSetting(StringFromFourCharCode(entry->tag)) != settings.kNone;
 }
 
 }  // namespace
@@ -68,7 +76,11 @@ TPLRef<PLArray> TFontFeatures::CopyNonDefault(const TBaseFont& face, const PLArr
         const uint16_t value = FeatureSelectorOf(setting).value_or(0);
         const Selector selector = GetFeatureSelector(*type, value);
         if (!selector) continue;
-        if (givenTag ? isTagSeen : seenList.ContainsVXTSetting(*type, value, selector.isExclusive)) continue;
+        const bool isSeen =
+            givenTag ? isTagSeen || seenList.ContainsUntaggedSetting(*type, value, selector.isExclusive)
+                     : seenList.ContainsVXTSetting(*type, value, selector.isExclusive) ||
+                           ContainsTagOf(seenList, *type, value, selector.isExclusive);
+        if (isSeen) continue;
         if (selector.isChangedBy(value)) result->insert(result->count() - tagsAtEnd, setting);
         seen->append(equivalent ? equivalent.get() : givenTag ? given : setting);
       } else if (!isTagSeen) {

@@ -5,8 +5,8 @@
 
 #include <functional>
 
-// Called when glyphs come in. Opens room for `length` of them before the one at `location`, where a negative
-// length drops as many, and puts back the pointers to what has moved.
+// Called when glyphs come in. Opens room for `length` of them before the one at `location`, and puts back the
+// pointers to what has moved. A negative length drops as many at the end.
 using QLFontResizeGlyphs =
     std::function<void(PLIndex location, PLIndex length, uint16_t** glyphs, DRSize** advances,
                        DRPoint** positions, PLIndex** stringIndices)>;

@@ -5,7 +5,13 @@
 
 #include <tracery/DRContext.h>
 
+#include <functional>
+
 using KXShadowRef = const struct KXShadow*;
+using KXTextEffectsRef = const struct KXTextEffects*;
+// Positions are in text space. The context has the font and the colours of the text.
+using KXGlyphDrawing = std::function<void(const uint16_t* glyphs, const DRPoint* positions, PLIndex count,
+                                          DRContextRef context)>;
 
 extern "C" {
 // --- Font and language
@@ -47,6 +53,11 @@ extern PL_EXPORT const PLStringRef kQLStrokeColorAttributeName;
 
 // The offset and the blur are in pixels, y up, whatever the matrix.
 PL_EXPORT KXShadowRef KXShadowCreate(DRSize offset, DRFloat blurRadius, DRColorRef color);
+
+// An object from KXTextEffectsCreate, which draws glyphs in place of the library. Only for text that is drawn
+// with other attributes than it has (QLLineDrawWithAttributeOverrides).
+extern PL_EXPORT const PLStringRef kKXTextEffectsContextAttributeName;
+PL_EXPORT KXTextEffectsRef KXTextEffectsCreate(const KXGlyphDrawing& draw);
 
 // A weight from QLDecorationStyle, and perhaps a pattern. The colours are that of the text if not given.
 extern PL_EXPORT const PLStringRef kQLUnderlineStyleAttributeName;

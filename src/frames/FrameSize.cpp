@@ -37,11 +37,10 @@ DRSize TFramesetter::SuggestFrameSize(PLRange range, const PLDictionary* attribu
   double along = 0;
   for (PLIndex i = 0; i < frame.Lines()->count(); ++i)
     along = std::max(along, RoomOfLine(frame.GetLineAtIndex(i)->object));
-  double across = extent.used;
+  double across = extent.end;
   if (!frame.IsHorizontal()) {
-    across += frame.GetLineAtIndex(frame.Lines()->count() - 1)->object.Ascent();
-  } else if (!frame.fHangingDescenders) {
-    across += extent.lastLine.fitDescent + (frame.fHangingLeading ? 0 : extent.lastLine.leading);
+    const TLine& last = frame.GetLineAtIndex(frame.Lines()->count() - 1)->object;
+    across = std::max(across, extent.used + last.Ascent());
   }
   if (frame.fIntegerLineMetrics) across = std::ceil(across);
   return frame.IsHorizontal() ? DRSize{along, across} : DRSize{across, along};

@@ -45,9 +45,9 @@ void IncludeFonts(const TLine& line, LineHeights& heights) {
   for (PLIndex i = 0; i < line.RunCount(); ++i) {
     const TAttributes& attributes = line.RunAt(i).attributes;
     const double offset = attributes.BaselineOffset();
-    if (&attributes.Font() == last && offset == lastOffset) continue;
-    if (attributes.Has(TAttributes::kSystemUIFontForShaping))
-      IncludeFont(attributes.OriginalFont()->object, offset, heights);
+    const bool isSystemUI = attributes.Has(TAttributes::kSystemUIFontForShaping);
+    if (!isSystemUI && &attributes.Font() == last && offset == lastOffset) continue;
+    if (isSystemUI) IncludeFont(attributes.OriginalFont()->object, offset, heights);
     IncludeFont(attributes.Font(), offset, heights);
     last = &attributes.Font();
     lastOffset = offset;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "frames/LineHeights.h"
 #include "frames/LinePlacement.h"
 #include "frames/TFramesetter.h"
 #include "frames/TPathProcessor.h"

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <limits>
 
+#include "frames/LineHeights.h"
 #include "frames/LinePlacement.h"
 #include "frames/LineTruncation.h"
 #include "frames/TFramesetter.h"
@@ -33,7 +34,6 @@ class RectangleFiller {
         fHeight(size.height),
         fInset(inset),
         fPosition(options.progression == kQLFrameProgressionLeftToRight ? 0 : fAcross),
-        fLinesLeft(options.maximumLines - 1),
         fRest(range),
         fStartsParagraph(ParagraphStartsAt(*typesetter.Stream(), range.location)) {}
 
@@ -69,7 +69,6 @@ class RectangleFiller {
                                            .endsParagraph = line.endsParagraph,
                                            .integerMetrics = fOptions.integerMetrics});
     if (!MoveTo(heights)) return false;
-    fExtent.lastLine = heights;
 
     const double start = line.IsRightToLeft() ? RightToLeftStart(tail) : head;
     const bool endsParagraph = line.endsParagraph;
@@ -79,7 +78,6 @@ class RectangleFiller {
     fRest = {fRest.location + count, fRest.length - count};
     fCarry += heights.leading + heights.spaceAfter;
     fStartsParagraph = endsParagraph;
-    --fLinesLeft;
     return fExtent.used + fCarry < fAcross;
   }
 
@@ -87,31 +85,31 @@ class RectangleFiller {
   // missing.
   QLLineBreakMode LimitedMode(QLLineBreakMode mode) const {
     if (fOptions.maximumLines <= 0) return mode;
-    if (fLinesLeft == 0) return TruncatesLines(mode) ? mode : QLLineBreakMode::TruncatingTail;
+    const bool isLast = PLIndex(fPlaced.origins.size()) + 1 == fOptions.maximumLines;
+    if (isLast) return TruncatesLines(mode) ? mode : QLLineBreakMode::TruncatingTail;
     return TruncatesLines(mode) ? QLLineBreakMode::WordWrapping : mode;
   }
 
   // Moves on to the baseline of the next line. What that line takes up behind its baseline is carried to the
   // line after it. False, and nothing changes, when the line does not fit.
   bool MoveTo(const LineHeights& heights) {
-    const bool forward = fOptions.progression == kQLFrameProgressionLeftToRight;
+    const bool forward = IsForward();
     const double advance = fCarry + heights.spaceBefore + (forward ? heights.descent : heights.ascent);
-    const double used = fExtent.used + advance;
-    if (!std::isfinite(used) || !Fits(heights, used)) return false;
-    fExtent.used = used;
+    const double used = fExtent.used + advance, end = used + RoomBehindBaseline(heights);
+    if (!std::isfinite(used) || !(end - fAcross <= kTolerance)) return false;
+    fExtent = {used, std::max(fExtent.end, end)};
     fPosition += forward ? advance : -advance;
     fCarry = forward ? heights.ascent : heights.descent;
     return true;
   }
-  bool Fits(const LineHeights& heights, double used) const {
-    if (fOptions.progression == kQLFrameProgressionLeftToRight) {
-      const double end = fCarry + fExtent.used + heights.spaceBefore + heights.fitDescent + heights.ascent;
-      return end - fAcross <= kTolerance;
-    }
-    const double end = used + heights.fitDescent;
-    return used - fAcross <= kTolerance && (fOptions.hangingDescenders || end - fAcross <= kTolerance) &&
-           (fOptions.hangingLeading || end + heights.leading - fAcross <= kTolerance);
+  // That must lie in the rectangle.
+  double RoomBehindBaseline(const LineHeights& heights) const {
+    if (IsForward()) return heights.ascent + heights.fitDescent - heights.descent;
+    const double descent = fOptions.hangingDescenders ? 0 : heights.fitDescent;
+    const double all = fOptions.hangingLeading ? 0 : heights.fitDescent + heights.leading;
+    return std::max({0.0, descent, all});
   }
+  bool IsForward() const { return fOptions.progression == kQLFrameProgressionLeftToRight; }
 
   // Their head indent is at the right, so it only makes them shorter.
   double RightToLeftStart(double tail) const { return tail > 0 ? fAlong - tail : -tail; }
@@ -132,7 +130,6 @@ class RectangleFiller {
   const double fInset;
   double fPosition;   // of the last baseline
   double fCarry = 0;  // behind that, before the next line begins
-  int64_t fLinesLeft;
   PLRange fRest;
   bool fStartsParagraph;
   bool fEndsAtLineBreak = false;  // the last line

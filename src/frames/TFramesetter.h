@@ -3,7 +3,6 @@
 
 #include <quillet/QLFramesetter.h>
 
-#include "frames/LineHeights.h"
 #include "frames/TFrame.h"
 #include "layout/typesetting/TTypesetter.h"
 
@@ -13,10 +12,10 @@ class TFramesetter {
   virtual const TTypesetter& Typesetter() const = 0;        // that fills the frames
   virtual const __QLTypesetter* GetTypesetter() const = 0;  // for clients, when there is one
 
-  // How far a rectangle is filled.
+  // How far a rectangle is filled, from where its lines begin.
   struct Extent {
-    double used = 0;  // from where the lines begin to the last baseline
-    LineHeights lastLine;
+    double used = 0;  // to the last baseline
+    double end = 0;   // to the end of what must lie in the rectangle
   };
   // The range lies within the text.
   TPLRef<QLFrame> CreateFrame(PLRange range, const DRPath* path, const PLDictionary* attributes,

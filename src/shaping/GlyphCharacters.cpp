@@ -27,19 +27,21 @@ bool TRunGlue::FilterSurrogates(const TCharStream& text, const TInlineVector<PLI
     SetRunRange({fFirstRun, fRunCount - gone});
     return true;
   }
+  // The glyphs behind the view move too, so that the client can drop the last ones.
+  const PLIndex end = fGlyphCount - fShift;
   PLIndex kept = 0;
-  for (PLIndex i = 0; i < length(); ++i) {
+  for (PLIndex i = 0; i < end; ++i) {
     if (std::binary_search(found.begin(), found.end(), GetStringIndex(i))) continue;
     if (kept != i) SetGlyphEntry(kept, GetGlyphEntry(i));
     ++kept;
   }
-  const PLIndex gone = length() - kept;
-  for (PLIndex i = kept; i < length(); ++i) {
+  const PLIndex gone = end - kept;
+  if (gone == 0) return true;
+  for (PLIndex i = kept; i < end; ++i) {
     SetStringIndex(i, -1);
     Delete(i);
   }
-  if (resizeCallback)
-    resizeCallback({fShift + length(), -gone}, fGlyphs, fAdvances, fPositions, fStringIndices);
+  if (resizeCallback) resizeCallback({fGlyphCount, -gone}, fGlyphs, fAdvances, fPositions, fStringIndices);
   fGlyphCount -= gone;
   fWindowEnd -= gone;
   return true;

@@ -60,6 +60,16 @@ EngineFeatures TOpenTypeMorph::ApplyShapingEngine(OTL::GlyphLookups& plan, SyncS
     case USCRIPT_HAN:
     case USCRIPT_KATAKANA_OR_HIRAGANA:
       return {.off = Tag("calt")};
+    case USCRIPT_ARMENIAN:
+    case USCRIPT_CHEROKEE:
+    case USCRIPT_CYRILLIC:
+    case USCRIPT_GEORGIAN:
+    case USCRIPT_GREEK:
+    case USCRIPT_HEBREW:
+    case USCRIPT_LATIN:
+    case USCRIPT_OGHAM:
+    case USCRIPT_RUNIC:
+      return {};
     default:
       return ShapeUniversally(plan, sync);
   }

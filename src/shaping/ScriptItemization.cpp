@@ -165,10 +165,12 @@ TOpenTypeMorph::TOpenTypeMorph(TRunGlue& glyphs, const TCharStream* text)
 // Fonts that treat their scripts alike need no division, unless they have rules for the language.
 bool TOpenTypeMorph::DividesByScript() {
   if (!fText) return false;
-  if (!fFont.GetBaseFont()->IgnoresScriptAnalysis()) return fSystem.script != USCRIPT_MATHEMATICAL_NOTATION;
-  if (fSystem.script != kNoScript && fGSUB->FoundLanguage()) return true;
-  if (FoundOtherScript()) fSystem.script = kNoScript;
-  return false;
+  const bool hasRulesForLanguage = fSystem.script != kNoScript && fGSUB->FoundLanguage();
+  if (fFont.GetBaseFont()->IgnoresScriptAnalysis() && !hasRulesForLanguage) {
+    if (FoundOtherScript()) fSystem.script = kNoScript;
+    return false;
+  }
+  return fSystem.script != USCRIPT_MATHEMATICAL_NOTATION;
 }
 
 void TOpenTypeMorph::KeepRunsBefore(PLIndex run) {

@@ -336,6 +336,7 @@ void TRunGlue::SetCharRange(PLRange characters) {
   fShift = fDirection > 0 ? first : end + 1;
   fWindowEnd = std::abs(end - first);
   fCharRange = characters;
+  fSurrogates = 0;
 }
 
 void TRunGlue::ResetCharRange(PLRange characters) {

@@ -15,7 +15,7 @@ std::optional<int32_t> FindScriptForVerticalGlyphs(const TFont& font) {
   std::optional<int32_t> found;
   const TableView table = font.GetBaseFont()->GetCommonTable(Tag("GSUB"));
   OTL::IterateScriptTables(table, [&](uint32_t tag, const OTL::ScriptTable&, bool& stop) {
-    const OTL::FeatureList features = TLayoutTables::Of(font).MakeGSUB(tag, 0).GetFeatures();
+    const OTL::FeatureList features = TLayoutTables::Of(font).GSUBFor(tag, 0).GetFeatures();
     stop = features.Has(Tag("vrt2")) || features.Has(Tag("vert"));
     if (stop) found = tag == Tag("DFLT") ? int32_t(USCRIPT_COMMON) : ScriptCodeForScriptTag(tag);
     return true;

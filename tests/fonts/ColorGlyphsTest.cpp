@@ -82,12 +82,37 @@ TEST(ColorGlyphs, FollowTheTextMatrix) {
   EXPECT_EQ(turned(20, 20), kBlue);
 }
 
+// Twice as large: from 2 to 18 and up to 14.
+TEST(ColorGlyphs, TakeTheMatrixOfTheirFont) {
+  const DRAffineTransform twice{2, 0, 0, 2, 0, 0};
+  const auto font = FontOf(FixtureFace("Colored.ttf"), 10, &twice);
+  const uint16_t glyphs[] = {kPlain, kLayered, kDocument};
+  const DRPoint positions[] = {{0, 5}, {20, 5}, {40, 5}};
+  Canvas glyphwise(60, 30), inLine(60, 30);
+  QLFontDrawGlyphs(font, glyphs, positions, 3, glyphwise.context);
+  DRContextSetTextPosition(inLine.context, 0, 5);
+  QLLineDraw(LineOf(u"PAS", InFont(font)), inLine.context);
+  const std::string box = ".." + std::string(16, '#') + "..";
+  for (const Canvas* canvas : {&glyphwise, &inLine}) {
+    EXPECT_EQ(canvas->row(18), box + box + box);
+    EXPECT_EQ(canvas->row(19), std::string(60, '.'));
+  }
+}
+
 TEST(ColorGlyphs, CanBeDocuments) {
   const Drawn drawn(Colored(10), kDocument);
   EXPECT_EQ(drawn.upper(), kGreen) << "the second colour of the palette";
   EXPECT_EQ(drawn.lower(), kRed) << "what the document says when there is no such colour";
   EXPECT_EQ(drawn(15, 17), kNothing);
   EXPECT_EQ(drawn(10, 15), kNothing);
+}
+
+TEST(ColorGlyphs, MayHaveTranslucentParts) {
+  const auto table = DocumentTable(R"(<g id="glyph6" opacity="0.5"><rect y="-700" width="900" height="900"/>
+      <rect y="-700" width="900" height="900" fill="red"/></g>)");
+  const Drawn drawn(FontOf(FixtureFace("Colored.ttf", {{Tag("SVG "), table}}), 10), kDocument);
+  EXPECT_EQ(drawn.upper(), 0x80800000) << "as one picture, not cut off at the baseline";
+  EXPECT_EQ(drawn(15, 9), 0x80800000);
 }
 
 // The outline is as wide and as high, but the font could have any.

@@ -9,6 +9,7 @@
 #include "fonts/features/RequestedOTFeatures.h"
 #include "fonts/features/TFontFeatures.h"
 #include "support/Fonts.h"
+#include "support/NameTable.h"
 
 using testing::ElementsAre;
 
@@ -112,6 +113,7 @@ TEST(FeatureMap, TurnsTagsIntoSettings) {
       {PLSTR("kern"), 0, "22/8 kern=0", "on by itself, so off is the other one"},
       {PLSTR("aalt"), 3, "17/3 aalt=3", "the value is the choice"},
       {PLSTR("rlig"), 1, "0/0", "no type of its own"},
+      {PLSTR("rlig"), 0, "0/1 rlig=0", "and not all others without one"},
       {PLSTR("cv01"), 2, "cv01=2", "unknown to the map"},
       {PLSTR("ligature"), 1, "none", "no tag"},
   };
@@ -218,6 +220,12 @@ TEST(RequestedFeatures, FollowSettingsAndDefaults) {
        on({Tag("fwid")}),
        "full widths leave no room for kerning"},
       {{Tag("aalt")}, List({VXT(17, 3)}), false, {{Tag("aalt"), 3}}, "the third alternate"},
+      {{Tag("mark"), Tag("rlig")},
+       List({CopyFeatureSettingForTag(PLSTR("rlig"), 0)}),
+       false,
+       on({Tag("mark")}),
+       "marks stay where they are without ligatures"},
+      {{Tag("mark"), Tag("rlig")}, List({VXT(0, 1)}), false, {}, "all typographic features off"},
       {{Tag("vert"), Tag("vrt2")},
        List({QLFeatureSetting::Make(Number(4), Number(0), PLSTR("vert"))}),
        false,
@@ -376,11 +384,16 @@ TEST(FontFeatures, KeepWhatChangesSomething) {
   for (const Case& c : cases)
     EXPECT_EQ(Brief(SomeFeatures().CopyNonDefault(*face, c.settings)), c.kept) << c.why;
 
-  const auto withTags = FixtureFace("Plain.ttf", {{Tag("GSUB"), SubstitutionTable({{Tag("cv01"), 2}})}});
-  EXPECT_EQ(Brief(SomeFeatures().CopyNonDefault(*withTags, List({OT("cv01", 2), VXT(37, 1), OT("cv01", 0)}))),
-            std::vector<std::string>{"37/1"});
-  EXPECT_EQ(Brief(SomeFeatures().CopyNonDefault(*withTags, List({OT("cv01", 2), VXT(37, 1)}))),
-            (std::vector<std::string>{"37/1", "cv01=2"}));
+  const auto withTags =
+      FixtureFace("Plain.ttf", {{Tag("GSUB"), SubstitutionTable({{Tag("cv01"), 2}, {Tag("init"), 0}})}});
+  const Case ofTags[] = {
+      {List({OT("cv01", 2), VXT(37, 1)}), {"37/1", "cv01=2"}, "tags come last"},
+      {List({OT("cv01", 2), VXT(37, 1), OT("cv01", 0)}), {"37/1"}, "turned off again"},
+      {List({OT("cv01", 2), Reset(PLSTR("cv01"))}), {}, "back to what it was"},
+      {List({OT("init")}), {}, "only an engine knows which letters are the first"},
+  };
+  for (const Case& c : ofTags)
+    EXPECT_EQ(Brief(SomeFeatures().CopyNonDefault(*withTags, c.settings)), c.kept) << c.why;
 }
 
 // "Number Spacing (6): Monospaced Numbers 0, Proportional Numbers 1, Default 4*"; a star marks the default.
@@ -438,6 +451,38 @@ TEST(FontFeatures, AreMadeOfTheTagsOfAFont) {
   const auto settings = List({OT("smcp"), OT("liga"), OT("cv01", 2), VXT(1, 4)});
   const auto font = FontOf(face, 12, nullptr, {{kQLFontFeatureSettingsAttribute, settings.get()}});
   EXPECT_THAT(Brief(PLAdopt(QLFontCopyFeatureSettings(font))), ElementsAre("1/4", "37/1 smcp=1", "cv01=2"));
+}
+
+TEST(FontFeatures, HaveTheNamesThatTheirFontGivesThem) {
+  // Numbers in the font's list of names: of the feature and of the first of two variants. 0 is none.
+  const auto variant = [](int name, int firstVariant) {
+    return TableWriter().offset16(TableWriter().u16({0, name, 0, 0, 2, firstVariant, 0})).u16({1, 0});
+  };
+  const auto choice = TableWriter()
+                          .u16({1})
+                          .offset16(TableWriter().u16({1, 1, 2}))
+                          .u16({1})
+                          .offset16(TableWriter().u16({2, 3, 4}));
+  const auto features = TableWriter()
+                            .u16({2})
+                            .u32(Tag("cv01"))
+                            .offset16(variant(256, 257))
+                            .u32(Tag("cv02"))
+                            .offset16(variant(0, 0));
+  const auto lookups = TableWriter().u16({1}).offset16(TableWriter().u16({3, 0, 1}).offset16(choice));
+  const auto layout =
+      TableWriter().u16({1, 0}).offset16(TableWriter().u16({0})).offset16(features).offset16(lookups);
+  const auto face = FixtureFace("Plain.ttf", {{Tag("GSUB"), BytesOf(layout)},
+                                              {Tag("name"), NameTable({{kEnglish, 0, u"Copyright"},
+                                                                       {kEnglish, 1, u"Plain"},
+                                                                       {kEnglish, 256, u"Tails"},
+                                                                       {kEnglish, 257, u"Short"},
+                                                                       {kEnglish, 258, u"Long"}})}});
+  const auto list = face->CopyFeatures(true);
+  EXPECT_THAT(Described(list),
+              ElementsAre("All Typographic Features (0): On 0*", "Tails (cv01): Off 0*, Short 1, Long 2",
+                          "Character Variant 2 (cv02): Off 0*, 1 1, 2 2"));
+  EXPECT_FALSE(list->at<PLDictionary>(1)->contains(kQLFontFeatureSampleTextKey));
 }
 
 // Ligatures of which morph tables have the rare ones on by themselves, and an exclusive type.

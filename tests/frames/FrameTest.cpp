@@ -61,6 +61,12 @@ TEST(FrameTest, PlacesLinesAsTheFrameAttributesSay) {
        {200, 100},
        With({{kQLFrameMaximumNumberOfLinesAttributeName, PLNumber::Make(1)}}),
        "9 at 0,92; 5 at 0,81"},
+      {"a limit that is none",
+       u"ab cd",
+       {30, 100},
+       With({{kQLFrameMaximumNumberOfLinesAttributeName,
+              PLNumber::Make(std::numeric_limits<int64_t>::min())}}),
+       "3 at 0,92; 2 at 0,81"},
   };
   for (const auto& [why, text, size, attributes, lines] : kCases) {
     const auto framesetter = PLAdopt(QLFramesetterCreateWithAttributedString(Cells(text)));
@@ -222,6 +228,33 @@ TEST(FrameTest, SuggestsTheSizeThatLinesNeed) {
     EXPECT_NEAR(suggested.width, size.width, 0.001) << why;
     EXPECT_NEAR(suggested.height, size.height, 0.001) << why;
     EXPECT_EQ(range.length, fit) << why;
+  }
+}
+
+TEST(FrameTest, SuggestsRoomForWhateverMayNotHang) {
+  for (const int progression : {0, 1, 2}) {
+    for (const PLTypeRef descenders : {kPLBooleanTrue, kPLBooleanFalse}) {
+      for (const PLTypeRef leading : {kPLBooleanTrue, kPLBooleanFalse}) {
+        for (const double spacing : {0, -5}) {
+          const auto style = TPLBase_NEW<QLParagraphStyle>();
+          Set(*style, {Style::LineSpacingAdjustment, spacing});
+          const auto text = Cells(u"ab cd ef", {{kQLParagraphStyleAttributeName, style.get()},
+                                                {kQLFontAttributeName, CellFont(12)}});
+          const auto attributes = With({{kQLFrameProgressionAttributeName, PLNumber::Make(progression)},
+                                        {kQLFrameHangingDescendersAttributeName, descenders},
+                                        {kQLFrameHangingLeadingAttributeName, leading}});
+          const auto framesetter = PLAdopt(QLFramesetterCreateWithAttributedString(text));
+          const DRSize limits = progression == 0 ? DRSize{40, 0} : DRSize{0, 40};
+          const DRSize size =
+              QLFramesetterSuggestFrameSizeWithConstraints(framesetter, {}, attributes, limits, nullptr);
+          const auto frame =
+              PLAdopt(QLFramesetterCreateFrame(framesetter, {}, RectPath({{7, 9}, size}), attributes));
+          EXPECT_EQ(QLFrameGetVisibleStringRange(frame).length, text->length())
+              << "progression " << progression << ", hanging descenders " << PLIsTrue(descenders)
+              << ", hanging leading " << PLIsTrue(leading) << ", spacing " << spacing;
+        }
+      }
+    }
   }
 }
 

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "frames/LineHeights.h"
+#include "layout/model/StringAttributes.h"
 #include "platform/system/Program.h"
 #include "support/Frames.h"
 
@@ -96,6 +97,16 @@ TEST(LineHeightsTest, CountAllFontsOfTheLine) {
   EXPECT_EQ(LinesOf(FrameOf(text, {100, 100})), "3 at 0,84");
   EXPECT_EQ(LinesOf(FrameOf(text, {100, 24})), "");
   EXPECT_EQ(LinesOf(FrameOf(text, {100, 26})), "3 at 0,10");
+}
+
+// Where a font of the user interface was asked for, the lines are as high as that font has them.
+TEST(LineHeightsTest, CountTheFontsThatWereAskedFor) {
+  const auto descriptor =
+      TPLBase_NEW<QLFontDescriptor>(CellFont()->object.GetBaseFont(), uint32_t(kDescriptorSystemUI));
+  const auto font = TPLBase_NEW<QLFont>(descriptor.get(), 10.0, nullptr, nullptr);
+  const auto text = Cells(u"ab", {{kQLFontAttributeName, font.get()}});
+  text->setAttribute({1, 1}, kKXOriginalFontAttributeName, CellFont(20));
+  EXPECT_EQ(LinesOf(FrameOf(text, {100, 100})), "2 at 0,84");
 }
 
 }  // namespace

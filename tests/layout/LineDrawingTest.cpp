@@ -21,12 +21,24 @@ std::vector<uint8_t> AlphaOf(const Canvas& canvas) {
   const auto image = canvas.context->copyImage();
   const auto surface = image->surface();
   std::vector<uint8_t> alpha;
-  for (int y = 0; y < kHeight; ++y) {
+  for (int y = 0; y < image->height(); ++y) {
     const uint8_t* const row =
         cairo_image_surface_get_data(surface.get()) + y * cairo_image_surface_get_stride(surface.get());
-    for (int x = 0; x < kWidth; ++x) alpha.push_back(row[4 * x + 3]);
+    for (int x = 0; x < image->width(); ++x) alpha.push_back(row[4 * x + 3]);
   }
   return alpha;
+}
+
+// The share of the expected ink that is not there, or too much.
+double Difference(const std::vector<uint8_t>& drawn, const std::vector<uint8_t>& expected) {
+  EXPECT_EQ(drawn.size(), expected.size());
+  double ink = 0, difference = 0;
+  for (size_t i = 0; i < std::min(drawn.size(), expected.size()); ++i) {
+    ink += expected[i];
+    difference += std::abs(drawn[i] - expected[i]);
+  }
+  EXPECT_GT(ink, 255 * 100);
+  return difference / ink;
 }
 
 // The outlines of a line's glyphs for a text matrix, each where its run says.
@@ -54,20 +66,12 @@ TPLRef<DRPath> OutlinesOf(const QLLine* line, const DRAffineTransform& matrix) {
   return outlines;
 }
 
-// The share of the ink that is not where the outlines are.
-double Difference(const QLLine* line, const DRAffineTransform& matrix) {
+double DifferenceFromOutlines(const QLLine* line, const DRAffineTransform& matrix) {
   Canvas drawn(kWidth, kHeight), expected(kWidth, kHeight);
   DRContextSetTextMatrix(drawn.context, matrix);
   QLLineDraw(line, drawn.context);
   DRContextFillPath(expected.context, OutlinesOf(line, matrix));
-  const auto a = AlphaOf(drawn), b = AlphaOf(expected);
-  double ink = 0, difference = 0;
-  for (size_t i = 0; i < a.size(); ++i) {
-    ink += b[i];
-    difference += std::abs(a[i] - b[i]);
-  }
-  EXPECT_GT(ink, 255 * 100);
-  return difference / ink;
+  return Difference(AlphaOf(drawn), AlphaOf(expected));
 }
 
 TPLRef<QLLine> VerticalLine(std::u16string_view text, const QLFont* font) {
@@ -121,13 +125,13 @@ TEST(LineDrawing, PutsGlyphsWhereTheLineSaysTheyAre) {
   const DRAffineTransform flipped{1, 0, 0, -1, kOrigin.x, kOrigin.y};
   const DRAffineTransform turned{0.8, 0.3, -0.3, 0.8, kOrigin.x, kOrigin.y};
   for (const auto& [what, line] : cases) {
-    EXPECT_LT(Difference(line, upright), 0.02) << what;
-    EXPECT_LT(Difference(line, flipped), 0.02) << what << ", upside down";
+    EXPECT_LT(DifferenceFromOutlines(line, upright), 0.02) << what;
+    EXPECT_LT(DifferenceFromOutlines(line, flipped), 0.02) << what << ", upside down";
   }
-  EXPECT_LT(Difference(cases[4].line, turned), 0.02) << "slanted and turned";
+  EXPECT_LT(DifferenceFromOutlines(cases[4].line, turned), 0.02) << "slanted and turned";
 }
 
-// Ligatures and glyphs in another order than the text make no difference.
+// Ligatures and glyphs in another order than the text make no difference, and what helps readers is not seen.
 TEST(LineDrawing, KeepsTheTextInDocuments) {
   const struct {
     const char* font;
@@ -137,17 +141,22 @@ TEST(LineDrawing, KeepsTheTextInDocuments) {
       {"NotoNaskhArabic-Regular", "السلام عليكم"},
       {"NotoNaskhArabic-Regular", "السَّلَامُ عَلَيْكُمْ"},
       {"NotoSansArabic-Regular", "قُلْ هُوَ اللّٰهُ أَحَدٌ"},
+      {"NotoSansHebrew-Regular", "שָׁלוֹם עֲלֵיכֶם"},
       {"NotoSansDevanagari-Regular", "हिन्दी में विश्व की स्थिति"},
       {"NotoSans-Regular", "mixed: नमस्ते office"},
   };
   for (const auto& [name, text] : cases) {
     const auto font = PLAdopt(QLFontCreateWithName(String(name), 20, nullptr));
-    {
-      const auto context = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 400, 60));
+    const auto line = LineOf(String(text)->view(), InFont(font));
+    const Canvas picture(400, 60);
+    auto document = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 400, 60));
+    for (DRContextRef context : {picture.context.get(), document.get()}) {
       DRContextSetTextPosition(context, 20, 20);
-      QLLineDraw(LineOf(String(text)->view(), InFont(font)), context);
+      QLLineDraw(line, context);
     }
+    document = nullptr;
     EXPECT_EQ(TextOfDocument(PathOfDocument()), text);
+    EXPECT_LT(Difference(InkOfDocument(PathOfDocument()), AlphaOf(picture)), 0.25) << text;
   }
 }
 
@@ -312,6 +321,27 @@ TEST(LineDrawing, DrawsWithOtherAttributes) {
   EXPECT_EQ(canvas(33, 13), kBlack);
   EXPECT_EQ(canvas(33, 17), kNothing);
   EXPECT_EQ(DRContextGetTextPosition(canvas.context), (DRPoint{10, 10}));
+}
+
+TEST(LineDrawing, LetsProgramsDrawTheGlyphs) {
+  const auto font = FontOf(FixtureFace("Colored.ttf"), 10);
+  std::vector<uint16_t> glyphs;
+  std::vector<DRPoint> positions;
+  const auto effects =
+      PLAdopt(KXTextEffectsCreate([&](const uint16_t* g, const DRPoint* p, PLIndex count, DRContextRef) {
+        glyphs.assign(g, g + count);
+        positions.assign(p, p + count);
+      }));
+  const auto changes = PLDictionary::Make({{kKXTextEffectsContextAttributeName, effects}});
+  Canvas canvas(100, 40);
+  QLLineDrawWithAttributeOverrides(LineOf(u"PSA", InFont(font)), canvas.context,
+                                   [&](PLIndex, PLRange* range) {
+                                     *range = {0, 3};
+                                     return changes.get();
+                                   });
+  EXPECT_EQ(glyphs, (std::vector<uint16_t>{5, 2})) << "all but the picture";
+  EXPECT_EQ(positions, (std::vector<DRPoint>{{0, 0}, {20, 0}}));
+  EXPECT_EQ(canvas.row(2), std::string(11, '.') + std::string(8, '#') + std::string(81, '.'));
 }
 
 TEST(RunDrawing, DrawsPartsOfRunsInTheirPlaces) {

@@ -81,6 +81,11 @@ TEST(FontShaping, ShapesTextOfSeveralScripts) {
       QLFontGetAdvancesForGlyphs(font, kQLFontOrientationDefault, mixed.glyphs.data(), nullptr, 1);
   EXPECT_DOUBLE_EQ(mixed.advances[0].width, width);
 
+  Glyphs pairs(font, u"\u0E32\U0001F600б\u0E32\U0001F600fi");
+  pairs.Shape(0);
+  EXPECT_EQ(pairs.stringIndices, (std::vector<PLIndex>{0, 1, 3, 4, 5, 7, 8})) << "one glyph for a pair";
+  EXPECT_TRUE(pairs.names().ends_with("fi x")) << pairs.names();
+
   Glyphs arabic(font, u"بدب");
   arabic.Shape(kQLFontShapingRightToLeft);
   EXPECT_EQ(arabic.names(), "uni0628 uniFEAA uniFE91");

@@ -96,6 +96,30 @@ TEST(ShapedText, FollowsTheWeightOfAVariableFont) {
   EXPECT_EQ(NamesOf(LineOf(u"ffx", InFont(FontOf(PLMake<TInstanceFont>(*face, bold), 20)))->object), "G z");
 }
 
+// The font's rules are the same for all scripts, and so text is divided only for those of its language.
+TEST(ShapedText, IsDividedByScriptButForMathematics) {
+  const auto system = TableWriter().u16({0, 0xFFFF, 1, 0});
+  const auto script = TableWriter().offset16(system).u16({1}).u32(Tag("ENG ")).offset16(system);
+  const auto coverage = TableWriter().u16({1, 2, 1, 2});
+  const auto lookup =
+      TableWriter().u16({1, 0, 1}).offset16(TableWriter().u16({1}).offset16(coverage).u16({1}));
+  const auto table =
+      TableWriter()
+          .u16({1, 0})
+          .offset16(TableWriter().u16({1}).u32(Tag("DFLT")).offset16(script))
+          .offset16(TableWriter().u16({1}).u32(Tag("ccmp")).offset16(TableWriter().u16({0, 1, 0})))
+          .offset16(TableWriter().u16({1}).offset16(lookup));
+  const auto face = FixtureFace(
+      "Plain.ttf", {{Tag("GSUB"), BytesOf(table)}, {Tag("cmap"), CharacterMapTable({{'a', 1}, {0x431, 2}})}});
+  const std::pair<const PLString*, PLIndex> cases[] = {
+      {PLSTR("en"), 2}, {PLSTR("en-Zmth"), 1}, {PLSTR("de"), 1}};
+  for (const auto& [language, runs] : cases) {
+    const auto attributes =
+        PLDictionary::Make({{kQLFontAttributeName, FontOf(face, 20)}, {kQLLanguageAttributeName, language}});
+    EXPECT_EQ(LineOf(u"aб", attributes)->object.RunCount(), runs) << language->utf8();
+  }
+}
+
 TEST(ShapedText, HasOtherGlyphsInVerticalLines) {
   const auto font = InstalledFont(kCJK);
   const char16_t text[] = u"「、骨";

@@ -215,6 +215,41 @@ TEST(Substitution, MarksOfAnEarlierLigatureMoveIntoTheNewOne) {
   EXPECT_EQ(Components(glyphs.view()), "2of4 2:1 2:2 2:3 0:0");
 }
 
+// Where text has no marks, rules about them need not be tried at each letter.
+TEST(Substitution, KnowsWhichTextHasNothingForItsRules) {
+  const Shaper plain(FaceWithLookups(TableWriter().u16({0})));
+  const auto glyph = [&](char character) { return GlyphText(plain.font, {character}).view().GetGlyphID(0); };
+  const auto covered = [&](char character) { return TableWriter().u16({1, 1, glyph(character)}); };
+  const auto letterBeforeMark =
+      TableWriter().u16({3, 0, 1}).offset16(covered('a')).u16({1}).offset16(covered('1')).u16({0});
+  const auto markBehindLetter =
+      TableWriter().u16({3, 1}).offset16(covered('b')).u16({1}).offset16(covered('2')).u16({0, 0});
+  // Each glyph that the table of classes does not name has class 0.
+  const auto noClasses = TableWriter().u16({2, 0});
+  const auto rules = TableWriter().u16({1}).offset16(TableWriter().u16({0, 1, 1, 0, 0}));
+  const auto letterBeforeAny = TableWriter()
+                                   .u16({2})
+                                   .offset16(covered('c'))
+                                   .u16({0})
+                                   .offset16(noClasses)
+                                   .offset16(noClasses)
+                                   .u16({1})
+                                   .offset16(rules);
+  const Shaper shaper(FaceWithLookups(TableWriter().u16({1}).offset16(TableWriter()
+                                                                          .u16({6, 0, 3})
+                                                                          .offset16(letterBeforeMark)
+                                                                          .offset16(markBehindLetter)
+                                                                          .offset16(letterBeforeAny))));
+  const auto lock = shaper.gsub.LockLookups();
+  const Lookup& lookup = *shaper.gsub.NthLookup(0);
+  const std::pair<const char*, bool> cases[] = {
+      {"abx", false}, {"ab3", false}, {"a1", true}, {"b2", true}, {"cx", true}};
+  for (const auto& [text, mayApply] : cases) {
+    GlyphText glyphs(shaper.font, text);
+    EXPECT_EQ(lookup.MayFindContext(shaper.gdef, glyphs.view().Coverage()), mayApply) << text;
+  }
+}
+
 // Each application asks for two more, so that a limit of depth alone would not end in a lifetime.
 TEST(Substitution, RulesThatApplyThemselvesComeToAnEnd) {
   const auto coverage = TableWriter().u16({1, 1, 1});

@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <string>
+#include <vector>
 
 inline std::string PathOfDocument() { return std::string(getenv("XDG_DATA_HOME")) + "/page.pdf"; }
 
@@ -17,4 +18,16 @@ inline std::string TextOfDocument(const std::string& path) {
     for (size_t at; (at = text.find(mark)) != text.npos;) text.erase(at, mark.size());
   }
   return text;
+}
+
+// How dark another program paints each point of the page, from the upper left.
+inline std::vector<uint8_t> InkOfDocument(const std::string& path) {
+  std::FILE* const painter = popen(("pdftoppm -r 72 -gray -singlefile " + path).c_str(), "r");
+  int width = 0, height = 0;
+  const bool isPicture = std::fscanf(painter, "P5 %d %d 255%*c", &width, &height) == 2;
+  std::vector<uint8_t> ink(isPicture ? size_t(width) * size_t(height) : 0);
+  ink.resize(std::fread(ink.data(), 1, ink.size(), painter));
+  pclose(painter);
+  for (uint8_t& point : ink) point = uint8_t(0xFF - point);
+  return ink;
 }

@@ -1,20 +1,22 @@
 // Where drawing puts the artwork of a glyph: coloured outlines, pictures and SVG documents. Artwork follows
-// the turns and the slant of the text matrix, but is not enlarged by it.
+// the turns and the slant of the text matrix, but is not enlarged by it. The matrix of the font shapes it
+// like any outline.
 #pragma once
 
-#include "platform/tracery/DRContext.h"
+#include "fonts/drawing/GlyphDrawing.h"
 
 class ArtworkPlacement {
  public:
-  explicit ArtworkPlacement(DRContext* context);
+  ArtworkPlacement(DRContext* context, const DrawGlyphsConfiguration& configuration);
 
   // The matrix for a context whose origin is that of the glyph.
   DRAffineTransform MatrixAt(DRPoint position) const {
-    const DRPoint place = DRPointApplyAffineTransform(position, fFromTextSpace);
-    return DRAffineTransformTranslate(fMatrix, place.x, place.y);
+    return DRAffineTransformConcat(
+        fShape, DRAffineTransformTranslate(fMatrix, position.x * fEnlargement, position.y * fEnlargement));
   }
 
  private:
-  DRAffineTransform fFromTextSpace;
+  DRAffineTransform fShape;
   DRAffineTransform fMatrix;
+  double fEnlargement = 1;  // of positions, by the text matrix
 };

@@ -15,11 +15,9 @@ const DRColor* ColorOf(const COLRLayerRecord& layer, const PLArray& palette, con
 }  // namespace
 
 void GlyphStages::DrawColorLayers(const GlyphSpan& glyphs, const PLData* colr, const PLArray& palette) const {
-  const ArtworkPlacement placement(fContext);
+  const ArtworkPlacement placement(fContext, fConfiguration);
   const auto textColor = PLShare(DRContextGetFillColorAsColor(fContext));
   const double scale = fFont.GetScaleFactor();
-  const DRAffineTransform shape =
-      DRAffineTransformConcat({scale, 0, 0, scale, 0, 0}, fConfiguration.glyphTransform);
   const auto font = fFont.GetBaseFont()->CopyGraphicsFont();
   DRPath outline;
 
@@ -35,7 +33,7 @@ void GlyphStages::DrawColorLayers(const GlyphSpan& glyphs, const PLData* colr, c
     for (const COLRLayerRecord& layer : layers) {
       const DRColor* const color = ColorOf(layer, palette, textColor);
       outline.clear();
-      if (!color || !DRFontAddGlyphPath(font, layer.glyph, shape, outline)) continue;
+      if (!color || !DRFontAddGlyphPath(font, layer.glyph, {scale, 0, 0, scale, 0, 0}, outline)) continue;
       DRContextSetFillColor(fContext, color);
       DRContextFillPath(fContext, &outline);
     }

@@ -2,6 +2,7 @@
 
 #include "fonts/drawing/GlyphStages.h"
 #include "fonts/drawing/OverlappingGlyphs.h"
+#include "platform/bedrock/KXTextEffects.h"
 
 void DrawGlyphsAtPositions(const TFont& font, const uint16_t* glyphs, const DRPoint* positions, PLIndex count,
                            DRContext* context, const DrawGlyphsConfiguration& configuration) {
@@ -18,7 +19,8 @@ void GlyphStages::Draw(const GlyphSpan& all) const {
   }
   if (glyphs.count == 0) return;
   // Not built yet: glyphs that are pictures in an 'sbix' table.
-  // Not built yet: text effects, which draw all that is left here.
+  if (const auto* const effects = PLCast<KXTextEffects>(fConfiguration.textEffects))
+    return effects->drawGlyphs(glyphs.glyphs, glyphs.positions, glyphs.count, fContext);
   const auto colr = fFont.GetBaseFont()->CopyTable(Tag("COLR"));
   const PLArray* const palette = colr ? fFont.GetPaletteColors() : nullptr;
   if (palette && palette->count() > 0) {

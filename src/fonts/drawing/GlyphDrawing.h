@@ -10,12 +10,13 @@
 struct DrawnRun {
   bool isRightToLeft = false;          // then the last glyph is the first to be drawn
   const DRTextRecord* text = nullptr;  // for contexts that keep the characters
+  DRAffineTransform textMatrix{};      // its part of the context's: what its font and stretching ask for
 };
 
 struct DrawGlyphsConfiguration {
   DRAffineTransform glyphTransform{};  // of the shapes alone; glyphs stay at their positions
   DrawnRun run{};
-  const PLObject* textEffects = nullptr;
+  const PLObject* textEffects = nullptr;  // draws what would be outlines or layers
 };
 
 // Positions are in text space, and the text position stays.

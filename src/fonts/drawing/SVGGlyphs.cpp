@@ -18,7 +18,7 @@ void GlyphStages::DrawSVGGlyphs(const GlyphSpan& glyphs, const VecglyphTable& do
     recordings.push_back(documents.createRecording(glyphs.glyphs[i]));
     if (!recordings.back()) others.Add(glyphs, i);
   }
-  const ArtworkPlacement placement(fContext);
+  const ArtworkPlacement placement(fContext, fConfiguration);
   const DRAffineTransform matrix = DRContextGetCTM(fContext);
   ForEachInTextOrder(glyphs.count, [&](PLIndex i) {
     const VecglyphRecording* const recording = recordings[size_t(i)].get();

@@ -29,7 +29,9 @@ TPLRef<QLFeatureSetting> CopyFeatureSettingForTag(const PLString* tag, uint32_t 
   if (!code) return nullptr;
   const FeatureMapEntry* entry = FindMasterFeatureMapEntry(code);
   if (found) {
-    found->isInFont = face && std::ranges::binary_search(GetOTFeatures(*face), code);
+    // What scripts need is applied by their engines where it belongs. A setting would have it everywhere.
+    const bool isForSettings = entry || FeatureMapEntriesOfTag(code).empty();
+    found->isInFont = face && isForSettings && std::ranges::binary_search(GetOTFeatures(*face), code);
     found->isOnByDefault = entry && entry->flags & kOnByDefault;
   }
   const auto number = PLNumber::Make(value);
@@ -40,7 +42,8 @@ TPLRef<QLFeatureSetting> CopyFeatureSettingForTag(const PLString* tag, uint32_t 
     return asTag();
 
   const uint16_t selector = SelectorForValue(*entry, value);
-  if (entry->flags & kOnlyOpenType) return QLFeatureSetting::MakeVXT(entry->type, selector);
+  // Without its tag the selector for off would mean all features that have no type.
+  if (entry->flags & kOnlyOpenType && value) return QLFeatureSetting::MakeVXT(entry->type, selector);
   return QLFeatureSetting::Make(PLNumber::Make(int32_t(entry->type)), PLNumber::Make(int32_t(selector)), tag,
                                 number);
 }

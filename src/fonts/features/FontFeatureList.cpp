@@ -201,9 +201,12 @@ void FeatureListMaker::NameCustomFeature(Feature& feature, uint32_t tag, const P
 }
 
 void FeatureListMaker::NameByFont(Feature& feature, const CharacterVariantNameIDs& ids) const {
-  feature.dictionary->set(kQLFontFeatureTypeNameIDKey, Number(ids.label));
-  feature.dictionary->set(kQLFontFeatureSampleTextNameIDKey, Number(ids.sampleText));
-  feature.dictionary->set(kQLFontFeatureTooltipTextNameIDKey, Number(ids.tooltip));
+  const auto set = [&](const PLString* key, uint16_t id) {
+    if (id) feature.dictionary->set(key, Number(id));
+  };
+  set(kQLFontFeatureTypeNameIDKey, ids.label);
+  set(kQLFontFeatureSampleTextNameIDKey, ids.sampleText);
+  set(kQLFontFeatureTooltipTextNameIDKey, ids.tooltip);
   for (size_t i = 0; i < ids.parameters.size() && i + 1 < feature.selectors.size(); ++i)
     feature.selectors[i + 1]->set(kQLFontFeatureSelectorNameIDKey, Number(ids.parameters[i]));
 }

@@ -114,7 +114,7 @@ const Params* ParamsOf(const TBaseFont& face, uint32_t tagOfZero, uint8_t number
 
 std::optional<uint16_t> NameIDForStylisticSet(const TBaseFont& face, uint8_t number) {
   const auto* params = ParamsOf<OTL::StylisticSetFeatureParams>(face, Tag("ss00"), number);
-  return params ? std::optional(uint16_t(params->uiNameID)) : std::nullopt;
+  return params && params->uiNameID ? std::optional(uint16_t(params->uiNameID)) : std::nullopt;
 }
 
 std::optional<CharacterVariantNameIDs> NameIDsForCharacterVariant(const TBaseFont& face, uint8_t number) {
@@ -122,8 +122,9 @@ std::optional<CharacterVariantNameIDs> NameIDsForCharacterVariant(const TBaseFon
   if (!params) return std::nullopt;
   CharacterVariantNameIDs ids{
       params->featUILabelNameID, params->sampleTextNameID, params->featUITooltipTextNameID, {}};
-  ids.parameters.resize(params->numNamedParameters);
-  uint16_t next = params->firstParamUILabelNameID;
-  for (uint16_t& id : ids.parameters) id = next++;
+  if (uint16_t next = params->firstParamUILabelNameID) {
+    ids.parameters.resize(params->numNamedParameters);
+    for (uint16_t& id : ids.parameters) id = next++;
+  }
   return ids;
 }

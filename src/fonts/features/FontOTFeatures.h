@@ -15,7 +15,7 @@ uint16_t NumberOfGlyphVariants(const TBaseFont& face, uint32_t tag);
 
 // What the font calls its stylistic sets and character variants, by numbers in its 'name' table.
 std::optional<uint16_t> NameIDForStylisticSet(const TBaseFont& face, uint8_t number);
-struct CharacterVariantNameIDs {
+struct CharacterVariantNameIDs {  // 0: no name
   uint16_t label;
   uint16_t sampleText;
   uint16_t tooltip;

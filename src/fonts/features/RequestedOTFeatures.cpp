@@ -31,14 +31,9 @@ bool IsDefault(const FeatureMapEntry& entry, bool vertical) {
   return entry.flags & kOnByDefault && AppliesTo(entry, vertical);
 }
 
-bool IsTurnedOff(const FeatureMapEntry& entry, const TFontFeatureSettingList& settings) {
-  if (entry.flags & kExclusiveType) return settings.GetVXTSettingOfType(entry.type);
-  return settings.IndexOfVXTSetting(entry.type, entry.selector ^ 1) != settings.kNone;
-}
-
 // Several tags may share a type and selector, as 'vert' and 'vrt2' do. A setting that names one of them means
 // no other.
-bool IsMeantFor(uint32_t tag, const FeatureMapEntry& entry, const TFontFeatureSettingList& settings) {
+bool HasSettingFor(uint32_t tag, uint16_t type, uint16_t selector, const TFontFeatureSettingList& settings) {
   const auto tagAt = [&](size_t index) {
     return OpenTypeTagOf(settings.GetSettings()->at<PLDictionary>(PLIndex(index)));
   };
@@ -46,7 +41,14 @@ bool IsMeantFor(uint32_t tag, const FeatureMapEntry& entry, const TFontFeatureSe
     const PLString* named = tagAt(index);
     return !named || FourCharCodeFromString(named) == tag;
   };
-  return std::ranges::any_of(settings.IndexesOfVXTSetting(entry.type, entry.selector), isMeant);
+  return std::ranges::any_of(settings.IndexesOfVXTSetting(type, selector), isMeant);
+}
+
+bool IsTurnedOff(const FeatureMapEntry& entry, const TFontFeatureSettingList& settings) {
+  if (entry.flags & kExclusiveType) return settings.GetVXTSettingOfType(entry.type);
+  const uint16_t off = entry.selector ^ 1;
+  if (entry.flags & kOnlyOpenType) return HasSettingFor(entry.tag, entry.type, off, settings);
+  return settings.IndexOfVXTSetting(entry.type, off) != settings.kNone;
 }
 
 // The value that a setting gives the feature; none when no setting asks for it.
@@ -56,7 +58,8 @@ std::optional<uint32_t> RequestedValue(const FeatureMapEntry& entry,
     const PLDictionary* setting = settings.GetVXTSettingOfType(entry.type);
     return setting ? FeatureSelectorOf(setting) : std::nullopt;
   }
-  return IsMeantFor(entry.tag, entry, settings) ? std::optional(1u) : std::nullopt;
+  const bool isRequested = HasSettingFor(entry.tag, entry.type, entry.selector, settings);
+  return isRequested ? std::optional(1u) : std::nullopt;
 }
 
 std::optional<uint32_t> ValueBySettings(const FeatureMapEntry& entry, const TFontFeatureSettingList& settings,

@@ -95,7 +95,8 @@ TPLRef<PLArray> TFontFeatures::SettingsByNormalizing(const TBaseFont& face, cons
     if (tag && openTypeEquivalent)
       *openTypeEquivalent =
           QLFeatureSetting::Make(nullptr, nullptr, tag, PLNumber::Make(int32_t(inFont.isOnByDefault)));
-    copy = DefaultSettingOfType(*this, copy);
+    // A tag without a type is off by itself, as the copy already says.
+    if (FeatureTypeOf(copy)) copy = DefaultSettingOfType(*this, copy);
     if (!copy) return nullptr;
   }
   if (inFont.isInFont) return PLArray::Make({copy.get()});

@@ -26,10 +26,12 @@ class RunToDraw {
     return fRun.storageRange.Storage()->_glyphs + fRun.storageRange.Start() + first;
   }
   // Until the next call.
-  DrawnRun From(PLIndex first) {
-    if (fText.runIndices.empty()) return {fRun.IsRightToLeft(), nullptr};
+  DrawnRun From(PLIndex first, DRSize stretch = {1, 1}) {
+    const DRAffineTransform matrix = DRAffineTransformScale(
+        fRun.attributes.textMatrix.value_or(DRAffineTransformIdentity), stretch.width, stretch.height);
+    if (fText.runIndices.empty()) return {fRun.IsRightToLeft(), nullptr, matrix};
     fText.indices = fText.runIndices.data() + first;
-    return {fRun.IsRightToLeft(), &fText};
+    return {fRun.IsRightToLeft(), &fText, matrix};
   }
 
  private:
@@ -129,9 +131,9 @@ void TRun::DrawGlyphsAtPositionsInternal(DRContext* context, PLRange range, cons
     DrawBackground(context, range, configuration.attributes, BackgroundPlace::InLine);
 
   RunToDraw run(*this, context);
-  const auto draw = [&](PLRange glyphs, const DRPoint* places) {
+  const auto draw = [&](PLRange glyphs, const DRPoint* places, DRSize stretch = {1, 1}) {
     ::DrawGlyphsAtPositions(Font(), run.GlyphsFrom(glyphs.location), places, glyphs.length, context,
-                            {.run = run.From(glyphs.location),
+                            {.run = run.From(glyphs.location, stretch),
                              .textEffects = chosen.rareData ? chosen.rareData->textEffects : nullptr});
   };
   const bool isSaved = chosen.SetContextAttributes(context);
@@ -146,7 +148,7 @@ void TRun::DrawGlyphsAtPositionsInternal(DRContext* context, PLRange range, cons
       for (PLIndex i = glyphs.location; i < glyphs.end(); ++i)
         places.push_back({positions[i].x / factor.width, positions[i].y / factor.height});
       DRContextSetTextMatrix(context, DRAffineTransformScale(matrix, factor.width, factor.height));
-      draw(glyphs, places.data());
+      draw(glyphs, places.data(), factor);
     });
     DRContextSetTextMatrix(context, matrix);
   }

@@ -12,6 +12,5 @@ extern const PLStringRef kKXStrokeColorAttributeName;
 extern const PLStringRef kKXUnderlineColorAttributeName;
 extern const PLStringRef kKXStrikethroughColorAttributeName;
 extern const PLStringRef kKXBaselineOffsetAttributeName;
-extern const PLStringRef kKXTextEffectsContextAttributeName;
 extern const PLStringRef
     kKXOriginalFontAttributeName;  // the font that the text was given before it was edited

@@ -55,6 +55,19 @@ std::vector<Piece> PiecesOf(const uint16_t* glyphs, PLIndex count, const DRTextR
   return pieces;
 }
 
+// Without ink, and if there is one, without width: many fonts draw the characters that join letters or keep
+// them apart.
+uint16_t BlankGlyphOf(const DRFont* font) {
+  constexpr std::u16string_view kBlanks = u"\u200B\u200C\u200D\uFEFF ";
+  uint16_t glyphs[kBlanks.size()]{};
+  DRFontGetGlyphsForUnichars(font, kBlanks.data(), glyphs, kBlanks.size());
+  for (const uint16_t& glyph : glyphs) {
+    DRRect ink;
+    if (glyph && DRFontGetGlyphBBoxes(font, &glyph, 1, &ink) && !(ink.size.width > 0)) return glyph;
+  }
+  return 0;
+}
+
 // Control characters have no place in a document's text.
 std::u16string Readable(std::u16string_view characters) {
   std::u16string text(characters);
@@ -77,9 +90,7 @@ DocumentText::DocumentText(const DRFont* font, DRPoint em, const uint16_t* glyph
     }
     return;
   }
-  uint16_t blanks[2];
-  DRFontGetGlyphsForUnichars(font, u"\u200C ", blanks, 2);  // better one without width
-  fBlank = blanks[0] ? blanks[0] : blanks[1];
+  if (record->rightToLeft) fBlank = BlankGlyphOf(font);
   std::vector<Piece> pieces = PiecesOf(glyphs, count, *record);
   if (record->rightToLeft) std::reverse(pieces.begin(), pieces.end());
   for (const auto& [first, end, range] : pieces) {

@@ -3,6 +3,7 @@
 #include <librsvg/rsvg.h>
 
 #include <algorithm>
+#include <cstdio>
 #include <string>
 
 #include "platform/tracery/DRPainting.h"
@@ -35,11 +36,25 @@ std::string Uncompressed(std::string_view bytes) {
   return text;
 }
 
+// The library cuts off what is translucent where the page of a document ends, and glyphs stand above the
+// upper edge of the em. So a document that says nothing of its page gets one with room around the em.
+RsvgRectangle MakeRoom(std::string& document, double em) {
+  const size_t root = document.find("<svg"), end = document.find('>', root);
+  if (end == document.npos || document.substr(root, end - root).find("viewBox") != document.npos)
+    return {0, 0, em, em};
+  const RsvgRectangle page{-em, -2 * em, 3 * em, 3 * em};
+  char box[80];
+  std::snprintf(box, sizeof box, " viewBox=\"%.0f %.0f %.0f %.0f\"", page.x, page.y, page.width, page.height);
+  document.insert(root + 4, box);
+  return page;
+}
+
 }  // namespace
 
-struct VecglyphTable::Document {
-  const Entry* entry;
+struct VecglyphDocument {
   std::unique_ptr<RsvgHandle, Unref> handle;  // null when it can't be read
+  RsvgRectangle page;                         // in font units, y down
+  std::mutex lock;  // the library reads and draws a document in one thread at a time
 };
 
 VecglyphTable::VecglyphTable(TPLRef<const PLData> table, TPLRef<const PLArray> colors, uint32_t unitsPerEm,
@@ -51,37 +66,30 @@ VecglyphTable::VecglyphTable(TPLRef<const PLData> table, TPLRef<const PLArray> c
   fEntries = fList.array<Entry>(kListHeader, fList.u16(0));
 }
 
-VecglyphTable::~VecglyphTable() = default;
-
 const VecglyphTable::Entry* VecglyphTable::entryForGlyph(uint16_t glyph) const {
   const auto entry = std::lower_bound(fEntries.begin(), fEntries.end(), glyph,
                                       [](const Entry& e, uint16_t wanted) { return e.lastGlyph < wanted; });
   return entry != fEntries.end() && entry->firstGlyph <= glyph ? entry : nullptr;
 }
 
+std::shared_ptr<VecglyphDocument> VecglyphTable::documentAt(const Entry& entry) const {
+  const std::lock_guard lock(fLock);
+  if (fLastEntry == &entry) return fLastDocument;
+  const auto bytes = fList.part(entry.offset, entry.length).bytes();
+  std::string text =
+      WithPaletteColors(Uncompressed({reinterpret_cast<const char*>(bytes.data()), bytes.size()}), *fColors);
+  fLastDocument = std::make_shared<VecglyphDocument>();
+  fLastDocument->page = MakeRoom(text, fUnitsPerEm);
+  // Without a place of its own, the document can refer to no file.
+  fLastDocument->handle.reset(
+      rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(text.data()), text.size(), nullptr));
+  fLastEntry = &entry;
+  return fLastDocument;
+}
+
 std::unique_ptr<VecglyphRecording> VecglyphTable::createRecording(uint16_t glyph) const {
   const Entry* const entry = entryForGlyph(glyph);
-  if (!entry) return nullptr;
-  const std::lock_guard lock(fLock);
-  if (!fLastDocument || fLastDocument->entry != entry) {
-    const auto bytes = fList.part(entry->offset, entry->length).bytes();
-    const std::string text = WithPaletteColors(
-        Uncompressed({reinterpret_cast<const char*>(bytes.data()), bytes.size()}), *fColors);
-    // Without a place of its own, the document can refer to no file.
-    RsvgHandle* const handle =
-        rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(text.data()), text.size(), nullptr);
-    fLastDocument.reset(new Document{entry, std::unique_ptr<RsvgHandle, Unref>(handle)});
-  }
-  RsvgHandle* const handle = fLastDocument->handle.get();
-  const std::string name = "#glyph" + std::to_string(glyph);
-  if (!handle || !rsvg_handle_has_sub(handle, name.c_str())) return nullptr;
-
-  CairoSurface drawing(cairo_recording_surface_create(CAIRO_CONTENT_COLOR_ALPHA, nullptr));
-  const CairoContext cr(cairo_create(drawing.get()));
-  const RsvgRectangle em{0, 0, double(fUnitsPerEm), double(fUnitsPerEm)};
-  if (!rsvg_handle_render_layer(handle, cr.get(), name.c_str(), &em, nullptr)) return nullptr;
-  if (cairo_status(cr.get()) != CAIRO_STATUS_SUCCESS) return nullptr;
-  return std::make_unique<VecglyphRecording>(std::move(drawing), fPointSize / fUnitsPerEm);
+  return entry ? VecglyphRecording::Make(documentAt(*entry), glyph, fPointSize / fUnitsPerEm) : nullptr;
 }
 
 void VecglyphTable::forEachGlyphRange(const std::function<void(uint16_t first, uint16_t last)>& visit) const {
@@ -90,25 +98,36 @@ void VecglyphTable::forEachGlyphRange(const std::function<void(uint16_t first, u
 
 // --- Recordings
 
-DRRect VecglyphRecording::bounds() const {
-  double x, y, width, height;
-  cairo_recording_surface_ink_extents(fDrawing.get(), &x, &y, &width, &height);
-  return {{x * fScale, -(y + height) * fScale}, {width * fScale, height * fScale}};
+std::unique_ptr<VecglyphRecording> VecglyphRecording::Make(std::shared_ptr<VecglyphDocument> document,
+                                                           uint16_t glyph, double scale) {
+  const std::lock_guard lock(document->lock);
+  RsvgHandle* const handle = document->handle.get();
+  auto recording = std::make_unique<VecglyphRecording>();
+  recording->fName = "#glyph" + std::to_string(glyph);
+  const char* const name = recording->fName.c_str();
+  RsvgRectangle ink;
+  if (!handle || !rsvg_handle_has_sub(handle, name) ||
+      !rsvg_handle_get_geometry_for_layer(handle, name, &document->page, &ink, nullptr, nullptr))
+    return nullptr;
+  recording->fScale = scale;
+  recording->fInk = {{ink.x * scale, -(ink.y + ink.height) * scale}, {ink.width * scale, ink.height * scale}};
+  recording->fDocument = std::move(document);
+  return recording;
 }
 
 void VecglyphRecording::play(DRContext* context) const {
   const DRAffineTransform matrix = DRAffineTransformScale(context->toPixels(), fScale, -fScale);
-  if (!DRIsUsable(matrix)) return;
-  DRPainting cr(*context);
-  if (!cr) return;
-  double x, y, width, height;
-  cairo_recording_surface_ink_extents(fDrawing.get(), &x, &y, &width, &height);
-  const cairo_matrix_t drawn = DRCairoMatrix(matrix);
-  cairo_save(cr);
-  cairo_set_matrix(cr, &drawn);
-  cairo_rectangle(cr, x, y, width, height);
-  cairo_clip(cr);
-  cairo_set_source_surface(cr, fDrawing.get(), 0, 0);
-  cairo_paint_with_alpha(cr, context->state.alpha);
-  cairo_restore(cr);
+  const DRContext::State& state = context->state;
+  if (!DRIsUsable(matrix) || state.alpha == 0) return;
+  const bool isLayer = state.alpha < 1 || state.blendMode != DRBlendMode::Normal;
+  if (isLayer) context->beginLayer();
+  if (const DRPainting cr(*context); cr) {
+    const std::lock_guard lock(fDocument->lock);
+    const cairo_matrix_t drawn = DRCairoMatrix(matrix);
+    cairo_save(cr);
+    cairo_set_matrix(cr, &drawn);
+    rsvg_handle_render_layer(fDocument->handle.get(), cr, fName.c_str(), &fDocument->page, nullptr);
+    cairo_restore(cr);
+  }
+  if (isLayer) context->endLayer();
 }

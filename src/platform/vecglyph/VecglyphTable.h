@@ -2,23 +2,30 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <mutex>
 
 #include "platform/facereader/TableView.h"
 #include "platform/plinth/PLArray.h"
 #include "platform/tracery/DRContext.h"
 
+struct VecglyphDocument;
+
 // What a glyph looks like, to be drawn as often as one likes.
 class VecglyphRecording {
  public:
-  VecglyphRecording(CairoSurface drawing, double scale) : fDrawing(std::move(drawing)), fScale(scale) {}
+  // Null when the document has no such glyph, or can't draw it. The scale makes points of font units.
+  static std::unique_ptr<VecglyphRecording> Make(std::shared_ptr<VecglyphDocument> document, uint16_t glyph,
+                                                 double scale);
 
-  void play(DRContext* context) const;  // at the origin
-  DRRect bounds() const;                // around the ink, in points
+  void play(DRContext* context) const;           // at the origin
+  const DRRect& bounds() const { return fInk; }  // in points
 
  private:
-  CairoSurface fDrawing;  // in font units, y down
+  std::shared_ptr<VecglyphDocument> fDocument;
+  std::string fName;
   double fScale;
+  DRRect fInk;
 };
 
 // Any thread may use it.
@@ -28,7 +35,6 @@ struct VecglyphTable final : PLTyped<VecglyphTable> {
   // The colours are those that documents refer to by number.
   VecglyphTable(TPLRef<const PLData> table, TPLRef<const PLArray> colors, uint32_t unitsPerEm,
                 double pointSize);
-  ~VecglyphTable();
 
   // Null when the glyph has no document, or none that can be read.
   std::unique_ptr<VecglyphRecording> createRecording(uint16_t glyph) const;
@@ -42,9 +48,9 @@ struct VecglyphTable final : PLTyped<VecglyphTable> {
     BE32 length;
   };
   static_assert(sizeof(Entry) == 12);
-  struct Document;
 
   const Entry* entryForGlyph(uint16_t glyph) const;
+  std::shared_ptr<VecglyphDocument> documentAt(const Entry& entry) const;
 
   const TPLRef<const PLData> fData;
   const TPLRef<const PLArray> fColors;
@@ -55,5 +61,6 @@ struct VecglyphTable final : PLTyped<VecglyphTable> {
 
   // Many glyphs share a document, so the last one stays.
   mutable std::mutex fLock;
-  mutable std::unique_ptr<Document> fLastDocument;
+  mutable std::shared_ptr<VecglyphDocument> fLastDocument;
+  mutable const Entry* fLastEntry = nullptr;
 };

@@ -46,9 +46,8 @@ class GCommon {
   // What was chosen. The script may differ from the one asked for: 'DFLT' stands in for every script.
   const LangSysTable& LangSys() const { return fLangSys; }
   uint32_t ScriptTag() const { return fScriptTag; }
-  uint32_t VersionedScriptTag() const {
-    return fVersionedScriptTag;
-  }  // 'dev2'; 0 for a font made the oldest way
+  // Such as 'dev2'; 0 for a font made the oldest way.
+  uint32_t VersionedScriptTag() const { return fVersionedScriptTag; }
   bool FoundLanguage() const { return fFoundLanguage; }
 
   // In the order in which they are applied; empty when the font has none of the features.

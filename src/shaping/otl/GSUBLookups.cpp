@@ -11,7 +11,9 @@ bool GSUB::ApplyLookups(TRunGlue& glyphs, int direction, GlyphLookups& plan, Syn
   for (size_t i = 0; i < plan.size(); ++i) {
     const auto [index, alternate] = plan[i].lookup;
     const Lookup* const lookup = NthLookup(index);
-    if (!lookup || !lookup->CoversAny(glyphs.Filters(), glyphs.Coverage())) continue;
+    if (!lookup || !lookup->CoversAny(glyphs.Filters(), glyphs.Coverage()) ||
+        !lookup->MayFindContext(GlyphDefinitions(), glyphs.Coverage()))
+      continue;
     const AllGlyphBits* const ignored = lookup->Ignored(GlyphDefinitions());
     const int lookupDirection = lookup->Type() == kReverseChainedSubstitution ? -direction : direction;
     // Substitutions change the ranges of the plan, also of the lookup that is being applied.

@@ -22,7 +22,6 @@ class ItemVariationStore {
   // False, with a store that changes nothing, when the table does not fit. No table is no fault.
   bool Initialize(TableView table);
 
-  size_t RegionCount() const { return fRegionCount; }
   double ComputeScalar(size_t region, Coordinates coordinates) const;
   // In font units, not rounded. The scalars of all regions may be handed in, computed once.
   double ValueForDeltaSet(uint16_t outer, uint16_t inner, Coordinates coordinates,

@@ -1,5 +1,7 @@
 #include "shaping/otl/Lookup.h"
 
+#include "shaping/otl/ContextGlyphs.h"
+
 namespace OTL {
 
 Lookup::Lookup(const GCommon& layout, const LookupTable& table) : fTable(table), fType(table.Type()) {
@@ -23,35 +25,31 @@ void Lookup::InitSubtables(const GCommon& layout) {
 }
 
 void Lookup::InitCoverageUnion() {
-  uint16_t first = 0xFFFF, last = 0;
-  for (const Subtable& subtable : fSubtables) {
-    first = std::min(first, subtable.coverage.MinGlyph());
-    last = std::max(last, subtable.coverage.MaxGlyph());
-  }
-  if (first > last) return;
-  fFirstCovered = first / 64 * 64;
-  fCovered.resize(last / 64 - first / 64 + 1);
+  AllGlyphBits covered{};
   for (const Subtable& subtable : fSubtables) {
     fFilters |= subtable.coverage.Filters();
     int glyphsLeft = 0x10000;  // ranges that overlap could name all glyphs thousands of times
-    subtable.coverage.Iterate([&](uint16_t from, uint16_t to, uint16_t) {
-      if (from > to) return true;
-      AddGlyphs(fCovered, from - fFirstCovered, to - fFirstCovered);
-      glyphsLeft -= to - from + 1;
+    subtable.coverage.Iterate([&](uint16_t first, uint16_t last, uint16_t) {
+      if (first > last) return true;
+      AddGlyphs(covered, first, last);
+      glyphsLeft -= last - first + 1;
       return glyphsLeft > 0;
     });
   }
+  fCovered = GlyphSet(covered);
 }
 
 bool Lookup::CoversAny(const GlyphFilters& filters, ConstGlyphBits glyphs) const {
-  if (!fFilters.MayShare(filters)) return false;
-  if (glyphs.empty()) return true;
-  if (fFirstCovered / 64 >= glyphs.size()) return false;
-  const ConstGlyphBits others = glyphs.subspan(fFirstCovered / 64);
-  for (size_t i = 0; i < std::min(fCovered.size(), others.size()); ++i) {
-    if (fCovered[i] & others[i]) return true;
+  return fFilters.MayShare(filters) && (glyphs.empty() || fCovered.SharesAny(glyphs));
+}
+
+bool Lookup::MayFindContext(const GDEF& gdef, ConstGlyphBits glyphs) const {
+  if (fType != kContextualSubstitution && fType != kChainedSubstitution) return true;
+  if (!fContext) {
+    AllGlyphBits context{};
+    fContext = AddContextGlyphs(*this, gdef, context) ? GlyphSet(context) : GlyphSet();
   }
-  return false;
+  return glyphs.empty() || fContext->empty() || fContext->SharesAny(glyphs);
 }
 
 const AllGlyphBits* Lookup::Ignored(const GDEF& gdef) const {

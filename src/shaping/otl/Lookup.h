@@ -2,9 +2,10 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
-#include "core/TInlineVector.h"
 #include "shaping/otl/GCommon.h"
+#include "shaping/otl/GlyphSet.h"
 
 namespace OTL {
 
@@ -22,19 +23,16 @@ class Lookup {
   size_t RecordCount() const { return fRecordCount; }  // subtables, and what their coverages list
 
   // The glyphs with which any subtable begins.
-  struct CoveredGlyphs {
-    ConstGlyphBits bits;
-    uint32_t first;
-    bool Has(uint16_t glyph) const { return HasGlyph(bits, glyph - first); }
-  };
-  CoveredGlyphs Covered() const { return {fCovered, fFirstCovered}; }
+  GlyphSet::View Covered() const { return fCovered.view(); }
   bool CoversGlyph(uint16_t glyph) const { return Covered().Has(glyph); }
   // Whether any subtable begins with one of the glyphs. These have bits from glyph 0 on; without any bits
   // the filters have to do.
   bool CoversAny(const GlyphFilters& filters, ConstGlyphBits glyphs) const;
+  // False when a contextual substitution begins with some of the glyphs, but lacks others for each rule. Made
+  // on first use, as are the glyphs below: the caller holds the lock of the face's lookups.
+  bool MayFindContext(const GDEF& gdef, ConstGlyphBits glyphs) const;
 
-  // The glyphs that the lookup passes over; null when there are none. Made on first use: the caller
-  // holds the lock of the face's lookups.
+  // The glyphs that the lookup passes over; null when there are none.
   const AllGlyphBits* Ignored(const GDEF& gdef) const;
 
  private:
@@ -45,9 +43,9 @@ class Lookup {
   uint16_t fType = 0;
   mutable bool fHasIgnored = false;
   size_t fRecordCount = 0;
-  uint32_t fFirstCovered = 0;  // a multiple of 64
   GlyphFilters fFilters;
-  TInlineVector<uint64_t, 4> fCovered;
+  GlyphSet fCovered;
+  mutable std::optional<GlyphSet> fContext;  // each rule needs one of them; empty: not known
   mutable std::unique_ptr<AllGlyphBits> fIgnored;
   TInlineVector<Subtable, 4> fSubtables;
 };

@@ -12,8 +12,12 @@ MergeTable::MergeTable(const PLData* data) : fData(data) {
   const auto offsets = table.array<BE16>(classDefsOffset, classDefCount);
   if (classDefCount && (!classDefsOffset || offsets.empty())) return;
   for (const uint16_t offset : offsets) {
-    fClassDefs.emplace_back(table.from(offset));
-    if (!fClassDefs.back()) return;
+    const ClassDefTable classes(table.from(offset));
+    if (!classes) {
+      fClassDefs.clear();
+      return;
+    }
+    fClassDefs.push_back(classes);
   }
   fClassCount = classCount;
   fEntries = entries;
@@ -21,7 +25,7 @@ MergeTable::MergeTable(const PLData* data) : fData(data) {
 
 uint16_t MergeTable::MergeClassForGlyph(uint16_t glyph) const {
   for (const ClassDefTable& classes : fClassDefs) {
-    if (const uint16_t found = classes.ClassOf(glyph); found && fClassCount) return found;
+    if (const uint16_t found = classes.ClassOf(glyph)) return found;
   }
   return 0;
 }

@@ -46,7 +46,7 @@ class MarkNumbers {
 // Most glyphs of most texts are passed over here, for each lookup again.
 bool TGlyphIterator::NextCoveredBy(const OTL::Lookup& lookup) {
   if (IsAtBound(fDirection, fRangeEnd)) return false;
-  const OTL::Lookup::CoveredGlyphs covered = lookup.Covered();
+  const OTL::GlyphSet::View covered = lookup.Covered();
   const int direction = fDirection;
   for (current += direction; current != fRangeEnd;) {
     const TRunGlue::Window window = fView.WindowAt(current);

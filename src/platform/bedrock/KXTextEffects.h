@@ -1,0 +1,14 @@
+// Glyphs drawn by the program itself.
+#pragma once
+
+#include <quillet/QLStringAttributes.h>
+
+#include "platform/plinth/PLObject.h"
+
+struct KXTextEffects final : PLTyped<KXTextEffects> {
+  static constexpr PLType kType{"KXTextEffects"};
+
+  explicit KXTextEffects(const KXGlyphDrawing& draw) : drawGlyphs(draw) {}
+
+  const KXGlyphDrawing drawGlyphs;
+};

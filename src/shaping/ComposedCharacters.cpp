@@ -63,23 +63,49 @@ uint32_t PropsOf(const TRunGlue::ComposedCharacters& characters, size_t index) {
   return props;
 }
 
+// What each glyph stands for in the text. Characters that none was made of keep a glyph that is deleted; when
+// there are no more of these, such as for the second halves of characters, the glyph before them has them
+// too.
+TInlineVector<PLRange, 30> SourcesOf(PLRange range, const TRunGlue::ComposedCharacters& characters,
+                                     size_t glyphCount) {
+  TInlineVector<PLRange, 30> sources;
+  for (const TRunGlue::ComposedCharacter& character : characters)
+    sources.push_back({range.location + character.source, character.extra + 1});
+  for (PLIndex i = range.location; i < range.end(); ++i) {
+    if (std::ranges::any_of(sources, [&](PLRange source) { return source.contains(i); })) continue;
+    const auto before = std::ranges::find(sources, i, &PLRange::end);
+    if (sources.size() < glyphCount) {
+      sources.push_back({i, 1});
+    } else if (before != sources.end()) {
+      ++before->length;
+    }
+  }
+  sources.resize(glyphCount, {range.location, 1});
+  return sources;
+}
+
 }  // namespace
 
+void TRunGlue::SetSource(CharacterGlyph slot, PLRange source) {
+  TStorageRange& glyphs = slot.run->storageRange;
+  if (glyphs.StringIndexAt(slot.index) != source.location) {
+    glyphs.SetStringIndex(slot.index, source.location);
+    slot.run->glyphOrder = std::max(slot.run->glyphOrder, TRun::GlyphOrder::NonMonotonic);
+  }
+  glyphs.SetAttachmentCount(slot.index, source.length - 1);
+}
+
 void TRunGlue::SetComposedCharacter(CharacterGlyph slot, const ComposedCharacter& character, uint32_t props,
-                                    PLIndex stringIndex) {
+                                    PLRange source) {
   constexpr uint32_t kReplaced = kGlyphCombiningMark | kGlyphDeleted;
   if (!slot.run) {
     SetGlyphID(slot.index, character.glyph);
     SetGlyphProps(slot.index, (GetGlyphProps(slot.index) & ~kReplaced) | props);
-    SetStringIndex(slot.index, stringIndex);
+    SetStringIndex(slot.index, source.location);
     return;
   }
+  SetSource(slot, source);
   TStorageRange& glyphs = slot.run->storageRange;
-  if (glyphs.StringIndexAt(slot.index) != stringIndex) {
-    glyphs.SetStringIndex(slot.index, stringIndex);
-    slot.run->glyphOrder = std::max(slot.run->glyphOrder, TRun::GlyphOrder::NonMonotonic);
-  }
-  glyphs.SetAttachmentCount(slot.index, character.extra);
   glyphs.SetGlyphID(slot.index, character.glyph);
   glyphs.SetProps(slot.index, (glyphs.PropsAt(slot.index) & ~kReplaced) | props);
   if (character.glyph != kNoGlyph) {
@@ -89,17 +115,14 @@ void TRunGlue::SetComposedCharacter(CharacterGlyph slot, const ComposedCharacter
   }
 }
 
-void TRunGlue::DeleteComposedCharacter(CharacterGlyph slot, PLIndex stringIndex) {
+void TRunGlue::DeleteComposedCharacter(CharacterGlyph slot, PLRange source) {
   if (!slot.run) {
     Delete(slot.index);
-    SetStringIndex(slot.index, stringIndex);
+    SetStringIndex(slot.index, source.location);
     return;
   }
+  SetSource(slot, source);
   TStorageRange& glyphs = slot.run->storageRange;
-  if (glyphs.StringIndexAt(slot.index) != stringIndex) {
-    glyphs.SetStringIndex(slot.index, stringIndex);
-    slot.run->glyphOrder = std::max(slot.run->glyphOrder, TRun::GlyphOrder::NonMonotonic);
-  }
   glyphs.SetGlyphID(slot.index, kNoGlyph);
   glyphs.SetAdvance(slot.index, {});
   glyphs.SetProps(slot.index, (glyphs.PropsAt(slot.index) & ~uint32_t(kGlyphCombiningMark)) | kGlyphDeleted);
@@ -154,21 +177,12 @@ bool TRunGlue::ReplaceCharRangeWithGlyphs(PLRange range, const ComposedCharacter
     if (slots[i].run && slots[i].run->attributes.FontObject() != font) return false;
   if (characters.size() > slots.size() && !AddGlyphs(slots, characters.size() - slots.size())) return false;
 
-  // Each character of the text keeps a glyph of its own, if only a deleted one.
-  TInlineVector<PLIndex, 30> left;
-  for (PLIndex i = 0; i < range.length; ++i) {
-    const bool isTold = std::any_of(characters.begin(), characters.end(), [&](const ComposedCharacter& c) {
-      return i >= c.source && i <= c.source + c.extra;
-    });
-    if (!isTold) left.push_back(range.location + i);
-  }
-  size_t nextLeft = 0;
+  const auto sources = SourcesOf(range, characters, slots.size());
   for (size_t i = 0; i < slots.size(); ++i) {
     if (i < characters.size()) {
-      SetComposedCharacter(slots[i], characters[i], PropsOf(characters, i),
-                           range.location + characters[i].source);
+      SetComposedCharacter(slots[i], characters[i], PropsOf(characters, i), sources[i]);
     } else {
-      DeleteComposedCharacter(slots[i], nextLeft < left.size() ? left[nextLeft++] : range.location);
+      DeleteComposedCharacter(slots[i], sources[i]);
     }
   }
   if (fLine) SetRunRange({fFirstRun, fRunCount});

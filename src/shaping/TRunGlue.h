@@ -246,9 +246,10 @@ class TRunGlue {
   CharacterGlyphs GlyphsOfCharacters(PLRange characters);
   bool AddGlyphs(CharacterGlyphs& slots, size_t count);
   bool ReorderCharacters(PLRange range, const ComposedCharacters& characters);
+  void SetSource(CharacterGlyph slot, PLRange source);
   void SetComposedCharacter(CharacterGlyph slot, const ComposedCharacter& character, uint32_t props,
-                            PLIndex stringIndex);
-  void DeleteComposedCharacter(CharacterGlyph slot, PLIndex stringIndex);
+                            PLRange source);
+  void DeleteComposedCharacter(CharacterGlyph slot, PLRange source);
 
   TLine* fLine = nullptr;
   PLIndex fFirstRun = 0;

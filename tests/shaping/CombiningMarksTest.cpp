@@ -182,6 +182,15 @@ TEST(CombiningMarks, StayApartInSeveralFonts) {
   EXPECT_EQ(PLAdopt(QLLineCreateWithAttributedString(text))->object.GetNonDeletedGlyphCount(), 3);
 }
 
+// Two units of the text have one glyph, and the character that takes their place is a single one.
+TEST(CombiningMarks, KeepBothHalvesOfALetterThatIsExchanged) {
+  const std::u16string text = u"\U0002F840\u0301\u0302";
+  const auto map = CharacterMapTable({{0x2F840, 2}, {0x54A2, 3}, {0x301, 4}, {0x302, 5}});
+  const auto line = LineOf(text, InFont(FontOf(FixtureFace("Plain.ttf", {{Tag("cmap"), map}}), 10)));
+  EXPECT_EQ(line->object.RunAt(0).storageRange.GlyphAt(0), 3);
+  EXPECT_TRUE(CoversAllCharacters(line->object, text.size()));
+}
+
 // Taking a letter apart needs one more glyph than the client has.
 TEST(CombiningMarks, LeaveGlyphsThatCannotGrow) {
   const auto font = Installed("dejavu/DejaVuSans.ttf");

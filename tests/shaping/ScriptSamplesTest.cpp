@@ -84,6 +84,8 @@ TEST(ScriptSamples, HaveTheGlyphsThatReadersExpect) {
       {"NotoSansMyanmar", u"\u1000\u1039\u1000\u1031", "_e ka ka.sub", "vowel E before letters in a stack"},
       {"NotoSansMyanmar", u"\u1000\u102F\u1036", "ka anusvara _u", "the sign above before the vowel below"},
       {"NotoSansMyanmar", u"\u1040\u102D", "zero_m uni25CC _i", "a zero carries no vowel"},
+      {"NotoSansSinhala", u"(\u0DD9\u0DCF", "parenleft.sinh evowelsignsinh uni25CC uni25CC aavowelsignsinh",
+       "signs without a letter are not joined to one that stands on two sides"},
       {"NotoSansSinhala", u"\u0D9A\u0DDC", "evowelsignsinh kasinh aavowelsignsinh",
        "vowel around the letter"},
       {"NotoSansSinhala", u"\u0DBB\u0DCA\u200D\u0D9A", "karephsinh", "RA above the letter"},

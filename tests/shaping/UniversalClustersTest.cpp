@@ -45,6 +45,7 @@ TEST(UniversalClusters, HoldALetterWithAllAroundIt) {
       {Tag("deva"), U"\u0930\u094D\u0915\u093F", "4s", "a letter that may follow"},
       {Tag("mlym"), U"\u0D4E\u0D15\u0D46", "3s", "a repha before its letter"},
       {Tag("mlym"), U"\u0D4E\u0D46", "1b 1b", "a repha without one"},
+      {Tag("mlym"), U"\u0D4E\u20B9", "2y", "a repha on a symbol"},
       {Tag("tibt"), U"\u0F66\u0F92\u0FB2\u0F74\u0F56", "4s 1s", "letters below each other"},
       {Tag("brah"), U"\U00011052\U0001107F\U00011053", "3n", "joined numbers"},
       {Tag("brah"), U"\U00011052\U0001107F", "2j", "a number that joins nothing"},

@@ -3,19 +3,11 @@
 #include <algorithm>
 
 #include "core/TCharStreamIterator.h"
+#include "shaping/engines/CharacterGlyph.h"
 
 namespace {
 
 using Kind = OpenTypeReorderingOutput::Kind;
-
-constexpr char32_t kDottedCircle = 0x25CC;
-
-uint16_t GlyphOf(const TBaseFont& face, char32_t character) {
-  const auto unit = char16_t(character);  // no engine adds characters that need two
-  uint16_t glyph = 0;
-  face.GetGlyphsForCharacters(&unit, &glyph, 1);
-  return glyph;
-}
 
 // Where glyphs are while they are brought into their new order from the first place on. Those that wait for
 // their place lie behind the others, still in the order of the text.
@@ -91,7 +83,7 @@ bool OpenTypeShapingEngine::ApplyOrder(OpenTypeReorderingOutput& output) {
     }
     // It has lost a part to a glyph beside it, which must be there.
     if (character.kind == Kind::Replaced && fInsertedAll)
-      fGlyphs.SetGlyphID(i, GlyphOf(fGlyphs.BaseFont(), character.character));
+      fGlyphs.SetGlyphID(i, GlyphForCharacter(fGlyphs.BaseFont(), character.character));
     places.Settle(character.source, i++);
   }
   return changed;
@@ -99,7 +91,7 @@ bool OpenTypeShapingEngine::ApplyOrder(OpenTypeReorderingOutput& output) {
 
 bool OpenTypeShapingEngine::Insert(const OpenTypeReorderingOutput::Character& character, PLIndex at,
                                    PLIndex source) {
-  const uint16_t glyph = GlyphOf(fGlyphs.BaseFont(), character.character);
+  const uint16_t glyph = GlyphForCharacter(fGlyphs.BaseFont(), character.character);
   const bool isBefore = source >= at;
   return fGlyphs.DoGlyphInsertion(
       &glyph, 1,

@@ -32,6 +32,21 @@ bool IsAllIn(const Block (&blocks)[count], const MarkedText::Characters& text) {
   return true;
 }
 
+// The engines of Hangul and of the scripts of India and its neighbours put letters and signs in order
+// themselves, and need to see them as the text has them. Signs may follow a space or a bracket.
+bool HasShapingEngine(const MarkedText::Characters& text) {
+  for (size_t i = 0; i < text.size();) {
+    const bool isFirst = i == 0;
+    UChar32 character;
+    U16_NEXT(text.data(), i, text.size(), character);
+    if (u_getIntPropertyValue(character, UCHAR_HANGUL_SYLLABLE_TYPE) != U_HST_NOT_APPLICABLE) return true;
+    if ((isFirst || IsCombiningMark(char32_t(character))) &&
+        u_getIntPropertyValue(character, UCHAR_INDIC_SYLLABIC_CATEGORY) != U_INSC_OTHER)
+      return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 // --- Clusters
@@ -109,14 +124,7 @@ bool TCombiningEngine::Compose(const Cluster& cluster, const TFont& font, Marked
   if (cluster.direction < 0 && IsAllIn(kArabic, text.characters)) return ComposeArabic(text, needsShaping);
   if (cluster.direction < 0 && IsAllIn(kHebrew, text.characters))
     return ComposeHebrew(font, text, needsShaping);
-  char32_t first;
-  U16_GET(text.characters.data(), 0, 0, text.characters.size(), first);
-  // The engines of Hangul and of the scripts of India and its neighbours put letters and signs in order
-  // themselves, and need to see them as the text has them.
-  const bool hasEngine =
-      u_getIntPropertyValue(UChar32(first), UCHAR_HANGUL_SYLLABLE_TYPE) != U_HST_NOT_APPLICABLE ||
-      u_getIntPropertyValue(UChar32(first), UCHAR_INDIC_SYLLABIC_CATEGORY) != U_INSC_OTHER;
-  return !hasEngine && text.ComposeCanonically();
+  return !HasShapingEngine(text.characters) && text.ComposeCanonically();
 }
 
 bool TCombiningEngine::ComposeArabic(MarkedText& text, bool& needsShaping) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "shaping/engines/CharacterGlyph.h"
 #include "shaping/engines/southeast/KhmerClassTable.h"
 
 using namespace KhmerClass;
@@ -10,7 +11,7 @@ namespace {
 
 using Kind = OpenTypeReorderingOutput::Kind;
 
-constexpr char32_t kVowelSignE = 0x17C1, kDottedCircle = 0x25CC;
+constexpr char32_t kVowelSignE = 0x17C1;
 constexpr PLIndex kLongestSyllable = 31;
 
 constexpr uint32_t khmerFeatures[] = {Tag("pref"), Tag("blwf"), Tag("abvf"), Tag("pstf"), Tag("cfar"), 0};

@@ -93,6 +93,11 @@ bool ClusterReader::TakeStart() {
     case kGraphemeJoiner:
       ++fAt;
       return true;
+    case kSymbol:
+      ++fAt;
+      TakeVariants();
+      fType = Type::Symbol;
+      return false;
     case kHieroglyph:
     case kHieroglyphSegmentBegin:
       TakeHieroglyphs();
@@ -113,10 +118,6 @@ bool ClusterReader::TakeStart() {
       fType = Type::Independent;
       fAwaitsBase = true;
       return true;
-    case kSymbol:
-      fType = Type::Symbol;
-      TakeVariants();
-      return false;
     case kIndependent:
     case kOther:
     case kUnclassified:

@@ -96,12 +96,14 @@ PLRange TRunGlue::GetNextUncombinedCharRange(PLIndex from, bool* hasBase, int* d
 
 bool TRunGlue::GetMappedCharsInRange(PLRange range, TInlineVector<PLIndex, 30>& characters) {
   if (fLine) return fLine->GetMappedCharsInRange(range, characters);
+  constexpr size_t kMost = 30;  // as runs have it
   characters.clear();
   const PLIndex* const first = fStringIndices + fShift;
   PLIndex i = std::lower_bound(first, first + length(), range.location) - first;
   for (; i < length() && first[i] < range.end(); ++i) {
-    if (!IsDeleted(i) && (characters.empty() || characters.back() != first[i]))
-      characters.push_back(first[i]);
+    if (IsDeleted(i) || (!characters.empty() && characters.back() == first[i])) continue;
+    characters.push_back(first[i]);
+    if (characters.size() > kMost) return false;
   }
   return true;
 }

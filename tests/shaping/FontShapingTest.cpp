@@ -66,6 +66,11 @@ TEST(FontShaping, JoinsLettersWithTheirMarks) {
   Glyphs arabic(font, u"\u0628\u0627\u0654");
   arabic.Shape(kQLFontShapingCombinesMarks | kQLFontShapingRightToLeft);
   EXPECT_EQ(arabic.names(), "x uniFE84 uniFE91") << "from left to right";
+  std::u16string many = u"\u0628";
+  for (int i = 0; i < 16; ++i) many += u"\u064E\u0651";
+  Glyphs row(font, many);
+  row.Shape(kQLFontShapingCombinesMarks);
+  EXPECT_TRUE(std::ranges::is_sorted(row.stringIndices)) << "nobody reads so many marks in any order";
   Glyphs apart(font, u"re\u0301s");
   apart.Shape(0);
   EXPECT_EQ(apart.names(), "r e acutecomb s");

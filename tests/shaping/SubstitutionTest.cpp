@@ -273,7 +273,7 @@ namespace {
 
 // Whether a call stays within so much of the stack.
 bool FitsIntoStack(size_t bytes, const std::function<void()>& call) {
-  constexpr size_t kSize = 1 << 20, kBelow = 1 << 18;
+  constexpr size_t kSize = 1 << 21, kBelow = 1 << 18;
   const std::unique_ptr<char, void (*)(void*)> memory(static_cast<char*>(std::aligned_alloc(4096, kSize)),
                                                       std::free);
   std::fill_n(memory.get(), kBelow, 'x');

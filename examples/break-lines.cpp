@@ -5,7 +5,8 @@
 int main() {
   const auto name = PLAdopt(PLStringCreateWithUTF8("DejaVuSans"));
   const auto font = PLAdopt(QLFontCreateWithName(name, 14, nullptr));
-  const auto string = PLAdopt(PLStringCreateWithUTF8("A paragraph may hold עברית and العربية beside Latin words."));
+  const auto string =
+      PLAdopt(PLStringCreateWithUTF8("A paragraph may hold עברית and العربية beside Latin words."));
   const auto text = PLAdopt(PLAttributedStringCreateMutable(string, nullptr));
   const PLRange all{0, PLAttributedStringGetLength(text)};
   PLAttributedStringSetAttribute(text, all, kQLFontAttributeName, font);

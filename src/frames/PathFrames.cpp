@@ -96,7 +96,9 @@ class TPathFrameLinesetter {
 
   void LayoutLines(const BreakAcceptance& accepts) {
     const auto spans = fRoom.GetSpans(fTop - fBand.ascent - fBand.descent, fTop);
-    if (FillSpans(spans.begin(), spans.end(), false, accepts)) return;
+    // One span without indents is the same from either end.
+    const bool isEitherWay = spans.size() == 1 && fHead == 0 && fTail == 0;
+    if (FillSpans(spans.begin(), spans.end(), isEitherWay, accepts)) return;
     fResult = Result();
     FillSpans(spans.rbegin(), spans.rend(), true, accepts);
   }

@@ -16,10 +16,6 @@ OTL::FeatureBuffer FeaturesOf(const uint32_t* tags) {
   return {tags, end};
 }
 
-void Plan(const OTL::PlannedLookups& lookups, PLRange glyphs, OTL::GlyphLookups& plan) {
-  for (const OTL::PlannedLookup& lookup : lookups) plan.SetLookupInRange<false>(lookup, glyphs);
-}
-
 }  // namespace
 
 void TOpenTypeMorph::SetLookups(const uint32_t* tags, OTL::GlyphLookups& plan) const {
@@ -35,7 +31,7 @@ void TOpenTypeMorph::SetLookups(const uint32_t* tags, OTL::GlyphLookups& plan) c
              HasTag(fAuxData[end].features, *tags)) {
         ++end;
       }
-      Plan(lookups, {PLIndex(start), PLIndex(end - start)}, plan);
+      plan.SetLookupsInRange(lookups, {PLIndex(start), PLIndex(end - start)});
     }
   }
 }
@@ -46,7 +42,7 @@ void TOpenTypeMorph::SetPresentationLookups(const uint32_t* tags, OTL::GlyphLook
   if (lookups.empty()) return;
   for (size_t start = 0, end; start < count; start = end) {
     for (end = start + 1; end < count && fAuxData[end].syllable == fAuxData[start].syllable;) ++end;
-    Plan(lookups, {PLIndex(start), PLIndex(end - start)}, plan);
+    plan.SetLookupsInRange(lookups, {PLIndex(start), PLIndex(end - start)});
   }
 }
 
@@ -59,6 +55,6 @@ void TOpenTypeMorph::SetInitLookups(OTL::GlyphLookups& plan) const {
     const bool beginsWord =
         i == 0 || (fAuxData[i - 1].classWord & IndicClass::kCategory) == IndicClass::kOther;
     if (beginsSyllable && beginsWord && (fAuxData[i].classWord & kKind) == kSignBeforeBase)
-      Plan(lookups, {PLIndex(i), 1}, plan);
+      plan.SetLookupsInRange(lookups, {PLIndex(i), 1});
   }
 }

@@ -29,29 +29,19 @@ class ClientGlyphs {
   ClientGlyphs(QLFontRef font, uint16_t* glyphs, DRSize* advances, PLIndex count,
                DRPoint* positions = nullptr, PLIndex* stringIndices = nullptr)
       : view(font, glyphs, advances, count, stringIndices ? *stringIndices : 0, positions, stringIndices),
-        fGlyphs(glyphs),
         fType(font->object.GetBaseFont()->GetShapingType()) {
     view.DetermineCoverage(OTL::ClearedGlyphBits(fCoverage, view.FontGlyphCount()));
   }
   ClientGlyphs(const ClientGlyphs&) = delete;
   ClientGlyphs& operator=(const ClientGlyphs&) = delete;
 
-  void SetResizeCallback(TRunGlue::ResizeCallback resize) {
-    view.resizeCallback = [this, resize = std::move(resize)](PLRange change, uint16_t*& glyphs,
-                                                             DRSize*& advances, DRPoint*& positions,
-                                                             PLIndex*& stringIndices) {
-      const bool isResized = resize(change, glyphs, advances, positions, stringIndices);
-      fGlyphs = glyphs;
-      return isResized;
-    };
-  }
-
   // Fonts find out in the background which glyphs they can change. As long as nobody knows, all text is
   // shaped.
   bool Shape(const PLString* language, const TCharStream* text) {
     const TFont& font = view.Font();
     const bool knowsGlyphs = font.HasShapingGlyphs();
-    if (knowsGlyphs && !font.NeedsShapingForGlyphs(fGlyphs, view.length(), language)) return true;
+    if (knowsGlyphs && !font.NeedsShapingForGlyphs(view.WindowAt(0).glyphs, view.length(), language))
+      return true;
     if (!knowsGlyphs) InitShapingGlyphsOnQueue(view.FontHandle(), GetShapingGlyphsQueue());
     return TShapingEngine::ShapeGlyphs(view, fType, language, &fSystem.emplace(), text);
   }
@@ -64,7 +54,6 @@ class ClientGlyphs {
   TRunGlue view;
 
  private:
-  uint16_t* fGlyphs;
   const ShapingType fType;
   std::optional<ScriptAndLangSys> fSystem;  // as shaping took them
   OTL::AllGlyphBits fCoverage;
@@ -79,10 +68,10 @@ DRSize QLFontShapeGlyphs(QLFontRef font, uint16_t* glyphs, DRSize* advances, DRP
   if (!isSound || !resize || count < 1 || !StackHasAvailable(kStackOfPass)) return {};
   const TCharStreamUTF16 text(characters, count, *stringIndices);
   ClientGlyphs client(font, glyphs, advances, count, positions, stringIndices);
-  client.SetResizeCallback([&](PLRange change, auto*&... arrays) {
+  client.view.resizeCallback = [&](PLRange change, auto*&... arrays) {
     resize(change.location, change.length, &arrays...);
     return true;
-  });
+  };
   if (options & kQLFontShapingCombinesMarks) {
     client.view.InitPropertiesForCombining(text);
     TCombiningEngine(client.view, text).ResolveCombiningMarks(options & kQLFontShapingRightToLeft);
@@ -109,10 +98,11 @@ DRSize QLFontTransformGlyphsWithLanguage(QLFontRef font, uint16_t* glyphs, DRSiz
                                          const QLFontResizeGlyphsAndAdvances& resize) {
   if (!FontWithFace(font) || !glyphs || !advances || count < 1 || !StackHasAvailable(kStackOfPass)) return {};
   ClientGlyphs client(font, glyphs, advances, count);
-  client.SetResizeCallback([&](PLRange change, uint16_t*& movedGlyphs, DRSize*& movedAdvances, auto&&...) {
+  client.view.resizeCallback = [&](PLRange change, uint16_t*& movedGlyphs, DRSize*& movedAdvances,
+                                   auto&&...) {
     if (resize) resize(change.location, change.length, &movedGlyphs, &movedAdvances);
     return bool(resize);
-  });
+  };
   const bool isShaped = !options || options & kQLFontTransformApplyShaping;
   if (isShaped && !client.Shape(language, nullptr)) return resize ? client.view.initialAdvance : kInfinite;
   const bool isPositioned = !options || options & kQLFontTransformApplyPositioning;

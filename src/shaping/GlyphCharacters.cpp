@@ -62,6 +62,7 @@ void TRunGlue::InitPropertiesForCombining(const TCharStream& text) {
   CharacterClassifier classifier(BaseFont(), {fGlyphs, &fAdvances->width, AdvanceStride::Sizes, fProps.words},
                                  CharacterClassifier::Pairs::Split);
   classifier.Classify({characters, size_t(range.length)}, 0);
+  DetermineCoverage(fCoverage);
   for (const long slot : classifier.DeletedSlots()) secondHalves.push_back(range.location + slot);
   FilterSurrogates(text, &secondHalves);
 }

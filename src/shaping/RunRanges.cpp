@@ -127,7 +127,10 @@ void TRunGlue::SelectRun(PLIndex run) {
 
 void TRunGlue::SelectRunForIndex(PLIndex index) {
   if (!fLine) return;
-  if (index < fWindowStart) SelectFirstRun();
+  while (index < fWindowStart && fRunIndex > fFirstRun) {
+    const TRun& before = fLine->RunAt(PhysicalRunIndexFromLogical(fRunIndex - 1));
+    EnterRun(fRunIndex - 1, fWindowStart - before.GlyphCount());
+  }
   while (index >= fWindowEnd && fRunIndex < fFirstRun + fRunCount) EnterRun(fRunIndex + 1, fWindowEnd);
 }
 

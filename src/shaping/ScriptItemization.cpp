@@ -275,7 +275,7 @@ TOpenTypeMorph::TOpenTypeMorph(TRunGlue& glyphs, const TCharStream* text, Script
 }
 
 void TOpenTypeMorph::ItemizeCharacters(PLRange& characters) {
-  ScriptReader reader(*fText, fGlyphs.CharRange().end());
+  ScriptReader reader(*fText, characters.end());
   int32_t current = kNoScript;
   for (PLIndex index = characters.location; index < characters.end();) {
     const PLIndex start = index;

@@ -48,8 +48,7 @@ bool TOpenTypeMorph::ShapeGlyphs(SyncState& sync) {
 // What a variable font exchanges at its coordinates is there before anything else looks at the glyphs.
 void TOpenTypeMorph::ApplyRequiredVariations(SyncState& sync) {
   OTL::GlyphLookups plan;
-  for (const OTL::PlannedLookup& lookup : fGSUB->GetSingleSubstLookups({{Tag("rvrn"), 1}}))
-    plan.SetLookupInRange<false>(lookup, kAllGlyphs);
+  plan.SetLookupsInRange(fGSUB->GetSingleSubstLookups({{Tag("rvrn"), 1}}), kAllGlyphs);
   fGSUB->ApplyLookups(fGlyphs, fGlyphs.Direction(), plan, sync);
 }
 
@@ -59,8 +58,7 @@ void TOpenTypeMorph::PlanFirstFeatures(OTL::GlyphLookups& plan) const {
                                     {Tag("locl"), 1},
                                     {isForward ? Tag("ltra") : Tag("rtla"), 1},
                                     {isForward ? Tag("ltrm") : Tag("rtlm"), 1}};
-  for (const OTL::PlannedLookup& lookup : fGSUB->GetLookups(features))
-    plan.SetLookupInRange<false>(lookup, kAllGlyphs);
+  plan.SetLookupsInRange(fGSUB->GetLookups(features), kAllGlyphs);
 }
 
 const OTL::PlannedLookups& TOpenTypeMorph::LookupsFor(const TFont& font,
@@ -70,8 +68,7 @@ const OTL::PlannedLookups& TOpenTypeMorph::LookupsFor(const TFont& font,
 }
 
 void TOpenTypeMorph::PlanFeatures(const EngineFeatures& features, OTL::GlyphLookups& plan) const {
-  for (const OTL::PlannedLookup& lookup : LookupsFor(fFont, features))
-    plan.SetLookupInRange<false>(lookup, {0, fGlyphs.length()});
+  plan.SetLookupsInRange(LookupsFor(fFont, features), {0, fGlyphs.length()});
 }
 
 // Each run has the features that its own font asks for. Contextual lookups see the glyphs of all runs, but no
@@ -105,8 +102,7 @@ void TOpenTypeMorph::ApplyVerticalGlyphs() {
   const uint32_t tag = offered.Has(Tag("vrt2")) ? Tag("vrt2") : Tag("vert");
   if (!offered.Has(tag)) return;
   OTL::GlyphLookups plan;
-  for (const OTL::PlannedLookup& lookup : fGSUB->GetSingleSubstLookups({{tag, 1}}))
-    plan.SetLookupInRange<false>(lookup, {0, fGlyphs.length()});
+  plan.SetLookupsInRange(fGSUB->GetSingleSubstLookups({{tag, 1}}), {0, fGlyphs.length()});
   if (plan.empty()) return;
   OTL::AllGlyphBits coverage;
   fGlyphs.DetermineCoverage(OTL::ClearedGlyphBits(coverage, fGlyphs.FontGlyphCount()));

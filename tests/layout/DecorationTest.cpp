@@ -208,14 +208,16 @@ TEST(DecorationTest, StepsAroundLetters) {
 }
 
 TEST(DecorationTest, IsDrawnForARunByItself) {
-  const auto line = LineOf(u"abcdef", Underlined(1, CellFont()));
-  const double y = DecorationsOf(line, 1, 10).at(0).segment.y;
-  Canvas canvas(70, 20);
-  DRContextSetTextPosition(canvas.context, 5, 10);
-  QLRunDrawDecorations(line->object.RunObjectAt(0), canvas.context, {2, 3});
-  EXPECT_EQ(canvas.row(int(std::floor(10 + y))),
-            std::string(25, '.') + std::string(30, '#') + std::string(15, '.'));
-  QLRunDrawDecorations(nullptr, canvas.context, {0, 1});
+  for (const char16_t* const text : {u"abcdef", u" bcdef"}) {
+    const auto line = LineOf(text, Underlined(1, CellFont()));
+    const double y = DecorationsOf(line, 1, 10).at(0).segment.y;
+    Canvas canvas(70, 20);
+    DRContextSetTextPosition(canvas.context, 5, 10);
+    QLRunDrawDecorations(line->object.RunObjectAt(0), canvas.context, {2, 3});
+    QLRunDrawDecorations(nullptr, canvas.context, {0, 1});
+    EXPECT_EQ(canvas.row(int(std::floor(10 + y))),
+              std::string(25, '.') + std::string(30, '#') + std::string(15, '.'));
+  }
 }
 
 }  // namespace

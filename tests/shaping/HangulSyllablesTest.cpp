@@ -31,8 +31,8 @@ TPLRef<QLFont> FontFor(std::u16string_view text, std::u16string_view shaped) {
                             .offset16(TableWriter().u16({0, 1, 1}));
   const auto script = TableWriter().offset16(TableWriter().u16({0, 0xFFFF, 3, 0, 1, 2})).u16({0});
   const auto scripts = TableWriter().u16({1}).u32(Tag("hang")).offset16(script);
-  const auto gsub =
-      TableWriter().u16({1, 0}).offset16(scripts).offset16(features).offset16(TableWriter().u16({3, 0, 0, 0}));
+  const auto gsub = TableWriter().u16({1, 0}).offset16(scripts).offset16(features).offset16(
+      TableWriter().u16({3, 0, 0, 0}));
   const auto face = FixtureFace("Plain.ttf", {{Tag("cmap"), CharacterMapTable(characters)},
                                               {Tag("hmtx"), BytesOf(metrics)},
                                               {Tag("GSUB"), BytesOf(gsub)}});

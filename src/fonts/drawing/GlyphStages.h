@@ -50,7 +50,7 @@ class GlyphStages {
 
   void Show(const GlyphSpan& glyphs) const;
   void DrawVisibleGlyph(const GlyphSpan& glyphs, PLIndex index) const;
-  // Where something else is drawn in place of a glyph, a document still has its characters.
+  // Where layers are drawn in place of a glyph, a document still has its characters. SVG glyphs leave none.
   void DrawInvisibleGlyph(const GlyphSpan& glyphs, PLIndex index) const;
 
   int Direction() const { return fConfiguration.run.isRightToLeft ? -1 : 1; }

@@ -34,8 +34,7 @@ OverlapRanges OverlappingGlyphs(const TBaseFont& face, const uint16_t* glyphs, P
   if (!table) return {{{0, count}, face.SupportsConnectedLanguage() && face.GetFormat() != kBitmapFormat}};
   if (count < 2) return {{{0, count}, false}};
   const MergeRules rules(*table, direction);
-  if (table->ClassCount() == 1)
-    return {{{0, count}, bool(table->MergeEntry(0, 0) >> (direction < 0 ? 4 : 0) & kMerge)}};
+  if (table->ClassCount() == 1) return {{{0, count}, bool(rules.FlagsFor(0, 0) & kMerge)}};
 
   OverlapRanges ranges;
   OverlapRange range{{0, 1}, false};

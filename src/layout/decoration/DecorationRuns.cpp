@@ -66,8 +66,8 @@ class DecorationCollector {
  public:
   using Visitor = std::function<void(const TDecorationRun&)>;
 
-  DecorationCollector(const DecorationSearch& search, double x, const Visitor& visit)
-      : fSearch(search), fVisit(visit), fX(x) {}
+  DecorationCollector(const DecorationSearch& search, double x, bool isAtLineStart, const Visitor& visit)
+      : fSearch(search), fVisit(visit), fX(x), fIsAtStart(isAtLineStart) {}
 
   void Add(PLIndex runIndex, const TRun& run, PLRange glyphs, const TAttributes& attributes) {
     const auto found =
@@ -125,7 +125,7 @@ class DecorationCollector {
   const Visitor& fVisit;
   TDecorationRun fCurrent;
   double fX;
-  bool fIsAtStart = true;
+  bool fIsAtStart;           // of the line
   bool fBeginsLine = false;  // the current one
 };
 
@@ -134,7 +134,7 @@ class DecorationCollector {
 void EnumerateDecorationRuns(const DecorationSearch& search, const TLine& line,
                              const DecorationOverrides* overrides,
                              const std::function<void(const TDecorationRun&)>& visit) {
-  DecorationCollector collector(search, -line.GetLeftHangingWidth(), visit);
+  DecorationCollector collector(search, -line.GetLeftHangingWidth(), true, visit);
   std::span<const DecorationOverride> pending;
   if (overrides) pending = {overrides->data(), overrides->size()};
   for (PLIndex i = 0; i < line.RunCount(); ++i) {
@@ -155,7 +155,7 @@ TDecorationRun GetDecorationRun(const DecorationSearch& search, const TRun& run,
   if (!positions || glyphs.length <= 0 || !glyphs.isWithin(run.GlyphCount())) return {};
   TDecorationRun decoration;
   const DecorationCollector::Visitor keep = [&](const TDecorationRun& found) { decoration = found; };
-  DecorationCollector collector(search, positions->points[size_t(glyphs.location)].x, keep);
+  DecorationCollector collector(search, positions->points[size_t(glyphs.location)].x, false, keep);
   collector.Add(0, run, glyphs, run.attributes);
   collector.Finish(false);
   decoration.runs = {};

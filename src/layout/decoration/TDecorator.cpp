@@ -14,7 +14,7 @@ namespace {
 // Calls draw(start, end) for the pieces between the glyphs that reach through the line.
 template <class Draw>
 void ForEachPiece(const TDecorationRun& decoration, const DRAffineTransform& matrix, DRPoint start,
-                  DRPoint end, const Draw& draw) {
+                  double end, const Draw& draw) {
   const double thickness = decoration.thickness;
   double from = start.x;
   const auto drawUpTo = [&](double to) {
@@ -24,12 +24,12 @@ void ForEachPiece(const TDecorationRun& decoration, const DRAffineTransform& mat
     for (const TRun* run : decoration.glyphRuns) {
       decoration.CalculateGlyphIntersections(
           matrix, *run, start.y - thickness / 2, start.y + thickness / 2, [&](double low, double high) {
-            drawUpTo(std::min(low - thickness, end.x));
+            drawUpTo(std::min(low - thickness, end));
             from = std::max(from, high + thickness);  // a mark may end before its letter does
           });
     }
   }
-  drawUpTo(end.x);
+  drawUpTo(end);
 }
 
 // Both lines of a double one.
@@ -38,11 +38,8 @@ void ForEachPiece(const TDecorationRun& decoration, const DRAffineTransform& mat
   const double offset = decoration.doubleLineOffset;
   for (const double y : {decoration.y - offset, decoration.y + offset}) {
     DRPoint start = DRTransformed({decoration.x, y}, matrix);
-    DRPoint end = DRTransformed({decoration.x + std::ceil(decoration.width), y}, matrix);
-    if (decoration.isMirrored) {
-      end.y -= 2 * start.y;
-      start.y = -start.y;
-    }
+    const double end = DRTransformed({decoration.x + std::ceil(decoration.width), y}, matrix).x;
+    if (decoration.isMirrored) start.y = -start.y;
     ForEachPiece(decoration, matrix, start, end, draw);
     if (!(offset > 0)) break;
   }

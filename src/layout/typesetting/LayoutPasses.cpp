@@ -5,8 +5,8 @@
 #include "layout/typesetting/TTypesetter.h"
 #include "shaping/TRunGlue.h"
 #include "shaping/TShapingEngine.h"
-#include "shaping/marks/TCombiningEngine.h"
 #include "shaping/composition/TCompositionEngine.h"
+#include "shaping/marks/TCombiningEngine.h"
 #include "vxt/baselines/TBaselineEngine.h"
 #include "vxt/kerning/TKerningEngine.h"
 

@@ -32,7 +32,7 @@ std::string TextOf(const DRColor& color) {
   return text;
 }
 
-// For "--color1, red"; the text itself when it names no colour of the palette.
+// For "--color1, red": the colour of the palette, else what follows the comma, else black.
 std::string ValueOf(std::string_view variable, const PLArray& colors) {
   constexpr std::string_view kName = "--color";
   const size_t comma = variable.find(',');

@@ -74,17 +74,18 @@ const VecglyphTable::Entry* VecglyphTable::entryForGlyph(uint16_t glyph) const {
 
 std::shared_ptr<VecglyphDocument> VecglyphTable::documentAt(const Entry& entry) const {
   const std::lock_guard lock(fLock);
-  if (fLastEntry == &entry) return fLastDocument;
+  Kept& kept = fKept[size_t(&entry - fEntries.begin()) % fKept.size()];
+  if (kept.entry == &entry) return kept.document;
   const auto bytes = fList.part(entry.offset, entry.length).bytes();
   std::string text =
       WithPaletteColors(Uncompressed({reinterpret_cast<const char*>(bytes.data()), bytes.size()}), *fColors);
-  fLastDocument = std::make_shared<VecglyphDocument>();
-  fLastDocument->page = MakeRoom(text, fUnitsPerEm);
+  const auto document = std::make_shared<VecglyphDocument>();
+  document->page = MakeRoom(text, fUnitsPerEm);
   // Without a place of its own, the document can refer to no file.
-  fLastDocument->handle.reset(
+  document->handle.reset(
       rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(text.data()), text.size(), nullptr));
-  fLastEntry = &entry;
-  return fLastDocument;
+  kept = {&entry, document};
+  return document;
 }
 
 std::unique_ptr<VecglyphRecording> VecglyphTable::createRecording(uint16_t glyph) const {

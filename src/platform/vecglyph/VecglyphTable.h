@@ -1,6 +1,7 @@
 // Glyphs that are SVG documents, from a font's 'SVG ' table.
 #pragma once
 
+#include <array>
 #include <functional>
 #include <memory>
 #include <mutex>
@@ -59,8 +60,11 @@ struct VecglyphTable final : PLTyped<VecglyphTable> {
   const uint32_t fUnitsPerEm;
   const double fPointSize;
 
-  // Many glyphs share a document, so the last one stays.
+  // Reading a document takes long, and text comes back to the same ones. Each has its place by its number.
+  struct Kept {
+    const Entry* entry = nullptr;
+    std::shared_ptr<VecglyphDocument> document;
+  };
   mutable std::mutex fLock;
-  mutable std::shared_ptr<VecglyphDocument> fLastDocument;
-  mutable const Entry* fLastEntry = nullptr;
+  mutable std::array<Kept, 16> fKept;
 };

@@ -122,11 +122,7 @@ void MarkedText::AdjustIndexesForPairwiseComposition() {
 }
 
 void MarkedText::JoinFirstTwo() {
-  if (HasMoved()) {
-    AdjustIndexesForPairwiseComposition();
-  } else {
-    sources.pop_back();
-  }
+  AdjustIndexesForPairwiseComposition();
   characters.erase(characters.begin() + 1);
 }
 
@@ -150,15 +146,11 @@ bool MarkedText::DecomposeInitialChar() {
 bool MarkedText::ComposeCanonically() {
   if (IsNormal(Composer(), characters)) return false;
   Characters composed(characters.size());
-  const auto compose = [&](UErrorCode status) {
-    const int32_t length = unorm2_normalize(Composer(), characters.data(), int32_t(characters.size()),
-                                            composed.data(), int32_t(composed.size()), &status);
-    composed.resize(size_t(std::max(length, 0)));
-    return status;
-  };
-  UErrorCode status = compose(U_ZERO_ERROR);
-  if (status == U_BUFFER_OVERFLOW_ERROR) status = compose(U_ZERO_ERROR);
-  if (U_FAILURE(status) || composed.size() >= characters.size()) return false;
+  UErrorCode status = U_ZERO_ERROR;
+  const int32_t length = unorm2_normalize(Composer(), characters.data(), int32_t(characters.size()),
+                                          composed.data(), int32_t(composed.size()), &status);
+  if (U_FAILURE(status) || size_t(length) >= characters.size()) return false;
+  composed.resize(size_t(length));
   characters = composed;
   ResetSources();
   return true;

@@ -65,7 +65,6 @@ class GCommon {
   virtual Coverage GetCoverageForSubtable(uint16_t type, TableView subtable) const = 0;
 
  protected:
-  const TBaseFont* Face() const { return fFont.face; }
   GCommon(Kind kind, const Font& font, TableView table, const GDEF& gdef, uint32_t scriptTag,
           uint32_t langSysTag);
 

@@ -11,7 +11,6 @@
 #include "shaping/otl/GCommon.h"
 #include "shaping/otl/Lookup.h"
 
-class TGlyphIterator;
 class TRunGlue;
 
 namespace OTL {
@@ -24,7 +23,8 @@ class GSUB final : public GCommon {
       : GCommon(Kind::GSUB, font, table, gdef, scriptTag, langSysTag) {}
   Coverage GetCoverageForSubtable(uint16_t type, TableView subtable) const override;
 
-  // Learns of every substitution: the glyphs that were replaced, and how many there are now.
+  // Learns of substitutions: the glyphs that were replaced, and how many there are now. Not of glyphs that
+  // are only deleted, nor of a sequence of one glyph that takes the place of one.
   using SubstitutionCallback = std::function<void(PLRange replaced, PLIndex count)>;
 
   // False when a substitution could not be finished or went on without end. What was done until then stays.

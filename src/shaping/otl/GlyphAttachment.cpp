@@ -40,9 +40,6 @@ struct MarkSubtable {
   TableView anchors;
 };
 
-uint32_t ComponentOf(uint32_t props) { return (props & kGlyphComponentMask) >> kGlyphComponentShift; }
-uint32_t LigatureOf(uint32_t props) { return props >> kGlyphLigatureShift; }
-
 }  // namespace
 
 DRPoint PositioningPass::PointOf(TableView anchor) const {
@@ -160,7 +157,7 @@ PLIndex PositioningPass::FindBeforeMarks(TGlyphIterator& glyphs) {
   };
   const PLIndex mark = glyphs.current;
   while (glyphs.current != glyphs.lastMark) {
-    const bool hasPrevious = glyphs.Prev();
+    const bool hasPrevious = glyphs.Prev() && fBudget.Spend(1);
     if (hasPrevious && isPassedOver()) continue;
     glyphs.beforeLastMark = hasPrevious ? glyphs.current : -1;
     break;
@@ -175,7 +172,7 @@ PLIndex PositioningPass::FindLetter(TGlyphIterator& glyphs, const Coverage& part
   const auto isPassedOver = [&] {
     const uint16_t glyph = glyphs.CurrentGlyphID();
     const uint32_t props = fGlyphs.GetGlyphProps(glyphs.current);
-    const bool isPart = ComponentOf(props) != 0 && !(props & kGlyphInLigature);
+    const bool isPart = ComponentNumber(props) != 0 && !(props & kGlyphInLigature);
     return IsMark(glyph) || IsJoiner(fGlyphs, glyph) || (isPart && !partsWithPlaces.Search(glyph));
   };
   const PLIndex mark = glyphs.current;
@@ -210,9 +207,9 @@ bool PositioningPass::ApplyMarkLigPos(TableView subtable, const Place& place) {
 
   const uint32_t ligatureProps = fGlyphs.GetGlyphProps(ligature);
   const uint32_t markProps = fGlyphs.GetGlyphProps(place.glyphs.current);
-  const bool isPart = LigatureOf(ligatureProps) != 0 && !(markProps & kGlyphInLigature) &&
-                      LigatureOf(ligatureProps) == LigatureOf(markProps) && ComponentOf(markProps) != 0;
-  const uint32_t component = isPart ? std::min(ComponentOf(markProps), count) : count;
+  const bool isPart = LigatureID(ligatureProps) != 0 && !(markProps & kGlyphInLigature) &&
+                      LigatureID(ligatureProps) == LigatureID(markProps) && ComponentNumber(markProps) != 0;
+  const uint32_t component = isPart ? std::min(ComponentNumber(markProps), count) : count;
   const auto mark = table.MarkAt(place.coverageIndex - 1);
   return AlignMarkAnchor(ligature, place.glyphs.current,
                          AnchorInRow(components, 2, component - 1, table.classCount, mark.markClass),
@@ -247,10 +244,10 @@ PLIndex PositioningPass::FindMarkBefore(const Lookup& lookup, TGlyphIterator& gl
 
 // Whether two marks were written on the same letter, as far as ligatures tell.
 static bool StandTogether(uint32_t props, uint32_t others) {
-  const auto componentOf = [](uint32_t p) { return p & kGlyphInLigature ? 0 : ComponentOf(p); };
-  const auto isLigature = [](uint32_t p) { return LigatureOf(p) != 0 && p & kGlyphInLigature; };
-  if (LigatureOf(props) != LigatureOf(others)) return isLigature(props) || isLigature(others);
-  return LigatureOf(props) == 0 || componentOf(props) == componentOf(others);
+  const auto componentOf = [](uint32_t p) { return p & kGlyphInLigature ? 0 : ComponentNumber(p); };
+  const auto isLigature = [](uint32_t p) { return LigatureID(p) != 0 && p & kGlyphInLigature; };
+  if (LigatureID(props) != LigatureID(others)) return isLigature(props) || isLigature(others);
+  return LigatureID(props) == 0 || componentOf(props) == componentOf(others);
 }
 
 bool PositioningPass::ApplyMarkMarkPos(const Lookup& lookup, TableView subtable, const Place& place) {

@@ -23,6 +23,8 @@ bool Merge(PLRange& range, PLRange other) {
 }  // namespace
 
 GlyphLookups::Entry& GlyphLookups::EntryOf(PlannedLookup lookup) {
+  // Engines plan a lookup for one syllable after the other.
+  if (!fEntries.empty() && fEntries.back().lookup == lookup) return fEntries.back();
   const auto entry = std::find_if(fEntries.begin(), fEntries.end(),
                                   [&](const Entry& planned) { return planned.lookup == lookup; });
   return entry != fEntries.end() ? *entry : fEntries.emplace_back(Entry{lookup, {}});

@@ -22,6 +22,9 @@ class GlyphLookups {
   // one of its lookup widens that one.
   template <bool kMerges>
   void SetLookupInRange(PlannedLookup lookup, PLRange glyphs);
+  void SetLookupsInRange(const PlannedLookups& lookups, PLRange glyphs) {
+    for (const PlannedLookup& lookup : lookups) SetLookupInRange<false>(lookup, glyphs);
+  }
   void SortLookups();  // into the order of the font
 
   // Keeps the plan right when more glyphs have taken the place of some.

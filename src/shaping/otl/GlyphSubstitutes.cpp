@@ -6,6 +6,7 @@
 #include "fonts/sized/TFont.h"
 #include "shaping/otl/Coverage.h"
 #include "shaping/otl/LayoutTables.h"
+#include "shaping/otl/SubstitutionLists.h"
 
 namespace {
 
@@ -43,7 +44,7 @@ class VariantsOfGlyph {
       const uint32_t place = coverage.Search(fGlyph);
       if (!place) continue;
       const bool fits =
-          type == OTL::kSingleSubstitution ? AddSingle(table, place - 1) : AddAlternates(table, place - 1);
+          type == OTL::kSingleSubstitution ? AddSingle(table, place - 1) : AddAlternates(table, place);
       if (!fits) return false;
     }
     return true;
@@ -62,10 +63,9 @@ class VariantsOfGlyph {
     return true;
   }
 
-  bool AddAlternates(TableView table, size_t index) {
+  bool AddAlternates(TableView table, uint32_t place) {
     if (table.u16(0) != 1) return true;
-    if (index >= table.u16(4)) return false;
-    const OTL::RecordList<BE16> alternates(table.from(table.u16(6 + index * sizeof(BE16))));
+    const OTL::RecordList<BE16> alternates = OTL::ListForGlyph(table, place);
     for (size_t i = 0; i < alternates.records.size(); ++i) Add(alternates.records[i], uint32_t(i + 1));
     return bool(alternates);
   }

@@ -146,6 +146,7 @@ bool PositioningPass::ApplyNewPair(const Lookup& lookup, uint16_t index, PLIndex
   constexpr uint16_t kOnlyWidens = ValueRecord::kXAdvance | ValueRecord::kXAdvance
                                                                 << ValueRecord::kDeviceShift;
   const uint16_t firstGlyph = fGlyphs.GetGlyphID(first), secondGlyph = fGlyphs.GetGlyphID(second);
+  if (!fBudget.Spend(lookup.Subtables().size())) return false;
   std::optional<GlyphPair> pair;
   for (const Lookup::Subtable& subtable : lookup.Subtables()) {
     const uint32_t coverageIndex = subtable.coverage.Search(firstGlyph);

@@ -4,8 +4,6 @@
 
 namespace {
 
-uint32_t ComponentNumber(uint32_t props) { return (props & kGlyphComponentMask) >> kGlyphComponentShift; }
-uint32_t LigatureID(uint32_t props) { return (props & kGlyphLigatureMask) >> kGlyphLigatureShift; }
 bool IsLigature(uint32_t props) { return props & kGlyphInLigature; }
 // How many letters a glyph stands for.
 uint32_t ComponentCount(uint32_t props) { return IsLigature(props) ? ComponentNumber(props) : 1; }

@@ -6,6 +6,12 @@
 #include "shaping/TRunGlue.h"
 #include "shaping/otl/Lookup.h"
 
+// Of a mark or a part of a ligature: which letter it belongs to. Of a ligature: how many it has.
+inline uint32_t ComponentNumber(uint32_t props) {
+  return (props & kGlyphComponentMask) >> kGlyphComponentShift;
+}
+inline uint32_t LigatureID(uint32_t props) { return (props & kGlyphLigatureMask) >> kGlyphLigatureShift; }
+
 class TGlyphIterator {
  public:
   // Starts before the first glyph of the range, for direction -1 behind the last one. Other glyphs of the

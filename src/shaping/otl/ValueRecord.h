@@ -13,7 +13,6 @@ class ValueRecord {
   // The bits of a format. A record has a number for each bit that is set, in this order.
   enum Field : uint16_t { kXPlacement = 0x1, kYPlacement = 0x2, kXAdvance = 0x4, kYAdvance = 0x8 };
   static constexpr int kDeviceShift = 4;  // from a field to the one that tells how instances differ
-  static constexpr uint16_t kDevices = 0xF0;
 
   ValueRecord() = default;
   // The record stands at an offset from its parent, from which its own offsets count.

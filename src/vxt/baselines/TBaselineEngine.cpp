@@ -43,7 +43,8 @@ class BaselineRunComparator final : public TRunComparator {
   static bool AreEqual(const TBaselineAttributes& a, const TBaselineAttributes& b) {
     return a.baselineClass == b.baselineClass && a.hasInfo == b.hasInfo &&
            a.hasReferenceInfo == b.hasReferenceInfo && TBaselineInfo(a.info) == TBaselineInfo(b.info) &&
-           TBaselineInfo(a.referenceInfo) == TBaselineInfo(b.referenceInfo);
+           TBaselineInfo(a.referenceInfo) == TBaselineInfo(b.referenceInfo) &&
+           PLEqual(a.referenceFont.get(), b.referenceFont.get());
   }
 };
 

@@ -1,5 +1,7 @@
 #include "vxt/kerning/TKerningEngine.h"
 
+#include <quillet/QLFontShaping.h>
+
 #include "core/ThreadStack.h"
 #include "fonts/face/TBaseFont.h"
 #include "shaping/TOpenTypeMorph.h"
@@ -66,19 +68,23 @@ bool TKerningEngine::PositionGlyphs(TRunGlue& glyphs, const TCharStream& text, u
 
 bool TKerningEngine::PositionGlyphs(TRunGlue& glyphs, ShapingType type, const ScriptAndLangSys* system,
                                     const PLString* language, const TCharStream* text, uint32_t options) {
-  constexpr uint32_t kKerns = 1, kPrefersOpenType = 2;
-  KerningStatus kerning = options & kKerns ? KerningStatus::Open : KerningStatus::Off;
+  const KerningStatus asked =
+      options & kQLFontShapingAppliesKerning ? KerningStatus::Open : KerningStatus::Off;
+  KerningStatus kerning = asked;
   SyncState sync;
   bool isPlaced = true;
-  const bool prefersKerx =
-      type != ShapingType::OpenType && !(options & kPrefersOpenType) && HasKerxTable(glyphs.Font());
+  // Marks that were joined with their letters count on the places that 'GPOS' has for the others.
+  const bool prefersKerx = type != ShapingType::OpenType && !(options & kQLFontShapingCombinesMarks) &&
+                           HasKerxTable(glyphs.Font());
   if (!prefersKerx) {
     const ScriptAndLangSys found =
         system ? *system : TOpenTypeMorph::GetInitialScriptAndLangSys(language, glyphs.Font());
     const PLRange all = glyphs.CharRange();
     for (PLIndex start = all.location; start < all.end();) {
       PLRange characters{start, all.end() - start};
-      isPlaced = TOpenTypePositioningEngine(glyphs, text, found, characters).PositionRuns(sync, kerning);
+      KerningStatus ofScript = asked;
+      isPlaced &= TOpenTypePositioningEngine(glyphs, text, found, characters).PositionRuns(sync, ofScript);
+      if (ofScript == KerningStatus::Done) kerning = ofScript;
       start = characters.end();
     }
     glyphs.ResetCharRange(all);

@@ -48,8 +48,7 @@ bool HangulShapingEngine::SetFeatures(const OTL::GSUB& gsub, OTL::GlyphLookups& 
     }
     if (!hasForms) continue;
     for (PLIndex letter = 0; letter < syllable.count; ++letter) {
-      for (const OTL::PlannedLookup& lookup : forms[letter])
-        plan.SetLookupInRange<false>(lookup, {first + letter, 1});
+      plan.SetLookupsInRange(forms[letter], {first + letter, 1});
     }
   }
   return changed;

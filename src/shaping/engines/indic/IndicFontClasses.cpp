@@ -95,8 +95,7 @@ IndicFontClasses::IndicFontClasses(const QLFont* font, const OTL::GSUB& gsub, co
 
   const FormLookups lookups(gsub);
   OTL::GlyphLookups localForms;
-  for (const OTL::PlannedLookup& lookup : gsub.GetLookups({{Tag("locl"), 1}}))
-    localForms.SetLookupInRange<false>(lookup, {0, -1});
+  localForms.SetLookupsInRange(gsub.GetLookups({{Tag("locl"), 1}}), {0, -1});
 
   const bool asksForReph = isVersion1 || !script.rules.fontConfirmsReph;
   for (size_t i = 0; i < size_t(characters.length); ++i) {

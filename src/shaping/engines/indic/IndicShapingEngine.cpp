@@ -1,5 +1,6 @@
 #include "shaping/engines/indic/IndicShapingEngine.h"
 
+#include "shaping/engines/CharacterGlyph.h"
 #include "shaping/engines/ProhibitedSequences.h"
 #include "shaping/engines/indic/IndicSyllable.h"
 
@@ -166,8 +167,7 @@ void IndicShapingEngine::ApplyLookups(OTL::GlyphLookups& plan, SyncState& sync) 
   fGSUB.ApplyLookups(fGlyphs, fGlyphs.Direction(), plan, sync,
                      [this](PLRange replaced, PLIndex count) { fFixups.Substituted(replaced, count); });
   if (!fIsVersion1 || fScript.rules.movesGlyphsInVersion1) {
-    uint16_t virama = 0;
-    fGlyphs.BaseFont().GetGlyphsForCharacters(&fScript.virama, &virama, 1);
+    const uint16_t virama = GlyphForCharacter(fGlyphs.BaseFont(), fScript.virama);
     sync.changed |= fFixups.apply(fGlyphs, virama, fScript);
   }
   SetSafeToBreakAfterEachSyllable();

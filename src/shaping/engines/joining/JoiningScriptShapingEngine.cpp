@@ -14,11 +14,6 @@ bool IsFreeVariationSelector(char32_t character) {
   return (character >= 0x180B && character <= 0x180D) || character == 0x180F;
 }
 
-void PlanOnAllGlyphs(const OTL::GSUB& gsub, uint32_t tag, OTL::GlyphLookups& plan) {
-  for (const OTL::PlannedLookup& lookup : gsub.GetLookups({{tag, 1}}))
-    plan.SetLookupInRange<false>(lookup, {0, -1});
-}
-
 }  // namespace
 
 bool JoiningScriptShapingEngine::ApplyScriptShaping(const OTL::GSUB& gsub, OTL::GlyphLookups& plan) {
@@ -46,8 +41,7 @@ void JoiningScriptShapingEngine::SetFeatures(const OTL::GSUB& gsub, OTL::GlyphLo
     for (const OTL::PlannedLookup& lookup : lookups[form]) plan.AddLookup(lookup);
   }
   for (const Letter& letter : letters) {
-    for (const OTL::PlannedLookup& lookup : lookups[letter.form])
-      plan.SetLookupInRange<false>(lookup, letter.glyphs);
+    plan.SetLookupsInRange(lookups[letter.form], letter.glyphs);
   }
 }
 
@@ -123,10 +117,10 @@ bool ArabicShapingEngine::ApplyScriptShaping(const OTL::GSUB& gsub, OTL::GlyphLo
   static constexpr uint32_t kMarkFeatures[] = {Tag("mset"), 0};
   static constexpr uint32_t kContextualFeatures[] = {Tag("calt"), Tag("rclt"), Tag("mset"), 0};
   const bool hasStretched = JoiningScriptShapingEngine::ApplyScriptShaping(gsub, plan);
-  PlanOnAllGlyphs(gsub, Tag("rlig"), plan);
+  plan.SetLookupsInRange(gsub.GetLookups({{Tag("rlig"), 1}}), {0, -1});
   features = kContextualFeatures;
   if (!gsub.HasFeature(Tag("rclt"))) {
-    PlanOnAllGlyphs(gsub, Tag("calt"), plan);
+    plan.SetLookupsInRange(gsub.GetLookups({{Tag("calt"), 1}}), {0, -1});
     features = kMarkFeatures;
   }
   return hasStretched;

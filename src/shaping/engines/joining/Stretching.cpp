@@ -111,7 +111,7 @@ bool JoiningScriptShapingEngine::ApplyStretching(const OTL::GSUB& gsub) {
   const OTL::PlannedLookups lookups = gsub.GetLookups({{Tag("stch"), 1}});
   if (lookups.empty()) return false;
   OTL::GlyphLookups plan;
-  for (const OTL::PlannedLookup& lookup : lookups) plan.SetLookupInRange<false>(lookup, {0, -1});
+  plan.SetLookupsInRange(lookups, {0, -1});
   TGlyphAuxDataList& auxData = *fGlyphs.auxData;
   auxData.resize(size_t(fGlyphs.length()));
 

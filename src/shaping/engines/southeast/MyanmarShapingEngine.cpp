@@ -36,9 +36,8 @@ void MyanmarShapingEngine::AnalyzeCharacters() {
 
 void MyanmarShapingEngine::ApplyBasicFeatures(const OTL::GSUB& gsub, SyncState& sync) {
   OTL::GlyphLookups plan;
-  for (const OTL::PlannedLookup& lookup :
-       gsub.GetLookups({{Tag("ccmp"), 1}, {Tag("locl"), 1}, {Tag("ltra"), 1}, {Tag("ltrm"), 1}}))
-    plan.SetLookupInRange<false>(lookup, {0, -1});
+  plan.SetLookupsInRange(
+      gsub.GetLookups({{Tag("ccmp"), 1}, {Tag("locl"), 1}, {Tag("ltra"), 1}, {Tag("ltrm"), 1}}), {0, -1});
   gsub.ApplyLookups(fGlyphs, 1, plan, sync, [&](PLRange replaced, PLIndex count) {
     if (count > replaced.length) fClusters.InsertedGlyphs(replaced.location, count - replaced.length);
   });

@@ -7,7 +7,8 @@
 
 #include <algorithm>
 #include <numeric>
-#include <vector>
+
+#include "shaping/engines/CharacterGlyph.h"
 
 using namespace UniversalClass;
 
@@ -116,21 +117,14 @@ bool UniversalClassTable::AddShapingGlyphsForScript(
     const TBaseFont& face, uint32_t scriptTag,
     const std::function<void(uint16_t first, uint16_t last)>& visit) {
   bool found = false;
-  std::u16string characters;
   for (const ClassBlock& block : kClassDataDirectory) {
     if (block.scriptTag != scriptTag) continue;
     found = true;
     const char32_t end = block.first + block.count + block.extraCount;
     for (char32_t c = block.first; c < end; ++c) {
       if (!IsShaped(c, block.Has(c) ? block.ClassOf(c) : determineCharClass(c))) continue;
-      if (U_IS_SUPPLEMENTARY(c)) characters += U16_LEAD(c);
-      characters += U_IS_SUPPLEMENTARY(c) ? char16_t(U16_TRAIL(c)) : char16_t(c);
+      if (const uint16_t glyph = GlyphForCharacter(face, c)) visit(glyph, glyph);
     }
-  }
-  std::vector<uint16_t> glyphs(characters.size());
-  face.GetGlyphsForCharacters(characters.data(), glyphs.data(), long(characters.size()));
-  for (const uint16_t glyph : glyphs) {
-    if (glyph) visit(glyph, glyph);
   }
   return found;
 }

@@ -2,7 +2,7 @@
 #include <quillet/QLFont.h>
 
 #include "Bench.h"
-#include "fonts/sized/TFontCascade.h"
+#include "fonts/fallback/TFontCascade.h"
 
 int main() {
   const auto font = PLAdopt(QLFontCreateWithName(PLString::MakeASCII("DejaVuSans").get(), 12, nullptr));

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "core/TCharStream.h"
-#include "core/TPublished.h"
+#include "platform/plinth/TPublished.h"
 
 class TCharStreamUTF16 final : public TCharStream {
  public:

@@ -4,7 +4,7 @@
 #include <span>
 
 #include "core/TCharStream.h"
-#include "core/TPublished.h"
+#include "platform/plinth/TPublished.h"
 
 class TCharStreamUniChar final : public TCharStream {
  public:

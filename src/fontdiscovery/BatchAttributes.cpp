@@ -6,7 +6,7 @@
 #include "core/TInlineVector.h"
 #include "core/locale/Languages.h"
 #include "fontdiscovery/DescriptorSorting.h"
-#include "fontdiscovery/FontAttributes.h"
+#include "fonts/face/FontAttributes.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/faceledger/FontProperties.h"
 #include "platform/plinth/PLLocale.h"

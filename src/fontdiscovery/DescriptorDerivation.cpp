@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "core/Collections.h"
-#include "fontdiscovery/FontTraits.h"
 #include "fontdiscovery/TDescriptorSource.h"
+#include "fonts/face/FontTraits.h"
 #include "fonts/face/FontVariation.h"
 #include "fonts/face/TInstanceFont.h"
 #include "fonts/features/QLFeatureSetting.h"

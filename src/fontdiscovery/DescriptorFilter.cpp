@@ -5,9 +5,9 @@
 #include "core/Strings.h"
 #include "core/locale/Languages.h"
 #include "fontdiscovery/DescriptorSorting.h"
-#include "fontdiscovery/FontAttributes.h"
-#include "fontdiscovery/FontTraits.h"
 #include "fontdiscovery/MatchingRequest.h"
+#include "fonts/face/FontAttributes.h"
+#include "fonts/face/FontTraits.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLText.h"
 

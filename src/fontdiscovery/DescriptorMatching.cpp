@@ -2,8 +2,8 @@
 // user interface, the name of a font, or other attributes that select fonts.
 #include "core/Containers.h"
 #include "fontdiscovery/DescriptorSorting.h"
-#include "fontdiscovery/FontTraits.h"
 #include "fontdiscovery/MatchingRequest.h"
+#include "fonts/face/FontTraits.h"
 #include "uifonts/SystemFonts.h"
 
 namespace {
@@ -78,8 +78,8 @@ TPLRef<QLFontDescriptor> TDescriptor::CreateMatchingDescriptor(const PLSet* mand
 namespace {
 
 // A request as it is read: values of another type than expected count as absent.
-struct Request {
-  explicit Request(const PLDictionary& attributes)
+struct StyleRequest {
+  explicit StyleRequest(const PLDictionary& attributes)
       : attributes(attributes),
         textStyle(attributes.value<PLString>(kQLFontDescriptorTextStyleAttribute)),
         traits(attributes.value<PLDictionary>(kQLFontTraitsAttribute)) {
@@ -106,7 +106,7 @@ struct Request {
   SystemFontWishes wishes;
 };
 
-TPLRef<QLFontDescriptor> FindByDesign(const Request& request, uint32_t options) {
+TPLRef<QLFontDescriptor> FindByDesign(const StyleRequest& request, uint32_t options) {
   if (request.design) {
     return TDescriptorSource::CreateDescriptorForUIFontDesign(request.design, request.traits, options,
                                                               request.wishes);
@@ -117,7 +117,7 @@ TPLRef<QLFontDescriptor> FindByDesign(const Request& request, uint32_t options) 
                                                             request.wishes);
 }
 
-TPLRef<QLFontDescriptor> FindByTextStyle(const Request& request, uint32_t options) {
+TPLRef<QLFontDescriptor> FindByTextStyle(const StyleRequest& request, uint32_t options) {
   const std::u16string_view style = request.textStyle->view();
   if (style.starts_with(u"QLFont") && style.ends_with(u"Usage") && (request.weight || request.design)) {
     if (auto found = FindByDesign(request, options)) return found;
@@ -155,7 +155,8 @@ const PLString* OnlyNameIn(const PLDictionary& attributes) {
   return name ? name : attributes.value<PLString>(kQLFontPostScriptNameAttribute);
 }
 
-TPLRef<QLFontDescriptor> FindByAttributes(const Request& request, const PLSet* mandatory, uint32_t options) {
+TPLRef<QLFontDescriptor> FindByAttributes(const StyleRequest& request, const PLSet* mandatory,
+                                          uint32_t options) {
   const PLSet* keys = mandatory;
   options |= kMatchNames;
   if (!mandatory && request.symbolic &&
@@ -167,7 +168,7 @@ TPLRef<QLFontDescriptor> FindByAttributes(const Request& request, const PLSet* m
 }
 
 TPLRef<QLFontDescriptor> FindMatch(const PLDictionary& attributes, const PLSet* mandatory, uint32_t options) {
-  const Request request(attributes);
+  const StyleRequest request(attributes);
   if (request.textStyle || request.design) {
     options |= kMatchSystemUI | kMatchNames;
     auto found = request.textStyle ? FindByTextStyle(request, options) : FindByDesign(request, options);

@@ -7,8 +7,8 @@
 
 #include "core/Algorithms.h"
 #include "core/Strings.h"
-#include "fontdiscovery/FontAttributes.h"
-#include "fontdiscovery/FontTraits.h"
+#include "fonts/face/FontAttributes.h"
+#include "fonts/face/FontTraits.h"
 #include "fonts/face/FontVariation.h"
 #include "platform/plinth/PLText.h"
 

@@ -6,10 +6,10 @@
 #include "core/Containers.h"
 #include "fontdiscovery/DescriptorFilter.h"
 #include "fontdiscovery/DescriptorSorting.h"
-#include "fontdiscovery/FontTraits.h"
-#include "fontdiscovery/FontURLs.h"
 #include "fontdiscovery/MatchingRequest.h"
 #include "fontdiscovery/RequestCaching.h"
+#include "fonts/face/FontTraits.h"
+#include "fonts/face/FontURLs.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "uifonts/SystemFonts.h"
 

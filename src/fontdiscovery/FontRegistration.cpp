@@ -2,8 +2,8 @@
 
 #include "core/Generations.h"
 #include "fontdiscovery/FontManagerErrors.h"
-#include "fontdiscovery/FontURLs.h"
 #include "fontdiscovery/TDescriptorSource.h"
+#include "fonts/face/FontURLs.h"
 #include "fonts/face/TDRFontCache.h"
 #include "platform/plinth/PLLog.h"
 

@@ -1,7 +1,7 @@
 #include "fontdiscovery/MatchingRequest.h"
 
 #include "core/TInlineVector.h"
-#include "fontdiscovery/FontAttributes.h"
+#include "fonts/face/FontAttributes.h"
 #include "platform/faceledger/FaceLedger.h"
 
 uint32_t AsMatchingOptions(uint32_t descriptorOptions) {

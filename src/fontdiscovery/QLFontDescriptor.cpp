@@ -1,8 +1,8 @@
 #include <quillet/QLFontDescriptor.h>
 
-#include "fontdiscovery/FontAttributes.h"
-#include "fontdiscovery/FontTraits.h"
 #include "fontdiscovery/TDescriptor.h"
+#include "fonts/face/FontAttributes.h"
+#include "fonts/face/FontTraits.h"
 
 PLTypeID QLFontDescriptorGetTypeID() { return QLFontDescriptor::kType.identifier(); }
 

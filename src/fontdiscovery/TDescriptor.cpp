@@ -2,8 +2,8 @@
 
 #include "core/Collections.h"
 #include "core/Containers.h"
-#include "fontdiscovery/FontAttributes.h"
 #include "fontdiscovery/MatchingRequest.h"
+#include "fonts/face/FontAttributes.h"
 #include "fonts/face/TInstanceFont.h"
 #include "platform/plinth/PLFormat.h"
 #include "platform/system/Program.h"

@@ -93,7 +93,7 @@ class TDescriptorSource {
   void PurgeFromCaches(const PLURL* url) const;  // null: everything
   void PurgeFromSplicedFonts(PLTypeRef key) const;
 
-  // --- Fallback fonts (fonts/sized/FallbackSearch.cpp)
+  // --- Fallback fonts (fonts/fallback/FallbackSearch.cpp)
   TPLRef<QLFontDescriptor> CopySystemWideFallbackDescriptorForCharacters(const TBaseFont* baseFont,
                                                                          const char16_t* characters,
                                                                          long count, UIFontFlag ui,

@@ -4,11 +4,10 @@
 #include <limits>
 
 #include "frames/LineTruncation.h"
+#include "layout/model/Ranges.h"
 #include "layout/typesetting/TTypesetter.h"
 
 namespace {
-
-constexpr double kUnlimited = std::numeric_limits<double>::max();
 
 // Which side the lines of a paragraph keep to. The one at its end is never stretched.
 QLTextAlignment ResolveAlignment(const LineInParagraph& line) {

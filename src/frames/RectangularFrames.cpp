@@ -7,10 +7,10 @@
 #include "frames/LinePlacement.h"
 #include "frames/LineTruncation.h"
 #include "frames/TFramesetter.h"
+#include "layout/model/Ranges.h"
 
 namespace {
 
-constexpr double kUnlimited = std::numeric_limits<double>::max();
 constexpr double kTolerance = 0.0002;  // by which a line may overlap the edge
 
 struct RectangleOptions {

@@ -1,8 +1,8 @@
 // Goes through all that a font's 'GSUB' table says of scripts and languages.
 #pragma once
 
+#include "fonts/tables/ScriptTags.h"
 #include "shaping/TLayoutTables.h"
-#include "shaping/otl/ScriptTags.h"
 
 // Calls visit(script tag, language tag, table) until it answers false; the language tag of a script's
 // defaults is 0. False when it did, or when the table is damaged.

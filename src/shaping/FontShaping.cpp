@@ -12,7 +12,6 @@
 
 namespace {
 
-constexpr size_t kStackOfPass = 32'768;
 constexpr DRSize kInfinite{INFINITY, INFINITY};
 
 SerialQueue& GetShapingGlyphsQueue() {
@@ -65,7 +64,7 @@ DRSize QLFontShapeGlyphs(QLFontRef font, uint16_t* glyphs, DRSize* advances, DRP
                          PLIndex* stringIndices, const char16_t* characters, PLIndex count, uint32_t options,
                          PLStringRef language, const QLFontResizeGlyphs& resize) {
   const bool isSound = FontWithFace(font) && glyphs && advances && positions && stringIndices && characters;
-  if (!isSound || !resize || count < 1 || !StackHasAvailable(kStackOfPass)) return {};
+  if (!isSound || !resize || count < 1 || !StackHasAvailable(kStackOfShaping)) return {};
   const TCharStreamUTF16 text(characters, count, *stringIndices);
   ClientGlyphs client(font, glyphs, advances, count, positions, stringIndices);
   client.view.resizeCallback = [&](PLRange change, auto*&... arrays) {
@@ -85,7 +84,7 @@ bool QLFontTransformGlyphs(QLFontRef font, uint16_t* glyphs, DRSize* advances, P
                            uint32_t options) {
   if (!FontWithFace(font) || !glyphs || !advances) return false;
   if (count < 1) return true;
-  if (!StackHasAvailable(kStackOfPass)) return false;
+  if (!StackHasAvailable(kStackOfShaping)) return false;
   ClientGlyphs client(font, glyphs, advances, count);
   const bool isPositioned = !options || options & kQLFontTransformApplyPositioning;
   if ((!options || options & kQLFontTransformApplyShaping) && !client.Shape(nullptr, nullptr)) return false;
@@ -96,7 +95,8 @@ bool QLFontTransformGlyphs(QLFontRef font, uint16_t* glyphs, DRSize* advances, P
 DRSize QLFontTransformGlyphsWithLanguage(QLFontRef font, uint16_t* glyphs, DRSize* advances, PLIndex count,
                                          uint32_t options, PLStringRef language,
                                          const QLFontResizeGlyphsAndAdvances& resize) {
-  if (!FontWithFace(font) || !glyphs || !advances || count < 1 || !StackHasAvailable(kStackOfPass)) return {};
+  if (!FontWithFace(font) || !glyphs || !advances || count < 1 || !StackHasAvailable(kStackOfShaping))
+    return {};
   ClientGlyphs client(font, glyphs, advances, count);
   client.view.resizeCallback = [&](PLRange change, uint16_t*& movedGlyphs, DRSize*& movedAdvances,
                                    auto&&...) {

@@ -5,9 +5,9 @@
 
 #include "core/locale/Scripts.h"
 #include "shaping/engines/indic/IndicClassTable.h"
-#include "shaping/engines/southeast/KhmerClassTable.h"
-#include "shaping/engines/southeast/MyanmarClasses.h"
-#include "shaping/engines/southeast/ThaiClassTable.h"
+#include "shaping/engines/khmer/KhmerClassTable.h"
+#include "shaping/engines/myanmar/MyanmarClasses.h"
+#include "shaping/engines/thai/ThaiClassTable.h"
 #include "shaping/engines/universal/UniversalClassTable.h"
 
 bool IsRightAssociative(char32_t character) {

@@ -4,9 +4,9 @@
 #include "shaping/engines/hangul/HangulShapingEngine.h"
 #include "shaping/engines/indic/IndicShapingEngine.h"
 #include "shaping/engines/joining/JoiningScriptShapingEngine.h"
-#include "shaping/engines/southeast/KhmerShapingEngine.h"
-#include "shaping/engines/southeast/MyanmarShapingEngine.h"
-#include "shaping/engines/southeast/ThaiShapingEngine.h"
+#include "shaping/engines/khmer/KhmerShapingEngine.h"
+#include "shaping/engines/myanmar/MyanmarShapingEngine.h"
+#include "shaping/engines/thai/ThaiShapingEngine.h"
 #include "shaping/engines/universal/UniversalShapingEngine.h"
 
 namespace {

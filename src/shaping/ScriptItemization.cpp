@@ -17,7 +17,6 @@
 
 namespace {
 
-constexpr int32_t kNoScript = USCRIPT_INVALID_CODE;
 constexpr uint16_t kTextSpacingType = 22;
 
 // Reads the scripts of characters one after another. 0 stands for those that belong to no script.
@@ -79,7 +78,8 @@ class ScriptReader {
 int32_t ScriptAfter(int32_t current, ScriptReader::Character character) {
   const auto [code, script] = character;
   if (script == USCRIPT_COMMON || script == current) return current;
-  const bool isShared = current != kNoScript && uscript_hasScript(UChar32(code), UScriptCode(current));
+  const bool isShared =
+      current != USCRIPT_INVALID_CODE && uscript_hasScript(UChar32(code), UScriptCode(current));
   return isShared ? current : script;
 }
 
@@ -143,8 +143,8 @@ bool TOpenTypeMorph::FoundOtherScript() const {
 struct TOpenTypeMorph::Itemization {
   ScriptReader characters;
   PLIndex firstRun;
-  int32_t script = kNoScript;  // of the characters so far
-  bool isRunFixed = false;     // whether the current run has characters of the script
+  int32_t script = USCRIPT_INVALID_CODE;  // of the characters so far
+  bool isRunFixed = false;                // whether the current run has characters of the script
 };
 
 TOpenTypeMorph::TOpenTypeMorph(TRunGlue& glyphs, const TCharStream* text)
@@ -153,7 +153,7 @@ TOpenTypeMorph::TOpenTypeMorph(TRunGlue& glyphs, const TCharStream* text)
   const TRun& first = glyphs.Line().RunAt(glyphs.FirstRun());
   fHasPlainOrder = first.glyphOrder == TRun::GlyphOrder::Plain;
   fSystem = first.attributes.GetScriptAndLangSys();
-  if (fSystem.script == kNoScript) fSystem.script = first.scriptCode;
+  if (fSystem.script == USCRIPT_INVALID_CODE) fSystem.script = first.scriptCode;
   SelectSystem();
   if (DividesByScript()) {
     ItemizeRuns();
@@ -165,9 +165,9 @@ TOpenTypeMorph::TOpenTypeMorph(TRunGlue& glyphs, const TCharStream* text)
 // Fonts that treat their scripts alike need no division, unless they have rules for the language.
 bool TOpenTypeMorph::DividesByScript() {
   if (!fText) return false;
-  const bool hasRulesForLanguage = fSystem.script != kNoScript && fGSUB->FoundLanguage();
+  const bool hasRulesForLanguage = fSystem.script != USCRIPT_INVALID_CODE && fGSUB->FoundLanguage();
   if (fFont.GetBaseFont()->IgnoresScriptAnalysis() && !hasRulesForLanguage) {
-    if (FoundOtherScript()) fSystem.script = kNoScript;
+    if (FoundOtherScript()) fSystem.script = USCRIPT_INVALID_CODE;
     return false;
   }
   return fSystem.script != USCRIPT_MATHEMATICAL_NOTATION;
@@ -215,7 +215,7 @@ bool TOpenTypeMorph::ItemizeRun(PLIndex run, Itemization& state) {
         SplitRun(run, start);
         return false;
       }
-      if (state.script != kNoScript) {
+      if (state.script != USCRIPT_INVALID_CODE) {
         KeepRunsBefore(run);
         return false;
       }
@@ -241,7 +241,7 @@ void TOpenTypeMorph::StartScript(PLIndex run, Itemization& state, int32_t script
 // A run without characters of any script.
 void TOpenTypeMorph::FinishRun(PLIndex run, const Itemization& state) {
   if (fSystem.script == USCRIPT_COMMON) {
-    fSystem.script = state.script == kNoScript ? int32_t(USCRIPT_LATIN) : state.script;
+    fSystem.script = state.script == USCRIPT_INVALID_CODE ? int32_t(USCRIPT_LATIN) : state.script;
     SelectSystem();
   }
   fGlyphs.Line().RunAt(run).scriptCode = fSystem.script;
@@ -254,7 +254,7 @@ void TOpenTypeMorph::SplitRun(PLIndex run, PLIndex character) {
     fGSUB = nullptr;
     return;
   }
-  line.RunAt(run + 1).scriptCode = kNoScript;
+  line.RunAt(run + 1).scriptCode = USCRIPT_INVALID_CODE;
   fGlyphs.UpdateForSplitRun(1);
   KeepRunsBefore(run + 1);
 }
@@ -270,18 +270,18 @@ TOpenTypeMorph::TOpenTypeMorph(TRunGlue& glyphs, const TCharStream* text, Script
   if (fText && !ignoresScripts && fSystem.script != USCRIPT_MATHEMATICAL_NOTATION)
     ItemizeCharacters(characters);
   SelectSystem();
-  if (FoundOtherScript()) fSystem.script = kNoScript;
+  if (FoundOtherScript()) fSystem.script = USCRIPT_INVALID_CODE;
   fGlyphs.SetCharRange(characters);
 }
 
 void TOpenTypeMorph::ItemizeCharacters(PLRange& characters) {
   ScriptReader reader(*fText, characters.end());
-  int32_t current = kNoScript;
+  int32_t current = USCRIPT_INVALID_CODE;
   for (PLIndex index = characters.location; index < characters.end();) {
     const PLIndex start = index;
     const int32_t script = ScriptAfter(current, reader.Next(index));
     if (script == current) continue;
-    if (current != kNoScript) {
+    if (current != USCRIPT_INVALID_CODE) {
       characters.length = start - characters.location;
       break;
     }

@@ -6,8 +6,8 @@
 #include "fonts/features/MasterFeatureMap.h"
 #include "fonts/features/RequestedOTFeatures.h"
 #include "shaping/FontLanguageSystems.h"
-#include "shaping/engines/southeast/KhmerClassTable.h"
-#include "shaping/engines/southeast/ThaiClassTable.h"
+#include "shaping/engines/khmer/KhmerClassTable.h"
+#include "shaping/engines/thai/ThaiClassTable.h"
 #include "shaping/engines/universal/UniversalClassTable.h"
 
 namespace {

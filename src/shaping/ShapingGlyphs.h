@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "fonts/sized/TFont.h"
-#include "shaping/otl/GlyphBits.h"
+#include "fonts/tables/GlyphBits.h"
 
 struct FoundShapingGlyphs {
   OTL::AllGlyphBits inDefaultLanguage{}, inAnyLanguage{};

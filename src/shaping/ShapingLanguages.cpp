@@ -1,8 +1,8 @@
 #include "shaping/ShapingLanguages.h"
 
 #include "core/locale/LanguageSystems.h"
-#include "shaping/otl/LayoutTables.h"
-#include "shaping/otl/ScriptTags.h"
+#include "fonts/tables/LayoutTables.h"
+#include "fonts/tables/ScriptTags.h"
 
 TPLRef<PLArray> CopyShapingLanguages(TableView gsub) {
   auto languages = PLMake<PLMutableArray>();

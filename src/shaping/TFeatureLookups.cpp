@@ -1,7 +1,7 @@
 #include "shaping/TFeatureLookups.h"
 
 #include "fonts/features/RequestedOTFeatures.h"
-#include "fonts/sized/FontEngineData.h"
+#include "shaping/FontEngineData.h"
 
 namespace {
 

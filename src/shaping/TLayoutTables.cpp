@@ -1,6 +1,6 @@
 #include "shaping/TLayoutTables.h"
 
-#include "fonts/sized/FontEngineData.h"
+#include "shaping/FontEngineData.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include <map>
 #include <mutex>
 
-#include "core/TPublished.h"
 #include "fonts/sized/TFont.h"
+#include "platform/plinth/TPublished.h"
 #include "shaping/otl/GPOS.h"
 #include "shaping/otl/GSUB.h"
 

@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr int32_t kNoScript = USCRIPT_INVALID_CODE;
-
 class AttachedDeltas {
  public:
   explicit AttachedDeltas(TRunGlue& glyphs) : fGlyphs(glyphs) { glyphs.deltas = &deltas; }
@@ -32,8 +30,8 @@ TOpenTypePositioningEngine::TOpenTypePositioningEngine(TRunGlue& glyphs, const T
   const TRun& first = glyphs.Line().RunAt(glyphs.FirstRun());
   const ScriptAndLangSys system = first.attributes.GetScriptAndLangSys();
   fLangSys = system.langSys;
-  SetScript(system.script == kNoScript ? first.scriptCode : system.script);
-  if (fScript == kNoScript || fScript != first.scriptCode) SetScriptFromText(glyphs.CharRange());
+  SetScript(system.script == USCRIPT_INVALID_CODE ? first.scriptCode : system.script);
+  if (fScript == USCRIPT_INVALID_CODE || fScript != first.scriptCode) SetScriptFromText(glyphs.CharRange());
 }
 
 TOpenTypePositioningEngine::TOpenTypePositioningEngine(TRunGlue& glyphs, const TCharStream* text,
@@ -46,16 +44,16 @@ TOpenTypePositioningEngine::TOpenTypePositioningEngine(TRunGlue& glyphs, const T
   });
   if (next != starts.begin()) {
     const int32_t found = (next - 1)->script;
-    if (script == kNoScript) {
+    if (script == USCRIPT_INVALID_CODE) {
       script = found;
       if (next != starts.end())
         characters.length = std::min(characters.end(), next->character) - characters.location;
     } else if (found != script) {
-      script = kNoScript;  // whom to believe?
+      script = USCRIPT_INVALID_CODE;  // whom to believe?
     }
   }
   SetScript(script);
-  if (fScript == kNoScript) SetScriptFromText(characters);
+  if (fScript == USCRIPT_INVALID_CODE) SetScriptFromText(characters);
   glyphs.SetCharRange(characters);
 }
 
@@ -102,8 +100,8 @@ TOpenTypePositioningEngine::ScriptRules TOpenTypePositioningEngine::RulesOfScrip
         break;
     }
   }
-  const bool isUniversal =
-      fScript != kNoScript && fScript != USCRIPT_LATIN && UniversalClassTable::FirstBlockForScript(tag);
+  const bool isUniversal = fScript != USCRIPT_INVALID_CODE && fScript != USCRIPT_LATIN &&
+                           UniversalClassTable::FirstBlockForScript(tag);
   return {isUniversal ? MarkWidths::ZeroBefore : MarkWidths::ZeroAfter, true};
 }
 

@@ -1,6 +1,6 @@
 #include "shaping/TPositioningLookups.h"
 
-#include "fonts/sized/FontEngineData.h"
+#include "shaping/FontEngineData.h"
 
 TPositioningLookups& TPositioningLookups::Of(const TFont& font) {
   return font.GetEngineData().positioningLookups;

@@ -11,10 +11,10 @@
 #include <unordered_map>
 #include <utility>
 
+#include "fonts/tables/GlyphBits.h"
+#include "fonts/tables/GlyphFilters.h"
 #include "layout/model/TLine.h"
 #include "shaping/TGlyphAuxDataList.h"
-#include "shaping/otl/GlyphBits.h"
-#include "shaping/otl/GlyphFilters.h"
 
 // How far a glyph is moved, in font units and in the axes of the line: x along it.
 struct TGlyphDeltaListEntry {

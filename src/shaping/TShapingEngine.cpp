@@ -6,8 +6,6 @@
 
 namespace {
 
-constexpr size_t kStackOfPass = 32'768;
-
 bool UsesOpenType(const TFont& font, ShapingType type) {
   return type == ShapingType::OpenType ||
          (type == ShapingType::ConvertedMorph && FontRequiresOpenTypeShaping(font));
@@ -46,7 +44,7 @@ PLIndex ShapeRuns(TRunGlue& glyphs, const TCharStream& text, SyncState& sync) {
   PLIndex runs = 1;
   if (!UsesOpenType(font, type)) {
     runs = ShapeRunsWithMorphTable(glyphs, type);
-  } else if (StackHasAvailable(kStackOfPass)) {
+  } else if (StackHasAvailable(kStackOfShaping)) {
     runs = ShapeRunsWithOpenType(glyphs, text, sync);
   }
   glyphs.UpdateAdvancesIfNeeded();

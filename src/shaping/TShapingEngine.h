@@ -7,6 +7,8 @@
 #include "shaping/SyncState.h"
 #include "shaping/TRunGlue.h"
 
+constexpr size_t kStackOfShaping = 32'768;  // bytes that a pass needs free on the stack
+
 struct TShapingEngine {
   // Whether anything changed. Each run learns by which kind of tables it was shaped.
   static bool ShapeGlyphs(TRunGlue& glyphs, const TCharStream& text);

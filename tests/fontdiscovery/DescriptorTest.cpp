@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 #include <quillet/QLFontManager.h>
 
-#include "fontdiscovery/FontTraits.h"
 #include "fontdiscovery/TDescriptor.h"
+#include "fonts/face/FontTraits.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "support/Objects.h"
 #include "support/SfntFile.h"

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 #include <quillet/QLFontDescriptor.h>
 
-#include "fontdiscovery/FontURLs.h"
 #include "fontdiscovery/TDescriptorSource.h"
+#include "fonts/face/FontURLs.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLNumber.h"
 #include "platform/system/Files.h"

@@ -2,9 +2,9 @@
 
 #include <thread>
 
-#include "fontdiscovery/FontTraits.h"
 #include "fontdiscovery/MatchingRequest.h"
 #include "fontdiscovery/RequestCaching.h"
+#include "fonts/face/FontTraits.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/system/SerialQueue.h"
 #include "support/Objects.h"

@@ -2,7 +2,7 @@
 
 #include <thread>
 
-#include "fontdiscovery/FontAttributes.h"
+#include "fonts/face/FontAttributes.h"
 #include "fonts/face/TBaseFont.h"
 #include "fonts/face/TDRFontCache.h"
 #include "fonts/face/TFontValidator.h"

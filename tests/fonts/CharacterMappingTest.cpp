@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 #include <quillet/QLFont.h>
 
-#include "fontdiscovery/FontAttributes.h"
+#include "fonts/face/FontAttributes.h"
 #include "fonts/face/TcmapTable.h"
 #include "fonts/sized/FontCharacters.h"
 #include "support/Fonts.h"

@@ -4,10 +4,10 @@
 #include <gtest/gtest.h>
 #include <quillet/QLFontDrawing.h>
 
-#include "fontdiscovery/FontAttributes.h"
 #include "fonts/drawing/ColorPaletteTable.h"
 #include "fonts/drawing/GlyphDrawing.h"
 #include "fonts/drawing/LayerRecords.h"
+#include "fonts/face/FontAttributes.h"
 #include "support/Canvas.h"
 #include "support/Documents.h"
 #include "support/Lines.h"

@@ -3,7 +3,7 @@
 #include <set>
 #include <thread>
 
-#include "fontdiscovery/FontAttributes.h"
+#include "fonts/face/FontAttributes.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLLocale.h"
 #include "support/Faces.h"

@@ -4,8 +4,8 @@
 
 #include <filesystem>
 
-#include "fontdiscovery/FontAttributes.h"
 #include "fontdiscovery/TDescriptor.h"
+#include "fonts/face/FontAttributes.h"
 #include "fonts/face/FontNameTable.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLBundle.h"

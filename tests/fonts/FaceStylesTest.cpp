@@ -3,9 +3,9 @@
 
 #include <cmath>
 
-#include "fontdiscovery/FontTraits.h"
 #include "fontdiscovery/TDescriptor.h"
 #include "fonts/face/FontStyleInfo.h"
+#include "fonts/face/FontTraits.h"
 #include "support/Faces.h"
 
 namespace {

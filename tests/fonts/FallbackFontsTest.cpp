@@ -5,7 +5,7 @@
 #include <thread>
 
 #include "fontdiscovery/TDescriptorSource.h"
-#include "fonts/sized/EmojiPolicy.h"
+#include "fonts/fallback/EmojiPolicy.h"
 #include "platform/plinth/PLUnicode.h"
 #include "support/Fonts.h"
 

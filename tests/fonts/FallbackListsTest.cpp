@@ -3,9 +3,9 @@
 
 #include <set>
 
-#include "fontdiscovery/FontAttributes.h"
-#include "fonts/sized/TFallbacksArray.h"
-#include "fonts/sized/TFontFallbacks.h"
+#include "fonts/face/FontAttributes.h"
+#include "fonts/fallback/TFallbacksArray.h"
+#include "fonts/fallback/TFontFallbacks.h"
 #include "support/Faces.h"
 #include "support/Objects.h"
 

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 #include <quillet/QLFont.h>
 
-#include "fonts/sized/TFontCascade.h"
+#include "fonts/fallback/TFontCascade.h"
 #include "platform/plinth/PLUnicode.h"
 #include "support/Fonts.h"
 

@@ -6,9 +6,9 @@
 #include <barrier>
 #include <thread>
 
-#include "fontdiscovery/FontAttributes.h"
-#include "fontdiscovery/FontTraits.h"
 #include "fontdiscovery/TDescriptorSource.h"
+#include "fonts/face/FontAttributes.h"
+#include "fonts/face/FontTraits.h"
 #include "fonts/sized/FontMaker.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "support/Fonts.h"

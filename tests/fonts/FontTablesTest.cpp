@@ -2,7 +2,7 @@
 
 #include <filesystem>
 
-#include "fontdiscovery/FontAttributes.h"
+#include "fonts/face/FontAttributes.h"
 #include "fonts/face/FontResources.h"
 #include "fonts/face/TableFlags.h"
 #include "support/Faces.h"

@@ -1,9 +1,9 @@
 #include <gmock/gmock.h>
 #include <quillet/QLFont.h>
 
-#include "fontdiscovery/FontAttributes.h"
-#include "fontdiscovery/FontTraits.h"
 #include "fontdiscovery/TDescriptorSource.h"
+#include "fonts/face/FontAttributes.h"
+#include "fonts/face/FontTraits.h"
 #include "fonts/face/TFontValidator.h"
 #include "fonts/face/TInstanceFont.h"
 #include "fonts/sized/TFont.h"

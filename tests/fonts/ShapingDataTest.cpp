@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 #include <quillet/QLFont.h>
 
-#include "fontdiscovery/FontAttributes.h"
+#include "fonts/face/FontAttributes.h"
 #include "platform/plinth/PLLocale.h"
 #include "support/Fonts.h"
 

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "fontdiscovery/FontTraits.h"
+#include "fonts/face/FontTraits.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 #include <quillet/QLFont.h>
 
-#include "fontdiscovery/FontTraits.h"
 #include "fontdiscovery/TDescriptorSource.h"
+#include "fonts/face/FontTraits.h"
 #include "fonts/sized/TFont.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "support/Faces.h"

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "core/TCharStreamPLString.h"
-#include "fontdiscovery/FontAttributes.h"
+#include "fonts/face/FontAttributes.h"
 #include "fonts/features/TFontFeatures.h"
 #include "layout/model/StringAttributes.h"
 #include "layout/model/TAttributes.h"

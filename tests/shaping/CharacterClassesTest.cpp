@@ -4,9 +4,9 @@
 
 #include "shaping/engines/ProhibitedSequences.h"
 #include "shaping/engines/indic/IndicClassTable.h"
-#include "shaping/engines/southeast/KhmerClassTable.h"
-#include "shaping/engines/southeast/MyanmarClasses.h"
-#include "shaping/engines/southeast/ThaiClassTable.h"
+#include "shaping/engines/khmer/KhmerClassTable.h"
+#include "shaping/engines/myanmar/MyanmarClasses.h"
+#include "shaping/engines/thai/ThaiClassTable.h"
 #include "shaping/engines/universal/UniversalClassTable.h"
 #include "support/Fonts.h"
 

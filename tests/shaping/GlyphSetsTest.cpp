@@ -1,8 +1,8 @@
 // Coverage, class and glyph definition tables, and the quick sets made from them.
 #include <gmock/gmock.h>
 
-#include "shaping/otl/GDEF.h"
-#include "shaping/otl/MergeTable.h"
+#include "fonts/tables/GDEF.h"
+#include "fonts/tables/MergeTable.h"
 #include "support/TableWriter.h"
 
 using namespace OTL;

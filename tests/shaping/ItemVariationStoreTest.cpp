@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "shaping/otl/GDEF.h"
+#include "fonts/tables/GDEF.h"
 #include "support/TableWriter.h"
 
 using namespace OTL;

@@ -1,8 +1,8 @@
 // Thai, Lao and Khmer text before the font's rules are applied.
 #include <gmock/gmock.h>
 
-#include "shaping/engines/southeast/KhmerShapingEngine.h"
-#include "shaping/engines/southeast/ThaiShapingEngine.h"
+#include "shaping/engines/khmer/KhmerShapingEngine.h"
+#include "shaping/engines/thai/ThaiShapingEngine.h"
 #include "support/TextGlyphs.h"
 
 namespace {

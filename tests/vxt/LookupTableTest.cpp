@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
+#include "fonts/tables/TVXTLookupTable.h"
 #include "support/TableWriter.h"
-#include "vxt/TVXTLookupTable.h"
 
 namespace {
 

@@ -2,26 +2,26 @@
 
 namespace {
 
-struct Header {
+struct CPALHeader {
   BE16 version;
   BE16 numPaletteEntries;
   BE16 numPalettes;
   BE16 numColorRecords;
   BE32 colorRecordsArrayOffset;
 };
-static_assert(sizeof(Header) == 12);
+static_assert(sizeof(CPALHeader) == 12);
 
 }  // namespace
 
 ColorPaletteTable::ColorPaletteTable(TPLRef<const PLData> cpal) : fData(std::move(cpal)) {
-  const auto* const header = TableView(fData).record<Header>();
+  const auto* const header = TableView(fData).record<CPALHeader>();
   if (header && header->version <= 1) fPaletteCount = header->numPalettes;
 }
 
 Array<BE32> ColorPaletteTable::PaletteTypeArray() const {
   const TableView table(fData);
-  if (!fPaletteCount || table.record<Header>()->version == 0) return {};
-  const uint32_t offset = table.u32(sizeof(Header) + sizeof(BE16) * fPaletteCount);
+  if (!fPaletteCount || table.record<CPALHeader>()->version == 0) return {};
+  const uint32_t offset = table.u32(sizeof(CPALHeader) + sizeof(BE16) * fPaletteCount);
   return offset ? table.array<BE32>(offset, fPaletteCount) : Array<BE32>();
 }
 
@@ -36,9 +36,9 @@ uint16_t ColorPaletteTable::IndexOfFirstPaletteWithFlags(uint32_t value, uint32_
 ColorPaletteTable::Palette::Palette(const ColorPaletteTable& table, size_t index) : fData(table.fData) {
   if (!table.fPaletteCount) return;
   const TableView view(fData);
-  const auto& header = *view.record<Header>();
+  const auto& header = *view.record<CPALHeader>();
   const auto* const first =
-      view.record<BE16>(sizeof(Header) + sizeof(BE16) * (index < table.fPaletteCount ? index : 0));
+      view.record<BE16>(sizeof(CPALHeader) + sizeof(BE16) * (index < table.fPaletteCount ? index : 0));
   if (!first) return;
   fColors = view.array<ColorRecord>(header.colorRecordsArrayOffset + sizeof(ColorRecord) * *first,
                                     header.numPaletteEntries);

@@ -4,19 +4,19 @@
 
 namespace {
 
-struct Header {
+struct COLRHeader {
   BE16 version;
   BE16 numBaseGlyphRecords;
   BE32 baseGlyphRecordsOffset;
   BE32 layerRecordsOffset;
   BE16 numLayerRecords;
 };
-static_assert(sizeof(Header) == 14);
+static_assert(sizeof(COLRHeader) == 14);
 
 }  // namespace
 
 Array<COLRBaseGlyphRecord> BaseGlyphRecordsOf(TableView colr) {
-  const auto* const header = colr.record<Header>();
+  const auto* const header = colr.record<COLRHeader>();
   if (!header) return {};
   return colr.array<COLRBaseGlyphRecord>(header->baseGlyphRecordsOffset, header->numBaseGlyphRecords);
 }
@@ -28,6 +28,6 @@ Array<COLRLayerRecord> LayerRecordsForGlyph(TableView colr, uint16_t glyph) {
       [](const COLRBaseGlyphRecord& record, uint16_t wanted) { return record.glyph < wanted; });
   if (base == bases.end() || base->glyph != glyph) return {};
   const size_t first =
-      colr.record<Header>()->layerRecordsOffset + sizeof(COLRLayerRecord) * base->firstLayerIndex;
+      colr.record<COLRHeader>()->layerRecordsOffset + sizeof(COLRLayerRecord) * base->firstLayerIndex;
   return colr.arrayThatFits<COLRLayerRecord>(first, base->numLayers);
 }

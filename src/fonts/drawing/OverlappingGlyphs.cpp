@@ -2,7 +2,7 @@
 
 #include <quillet/QLFontDrawing.h>
 
-#include "shaping/otl/MergeTable.h"
+#include "fonts/tables/MergeTable.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 // The colours that a font draws its coloured glyphs with: one of its palettes, as the font was asked for it.
 #include <quillet/QLFontDrawing.h>
 
-#include "fontdiscovery/FontAttributes.h"
 #include "fonts/drawing/ColorPaletteTable.h"
+#include "fonts/face/FontAttributes.h"
 #include "fonts/sized/TFont.h"
 
 namespace {

@@ -3,7 +3,7 @@
 
 #include <cstring>
 
-#include "fontdiscovery/FontAttributes.h"
+#include "fonts/face/FontAttributes.h"
 #include "fonts/face/TBaseFont.h"
 #include "platform/bedrock/KXAffineTransform.h"
 

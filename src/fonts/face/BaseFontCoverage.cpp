@@ -1,5 +1,5 @@
 // Which characters a face has, as a set and for a text.
-#include "fontdiscovery/FontAttributes.h"
+#include "fonts/face/FontAttributes.h"
 #include "fonts/face/SynthesizedCharacters.h"
 #include "fonts/face/TBaseFont.h"
 #include "platform/plinth/PLUnicode.h"

@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <bit>
 
-#include "fontdiscovery/FontAttributes.h"
+#include "fonts/face/FontAttributes.h"
 #include "fonts/face/OS2.h"
 #include "fonts/face/TBaseFont.h"
 #include "platform/faceledger/FontProperties.h"

@@ -5,7 +5,7 @@
 #include "core/locale/Languages.h"
 #include "core/locale/LocaleData.h"
 #include "core/locale/Scripts.h"
-#include "fontdiscovery/FontAttributes.h"
+#include "fonts/face/FontAttributes.h"
 #include "fonts/face/KnownFonts.h"
 #include "fonts/face/SynthesizedCharacters.h"
 #include "fonts/face/TBaseFont.h"

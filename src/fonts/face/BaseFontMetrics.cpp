@@ -2,11 +2,11 @@
 #include <algorithm>
 #include <cmath>
 
-#include "fontdiscovery/FontAttributes.h"
+#include "fonts/face/FontAttributes.h"
 #include "fonts/face/TBaseFont.h"
+#include "fonts/tables/BASE.h"
+#include "fonts/tables/TVXTTrakTable.h"
 #include "platform/plinth/PLPreferences.h"
-#include "shaping/otl/BASE.h"
-#include "vxt/TVXTTrakTable.h"
 
 void StrikeMetrics::ApplyTransform(const DRAffineTransform& transform) {
   bbox = DRRectApplyAffineTransform(bbox, transform);

@@ -4,8 +4,7 @@
 #include "core/Collections.h"
 #include "core/TInlineVector.h"
 #include "core/locale/Languages.h"
-#include "fontdiscovery/FontAttributes.h"
-#include "fontdiscovery/TDescriptorSource.h"
+#include "fonts/face/FontAttributes.h"
 #include "fonts/face/FontNameTable.h"
 #include "fonts/features/FeatureNames.h"
 #include "platform/faceledger/FaceLedger.h"
@@ -33,14 +32,6 @@ TPLRef<PLString> KnownName(const TBaseFont& font, const PLString* nameKey) {
   const auto names = font.CopyAttributeInternal(kQLFontNamesAttribute);
   const auto* known = PLCast<PLDictionary>(names);
   return PLShare(known ? known->value<PLString>(nameKey) : nullptr);
-}
-
-void KeepName(const TBaseFont& font, const PLString* nameKey, PLTypeRef name) {
-  font.AccessAttributes([&](PLMutableDictionary& attributes) {
-    auto names = PLMake<PLMutableDictionary>(attributes.value<PLDictionary>(kQLFontNamesAttribute));
-    names->set(nameKey, name);
-    attributes.set(kQLFontNamesAttribute, names);
-  });
 }
 
 // Good as long as the user's first language is still the one that it was looked for in.
@@ -125,6 +116,14 @@ LocalizedName FindLocalizedName(const TBaseFont& font, const PLString* nameKey, 
 
 }  // namespace
 
+void TBaseFont::KeepName(const PLString* nameKey, PLTypeRef name) const {
+  AccessAttributes([&](PLMutableDictionary& attributes) {
+    auto names = PLMake<PLMutableDictionary>(attributes.value<PLDictionary>(kQLFontNamesAttribute));
+    names->set(nameKey, name);
+    attributes.set(kQLFontNamesAttribute, names);
+  });
+}
+
 TPLRef<PLString> TBaseFont::CopyName(const PLString* nameKey) const {
   if (!nameKey) return nullptr;
   if (auto known = KnownName(*this, nameKey)) return known;
@@ -142,7 +141,7 @@ TPLRef<PLString> TBaseFont::CopyName(const PLString* nameKey) const {
   }
   auto name = PLShare(PLCast<PLString>(found));
   if (!name) name = CopyFontNameInternal(GetGraphicsFontForNames(), nullptr, FontNameCodeForKey(key));
-  if (name) KeepName(*this, key, name);
+  if (name) KeepName(key, name);
   return name;
 }
 
@@ -171,59 +170,4 @@ TPLRef<PLString> TBaseFont::CopyLocalizedNameID(uint32_t nameID, const PLArray* 
   auto name = CopyLocalizedFontNameInternal(GetGraphicsFontForNames(), nullptr, int(nameID), wanted);
   if (language) *language = std::move(name.language);
   return std::move(name.text);
-}
-
-void TBaseFont::PreloadFamilyNames(const PLArray* descriptors) {
-  if (!descriptors) return;
-  TInlineVector<const TBaseFont*, 128> fonts;
-  auto urls = PLMake<PLMutableArray>();
-  for (PLTypeRef element : *descriptors) {
-    const auto* descriptor = PLCast<QLFontDescriptor>(element);
-    const TBaseFont* font = descriptor ? descriptor->object.GetBaseFont() : nullptr;
-    const auto url = font ? font->CopyFontURL() : nullptr;
-    if (!url) continue;
-    fonts.push_back(font);
-    urls->append(url);
-  }
-  const auto names = XTCopyPropertyForFonts(urls, kXTFontPropertyFamilyName, kXTScopeAll);
-  for (size_t i = 0; names && i < fonts.size(); ++i) {
-    if (const auto* name = names->value<PLString>(urls->at(PLIndex(i))))
-      KeepName(*fonts[i], kQLFontFamilyNameKey, name);
-  }
-}
-
-// --- Other names that programs know a font by
-
-namespace {
-
-// The null placeholder when there are none.
-TPLRef<const PLObject> FindPostScriptNameAliases(const TBaseFont& font) {
-  auto aliases = font.CopyXTPropertyValue(kXTFontPropertyNameAliases);
-  if (!PLCast<PLArray>(aliases)) {
-    const auto metadata = font.CopyMetadata(false);
-    const PLString* key = PLSTR("MTD_Typeface_ID_Orvane_PostscriptName_Aliases");
-    aliases.Retain(metadata ? metadata->value<PLArray>(key) : nullptr);
-  }
-  const auto* names = PLCast<PLArray>(aliases);
-  if (!names || names->count() == 0) return PLShare(PLObjectOf(kPLNull));
-  return CreateSetWithArray(names);
-}
-
-}  // namespace
-
-bool TBaseFont::HasPostScriptNameAlias(const PLString* alias) const {
-  if (!alias || alias->length() == 0) return false;
-  if (PLEqual(alias, fPostScriptName)) return true;
-  const auto instance = TDescriptorSource().CopyFontDescriptorFromVariationPostScriptName(alias, 1, 0);
-  if (instance) {
-    const auto name = instance->object.CopyAttribute(kIDPostScriptName, kQLFontPostScriptNameAttribute);
-    if (PLEqual(name, fPostScriptName)) return true;
-  }
-  auto aliases = CopyAttributeInternal(kQLFontPostScriptNameAliasesAttribute);
-  if (!aliases) {
-    aliases = FindPostScriptNameAliases(*this);
-    SetAttributeInternal(aliases, kQLFontPostScriptNameAliasesAttribute);
-  }
-  const auto* names = PLCast<PLSet>(aliases);
-  return names && names->contains(alias);
 }

@@ -1,13 +1,13 @@
 // What the font registry knows of a face, and the flags that follow from it and from the font's names.
 #include <quillet/QLFont.h>
 
-#include "fontdiscovery/FontAttributes.h"
+#include "fonts/face/FontAttributes.h"
 #include "fonts/face/FontVariation.h"
 #include "fonts/face/KnownFonts.h"
 #include "fonts/face/TBaseFont.h"
+#include "fonts/tables/GCommon.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/faceledger/FontProperties.h"
-#include "shaping/otl/GCommon.h"
 
 namespace {
 

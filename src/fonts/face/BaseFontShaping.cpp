@@ -1,5 +1,5 @@
 // How a face shapes text, and the features that it offers.
-#include "fontdiscovery/FontAttributes.h"
+#include "fonts/face/FontAttributes.h"
 #include "fonts/face/TBaseFont.h"
 #include "fonts/face/TableFlags.h"
 #include "fonts/features/FeatureTable.h"

@@ -4,12 +4,12 @@
 #include <algorithm>
 
 #include "conversion/MorxConversion.h"
-#include "fontdiscovery/FontAttributes.h"
+#include "fonts/face/FontAttributes.h"
 #include "fonts/face/FontResources.h"
 #include "fonts/face/TBaseFont.h"
 #include "fonts/face/TableFlags.h"
 #include "fonts/features/FontOTFeatures.h"
-#include "shaping/otl/MergeTable.h"
+#include "fonts/tables/MergeTable.h"
 
 uint32_t TableFlagForIdentifier(uint32_t tag) {
   // In the order of their flags.

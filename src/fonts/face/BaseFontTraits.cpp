@@ -2,8 +2,7 @@
 #include <cmath>
 #include <limits>
 
-#include "fontdiscovery/FontAttributes.h"
-#include "fontdiscovery/TDescriptor.h"
+#include "fonts/face/FontAttributes.h"
 #include "fonts/face/FontStyleInfo.h"
 #include "fonts/face/TBaseFont.h"
 #include "platform/faceledger/FontProperties.h"
@@ -86,25 +85,6 @@ double TBaseFont::TraitsDistance(const TTraitsValues& values) const {
   const double width = own->width - values.width, weight = own->weight - values.weight;
   const double slant = own->slant - values.slant;
   return width * width + weight * weight + slant * slant;
-}
-
-TPLRef<QLFontDescriptor> TBaseFont::CreateVariantWithTraitsMatchingDescriptors(const TTraitsValues& values,
-                                                                               const PLArray* descriptors) {
-  if (!descriptors || descriptors->count() == 0) return nullptr;
-  const auto* nearest = descriptors->at<QLFontDescriptor>(0);
-  if (descriptors->count() == 1) return PLShare(nearest);
-  if (!nearest || !nearest->object.GetBaseFont()) return nullptr;
-  double shortest = std::numeric_limits<double>::infinity();
-  for (PLTypeRef element : *descriptors) {
-    const auto* descriptor = PLCast<QLFontDescriptor>(element);
-    const TBaseFont* font = descriptor ? descriptor->object.GetBaseFont() : nullptr;
-    const double distance = font ? font->TraitsDistance(values) : shortest;
-    if (!(distance < shortest)) continue;
-    nearest = descriptor;
-    shortest = distance;
-    if (distance == 0) break;
-  }
-  return PLShare(nearest);
 }
 
 // --- Weight and width as style sheets give them

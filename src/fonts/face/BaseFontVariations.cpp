@@ -1,7 +1,7 @@
 // The axes of a face, where it stands on them, and for which sizes it was drawn.
 #include <quillet/QLFont.h>
 
-#include "fontdiscovery/FontAttributes.h"
+#include "fonts/face/FontAttributes.h"
 #include "fonts/face/FontNameTable.h"
 #include "fonts/face/FontVariation.h"
 #include "fonts/face/OS2.h"

@@ -1,7 +1,7 @@
 // What a font file tells of its style, from the surest source to the last.
 #pragma once
 
-#include "fontdiscovery/FontTraits.h"
+#include "fonts/face/FontTraits.h"
 #include "fonts/face/OS2.h"
 #include "platform/tracery/DRFont.h"
 

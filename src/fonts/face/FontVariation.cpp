@@ -6,7 +6,7 @@
 #include <cmath>
 
 #include "core/Algorithms.h"
-#include "fontdiscovery/FontTraits.h"
+#include "fonts/face/FontTraits.h"
 #include "platform/faceledger/FontProperties.h"
 #include "platform/faceledger/VariationAxes.h"
 

@@ -5,9 +5,9 @@
 #include <memory>
 
 #include "core/TCompactArray.h"
-#include "core/TPublished.h"
 #include "fonts/CharacterProps.h"
 #include "fonts/face/TBaseFont.h"
+#include "platform/plinth/TPublished.h"
 
 // What layout reads of a character: its glyph, if it shows at all, and the glyph's advance in font units.
 struct CachedCharacter {

@@ -1,13 +1,12 @@
 #include "fonts/face/TBaseFont.h"
 
-#include "fontdiscovery/FontURLs.h"
-#include "fontdiscovery/TDescriptorSource.h"
+#include "fonts/face/FontURLs.h"
 #include "fonts/face/KnownFonts.h"
 #include "fonts/face/TDRFontCache.h"
 #include "fonts/face/TFontValidator.h"
+#include "fonts/tables/MergeTable.h"
 #include "platform/plinth/PLFormat.h"
 #include "platform/plinth/PLLog.h"
-#include "shaping/otl/MergeTable.h"
 
 namespace {
 
@@ -119,24 +118,6 @@ TPLRef<DRFont> TBaseFont::CopyNativeFont() const {
     return nullptr;
   }
   return PLShare(fGraphicsFont.publish(std::move(font)));
-}
-
-// What is shown in place of a font whose file cannot be opened.
-TPLRef<DRFont> TBaseFont::CopyStandInFont() const {
-  const TDescriptorSource source;
-  if (GetType() == Tag("TCFD") || GetType() == Tag("TTFD")) {
-    if (auto font = CopyNativeFontForDescriptor(source.CreateDefaultDescriptor(UIFontFlag::Document)))
-      return font;
-  }
-  return CopyNativeFontForDescriptor(source.CopyTailguard());
-}
-
-TPLRef<DRFont> TBaseFont::CopyNativeFontForDescriptor(const QLFontDescriptor* descriptor) const {
-  const TBaseFont* baseFont = descriptor ? descriptor->object.GetBaseFont() : nullptr;
-  if (!baseFont) return nullptr;
-  TPLRef<DRFont> font = TDRFontCache::CopyFont(baseFont->CopyFontURL());
-  if (font && baseFont->IsTailguard()) SetFlags(kFontIsTailguard, kFontIsTailguard);
-  return font;
 }
 
 long TBaseFont::InitGlyphCount(const DRFont* graphicsFont) const {

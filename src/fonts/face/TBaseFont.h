@@ -12,7 +12,6 @@
 #include <vector>
 
 #include "core/TInlineVector.h"
-#include "core/TPublished.h"
 #include "fonts/FontTypes.h"
 #include "fonts/face/StrikeMetrics.h"
 #include "fonts/face/TTraitsValues.h"
@@ -22,6 +21,7 @@
 #include "platform/plinth/PLDictionary.h"
 #include "platform/plinth/PLNumber.h"
 #include "platform/plinth/PLURL.h"
+#include "platform/plinth/TPublished.h"
 #include "platform/tracery/DRFont.h"
 
 // Counted objects of the layers above, which a face keeps without knowing them.
@@ -98,6 +98,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
   virtual TPLRef<PLString> CopyLocalizedNameID(uint32_t nameID, const PLArray* languages,
                                                TPLRef<PLString>* language) const;
   static void PreloadFamilyNames(const PLArray* descriptors);
+  void KeepName(const PLString* nameKey, PLTypeRef name) const;  // in the attribute cache
   bool HasPostScriptNameAlias(const PLString* alias) const;
   const PLString* GetPostScriptName() const { return fPostScriptName; }
   virtual const PLString* GetPresetFallbacksKey() const { return fPostScriptName; }

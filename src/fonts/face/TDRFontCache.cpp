@@ -2,7 +2,7 @@
 
 #include <bit>
 
-#include "fontdiscovery/FontURLs.h"
+#include "fonts/face/FontURLs.h"
 #include "fonts/face/FontVariation.h"
 #include "platform/plinth/PLFormat.h"
 

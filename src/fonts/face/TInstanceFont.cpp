@@ -2,8 +2,8 @@
 
 #include <quillet/QLFont.h>
 
-#include "fontdiscovery/FontAttributes.h"
-#include "fontdiscovery/FontURLs.h"
+#include "fonts/face/FontAttributes.h"
+#include "fonts/face/FontURLs.h"
 #include "platform/plinth/PLFormat.h"
 
 // An instance made from a face stays registered under the URL of the face, or of the named instance, that it

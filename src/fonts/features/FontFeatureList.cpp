@@ -5,13 +5,13 @@
 #include <map>
 
 #include "fonts/face/FontNameTable.h"
+#include "fonts/face/TBaseFont.h"
 #include "fonts/features/FeatureConversion.h"
 #include "fonts/features/FeatureNames.h"
 #include "fonts/features/FeatureTable.h"
 #include "fonts/features/FontOTFeatures.h"
 #include "fonts/features/MasterFeatureMap.h"
 #include "fonts/features/TFontFeatures.h"
-#include "fonts/sized/TFont.h"
 #include "platform/facereader/FRNameTable.h"
 #include "platform/plinth/PLFormat.h"
 
@@ -268,35 +268,4 @@ TFontFeatures::TFontFeatures(const TBaseFont& face, bool withCustomFeatures) {
   maker.AddTypes();
   if (withCustomFeatures && table.isMadeOfTags()) maker.AddCustomFeatures();
   fFeatures = maker.Localized();
-}
-
-// --- Public functions
-
-PLArrayRef QLFontCopyFeatures(QLFontRef font) {
-  const TFont* own = FontWithFace(font);
-  return own ? own->GetBaseFont()->CopyFeatures(true).detach() : nullptr;
-}
-
-PLArrayRef QLFontCopyFeatureSettings(QLFontRef font) {
-  return font ? PLShare(font->object.GetFeatureSettings().GetSettings()).detach() : nullptr;
-}
-
-PLArrayRef QLFontCopyFeaturesInternal(QLFontRef font) {
-  const TFont* own = FontWithFace(font);
-  return own ? own->GetBaseFont()->CopyFeatures(false).detach() : nullptr;
-}
-
-PLDataRef QLFontCopyOTFontFeatureTable(QLFontRef font) {
-  const TFont* own = FontWithFace(font);
-  return own ? own->GetBaseFont()->CopyOTFontFeatureTable().detach() : nullptr;
-}
-
-bool QLFontHasFeatureWithTypeAndSelector(QLFontRef font, uint16_t type, uint16_t selector) {
-  const TFont* own = FontWithFace(font);
-  return own && own->GetBaseFont()->HasFeature(type, selector);
-}
-
-bool QLFontHasFeatureSettingWithTypeAndSelector(QLFontRef font, uint16_t type, uint16_t selector) {
-  return font && font->object.GetFeatureSettings().IndexOfVXTSetting(type, selector) !=
-                     TFontFeatureSettingList::kNone;
 }

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "fonts/features/MasterFeatureMap.h"
-#include "shaping/otl/Coverage.h"
-#include "shaping/otl/LayoutTables.h"
+#include "fonts/tables/Coverage.h"
+#include "fonts/tables/LayoutTables.h"
 
 std::vector<uint32_t> GetOTFeatures(const TBaseFont& face) {
   std::vector<uint32_t> tags;

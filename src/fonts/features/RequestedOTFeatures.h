@@ -2,7 +2,7 @@
 #pragma once
 
 #include "fonts/features/TFontFeatureSettingList.h"
-#include "shaping/otl/FeatureBuffer.h"
+#include "fonts/tables/FeatureBuffer.h"
 
 enum class KerningStatus : uint32_t { Off = 0, Open = 1, Done = 2 };
 enum class FeatureDefaults : bool { Leave = false, Apply = true };

@@ -4,10 +4,10 @@
 #include <algorithm>
 
 #include "core/Algorithms.h"
-#include "fontdiscovery/FontAttributes.h"
+#include "fonts/face/FontAttributes.h"
 #include "fonts/sized/TFont.h"
-#include "shaping/otl/FeatureVariations.h"
-#include "shaping/otl/GDEF.h"
+#include "fonts/tables/FeatureVariations.h"
+#include "fonts/tables/GDEF.h"
 
 namespace {
 

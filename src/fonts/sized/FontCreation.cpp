@@ -1,10 +1,10 @@
 // Making fonts, and what a font says of itself.
 #include <quillet/QLFont.h>
 
-#include "fontdiscovery/FontAttributes.h"
-#include "fontdiscovery/FontURLs.h"
 #include "fontdiscovery/MatchingRequest.h"
 #include "fontdiscovery/TDescriptorSource.h"
+#include "fonts/face/FontAttributes.h"
+#include "fonts/face/FontURLs.h"
 #include "fonts/sized/FontMaker.h"
 #include "platform/faceledger/FaceLedger.h"
 

@@ -4,9 +4,9 @@
 #include <cstring>
 
 #include "core/TInlineVector.h"
-#include "fontdiscovery/FontAttributes.h"
 #include "fontdiscovery/TDescriptorSource.h"
 #include "fontdiscovery/TSingleAttrDescriptorCache.h"
+#include "fonts/face/FontAttributes.h"
 #include "fonts/sized/FontShapingGlyphs.h"
 #include "platform/system/SerialQueue.h"
 

@@ -4,9 +4,9 @@
 
 #include "core/ThreadSettings.h"
 #include "core/locale/Languages.h"
-#include "fontdiscovery/FontAttributes.h"
-#include "fontdiscovery/FontTraits.h"
 #include "fontdiscovery/TDescriptorSource.h"
+#include "fonts/face/FontAttributes.h"
+#include "fonts/face/FontTraits.h"
 #include "fonts/features/FeatureConversion.h"
 #include "fonts/features/MasterFeatureMap.h"
 

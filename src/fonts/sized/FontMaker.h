@@ -1,7 +1,6 @@
 // The steps in which a font is made. Each constructor of TFont takes those that suit what it is given.
 #pragma once
 
-#include "fonts/sized/FontEngineData.h"
 #include "fonts/sized/FontShapingGlyphs.h"
 #include "fonts/sized/TASCIIDataCache.h"
 #include "fonts/sized/TFont.h"

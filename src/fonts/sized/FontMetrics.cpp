@@ -5,10 +5,10 @@
 #include <limits>
 
 #include "core/ThreadSettings.h"
-#include "fontdiscovery/FontAttributes.h"
+#include "fonts/face/FontAttributes.h"
 #include "fonts/face/OS2.h"
 #include "fonts/sized/TFont.h"
-#include "vxt/TVXTTrakTable.h"
+#include "fonts/tables/TVXTTrakTable.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 
 #include "core/Generations.h"
 #include "core/locale/LanguageSystems.h"
-#include "fontdiscovery/FontAttributes.h"
+#include "fonts/face/FontAttributes.h"
 #include "fonts/features/TFontFeatures.h"
 #include "fonts/sized/FontShapingGlyphs.h"
 #include "shaping/ShapingGlyphs.h"
@@ -20,7 +20,7 @@ std::span<const std::byte> BytesOf(const T& values) {
   return std::as_bytes(std::span(values));
 }
 
-TPLRef<PLData> DataOf(const FoundShapingGlyphs& found) {
+TPLRef<PLData> SerializedSets(const FoundShapingGlyphs& found) {
   std::vector<std::byte> sets;
   for (const auto* set : {&found.inDefaultLanguage, &found.inAnyLanguage})
     sets.insert(sets.end(), BytesOf(*set).begin(), BytesOf(*set).end());
@@ -111,7 +111,7 @@ void TFont::InitShapingGlyphs() const {
   fShapingGlyphs.get([this] {
     auto glyphs = std::make_unique<ShapingGlyphs>();
     if (!fBaseFont) {
-      glyphs->sets = DataOf({});
+      glyphs->sets = SerializedSets({});
       return glyphs;
     }
     const bool keepsLanguages = IsSystemUIFontAndForShaping();
@@ -124,7 +124,7 @@ void TFont::InitShapingGlyphs() const {
         !glyphs->sets && kept.isForPlainText() && RegionalShapingGlyphs::Serves(*fBaseFont);
     if (!isRegional || !RegionalShapingGlyphs::Copy(*fBaseFont, glyphs->sets, glyphs->languageSystems)) {
       const FoundShapingGlyphs found = FindShapingGlyphs(*this);
-      glyphs->sets = DataOf(found);
+      glyphs->sets = SerializedSets(found);
       if (keepsLanguages) glyphs->languageSystems = PLData::Copy(BytesOf(found.languageSystems));
       if (isRegional) RegionalShapingGlyphs::Replace(*fBaseFont, glyphs->sets, glyphs->languageSystems);
     }

@@ -1,7 +1,7 @@
 // How a font looks, and fonts that look like it but for one thing.
 #include <quillet/QLFont.h>
 
-#include "fontdiscovery/FontTraits.h"
+#include "fonts/face/FontTraits.h"
 #include "fonts/sized/TFont.h"
 
 namespace {

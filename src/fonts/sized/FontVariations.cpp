@@ -2,7 +2,7 @@
 
 #include <quillet/QLFont.h>
 
-#include "fontdiscovery/FontAttributes.h"
+#include "fonts/face/FontAttributes.h"
 #include "fonts/features/MasterFeatureMap.h"
 #include "fonts/sized/TFont.h"
 

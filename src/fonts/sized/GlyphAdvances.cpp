@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "fontdiscovery/FontAttributes.h"
+#include "fonts/face/FontAttributes.h"
 #include "fonts/face/TBMPDataCache.h"
 #include "fonts/sized/TASCIIDataCache.h"
 #include "platform/plinth/PLUnicode.h"

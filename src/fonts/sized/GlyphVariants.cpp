@@ -2,13 +2,13 @@
 
 #include <quillet/QLFont.h>
 
+#include "fonts/CharacterProps.h"
+#include "fonts/sized/GlyphSubstitutes.h"
 #include "fonts/sized/TFont.h"
-#include "shaping/otl/GlyphSubstitutes.h"
 
 namespace {
 
 constexpr uint32_t kNoGroup = 0xFFFFFFFF;
-constexpr uint16_t kNoGlyph = 0xFFFF;
 
 enum GroupFlags : uint16_t {
   kCountMask = 0x3FFF,

@@ -3,8 +3,8 @@
 
 #include <vector>
 
+#include "fonts/tables/TVXTLookupTable.h"
 #include "platform/plinth/PLData.h"
-#include "vxt/TVXTLookupTable.h"
 
 class ZapfTable {
  public:

@@ -4,8 +4,8 @@
 #include <algorithm>
 
 #include "fonts/sized/TFont.h"
-#include "shaping/otl/GDEF.h"
-#include "vxt/TLCARTable.h"
+#include "fonts/tables/GDEF.h"
+#include "fonts/tables/TLCARTable.h"
 
 namespace {
 

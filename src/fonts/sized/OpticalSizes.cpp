@@ -6,8 +6,8 @@
 
 #include "core/Strings.h"
 #include "fontdiscovery/DescriptorSorting.h"
-#include "fontdiscovery/FontAttributes.h"
 #include "fontdiscovery/MatchingRequest.h"
+#include "fonts/face/FontAttributes.h"
 #include "fonts/face/TInstanceFont.h"
 #include "fonts/sized/FontMaker.h"
 #include "uifonts/SystemFonts.h"

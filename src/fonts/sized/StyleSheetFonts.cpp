@@ -4,9 +4,9 @@
 #include <cmath>
 #include <limits>
 
-#include "fontdiscovery/FontAttributes.h"
-#include "fontdiscovery/FontTraits.h"
 #include "fontdiscovery/MatchingRequest.h"
+#include "fonts/face/FontAttributes.h"
+#include "fonts/face/FontTraits.h"
 #include "fonts/sized/TFont.h"
 
 namespace {

@@ -4,8 +4,8 @@
 #include <array>
 #include <memory>
 
-#include "core/TPublished.h"
 #include "fonts/CharacterProps.h"
+#include "platform/plinth/TPublished.h"
 
 class TFont;
 

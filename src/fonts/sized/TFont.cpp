@@ -1,9 +1,9 @@
 #include "fonts/sized/TFont.h"
 
-#include "fontdiscovery/FontAttributes.h"
-#include "fontdiscovery/FontURLs.h"
 #include "fontdiscovery/MatchingRequest.h"
 #include "fontdiscovery/TDescriptorSource.h"
+#include "fonts/face/FontAttributes.h"
+#include "fonts/face/FontURLs.h"
 #include "fonts/face/TDRFontCache.h"
 #include "fonts/sized/FontMaker.h"
 #include "platform/faceledger/FaceLedger.h"
@@ -107,8 +107,4 @@ TPLRef<QLFontDescriptor> TFont::DefaultDescriptor(UIFontFlag* ui) const {
 void TFont::SetClientObject(const PLObject* object) const {
   PLRetain(object);
   PLRelease(fClientObject.exchange(object, std::memory_order_acq_rel));
-}
-
-TFont::EngineData& TFont::GetEngineData() const {
-  return *fEngineData.get([this] { return std::make_unique<EngineData>(*this); });
 }

@@ -201,8 +201,11 @@ class TFont {
 
   // Filled by the engines that lay out OpenType and morph tables, under their own locks.
  public:
+  struct EngineDataBase {
+    virtual ~EngineDataBase() = default;
+  };
   struct EngineData;
-  EngineData& GetEngineData() const;  // made on first use
+  EngineData& GetEngineData() const;  // made on first use; both are in shaping/FontEngineData.h
 
   // What text attributes make of the font again and again. Null: there is nothing to change.
   struct Copies {
@@ -210,7 +213,7 @@ class TFont {
   } copies;
 
  private:
-  TPublished<std::unique_ptr<EngineData>> fEngineData;
+  TPublished<std::unique_ptr<EngineDataBase>> fEngineData;
 };
 
 template <>

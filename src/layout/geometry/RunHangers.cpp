@@ -6,11 +6,11 @@
 #include <cstdlib>
 
 #include "core/TCharStreamIterator.h"
+#include "fonts/tables/TVXTPropTable.h"
 #include "layout/geometry/HangingCharacters.h"
 #include "layout/model/TLine.h"
 #include "shaping/composition/CJKCompositionEngine.h"
 #include "shaping/composition/CJKCompositionRules.h"
-#include "vxt/TVXTPropTable.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // From the font that a text names to the one that its glyphs come from.
 #include <cmath>
 
-#include "fontdiscovery/FontAttributes.h"
+#include "fonts/face/FontAttributes.h"
 #include "fonts/features/TFontFeatures.h"
 #include "fonts/sized/FontCopies.h"
 #include "layout/model/AttributeHandlers.h"

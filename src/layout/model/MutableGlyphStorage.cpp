@@ -5,7 +5,6 @@
 #include <limits>
 
 #include "fonts/CharacterProps.h"
-#include "layout/typesetting/TRunEncoder.h"
 #include "platform/plinth/PLDictionary.h"
 
 _QLMutableGlyphStorage::_QLMutableGlyphStorage(QLGlyphStorageInterface& client, uint32_t options)
@@ -124,16 +123,4 @@ QLGlyphStorageInterface* QLGlyphStorageGetRefCon(QLGlyphStorageRef storage) {
 
 void QLGlyphStorageSyncWithInterface(QLGlyphStorageRef storage) {
   if (storage) storage->sync();
-}
-
-PLTypeRef QLRunCreateMutableRunsWithStorageAndOptions(QLGlyphStorageRef storage, PLRange glyphs,
-                                                      PLDictionaryRef attributes, uint32_t options,
-                                                      QLRunCopyCharactersCallback copyCharacters,
-                                                      QLRunBidiLevelsCallback bidiLevels, void* refCon) {
-  if (!storage || storage->isNative() || !attributes || !copyCharacters || !glyphs.isWithin(storage->_count))
-    return nullptr;
-  if (glyphs.length == 0) glyphs.length = storage->_count - glyphs.location;
-  return TRunEncoder(copyCharacters, bidiLevels, refCon)
-      .Encode(storage, glyphs, options, attributes)
-      .detach();
 }

@@ -6,6 +6,8 @@
 #include <algorithm>
 #include <limits>
 
+constexpr double kUnlimited = std::numeric_limits<double>::max();  // as a width or a height
+
 // Its end, for any values at all.
 inline PLIndex PLRangeLimitedEnd(PLRange range) {
   PLIndex end;

@@ -8,11 +8,11 @@
 #include <optional>
 
 #include "core/TCopiedPtr.h"
-#include "core/TPublished.h"
 #include "core/locale/LanguageSystems.h"
 #include "fonts/sized/TFont.h"
 #include "layout/model/TParagraphStyle.h"
 #include "platform/plinth/PLAttributedString.h"
+#include "platform/plinth/TPublished.h"
 
 class TCharStream;
 struct DRContext;

@@ -10,11 +10,11 @@
 
 #include "core/TCopiedPtr.h"
 #include "core/TPLBase.h"
-#include "core/TPublished.h"
 #include "layout/model/Break.h"
 #include "layout/model/TAttributes.h"
 #include "layout/model/TStorageRange.h"
 #include "platform/plinth/PLText.h"
+#include "platform/plinth/TPublished.h"
 
 class TLine;
 class TCharStream;

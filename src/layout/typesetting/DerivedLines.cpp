@@ -14,8 +14,6 @@
 
 namespace {
 
-constexpr double kUnlimited = std::numeric_limits<double>::max();
-
 // --- Parts of a line
 
 // None when the line has no such part. A length of 0 reaches to the line's end.

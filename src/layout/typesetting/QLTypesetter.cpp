@@ -3,6 +3,7 @@
 
 #include <limits>
 
+#include "layout/model/Ranges.h"
 #include "layout/typesetting/BidiLevelsOption.h"
 #include "layout/typesetting/TTypesetter.h"
 #include "layout/typesetting/UrduSequences.h"
@@ -14,8 +15,6 @@ PL_STRING_CONSTANT(kQLTypesetterOptionDisableBidiProcessing, "QLTypesetterOption
 PL_STRING_CONSTANT(kQLTypesetterOptionForcedEmbeddingLevel, "QLTypesetterOptionForcedEmbeddingLevel");
 
 namespace {
-
-constexpr double kUnlimited = std::numeric_limits<double>::max();
 
 template <class T, class... Arguments>
 QLTypesetterRef Create(Arguments... arguments) {

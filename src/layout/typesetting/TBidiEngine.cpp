@@ -6,7 +6,7 @@
 
 #include "core/TCharStreamIterator.h"
 #include "fonts/sized/FontCharacters.h"
-#include "vxt/TVXTPropTable.h"
+#include "fonts/tables/TVXTPropTable.h"
 
 namespace {
 

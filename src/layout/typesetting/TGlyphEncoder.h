@@ -9,7 +9,7 @@
 #include <tuple>
 
 #include "core/TCharStreamIterator.h"
-#include "fonts/sized/TFontCascade.h"
+#include "fonts/fallback/TFontCascade.h"
 #include "layout/model/TLine.h"
 
 class TGlyphEncoder {

@@ -48,3 +48,15 @@ TPLRef<const PLObject> TRunEncoder::ReorderGlyphs(const TPLRef<QLRun>& run, uint
   return line.RunCount() == 1 ? TPLRef<const PLObject>(line.RunObjectAt(0))
                               : TPLRef<const PLObject>(line.GetRunPLArray());
 }
+
+PLTypeRef QLRunCreateMutableRunsWithStorageAndOptions(QLGlyphStorageRef storage, PLRange glyphs,
+                                                      PLDictionaryRef attributes, uint32_t options,
+                                                      QLRunCopyCharactersCallback copyCharacters,
+                                                      QLRunBidiLevelsCallback bidiLevels, void* refCon) {
+  if (!storage || storage->isNative() || !attributes || !copyCharacters || !glyphs.isWithin(storage->_count))
+    return nullptr;
+  if (glyphs.length == 0) glyphs.length = storage->_count - glyphs.location;
+  return TRunEncoder(copyCharacters, bidiLevels, refCon)
+      .Encode(storage, glyphs, options, attributes)
+      .detach();
+}

@@ -83,7 +83,7 @@ constexpr KXArchivedClass kClasses[] = {
 };
 
 template <class Condition>
-const KXArchivedClass* Find(Condition condition) {
+const KXArchivedClass* FindValueClass(Condition condition) {
   const auto* found = std::find_if(std::begin(kClasses), std::end(kClasses), condition);
   return found == std::end(kClasses) ? nullptr : found;
 }
@@ -91,9 +91,9 @@ const KXArchivedClass* Find(Condition condition) {
 }  // namespace
 
 const KXArchivedClass* KXValueClassOfType(const PLType& type) {
-  return Find([&](const KXArchivedClass& each) { return each.type == &type; });
+  return FindValueClass([&](const KXArchivedClass& each) { return each.type == &type; });
 }
 
 const KXArchivedClass* KXValueClassNamed(std::string_view name) {
-  return Find([&](const KXArchivedClass& each) { return each.name == name; });
+  return FindValueClass([&](const KXArchivedClass& each) { return each.name == name; });
 }

@@ -114,7 +114,7 @@ bool Face::hasNames(std::string_view family, std::string_view style) const {
 }
 
 TPLRef<PLURL> Face::url() const {
-  return fURL.get([&] {
+  return *fURL.get([&] {
     return std::make_unique<TPLRef<PLURL>>(
         DRFontMakeURL(std::string(fFile), PLString::MakeUTF8(fPostScriptName), {}));
   });
@@ -163,7 +163,7 @@ TPLRef<PLDictionary> Face::variations() const {
 
 std::span<const std::unique_ptr<const Face>> Face::instances() const {
   if (!fIsVariable || !fCoordinates.empty()) return {};
-  return fInstances.get([&] {
+  return *fInstances.get([&] {
     auto instances = std::make_unique<std::vector<std::unique_ptr<const Face>>>();
     const auto font = parserFont();
     if (!font) return instances;

@@ -11,9 +11,9 @@
 #include <vector>
 
 #include "platform/facereader/FRFont.h"
-#include "platform/facereader/LazyValue.h"
 #include "platform/plinth/PLArray.h"
 #include "platform/plinth/PLURL.h"
+#include "platform/plinth/TPublished.h"
 
 // Told by fontconfig's record of the face, so that its file stays closed; only the instances of a
 // variable face must be read from it. The record outlives the face.
@@ -64,6 +64,6 @@ class Face {
   std::string fOwnPostScriptName, fOwnStyle, fOwnFullName;  // of instances, and the first of aliases
   std::vector<double> fCoordinates;
 
-  LazyValue<TPLRef<PLURL>> fURL;
-  LazyValue<std::vector<std::unique_ptr<const Face>>> fInstances;
+  TPublished<std::unique_ptr<const TPLRef<PLURL>>> fURL;
+  TPublished<std::unique_ptr<const std::vector<std::unique_ptr<const Face>>>> fInstances;
 };

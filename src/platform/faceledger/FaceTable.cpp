@@ -109,11 +109,11 @@ void FaceTable::sort(std::vector<KnownFace>& faces) const {
 }
 
 const std::vector<KnownFace>& FaceTable::faces() const {
-  return fFaces.get([&] { return std::make_unique<std::vector<KnownFace>>(withInstances(fPlain)); });
+  return *fFaces.get([&] { return std::make_unique<std::vector<KnownFace>>(withInstances(fPlain)); });
 }
 
 const std::vector<std::string_view>& FaceTable::families() const {
-  return fFamilies.get([&] {
+  return *fFamilies.get([&] {
     std::map<std::string_view, TPLRef<PLString>> names;
     for (const KnownFace& known : fPlain) {
       const std::string_view family = known.face->name(Face::NameKind::Family);
@@ -130,16 +130,16 @@ const std::vector<std::string_view>& FaceTable::families() const {
 }
 
 const NameIndex& FaceTable::plainNames() const {
-  return fPlainNames.get([&] { return std::make_unique<NameIndex>(fPlain); });
+  return *fPlainNames.get([&] { return std::make_unique<NameIndex>(fPlain); });
 }
 
 const NameIndex& FaceTable::allNames() const {
-  return fAllNames.get([&] { return std::make_unique<NameIndex>(faces()); });
+  return *fAllNames.get([&] { return std::make_unique<NameIndex>(faces()); });
 }
 
 const KnownFace* FaceTable::emojiAlias(std::string_view name) const {
   if (!DRFontIsEmojiAlias(name)) return nullptr;
-  return fEmoji.get([&] { return std::make_unique<EmojiAliases>(*this); }).find(name);
+  return fEmoji.get([&] { return std::make_unique<EmojiAliases>(*this); })->find(name);
 }
 
 const KnownFace* FaceTable::named(std::string_view name, const FaceFilter& filter) const {
@@ -189,7 +189,7 @@ const FaceSource* FaceTable::madeFrom(const PLData* data) const {
 
 const std::string& FaceTable::genericFamily(GenericFamily family) const {
   constexpr const char* kNames[] = {"sans-serif", "serif", "monospace", "emoji"};
-  return fGenericFamilies[int(family)].get([&] {
+  return *fGenericFamilies[int(family)].get([&] {
     return std::make_unique<const std::string>(
         FamilyFor(kNames[int(family)], fInstalled.configuration.get(), fInstalled.faces->records()));
   });
@@ -201,7 +201,7 @@ const KnownFace* FaceTable::covering(char32_t character, const FaceFilter& filte
       emoji->face->covers(character)) {
     return emoji;
   }
-  const auto& search = fCharacters.get(
+  const auto& search = *fCharacters.get(
       [&] { return std::make_unique<CharacterSearch>(fInstalled.configuration.get(), fPlain); });
   const KnownFace* const known = search.find(character, filter);
   return emoji && known && known->face->record() == emoji->face->record() ? emoji : known;

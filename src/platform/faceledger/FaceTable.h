@@ -71,10 +71,10 @@ class FaceTable {
   std::vector<KnownFace> fPlain;
   bool fHasVariableFaces = false;
 
-  LazyValue<NameIndex> fPlainNames, fAllNames;
-  LazyValue<std::vector<KnownFace>> fFaces;
-  LazyValue<std::vector<std::string_view>> fFamilies;
-  LazyValue<CharacterSearch> fCharacters;
-  LazyValue<EmojiAliases> fEmoji;
-  LazyValue<std::string> fGenericFamilies[4];
+  TPublished<std::unique_ptr<const NameIndex>> fPlainNames, fAllNames;
+  TPublished<std::unique_ptr<const std::vector<KnownFace>>> fFaces;
+  TPublished<std::unique_ptr<const std::vector<std::string_view>>> fFamilies;
+  TPublished<std::unique_ptr<const CharacterSearch>> fCharacters;
+  TPublished<std::unique_ptr<const EmojiAliases>> fEmoji;
+  TPublished<std::unique_ptr<const std::string>> fGenericFamilies[4];
 };

@@ -10,8 +10,6 @@
 
 namespace {
 
-const FcChar8* Text(const std::string& text) { return reinterpret_cast<const FcChar8*>(text.c_str()); }
-
 // The same record as fontconfig makes of an installed font, but under the name that the library reads.
 FcPattern* RecordOf(const FRFont& font, const std::string& file, const PLString* postScriptName) {
   FT_Library library;
@@ -21,13 +19,13 @@ FcPattern* RecordOf(const FRFont& font, const std::string& file, const PLString*
   const auto bytes = font.file->bytes.bytes();
   if (FT_New_Memory_Face(library, reinterpret_cast<const FT_Byte*>(bytes.data()), FT_Long(bytes.size()),
                          FT_Long(font.faceIndex), &face) == 0) {
-    record = FcFreeTypeQueryFace(face, Text(file), font.faceIndex, nullptr);
+    record = FcFreeTypeQueryFace(face, FcText(file), font.faceIndex, nullptr);
     FT_Done_Face(face);
   }
   FT_Done_FreeType(library);
   if (!record) return nullptr;
   FcPatternDel(record, FC_POSTSCRIPT_NAME);
-  FcPatternAddString(record, FC_POSTSCRIPT_NAME, Text(postScriptName->utf8()));
+  FcPatternAddString(record, FC_POSTSCRIPT_NAME, FcText(postScriptName->utf8()));
   FcPatternDel(record, FC_VARIABLE);
   FcPatternAddBool(record, FC_VARIABLE, !font.axes.empty());
   return record;

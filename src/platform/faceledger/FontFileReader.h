@@ -7,6 +7,10 @@
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/faceledger/FaceSource.h"
 
+inline const FcChar8* FcText(const std::string& text) {
+  return reinterpret_cast<const FcChar8*>(text.c_str());
+}
+
 struct FontFileContents {
   std::shared_ptr<const FaceSource> faces;  // null when the file is not fit for use
   XTErrorCode error = XTErrorCode::None;

@@ -21,8 +21,6 @@ const PLString* NamesKey() { return PLSTR("Names"); }
 const PLString* VersionKey() { return PLSTR("Version"); }
 const PLString* RecordsKey() { return PLSTR("Records"); }
 
-const FcChar8* Text(const std::string& text) { return reinterpret_cast<const FcChar8*>(text.c_str()); }
-
 TPLRef<PLArray> RecordsOf(const FaceSource& source) {
   auto texts = PLMake<PLMutableArray>();
   for (int i = 0; i < source.records()->nfont; ++i) {
@@ -38,10 +36,10 @@ std::shared_ptr<const FaceSource> SourceWithRecords(const PLArray* texts, const 
   const auto records = MakeRecords();
   for (PLIndex i = 0; texts && i < texts->count(); ++i) {
     const auto* text = texts->at<PLString>(i);
-    FcPattern* const record = text ? FcNameParse(Text(text->utf8())) : nullptr;
+    FcPattern* const record = text ? FcNameParse(FcText(text->utf8())) : nullptr;
     if (!record) return nullptr;
     FcPatternDel(record, FC_FILE);
-    FcPatternAddString(record, FC_FILE, Text(path));
+    FcPatternAddString(record, FC_FILE, FcText(path));
     FcFontSetAdd(records.get(), record);
   }
   auto source = std::make_shared<const FaceSource>(records);

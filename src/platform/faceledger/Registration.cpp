@@ -10,8 +10,8 @@ PL_STRING_CONSTANT(kXTErrorDomain, "kestrelhq.Quillet.QLFontManagerErrorDomain")
 namespace {
 
 // What became of one URL of a call.
-struct Request {
-  Request(const PLURL* url, uint32_t scope)
+struct RegistrationRequest {
+  RegistrationRequest(const PLURL* url, uint32_t scope)
       : url(PLShare(url)),
         location(FontLocationOf(url)),
         isInstalled(scope == kXTScopeUser && Registry::Shared().table()->isInstalled(location.file)) {}
@@ -23,21 +23,21 @@ struct Request {
   XTErrorCode error = XTErrorCode::None;
 };
 
-std::vector<Request> RequestsFor(const PLArray* urls, uint32_t scope) {
-  std::vector<Request> requests;
+std::vector<RegistrationRequest> RequestsFor(const PLArray* urls, uint32_t scope) {
+  std::vector<RegistrationRequest> requests;
   for (PLIndex i = 0; urls && i < urls->count(); ++i) {
     if (const auto* url = urls->at<PLURL>(i)) requests.emplace_back(url, scope);
   }
   return requests;
 }
 
-std::vector<std::string> FilesOf(const std::vector<Request>& requests) {
+std::vector<std::string> FilesOf(const std::vector<RegistrationRequest>& requests) {
   std::vector<std::string> files;
-  for (const Request& request : requests) files.push_back(request.location.file);
+  for (const RegistrationRequest& request : requests) files.push_back(request.location.file);
   return files;
 }
 
-void Read(Request& request) {
+void Read(RegistrationRequest& request) {
   if (request.location.isInMemory) {
     request.source = ReadInMemoryFont(DRFontCopyInMemoryFont(request.location.file));
     if (!request.source) request.error = XTErrorCode::FileMissing;
@@ -57,7 +57,7 @@ std::set<std::string> NamesIn(const FaceSource& source) {
   return names;
 }
 
-XTErrorCode Register(FontList& list, const Request& request) {
+XTErrorCode Register(FontList& list, const RegistrationRequest& request) {
   const auto& [path, name, isInMemory] = request.location;
   const auto known = list.files.find(path);
   if (request.isInstalled) return XTErrorCode::AlreadyRegistered;
@@ -73,7 +73,7 @@ XTErrorCode Register(FontList& list, const Request& request) {
   return XTErrorCode::None;
 }
 
-XTErrorCode Unregister(FontList& list, const Request& request) {
+XTErrorCode Unregister(FontList& list, const RegistrationRequest& request) {
   const auto& name = request.location.postScriptName;
   const auto known = list.files.find(request.location.file);
   if (known == list.files.end())
@@ -88,20 +88,21 @@ XTErrorCode Unregister(FontList& list, const Request& request) {
   return XTErrorCode::None;
 }
 
-using Action = XTErrorCode (*)(FontList&, const Request&);
+using Action = XTErrorCode (*)(FontList&, const RegistrationRequest&);
 
 // Fonts that fail do not keep the others from being changed.
-bool Change(std::vector<Request>& requests, uint32_t scope, Action action, std::vector<XTFailure>* failures) {
+bool Change(std::vector<RegistrationRequest>& requests, uint32_t scope, Action action,
+            std::vector<XTFailure>* failures) {
   const bool isKept = Registry::Shared().changeList(XTScope(scope), FilesOf(requests), [&](FontList& list) {
     bool hasChanged = false;
-    for (Request& request : requests) {
+    for (RegistrationRequest& request : requests) {
       if (request.error == XTErrorCode::None) request.error = action(list, request);
       hasChanged |= request.error == XTErrorCode::None;
     }
     return hasChanged;
   });
   bool isDone = !requests.empty();
-  for (const Request& request : requests) {
+  for (const RegistrationRequest& request : requests) {
     const XTErrorCode error =
         request.error == XTErrorCode::None && !isKept ? XTErrorCode::SystemLimit : request.error;
     if (error == XTErrorCode::None) continue;
@@ -121,7 +122,7 @@ bool IsScope(uint32_t scope) {
 bool XTRegisterFonts(const PLArray* urls, uint32_t scope, std::vector<XTFailure>* failures) {
   if (!IsScope(scope)) return false;
   auto requests = RequestsFor(urls, scope);
-  for (Request& request : requests) {
+  for (RegistrationRequest& request : requests) {
     Read(request);
     if (request.location.isInMemory && scope != kXTScopeProcess) request.error = XTErrorCode::SystemLimit;
   }

@@ -58,7 +58,7 @@ bool FRFont::isAtStandard() const {
 }
 
 const GlyphMetrics& FRFont::metrics() const {
-  return fMetrics.get([this] { return std::make_unique<const GlyphMetrics>(*this); });
+  return *fMetrics.get([this] { return std::make_unique<const GlyphMetrics>(*this); });
 }
 
 std::vector<TPLRef<FRFont>> FRFontCreateFontsWithPath(const std::string& path) {

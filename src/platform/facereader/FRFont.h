@@ -11,10 +11,10 @@
 
 #include "platform/facereader/DesignSpace.h"
 #include "platform/facereader/FontFile.h"
-#include "platform/facereader/LazyValue.h"
 #include "platform/plinth/PLCharacterSet.h"
 #include "platform/plinth/PLDictionary.h"
 #include "platform/plinth/PLString.h"
+#include "platform/plinth/TPublished.h"
 
 class FreeTypeFace;
 class GlyphMetrics;
@@ -47,7 +47,7 @@ struct FRFont final : PLTyped<FRFont> {
   const GlyphMetrics& metrics() const;
 
  private:
-  LazyValue<GlyphMetrics> fMetrics;
+  TPublished<std::unique_ptr<const GlyphMetrics>> fMetrics;
 };
 
 // The fonts of a file, one a face; empty when it is unreadable or damaged.

@@ -120,14 +120,14 @@ TableView FaceTables::table(uint32_t tag) const {
 }
 
 const CharacterMap& FaceTables::characters() const {
-  return fCharacters.get([this] {
+  return *fCharacters.get([this] {
     return directory.empty() ? std::make_unique<const CharacterMap>(ReadUnicodeCodes(file), glyphCount)
                              : std::make_unique<const CharacterMap>(table(Tag("cmap")), glyphCount);
   });
 }
 
 const GlyphCharacters& FaceTables::glyphCharacters() const {
-  return fGlyphCharacters.get(
+  return *fGlyphCharacters.get(
       [this] { return std::make_unique<const GlyphCharacters>(characters(), glyphCount); });
 }
 

@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "platform/facereader/CharacterMap.h"
-#include "platform/facereader/LazyValue.h"
 #include "platform/facereader/TableView.h"
+#include "platform/plinth/TPublished.h"
 
 struct TableRecord {
   BE32 tag;
@@ -29,8 +29,8 @@ struct FaceTables {
   const GlyphCharacters& glyphCharacters() const;  // the same, backwards
 
  private:
-  LazyValue<CharacterMap> fCharacters;
-  LazyValue<GlyphCharacters> fGlyphCharacters;
+  TPublished<std::unique_ptr<const CharacterMap>> fCharacters;
+  TPublished<std::unique_ptr<const GlyphCharacters>> fGlyphCharacters;
 };
 
 struct FontFile final : PLTyped<FontFile> {

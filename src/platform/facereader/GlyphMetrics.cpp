@@ -42,7 +42,7 @@ AdvanceTable::AdvanceTable(TableView header, TableView metrics, TableView variat
       std::any_of(normalized.begin(), normalized.end(), [](int32_t value) { return value != 0; });
   if (!changes || !moved) return;
   fVaries = true;
-  fVariations = ItemVariationStore(At(variations, changes->storeOffset), normalized);
+  fVariations = InstanceDeltas(At(variations, changes->storeOffset), normalized);
   fAdvanceIndices = DeltaSetIndexMap(At(variations, changes->advancesOffset));
 }
 
@@ -72,7 +72,7 @@ GlyphMetrics::GlyphMetrics(const FRFont& font)
   if (!header || header->recordSize != sizeof(MetricVariation) || font.isAtStandard()) return;
   fMetricVariations =
       variations.arrayThatFits<MetricVariation>(sizeof(MetricVariations), header->recordCount);
-  fMetricDeltas = ItemVariationStore(At(variations, header->storeOffset), font.normalized);
+  fMetricDeltas = InstanceDeltas(At(variations, header->storeOffset), font.normalized);
 }
 
 std::optional<double> GlyphMetrics::verticalOrigin(unsigned glyph) const {

@@ -22,7 +22,7 @@ class AdvanceTable {
     return fVaries ? varied(advance, glyph) : advance;
   }
   int bearing(unsigned glyph) const;  // as it is at the standard coordinates
-  const ItemVariationStore& variations() const { return fVariations; }
+  const InstanceDeltas& variations() const { return fVariations; }
 
  private:
   struct Metric {
@@ -36,7 +36,7 @@ class AdvanceTable {
   Array<Metric> fAdvances;
   Array<BEI16> fMoreBearings;  // of glyphs that share the last advance
   bool fVaries = false;
-  ItemVariationStore fVariations;
+  InstanceDeltas fVariations;
   DeltaSetIndexMap fAdvanceIndices;
 };
 
@@ -70,5 +70,5 @@ class GlyphMetrics {
   DeltaSetIndexMap fOriginIndices;
   bool fOriginsVary = false;
   Array<MetricVariation> fMetricVariations;
-  ItemVariationStore fMetricDeltas;
+  InstanceDeltas fMetricDeltas;
 };

@@ -6,30 +6,26 @@
 
 namespace {
 
-struct StoreHeader {
-  BE16 format;
-  BE32 regionsOffset;
-  BE16 dataCount;
+constexpr uint16_t kLongWords = 0x8000;
+
+// One row of deltas: the first of them are stored in twice the width of the others.
+class DeltaRow {
+ public:
+  DeltaRow(TableView row, size_t wordCount, bool longWords)
+      : fRow(row), fWordCount(wordCount), fLong(longWords) {}
+
+  double operator[](size_t index) const {
+    const size_t narrow = fLong ? 2 : 1;
+    const size_t offset = (index + std::min(index, fWordCount)) * narrow;
+    if (index < fWordCount) return fLong ? fRow.i32(offset) : fRow.i16(offset);
+    return fLong ? fRow.i16(offset) : int8_t(fRow.u8(offset));
+  }
+
+ private:
+  TableView fRow;
+  size_t fWordCount;
+  bool fLong;
 };
-static_assert(sizeof(StoreHeader) == 8);
-
-struct RegionAxis {  // 2.14
-  BEI16 start;
-  BEI16 peak;
-  BEI16 end;
-};
-static_assert(sizeof(RegionAxis) == 6);
-
-struct DataHeader {
-  BE16 itemCount;
-  BE16 wideCount;
-  BE16 regionCount;
-};
-static_assert(sizeof(DataHeader) == 6);
-
-constexpr unsigned kLongDeltas = 0x8000;  // wide ones have four bytes, the others two
-
-double DoubleOf2Dot14(int16_t value) { return value / 16384.0; }
 
 }  // namespace
 
@@ -40,49 +36,73 @@ double RegionScalar(double coordinate, double start, double peak, double end) {
   return coordinate < peak ? (coordinate - start) / (peak - start) : (end - coordinate) / (end - peak);
 }
 
-ItemVariationStore::ItemVariationStore(TableView store, std::span<const int32_t> normalized) {
-  const auto* header = store.record<StoreHeader>();
-  if (!header || header->format != 1) return;
-  const TableView regions = store.from(header->regionsOffset);
-  const size_t axisCount = regions.u16(0);
-  if (axisCount != normalized.size()) return;
-  const auto axes = regions.array<RegionAxis>(4, axisCount * regions.u16(2));
-  for (size_t at = 0; at + axisCount <= axes.size() && axisCount; at += axisCount) {
-    double scalar = 1;
-    for (size_t i = 0; i < axisCount; ++i) {
-      const RegionAxis& axis = axes[at + i];
-      scalar *= RegionScalar(DoubleOf(normalized[i]), DoubleOf2Dot14(axis.start), DoubleOf2Dot14(axis.peak),
-                             DoubleOf2Dot14(axis.end));
-    }
-    fScalars.push_back(float(scalar));
-  }
-  fStore = store;
-  fDataOffsets = store.arrayThatFits<BE32>(sizeof(StoreHeader), header->dataCount);
+double ItemVariationStore::RegionAxisCoordinates::ComputeScalar(int16_t coordinate) const {
+  return RegionScalar(coordinate, start, peak, end);
 }
 
-double ItemVariationStore::delta(unsigned outer, unsigned inner) const {
-  if (outer >= fDataOffsets.size()) return 0;
-  const TableView data = fStore.from(fDataOffsets[outer]);
-  const auto* header = data.record<DataHeader>();
-  if (!header || inner >= header->itemCount) return 0;
-  const size_t regionCount = header->regionCount;
-  const auto regions = data.array<BE16>(sizeof(DataHeader), regionCount);
-  const size_t wideCount = header->wideCount & ~kLongDeltas;
-  const size_t narrowSize = header->wideCount & kLongDeltas ? 2 : 1;
-  if (wideCount > regionCount) return 0;
-  const size_t rowSize = narrowSize * (regionCount + wideCount);
-  const TableView row = data.part(sizeof(DataHeader) + 2 * regionCount + inner * rowSize, rowSize);
-
-  double delta = 0;
-  for (size_t i = 0, at = 0; i < regions.size() && !row.empty(); ++i) {
-    const bool isWide = i < wideCount;
-    const size_t size = isWide ? 2 * narrowSize : narrowSize;
-    const int32_t value = size == 4 ? row.i32(at) : size == 2 ? row.i16(at) : int8_t(row.u8(at));
-    const size_t region = regions[i];
-    if (region < fScalars.size()) delta += value * double(fScalars[region]);
-    at += size;
+bool ItemVariationStore::Initialize(TableView table) {
+  *this = {};
+  if (!table) return true;
+  const size_t dataCount = table.u16(6);
+  const uint32_t regionListOffset = table.u32(2);
+  const TableView regions = table.from(regionListOffset);
+  const size_t axisCount = regions.u16(0), regionCount = regions.u16(2);
+  if (!table.holds(8, dataCount * sizeof(BE32)) || regionListOffset == 0 ||
+      !regions.holds(4, regionCount * axisCount * sizeof(RegionAxisCoordinates))) {
+    return false;
   }
-  return delta;
+  fTable = table;
+  fRegionCount = regionCount;
+  fAxisCount = axisCount;
+  fRegions = regions.array<RegionAxisCoordinates>(4, regionCount * axisCount);
+  fDataOffsets = table.array<BE32>(8, dataCount);
+  return true;
+}
+
+double ItemVariationStore::ComputeScalar(size_t region, Coordinates coordinates) const {
+  double scalar = 1;
+  for (size_t axis = 0; axis < std::min(fAxisCount, coordinates.size()) && scalar != 0; ++axis) {
+    scalar *= fRegions[region * fAxisCount + axis].ComputeScalar(coordinates[axis]);
+  }
+  return scalar;
+}
+
+double ItemVariationStore::ValueForDeltaSet(uint16_t outer, uint16_t inner, Coordinates coordinates,
+                                            const double* scalars) const {
+  if ((outer == 0xFFFF && inner == 0xFFFF) || fDataOffsets[outer] == 0) return 0;
+  const TableView data = fTable.from(fDataOffsets[outer]);
+  const size_t itemCount = data.u16(0), regionCount = data.u16(4);
+  const bool longWords = data.u16(2) & kLongWords;
+  const size_t wordCount = data.u16(2) & ~kLongWords;
+  const size_t rowSize = (regionCount + wordCount) * (longWords ? 2 : 1);
+  const size_t rows = 6 + regionCount * sizeof(BE16);
+  if (!data.holds(rows, itemCount * rowSize) || inner >= itemCount || wordCount > regionCount) return 0;
+
+  const auto regions = data.array<BE16>(6, regionCount);
+  const DeltaRow deltas(data.part(rows + inner * rowSize, rowSize), wordCount, longWords);
+  double value = 0;
+  for (size_t i = 0; i < regionCount; ++i) {
+    const uint16_t region = regions[i];
+    if (region >= fRegionCount) return 0;
+    value += deltas[i] * (scalars ? scalars[region] : ComputeScalar(region, coordinates));
+  }
+  return value;
+}
+
+InstanceDeltas::InstanceDeltas(TableView store, std::span<const int32_t> normalized) {
+  if (!fStore.Initialize(store) || fStore.fAxisCount != normalized.size() || normalized.empty()) return;
+  fScalars.assign(fStore.fRegionCount, 1);
+  for (size_t i = 0; i < fStore.fRegions.size(); ++i) {
+    const auto& axis = fStore.fRegions[i];
+    // 16.16 has two more bits of fraction than the region's 2.14.
+    fScalars[i / normalized.size()] *=
+        RegionScalar(normalized[i % normalized.size()] / 4.0, axis.start, axis.peak, axis.end);
+  }
+}
+
+double InstanceDeltas::delta(unsigned outer, unsigned inner) const {
+  if (fScalars.empty() || outer > 0xFFFF || inner > 0xFFFF) return 0;
+  return fStore.ValueForDeltaSet(uint16_t(outer), uint16_t(inner), {}, fScalars.data());
 }
 
 DeltaSetIndexMap::DeltaSetIndexMap(TableView map) {

@@ -12,7 +12,7 @@ struct Observer {
   PLTypeRef object;  // only its address counts
 };
 
-constinit std::mutex gLock;
+constinit std::mutex gObserversLock;
 
 std::vector<Observer>& Observers() {
   static auto& observers = *new std::vector<Observer>;
@@ -23,12 +23,12 @@ std::vector<Observer>& Observers() {
 
 void PLNotificationCenterAddObserver(void* observer, PLNotificationCallback callback, const PLString* name,
                                      PLTypeRef object) {
-  std::lock_guard lock(gLock);
+  std::lock_guard lock(gObserversLock);
   Observers().push_back({observer, callback, PLStringImmutableCopy(name), object});
 }
 
 void PLNotificationCenterRemoveObserver(void* observer, const PLString* name) {
-  std::lock_guard lock(gLock);
+  std::lock_guard lock(gObserversLock);
   std::erase_if(Observers(), [&](const Observer& entry) {
     return entry.observer == observer && (!name || PLEqual(entry.name, name));
   });
@@ -37,7 +37,7 @@ void PLNotificationCenterRemoveObserver(void* observer, const PLString* name) {
 void PLNotificationCenterPost(const PLString* name, PLTypeRef object, const PLDictionary* userInfo) {
   std::vector<Observer> told;
   {
-    std::lock_guard lock(gLock);
+    std::lock_guard lock(gObserversLock);
     for (const Observer& entry : Observers()) {
       if (PLEqual(entry.name, name) && (!entry.object || entry.object == object)) told.push_back(entry);
     }

@@ -28,7 +28,7 @@ TPLRef<PLString> Mapped(const PLString* string, const Map& map) {
                                                        : PLString::Make(mapped);
 }
 
-std::string NameOf(const PLString* locale) { return locale ? locale->utf8() : std::string(); }
+std::string CasingLocale(const PLString* locale) { return locale ? locale->utf8() : std::string(); }
 
 }  // namespace
 
@@ -40,7 +40,7 @@ TPLRef<PLString> PLStringFoldCase(const PLString* string) {
 }
 
 TPLRef<PLString> PLStringUppercase(const PLString* string, const PLString* locale) {
-  const std::string name = NameOf(locale);
+  const std::string name = CasingLocale(locale);
   return Mapped(string, [&](char16_t* into, int32_t capacity, const char16_t* units, int32_t length,
                             UErrorCode* status) {
     return u_strToUpper(into, capacity, units, length, name.c_str(), status);
@@ -48,7 +48,7 @@ TPLRef<PLString> PLStringUppercase(const PLString* string, const PLString* local
 }
 
 TPLRef<PLString> PLStringLowercase(const PLString* string, const PLString* locale) {
-  const std::string name = NameOf(locale);
+  const std::string name = CasingLocale(locale);
   return Mapped(string, [&](char16_t* into, int32_t capacity, const char16_t* units, int32_t length,
                             UErrorCode* status) {
     return u_strToLower(into, capacity, units, length, name.c_str(), status);
@@ -56,7 +56,7 @@ TPLRef<PLString> PLStringLowercase(const PLString* string, const PLString* local
 }
 
 TPLRef<PLString> PLStringCapitalize(const PLString* string, const PLString* locale) {
-  const std::string name = NameOf(locale);
+  const std::string name = CasingLocale(locale);
   return Mapped(string, [&](char16_t* into, int32_t capacity, const char16_t* units, int32_t length,
                             UErrorCode* status) {
     return u_strToTitle(into, capacity, units, length, nullptr, name.c_str(), status);

@@ -26,7 +26,7 @@ struct DRFont final : PLTyped<DRFont> {
   uint16_t glyphForCID(uint32_t cid) const;
 
  private:
-  LazyValue<std::vector<uint16_t>> fGlyphsByCID;
+  TPublished<std::unique_ptr<const std::vector<uint16_t>>> fGlyphsByCID;
 };
 
 // What the library calls the colour emoji font, whatever its file says. A file with a coloured face can

@@ -75,7 +75,7 @@ std::optional<DRCharacterCollection> DRFontGetCharacterCollection(const DRFont* 
 }
 
 uint16_t DRFont::glyphForCID(uint32_t cid) const {
-  const auto& glyphs = fGlyphsByCID.get([this] {
+  const auto& glyphs = *fGlyphsByCID.get([this] {
     auto table = std::make_unique<std::vector<uint16_t>>();
     const auto face = parserFont->freeType->lock();
     for (unsigned glyph = 0; face && glyph < parserFont->face.glyphCount; ++glyph) {

@@ -7,7 +7,7 @@
 
 namespace {
 // The clipper works in whole numbers.
-constexpr DRFloat kUnits = 65536;
+constexpr DRFloat kClipperUnits = 65536;
 constexpr DRFloat kLargest = 1e12;
 
 // How far a polygon may be from the curve that it stands for, in points.
@@ -16,7 +16,7 @@ constexpr int kMostPieces = 1000;
 
 ClipperLib::IntPoint InUnits(DRPoint point) {
   const auto units = [](DRFloat value) {
-    return std::llround(std::clamp(value, -kLargest, kLargest) * kUnits);
+    return std::llround(std::clamp(value, -kLargest, kLargest) * kClipperUnits);
   };
   return {units(point.x), units(point.y)};
 }
@@ -71,7 +71,7 @@ Polygons Flattened(const DRPath& path, bool closeOpenSubpaths) {
 void Add(DRPath& path, const ClipperLib::Path& polygon) {
   bool first = true;
   for (const auto& [x, y] : polygon) {
-    const DRPoint point{DRFloat(x) / kUnits, DRFloat(y) / kUnits};
+    const DRPoint point{DRFloat(x) / kClipperUnits, DRFloat(y) / kClipperUnits};
     first ? path.move(point) : path.line(point);
     first = false;
   }
@@ -106,11 +106,11 @@ TPLRef<DRPath> DRPathStroked(const DRPath* path, DRFloat width, DRLineJoin join,
   const DRFloat radius = std::min(width, kLargest) / 2;
   // A wide pen is no rounder than any other curve.
   const DRFloat flatness = std::max(kFlatness, radius * (1 - std::cos(std::numbers::pi / kMostPieces)));
-  ClipperLib::ClipperOffset pen(miterLimit, flatness * kUnits);
+  ClipperLib::ClipperOffset pen(miterLimit, flatness * kClipperUnits);
   pen.AddPaths(lines.closed, joinType, ClipperLib::etClosedLine);
   pen.AddPaths(lines.open, joinType, ClipperLib::etOpenButt);
   ClipperLib::Paths outline;
-  pen.Execute(outline, radius * kUnits);
+  pen.Execute(outline, radius * kClipperUnits);
   return PathOf(outline);
 }
 

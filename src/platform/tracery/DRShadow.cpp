@@ -6,7 +6,7 @@
 
 namespace {
 constexpr DRFloat kLargestBlur = 500;
-constexpr DRFloat kFarthest = 100000;
+constexpr DRFloat kFarthestShadow = 100000;
 
 // Three passes of a box make nearly a bell curve.
 constexpr int kPasses = 3;
@@ -47,7 +47,7 @@ void Blur(cairo_surface_t* mask, int radius) {
 
 DRFloat DRShadow::reach() const {
   if (!color) return 0;
-  return std::min(std::hypot(offset.width, offset.height), kFarthest) + kPasses * BoxRadius(blur) + 1;
+  return std::min(std::hypot(offset.width, offset.height), kFarthestShadow) + kPasses * BoxRadius(blur) + 1;
 }
 
 void DRDrawShadow(cairo_t* target, cairo_surface_t* recording, const DRShadow& shadow, DRFloat alpha,

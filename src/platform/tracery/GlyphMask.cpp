@@ -12,7 +12,7 @@ namespace {
 
 constexpr int kUnits = 64;  // of a pixel
 // Beyond this many pixels FreeType refuses.
-constexpr double kFarthest = 1 << 14;
+constexpr double kFarthestPoint = 1 << 14;
 
 // FreeType lets each library be used by one thread only.
 struct Rasterizer {
@@ -26,7 +26,7 @@ struct Rasterizer {
 
 // Rounded, by cutting the fraction off a number that is always positive.
 FT_Pos InUnits(double pixels) {
-  constexpr int kShift = int(kFarthest) * kUnits;
+  constexpr int kShift = int(kFarthestPoint) * kUnits;
   return FT_Pos(pixels * kUnits + (kShift + 0.5)) - kShift;
 }
 
@@ -52,7 +52,7 @@ void GlyphMask::add(const FRFont& font, uint16_t glyph, const DRAffineTransform&
 void GlyphMask::addOutline(const FT_Outline& outline, const DRAffineTransform& toPixels) {
   for (int i = 0; i < outline.n_points; ++i) {
     const DRPoint point = DRTransformed({double(outline.points[i].x), double(outline.points[i].y)}, toPixels);
-    if (!(std::abs(point.x) < kFarthest && std::abs(point.y) < kFarthest)) {
+    if (!(std::abs(point.x) < kFarthestPoint && std::abs(point.y) < kFarthestPoint)) {
       fIsTooLarge = true;
       return;
     }
@@ -82,7 +82,7 @@ bool GlyphMask::paint(cairo_t* cr) {
 
   double clipLeft, clipTop, clipRight, clipBottom;
   cairo_clip_extents(cr, &clipLeft, &clipTop, &clipRight, &clipBottom);
-  const auto inside = [](double edge) { return int(std::clamp(edge, -kFarthest, kFarthest)); };
+  const auto inside = [](double edge) { return int(std::clamp(edge, -kFarthestPoint, kFarthestPoint)); };
   fLeft = std::max(FloorOfPixel(fBounds.xMin), inside(std::floor(clipLeft)));
   fTop = std::max(FloorOfPixel(fBounds.yMin), inside(std::floor(clipTop)));
   const int right = std::min(CeilingOfPixel(fBounds.xMax), inside(std::ceil(clipRight)));

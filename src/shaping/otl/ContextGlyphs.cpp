@@ -1,6 +1,6 @@
 #include "shaping/otl/ContextGlyphs.h"
 
-#include "shaping/otl/ContextRules.h"
+#include "fonts/tables/ContextRules.h"
 
 namespace OTL {
 namespace {

@@ -1,8 +1,8 @@
 // The positioning rules of a font: kerning, marks on their letters and letters that lean on each other.
 #pragma once
 
+#include "fonts/tables/GCommon.h"
 #include "shaping/SyncState.h"
-#include "shaping/otl/GCommon.h"
 #include "shaping/otl/Lookup.h"
 
 class TRunGlue;

@@ -7,8 +7,8 @@
 #include <functional>
 #include <span>
 
+#include "fonts/tables/GCommon.h"
 #include "shaping/SyncState.h"
-#include "shaping/otl/GCommon.h"
 #include "shaping/otl/Lookup.h"
 
 class TRunGlue;

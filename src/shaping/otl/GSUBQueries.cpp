@@ -1,7 +1,7 @@
 // What the substitutions of a font could do, asked without any text.
+#include "fonts/tables/SubstitutionLists.h"
 #include "shaping/otl/GSUB.h"
 #include "shaping/otl/MatchedContext.h"
-#include "shaping/otl/SubstitutionLists.h"
 
 namespace OTL {
 namespace {

@@ -1,7 +1,7 @@
 // The plan of a pass: which lookups are applied, in this order, and to which glyphs.
 #pragma once
 
-#include "shaping/otl/GCommon.h"
+#include "fonts/tables/GCommon.h"
 
 namespace OTL {
 

@@ -1,5 +1,5 @@
 // What each kind of substitution does to the glyphs at one place.
-#include "shaping/otl/SubstitutionLists.h"
+#include "fonts/tables/SubstitutionLists.h"
 #include "shaping/otl/SubstitutionPass.h"
 
 namespace OTL {

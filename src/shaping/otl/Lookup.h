@@ -4,8 +4,8 @@
 #include <memory>
 #include <optional>
 
-#include "shaping/otl/GCommon.h"
-#include "shaping/otl/GlyphSet.h"
+#include "fonts/tables/GCommon.h"
+#include "fonts/tables/GlyphSet.h"
 
 namespace OTL {
 

@@ -1,7 +1,7 @@
 // Glyphs that fit a contextual rule.
 #pragma once
 
-#include "shaping/otl/ContextRules.h"
+#include "fonts/tables/ContextRules.h"
 #include "shaping/otl/TGlyphIterator.h"
 
 namespace OTL {

@@ -1,6 +1,6 @@
 #include "shaping/otl/PositioningPass.h"
 
-#include "fonts/sized/FontEngineData.h"
+#include "shaping/FontEngineData.h"
 
 namespace OTL {
 

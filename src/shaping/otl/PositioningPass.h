@@ -2,9 +2,9 @@
 #pragma once
 
 #include "fonts/sized/TFont.h"
+#include "fonts/tables/PairPositioning.h"
 #include "shaping/otl/GPOS.h"
 #include "shaping/otl/MatchedContext.h"
-#include "shaping/otl/PairPositioning.h"
 
 namespace OTL {
 

@@ -1,7 +1,7 @@
 // Baselines as the font's 'BASE' table has them.
 #pragma once
 
-#include "shaping/otl/BASE.h"
+#include "fonts/tables/BASE.h"
 #include "vxt/baselines/TBaselineEngineImplementation.h"
 
 class TOpenTypeBaselineEngine final : public TBaselineEngineImplementation {

@@ -1,0 +1,36 @@
+// Weights and widths, and the classes by which font files give them.
+#include <cmath>
+
+#include "core/Algorithms.h"
+#include "fonts/face/FontTraits.h"
+
+namespace {
+
+// By weight class in hundreds.
+constexpr float kWeightScale[] = {-0.9f, -0.6f, -0.4f, -0.23f, 0, 0.2f, 0.3f, 0.4f, 0.6f, 0.8f, 1};
+
+// Where the value stands on the scale, in entries and parts of them.
+double PlaceOnScale(const float (&scale)[11], double value) {
+  const auto [low, high] = IndexesBracketing(scale, value, 0.001);
+  if (low == high) return low;
+  return low + float((value - scale[low]) / (scale[high] - scale[low]));
+}
+
+}  // namespace
+
+double WeightOfClass(uint16_t weightClass) {
+  const unsigned limited = std::min<unsigned>(weightClass, 1000);
+  const unsigned low = limited / 100, high = std::min(low, 9u) + 1;
+  const float part = float(limited % 100) / 100;
+  return kWeightScale[low] + part * (kWeightScale[high] - kWeightScale[low]);
+}
+
+uint16_t ClassOfWeight(double weight) {
+  return uint16_t(std::round(100 * PlaceOnScale(kWeightScale, weight)));
+}
+
+uint16_t ClassOfWidth(double width) { return uint16_t(std::round(PlaceOnScale(kWidthScale, width))); }
+
+double WidthPercentOfClass(uint16_t widthClass) {
+  return widthClass < std::size(kWidthPercentScale) ? kWidthPercentScale[widthClass] : 100;
+}

@@ -1,0 +1,65 @@
+// The fonts that stand in by default, as programs see them. They get plain lists: those inside the library
+// must not outlive the font that they belong to.
+#include <quillet/QLFont.h>
+
+#include "core/Generations.h"
+#include "core/TRequestCache.h"
+#include "core/locale/Languages.h"
+#include "fontdiscovery/TDescriptorSource.h"
+#include "fonts/face/FontAttributes.h"
+#include "fonts/fallback/TFontFallbacks.h"
+#include "fonts/sized/TFont.h"
+
+namespace {
+
+PLArrayRef PlainCopy(const PLArray* list) {
+  return list ? PLArrayImmutableCopy(PLMake<PLMutableArray>(list)).detach() : nullptr;
+}
+
+}  // namespace
+
+PLArrayRef QLFontCopyDefaultCascadeList() {
+  const auto descriptor = TDescriptorSource::CreateDescriptorForUIType(0, 0, nullptr);
+  const TFont font(descriptor, 0, nullptr, 0u, nullptr);
+  return PlainCopy(font.GetDefaultFallbacks());
+}
+
+PLArrayRef QLFontCopyDefaultCascadeListForLanguages(QLFontRef font, PLArrayRef languages) {
+  return font ? PlainCopy(font->object.CreateDefaultCascadeList(languages)) : nullptr;
+}
+
+PLCharacterSetRef QLFontCopyCharacterSetOfDefaultCascadeListForSystemUIFonts(QLFontRef font) {
+  const TFont* own = FontWithFace(font);
+  if (!own || !own->IsSystemUIFontAndForShaping()) return nullptr;
+  return PLShare(own->GetBaseFont()->GetDefaultComposite(UIFontFlag::UserInterface, kFallbackToAllFonts))
+      .detach();
+}
+
+PLArrayRef QLFontDescriptorCopyDefaultCascadeListForLanguages(QLFontDescriptorRef descriptor,
+                                                              PLArrayRef languages) {
+  return QLFontDescriptorCopyDefaultCascadeListForLanguagesWithOption(descriptor, languages, -1);
+}
+
+PLArrayRef QLFontDescriptorCopyDefaultCascadeListForLanguagesWithOption(QLFontDescriptorRef descriptor,
+                                                                        PLArrayRef languages,
+                                                                        int32_t option) {
+  const TBaseFont* face = BaseFontOf(descriptor);
+  if (!face) return nullptr;
+  if (option == -1) {
+    const auto own = descriptor->object.CopyAttribute(kIDFallbackOption, kQLFontFallbackOptionAttribute);
+    option = int32_t(PLIntegerOf(own).value_or(kFallbackToAllFonts));
+  }
+  const auto ui = descriptor->object.IsSystemUIFont() ? UIFontFlag::UserInterface : UIFontFlag::Document;
+  return PlainCopy(face->CreateFallbacks(ui, uint32_t(option), CreateCanonicalLanguages(languages)));
+}
+
+PLDictionaryRef _QLCopyDefaultFontFallbacksDictionary() {
+  return PLShare(TFontFallbacks::GetDefaultFontFallbacks()).detach();
+}
+
+void _QLClearFontFallbacksCache() {
+  TRequestCache().RemoveAll();
+  AdvanceLocaleChangedCount();
+  TGenerationSeed::Advance();
+  TGenerationSeed::Advance();
+}

@@ -1,0 +1,99 @@
+// The fonts that stand in for a face where it lacks characters, unless a font's user says otherwise.
+#include <quillet/QLFontDescriptor.h>
+
+#include "core/Containers.h"
+#include "fonts/face/FontTraits.h"
+#include "fonts/face/KnownFonts.h"
+#include "fonts/face/OS2.h"
+#include "fonts/fallback/TFallbacksArray.h"
+#include "fonts/fallback/TFontFallbacks.h"
+
+const PLArray* TBaseFont::GetDefaultFallbacks(UIFontFlag ui, uint32_t fallbackOption) const {
+  if (!(fallbackOption & kFallbackToDefaultFonts)) return nullptr;
+  return fDefaultFallbacks[size_t(ui)].get([&] { return CreateFallbacks(ui, fallbackOption, nullptr); });
+}
+
+TPLRef<PLArray> TBaseFont::CreateFallbacks(UIFontFlag ui, uint32_t fallbackOption,
+                                           const PLArray* languages) const {
+  if (!(fallbackOption & kFallbackToDefaultFonts)) return nullptr;
+  // Not built yet: lists that fonts of the user interface bring along, by GetPresetFallbacksKey().
+  return CreateSystemDefaultFallbacks(GetCSSFamily(ui), languages, ui);
+}
+
+TPLRef<PLArray> TBaseFont::CreateSystemDefaultFallbacks(const PLString* family, const PLArray* languages,
+                                                        UIFontFlag ui) const {
+  const auto fonts = TFontFallbacks::CopyFontFallbacksForLanguages(family, languages);
+  return fonts ? PLMake<TFallbacksArray>(*this, *fonts, ui) : nullptr;
+}
+
+// All characters that the default fallbacks have. A search that would find nothing is spared.
+const PLCharacterSet* TBaseFont::GetDefaultComposite(UIFontFlag ui, uint32_t fallbackOption) const {
+  const PLArray* fonts = GetDefaultFallbacks(ui, fallbackOption);
+  if (!fonts) return nullptr;
+  return fDefaultComposites[size_t(ui)].get([&] {
+    const TPLMutableCharacterSet composite;
+    for (PLTypeRef font : *fonts) {
+      const TBaseFont* face = PLCast<QLFontDescriptor>(font)->object.GetBaseFont();
+      if (!face) continue;
+      const auto repertoire = face->CopyRepertoireRange();
+      if (const auto characters = repertoire ? repertoire : face->CopyLogicalCharacterSet())
+        composite->add(*characters);
+    }
+    return PLCharacterSetImmutableCopy(composite);
+  });
+}
+
+bool TBaseFont::ShouldSkipCascadeList(UIFontFlag ui, uint32_t fallbackOption, const char16_t* characters,
+                                      long count) const {
+  return !CharacterSetCoversCharacters(GetDefaultComposite(ui, fallbackOption), characters, count);
+}
+
+// --- The generic family of a face, as style sheets name it
+
+namespace {
+
+const PLString* FamilyOfDesign(const PLString* design) {
+  if (PLEqual(design, kQLFontUIFontDesignSerif)) return PLSTR("ui-serif");
+  if (PLEqual(design, kQLFontUIFontDesignMonospaced)) return PLSTR("ui-monospace");
+  const bool isRounded =
+      PLEqual(design, kQLFontUIFontDesignRounded) || PLEqual(design, kQLFontUIFontDesignCompactRounded);
+  return isRounded ? PLSTR("ui-rounded") : PLSTR("default");
+}
+
+// The kinds of design, numbered as in 'OS/2' tables.
+enum FamilyClass { kSansSerifClass = 8, kOrnamentalClass = 9, kScriptClass = 10 };
+constexpr bool IsSerifClass(uint32_t familyClass) {
+  return familyClass >= 1 && familyClass <= 7 && familyClass != 6;
+}
+
+// Most free fonts have no class, but tell the shape of their serifs in another way.
+bool HasSerifs(const OS2& table) {
+  constexpr uint8_t kLatinText = 2, kFirstSerif = 2, kLastSerif = 10;
+  const uint8_t serifs = table.u8(33);
+  return table.u8(32) == kLatinText && serifs >= kFirstSerif && serifs <= kLastSerif;
+}
+
+}  // namespace
+
+const PLString* TBaseFont::GetCSSFamily(UIFontFlag ui) const {
+  const bool isForInterface = ui == UIFontFlag::UserInterface;
+  if (const auto design = isForInterface ? GetDesignUITrait() : nullptr) return FamilyOfDesign(design);
+
+  const PLString* const standard = isForInterface ? PLSTR("default") : PLSTR("sans-serif");
+  const TTraitsValues* traits = CreateTraitsValues();
+  if (!traits) return standard;
+  if (traits->symbolic & kTraitMonospaced) return isForInterface ? PLSTR("ui-monospace") : PLSTR("monospace");
+  const uint32_t familyClass = traits->symbolic >> kTraitClassShift;
+  if (IsSerifClass(familyClass) || (!familyClass && HasSerifs(OS2(CopyTable(Tag("OS/2"))))))
+    return isForInterface ? PLSTR("ui-serif") : PLSTR("serif");
+  switch (familyClass) {
+    case kSansSerifClass:
+      return isForInterface && IsRoundedPostScriptName(fPostScriptName) ? PLSTR("ui-rounded") : standard;
+    case kOrnamentalClass:
+      return PLSTR("fantasy");
+    case kScriptClass:
+      return PLSTR("cursive");
+    default:
+      return standard;
+  }
+}

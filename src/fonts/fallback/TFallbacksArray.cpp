@@ -1,0 +1,148 @@
+#include "fonts/fallback/TFallbacksArray.h"
+
+#include <quillet/QLFont.h>
+
+#include <algorithm>
+
+#include "core/Generations.h"
+#include "core/TPurgeableCache.h"
+#include "fontdiscovery/MatchingRequest.h"
+#include "fonts/face/FontAttributes.h"
+#include "fonts/face/TInstanceFont.h"
+
+// --- Chinese, Japanese and Korean characters
+
+void CharRangeToDescriptorMap::AddRangesForDescriptor(const PLCharacterSet& characters,
+                                                      const QLFontDescriptor* descriptor) {
+  std::vector<Range> merged;
+  merged.reserve(fRanges.size());
+  size_t next = 0;  // of the old ranges
+  characters.forEachRange([&](char32_t first, char32_t last) {
+    const char32_t end = std::min<char32_t>(last + 1, kEnd);
+    first = std::max(first, kFirst);
+    while (first < end) {
+      while (next < fRanges.size() && fRanges[next].end <= first) merged.push_back(fRanges[next++]);
+      const char32_t gapEnd = next < fRanges.size() ? std::min(fRanges[next].first, end) : end;
+      if (first < gapEnd) merged.push_back({first, gapEnd, descriptor});
+      first = next < fRanges.size() ? fRanges[next].end : end;
+    }
+  });
+  if (merged.size() + fRanges.size() - next == fRanges.size()) return;
+  merged.insert(merged.end(), fRanges.begin() + ptrdiff_t(next), fRanges.end());
+  fRanges = std::move(merged);
+  fDescriptors.push_back(PLShare(descriptor));
+}
+
+const QLFontDescriptor* CharRangeToDescriptorMap::GetDescriptorForChar(char32_t character) const {
+  const auto range = std::ranges::upper_bound(fRanges, character, {}, &Range::end);
+  return range != fRanges.end() && range->first <= character ? range->descriptor : nullptr;
+}
+
+// --- Families
+
+namespace {
+
+// The members of families that fonts were looked for in, until fonts or the locale change.
+class TFallbacksSource {
+ public:
+  static TPLRef<PLArray> CopyDescriptorsForFamily(const PLString* family) {
+    const TPurgeableCache& cache = GetCache();
+    if (const auto known = cache.RetainedValueForKey(family)) return PLShare(PLCast<PLArray>(known));
+    constexpr uint32_t kOptions =
+        kMatchEnabledOnly | kMatchNames | kMatchUncached | kMatchPlainNames | kMatchSystemUICopy;
+    auto members = TDescriptorSource().CopyMatchingDescriptorsForFamily(family, kOptions, nullptr);
+    cache->set(family, members && members->count() ? members.get() : nullptr);
+    return members;
+  }
+
+ private:
+  static const TPurgeableCache& GetCache() {
+    static const TPurgeableCache& cache = *new TPurgeableCache("kestrelhq.Quillet.TFallbacksSource");
+    static std::atomic<uint32_t> generation{TGenerationSeed::Current()};
+    const uint32_t now = TGenerationSeed::Current();
+    if (generation.exchange(now) != now) cache->removeAll();
+    return cache;
+  }
+};
+
+constexpr double kSameStyle = 1e-6;
+
+TPLRef<TBaseFont> CopyFace(const TBaseFont& face) {
+  if (face.GetType() == Tag("TIFD")) return PLMake<TInstanceFont>(static_cast<const TInstanceFont&>(face));
+  return PLMake<TBaseFont>(face);
+}
+
+}  // namespace
+
+TPLRef<PLArray> CopyComponents(const TBaseFont& font) {
+  return font.GetType() == Tag("TSFD") && !font.IsOpticalFont() ? font.CopyCascadeList() : nullptr;
+}
+
+// --- The array
+
+TFallbacksArray::TFallbacksArray(const TBaseFont& face, const PLArray& fonts, UIFontFlag ui)
+    : fFace(face), fUI(ui) {
+  for (PLTypeRef element : fonts) {
+    const auto* font = PLCast<QLFontDescriptor>(element);
+    const auto name = font->object.CopyAttribute(kIDName, kQLFontNameAttribute);
+    if (!PLEqual(name, face.GetPostScriptName())) fFonts.push_back(PLShare(font));
+  }
+  fMatches = std::make_unique<TPublished<TPLRef<QLFontDescriptor>>[]>(fFonts.size());
+}
+
+PLTypeRef TFallbacksArray::at(PLIndex index) const {
+  const auto& match = fMatches[size_t(index)];
+  if (const QLFontDescriptor* known = match.get()) return known;
+  const auto found = MatchFont(fFonts[size_t(index)]);
+  const QLFontDescriptor* const kept = match.publish(found);
+  if (kept == found.get()) AddRangesOf(kept);
+  return kept;
+}
+
+TPLRef<QLFontDescriptor> TFallbacksArray::MatchFont(const QLFontDescriptor* font) const {
+  if (!font->object.GetBaseFont()) return PLShare(font);
+  return TDescriptorSource::CopyPossibleSystemUIFontDescriptor(FindRelative(font), fUI);
+}
+
+TPLRef<QLFontDescriptor> TFallbacksArray::FindRelative(const QLFontDescriptor* font) const {
+  const TBaseFont* own = font->object.GetBaseFont();
+  const TTraitsValues* wanted = fFace.GetPhysicalTraitsValues();
+  double shortest = wanted ? own->TraitsDistance(*wanted) : 0;
+  if (shortest <= kSameStyle || own->IsKestrelColorEmoji()) return PLShare(font);
+  const auto family = own->CopyName(kQLFontSyntheticFamilyNameKey);
+  const auto members = family ? TFallbacksSource::CopyDescriptorsForFamily(family) : nullptr;
+  if (!members || members->count() < 2) return PLShare(font);
+
+  const QLFontDescriptor* nearest = font;
+  for (PLTypeRef element : *members) {
+    const auto* member = PLCast<QLFontDescriptor>(element);
+    const TBaseFont* face = BaseFontOf(member);
+    const double distance = face && face != own ? face->TraitsDistance(*wanted) : shortest;
+    if (!(distance < shortest - kSameStyle)) continue;
+    nearest = member;
+    shortest = distance;
+    if (distance <= kSameStyle) break;
+  }
+  const TBaseFont* face = nearest->object.GetBaseFont();
+  // A face that kept itself would never go.
+  return face->Equal(fFace) ? TPLBase_NEW<QLFontDescriptor>(CopyFace(*face).get()) : PLShare(nearest);
+}
+
+void TFallbacksArray::AddRangesOf(const QLFontDescriptor* font) const {
+  const auto add = [this](const QLFontDescriptor* descriptor) {
+    const TBaseFont* face = BaseFontOf(descriptor);
+    if (!face || face->Equal(fFace) || face->CopyRepertoireRange()) return;
+    const auto characters = face->CopyCharacterSet();
+    const std::lock_guard lock(fRangesLock);
+    if (characters) fRanges.AddRangesForDescriptor(*characters, descriptor);
+  };
+  const TBaseFont* face = font->object.GetBaseFont();
+  const auto components = face ? CopyComponents(*face) : nullptr;
+  if (!components) return add(font);
+  for (PLTypeRef component : *components) add(PLCast<QLFontDescriptor>(component));
+}
+
+TPLRef<QLFontDescriptor> TFallbacksArray::CopyKnownFontForCharacter(char32_t character) const {
+  const std::lock_guard lock(fRangesLock);
+  return PLShare(fRanges.GetDescriptorForChar(character));
+}

@@ -1,0 +1,57 @@
+// The fonts that stand in for one face by default.
+#pragma once
+
+#include <memory>
+#include <mutex>
+#include <vector>
+
+#include "fontdiscovery/TDescriptor.h"
+#include "platform/plinth/TPublished.h"
+
+// Which characters of Chinese, Japanese and Korean text a font was found to have. Where fonts overlap, the
+// one that came first has them.
+class CharRangeToDescriptorMap {
+ public:
+  static constexpr char32_t kFirst = 0x3000, kEnd = 0x9FCD;
+
+  void AddRangesForDescriptor(const PLCharacterSet& characters, const QLFontDescriptor* descriptor);
+  const QLFontDescriptor* GetDescriptorForChar(char32_t character) const;  // null when there is none
+
+ private:
+  struct Range {
+    char32_t first, end;
+    const QLFontDescriptor* descriptor;
+  };
+  std::vector<Range> fRanges;  // ascending and apart
+  std::vector<TPLRef<QLFontDescriptor>> fDescriptors;
+};
+
+// Texts rarely need more than one or two of the fonts, so each is matched when it is first looked at, and
+// then exchanged for the member of its family that looks most like the face.
+class TFallbacksArray final : public PLArray {
+ public:
+  // The array belongs to the face or to somebody who keeps the face. Others get a plain copy of it.
+  TFallbacksArray(const TBaseFont& face, const PLArray& fonts, UIFontFlag ui);
+  void destroy() const override { delete this; }
+
+  PLIndex count() const override { return PLIndex(fFonts.size()); }
+  PLTypeRef at(PLIndex index) const override;
+
+  // The font for the character among those that were looked at. Null when none has it.
+  TPLRef<QLFontDescriptor> CopyKnownFontForCharacter(char32_t character) const;
+
+ private:
+  TPLRef<QLFontDescriptor> MatchFont(const QLFontDescriptor* font) const;
+  TPLRef<QLFontDescriptor> FindRelative(const QLFontDescriptor* font) const;
+  void AddRangesOf(const QLFontDescriptor* font) const;
+
+  const TBaseFont& fFace;
+  const UIFontFlag fUI;
+  std::vector<TPLRef<QLFontDescriptor>> fFonts;
+  std::unique_ptr<TPublished<TPLRef<QLFontDescriptor>>[]> fMatches;
+  mutable std::mutex fRangesLock;
+  mutable CharRangeToDescriptorMap fRanges;
+};
+
+// The faces that a font is put together of, unless it has one for each range of sizes. Null for other fonts.
+TPLRef<PLArray> CopyComponents(const TBaseFont& font);

@@ -1,0 +1,198 @@
+#include "fonts/fallback/TFontCascade.h"
+
+#include <quillet/QLFont.h>
+#include <unicode/uchar.h>
+
+#include <cmath>
+
+#include "core/Containers.h"
+#include "core/ThreadSettings.h"
+#include "fontdiscovery/TDescriptorSource.h"
+#include "fonts/face/FontTraits.h"
+#include "fonts/face/FontVariation.h"
+#include "fonts/fallback/FallbackSearch.h"
+#include "fonts/sized/FontVariations.h"
+#include "platform/plinth/PLUnicode.h"
+
+namespace {
+
+double WeightOf(const TFont& font) {
+  const TTraitsValues* traits = font.GetBaseFont() ? font.GetBaseFont()->CreateTraitsValues() : nullptr;
+  return traits ? traits->weight : 0;
+}
+
+bool Covers(const TBaseFont* face, std::u16string_view character) {
+  return face && face->CharactersCovered(character.data(), long(character.size()), nullptr) > 0;
+}
+
+bool Covers(const QLFont* font, std::u16string_view character) {
+  return font && Covers(font->object.GetBaseFont(), character);
+}
+
+bool IsEmpty(const PLArray* list) { return !list || list->count() == 0; }
+
+}  // namespace
+
+void TFontCascade::InitLists() {
+  if (fLists) return;
+  const TFont& font = fFont->object;
+  fDescriptor = font.CopyDescriptor(true);
+  fMatrix = font.GetEffectiveMatrix();
+  fUI = font.IsSystemUIFontAndForShaping() ? UIFontFlag::UserInterface : UIFontFlag::Document;
+  fLists.emplace();
+  if (const TBaseFont* face = font.GetBaseFont()) fLists->own = face->CopyCascadeList();
+  if (font.GetFallbackOption() == kFallbackToNothing) return;
+  fLists->user = font.UserFallbacksForLanguage(fLanguage, &fLists->languagePolicy);
+  fLists->defaults = font.GetDefaultFallbacks();
+}
+
+// --- The search
+
+TPLRef<QLFont> TFontCascade::CreateFallback(const TFont& font, std::u16string_view text,
+                                            QLEmojiPolicy policy) {
+  if (!fFont) return nullptr;
+  InitLists();
+  QLEmojiPolicy standing = policy;
+  if (standing == kQLEmojiPolicyDefault) standing = PerThreadEmojiPolicy();
+  if (standing == kQLEmojiPolicyDefault) standing = fLists->languagePolicy;
+  if (standing == kQLEmojiPolicyDefault) standing = kQLEmojiPolicyText;
+
+  const bool isFree = policy == kQLEmojiPolicyDefault;
+  for (size_t end = 0; end < text.size();) {
+    const size_t start = end;
+    const char32_t code = PLNextCodePoint(text, end);
+    const bool isEmoji =
+        isFree && IsEmpty(fLists->user) && u_hasBinaryProperty(UChar32(code), UCHAR_EMOJI_PRESENTATION);
+    const Character character{text.substr(start, end - start), IsPrivateUse(code),
+                              isEmoji ? kQLEmojiPolicyEmoji : standing};
+    if (auto found = FindFont(font, character, isFree)) return found;
+  }
+
+  if (text.empty() || !font.GetBaseFont()) return nullptr;
+  const auto descriptor = TDescriptorSource().CopySystemWideFallbackDescriptorForCharacters(
+      font.GetBaseFont(), text.data(), long(text.size()), fUI, font.GetFallbackOption(), policy);
+  if (!descriptor) return nullptr;
+  fSystemWideFont = CreateFallbackFromDescriptor(descriptor, kFontExtrasNotFromRequest);
+  return fSystemWideFont;
+}
+
+TPLRef<QLFont> TFontCascade::FindFont(const TFont& font, const Character& character, bool mayEndWithEmoji) {
+  const bool beginsWithEmoji = character.policy == kQLEmojiPolicyEmoji;
+  if (beginsWithEmoji && Covers(InitEmojiFont(), character.units)) return PLShare(InitEmojiFont());
+  if (auto found = FindInList(font, fLists->own, false, character)) return found;
+  if (auto found = FindInList(font, fLists->user, true, character)) return found;
+  if (auto found = FindInList(font, fLists->defaults, false, character)) return found;
+  if (mayEndWithEmoji && !beginsWithEmoji) {
+    const QLFont* emoji = InitEmojiFont();
+    if (emoji && &emoji->object != &font && Covers(emoji, character.units)) return PLShare(emoji);
+  }
+  return Covers(fSystemWideFont, character.units) ? fSystemWideFont : nullptr;
+}
+
+TPLRef<QLFont> TFontCascade::FindInList(const TFont& font, const PLArray* list, bool isUserList,
+                                        const Character& character) {
+  if (!list || (character.isPrivateUse && !isUserList)) return nullptr;
+  const uint32_t options = isUserList ? 0u : kFontExtrasNotFromRequest;
+  for (PLTypeRef element : *list) {
+    const auto* descriptor = PLCast<QLFontDescriptor>(element);
+    if (!descriptor) continue;
+    descriptor->object.InitBaseFont(kDescriptorOpticalSizeChosen);
+    if (isUserList && character.policy == kQLEmojiPolicyText) {
+      const TBaseFont* face = descriptor->object.GetBaseFont();
+      if (face && face->IsKestrelColorEmoji()) continue;
+    }
+    if (auto found = UseIfCovered(font, descriptor, options, character.units)) return found;
+  }
+  return nullptr;
+}
+
+TPLRef<QLFont> TFontCascade::UseIfCovered(const TFont& font, const QLFontDescriptor* descriptor,
+                                          uint32_t options, std::u16string_view character) {
+  const TBaseFont* face = descriptor->object.GetBaseFont();
+  if (!face) return nullptr;
+  if (face->GetType() != Tag("TSFD")) {
+    if (!Covers(face, character)) return nullptr;
+    return PLShare(GetFallbackFont(face, descriptor, options, WeightOf(font)));
+  }
+  // Not built yet: heavier weights for users who find text hard to read.
+  const auto components = face->CopyCascadeList();
+  for (PLIndex i = 0; components && i < components->count(); ++i) {
+    const auto* component = components->at<QLFontDescriptor>(i);
+    const TBaseFont* componentFace = BaseFontOf(component);
+    if (!Covers(componentFace, character)) continue;
+    return PLShare(
+        GetFallbackFont(face->IsOpticalFont() ? face : componentFace, component, options, WeightOf(font)));
+  }
+  return nullptr;
+}
+
+// --- The fonts
+
+const QLFont* TFontCascade::InitEmojiFont() {
+  if (fEmojiFont) return *fEmojiFont;
+  TPLRef<PLArray> list;
+  if (!IsEmpty(fLists->user)) {
+    const TPLMutableArray asked(fLists->own);
+    asked->append(fLists->user);
+    list = asked;
+  }
+  const auto descriptor = TDescriptorSource().CopyEmojiFontDescriptor(list, fDescriptor);
+  fEmojiFont = descriptor ? CreateFallbackFromDescriptor(descriptor, kFontExtrasNotFromRequest) : nullptr;
+  return *fEmojiFont;
+}
+
+const QLFont* TFontCascade::InitTailguard() {
+  if (!fTailguard && fFont) {
+    const auto descriptor = TDescriptorSource().CopyTailguard();
+    InitLists();
+    fTailguard = CreateFallbackFromDescriptor(descriptor, kFontExtrasNotFromRequest);
+  }
+  return fTailguard;
+}
+
+TPLRef<QLFont> TFontCascade::CreateFallbackFromDescriptor(const QLFontDescriptor* descriptor,
+                                                          uint32_t options) const {
+  const TFont& font = fFont->object;
+  const DRAffineTransform* matrix = fMatrix == DRAffineTransformIdentity ? nullptr : &fMatrix;
+  const QLFontDescriptor* requested = font.GetExtras() ? fDescriptor.get() : nullptr;
+  if (requested) options = 0;
+  return TPLBase_NEW<QLFont>(descriptor, font.GetSize(), matrix, options | font.GetFlags(), requested);
+}
+
+namespace {
+
+// The same variable font in the weight of the text around it.
+TPLRef<QLFont> CreateFontWithWeight(const QLFont* font, double weight) {
+  const auto physical = PLAdopt(QLFontCopyPhysicalFont(font));
+  const auto descriptor = PLAdopt(QLFontCopyFontDescriptor(physical ? physical.get() : font));
+  const auto varied = PLAdopt(
+      QLFontDescriptorCreateCopyWithVariation(descriptor, &kWeightAxis, double(ClassOfWeight(weight))));
+  if (!varied || PLEqual(varied, descriptor)) return nullptr;
+  return PLAdopt(QLFontCreateWithFontDescriptorAndOptions(varied, 0, nullptr, kQLFontOptionSystemUI));
+}
+
+}  // namespace
+
+const QLFont* TFontCascade::GetFallbackFont(const TBaseFont* face, const QLFontDescriptor* descriptor,
+                                            uint32_t options, double weight) {
+  for (const auto& [known, font] : fFallbackFonts) {
+    if (known.get() == face) return font;
+  }
+  TPLRef<QLFontDescriptor> match = PLShare(descriptor);
+  if (fUI == UIFontFlag::UserInterface) {
+    if (auto derived = DerivedOpticalFontDescriptor(descriptor, face, fFont->object.GetSize())) {
+      match = std::move(derived);
+      options |= kFontExtrasNotFromRequest;
+    } else if (!descriptor->object.IsSystemUIFont()) {
+      match = TPLBase_NEW<QLFontDescriptor>(face, uint32_t(kDescriptorSystemUI));
+    }
+  }
+  auto font = CreateFallbackFromDescriptor(match, options);
+  if (!font) return nullptr;
+  constexpr double kSameWeight = 0.001;
+  if (fUI == UIFontFlag::UserInterface && std::abs(WeightOf(font->object) - weight) >= kSameWeight &&
+      font->object.GetBaseFont() && font->object.GetBaseFont()->HasVariations()) {
+    if (auto weighted = CreateFontWithWeight(font, weight)) font = std::move(weighted);
+  }
+  return fFallbackFonts.emplace_back(face, std::move(font)).second;
+}

@@ -1,0 +1,174 @@
+#include "fonts/fallback/TFontFallbacks.h"
+
+#include <mutex>
+#include <span>
+#include <utility>
+
+#include "core/Containers.h"
+#include "core/Generations.h"
+#include "core/Strings.h"
+#include "core/locale/Languages.h"
+#include "fontdiscovery/MatchingRequest.h"
+#include "platform/plinth/PLFormat.h"
+
+// --- The lists as they are written down
+
+namespace {
+
+struct LanguageFont {
+  std::u16string_view language, font;
+};
+
+// One font, or one for each language.
+struct ListedFont {
+  constexpr ListedFont(const char16_t* font) : font(font) {}
+  template <size_t N>
+  constexpr ListedFont(const LanguageFont (&fonts)[N]) : byLanguage(fonts) {}
+
+  std::u16string_view font;
+  std::span<const LanguageFont> byLanguage;
+};
+
+struct GenericFamily {
+  std::u16string_view name;
+  std::span<const ListedFont> fonts;
+};
+
+#include "fonts/fallback/FallbackLists.inc"
+
+TPLRef<PLObject> ObjectOf(const ListedFont& listed) {
+  if (listed.byLanguage.empty()) return PLString::Borrow(listed.font);
+  auto fonts = PLMake<PLMutableDictionary>();
+  for (const auto& [language, font] : listed.byLanguage)
+    fonts->set(PLString::Borrow(language).get(), PLString::Borrow(font).get());
+  return fonts;
+}
+
+}  // namespace
+
+const PLDictionary* TFontFallbacks::GetDefaultFontFallbacks() {
+  static const PLDictionary* const lists = [] {
+    auto families = PLMake<PLMutableDictionary>();
+    for (const GenericFamily& family : kDefaultFontFallbacks) {
+      auto fonts = PLMake<PLMutableArray>();
+      for (const ListedFont& listed : family.fonts) fonts->append(ObjectOf(listed).get());
+      families->set(PLString::Borrow(family.name).get(), PLArrayImmutableCopy(fonts).get());
+    }
+    return PLDictionaryImmutableCopy(families).detach();
+  }();
+  return lists;
+}
+
+// --- The lists as they are searched
+
+namespace {
+
+class ListMaker {
+ public:
+  ListMaker(const PLString* family, const PLArray* languages)
+      : fUI(PLEqual(family, PLSTR("default")) || family->view().starts_with(u"ui-")
+                ? UIFontFlag::UserInterface
+                : UIFontFlag::Document),
+        fLanguages(CreateOrderedLanguages(languages)) {}
+
+  void append(const PLArray& fonts) {
+    for (PLTypeRef font : fonts) {
+      if (const auto* byLanguage = PLCast<PLDictionary>(font)) {
+        for (PLTypeRef language : *fLanguages) append(byLanguage->value<PLString>(language));
+      } else {
+        append(PLCast<PLString>(font));
+      }
+    }
+  }
+  void appendEmojiFont() {
+    if (const auto emoji = TDescriptorSource().CopyEmojiFontDescriptor(nullptr, fUI))
+      fList->append(emoji.get());
+  }
+  TPLRef<PLArray> list() const { return PLArrayImmutableCopy(fList); }
+
+ private:
+  // Languages may share a font.
+  void append(const PLString* name) {
+    if (!name || fNames->contains(name)) return;
+    fNames->add(name);
+    const uint32_t options =
+        fUI == UIFontFlag::UserInterface ? uint32_t(kMatchSystemUI) : kMatchSystemUICopy | kMatchEnabledOnly;
+    fList->append(TPLBase_NEW<QLFontDescriptor>(name, 0.0, options).get());
+  }
+
+  const UIFontFlag fUI;
+  const TPLRef<PLArray> fLanguages;
+  const TPLMutableSet fNames;
+  const TPLMutableArray fList;
+};
+
+TPLRef<PLArray> MakeList(const PLString* family, const PLArray* languages) {
+  const PLDictionary* families = TFontFallbacks::GetDefaultFontFallbacks();
+  const auto* fonts = families->value<PLArray>(family);
+  if (!fonts) return nullptr;
+  ListMaker maker(family, languages);
+  maker.append(*fonts);
+  maker.append(*families->value<PLArray>(PLSTR("common")));
+  maker.appendEmojiFont();
+  return maker.list();
+}
+
+// Those that lists have fonts for; null when there are none.
+TPLRef<PLArray> CopyLanguagesWithFonts(const PLArray* languages) {
+  auto kept = PLMake<PLMutableArray>();
+  for (PLIndex i = 0; languages && i < languages->count(); ++i) {
+    const auto language = LanguageIdentifierByNormalizing(languages->at<PLString>(i),
+                                                          LanguageIdentifierNormalizationUsage::Fonts);
+    if (language && GetOrderedLanguages()->contains(language)) kept->append(language.get());
+  }
+  return kept->count() ? kept : nullptr;
+}
+
+// Lists from before a change of the fonts or the locale must not pass for ones of today.
+struct Moment {
+  uint32_t generation = TGenerationSeed::Current();
+  uint32_t localeChanges = GetLocaleChangedCount();
+  friend bool operator==(const Moment&, const Moment&) = default;
+};
+
+struct KeptLists {
+  Moment moment;
+  TPLRef<PLMutableDictionary> lists = PLMake<PLMutableDictionary>();
+};
+
+constinit std::mutex sFontFallbacksLock;
+
+KeptLists& GetKeptLists() {
+  static KeptLists& kept = *new KeptLists;
+  return kept;
+}
+
+}  // namespace
+
+TPLRef<PLArray> TFontFallbacks::CopyFontFallbacksForLanguages(const PLString* family,
+                                                              const PLArray* languages) {
+  const auto known = CopyLanguagesWithFonts(languages);
+  const auto key = known ? PLFormat("%@,%@", family, ArrayComponentsJoinedByString(known, PLSTR(",")).get())
+                         : PLShare(family);
+  const Moment now;
+  KeptLists old;  // dies after the lock is free
+  {
+    const std::lock_guard lock(sFontFallbacksLock);
+    KeptLists& kept = GetKeptLists();
+    if (kept.moment != now) old = std::exchange(kept, {.moment = now});
+    if (const auto* list = kept.lists->value<PLArray>(key)) return PLShare(list);
+  }
+  auto list = MakeList(family, languages);  // looks for the emoji font, which takes other locks
+  if (!list) return nullptr;
+  const std::lock_guard lock(sFontFallbacksLock);
+  KeptLists& kept = GetKeptLists();
+  if (kept.moment != now) return list;
+  kept.lists->add(key, list.get());
+  return PLShare(kept.lists->value<PLArray>(key));
+}
+
+void TFontFallbacks::Clear() {
+  KeptLists old;
+  const std::lock_guard lock(sFontFallbacksLock);
+  std::swap(GetKeptLists(), old);
+}

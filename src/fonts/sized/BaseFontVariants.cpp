@@ -1,0 +1,162 @@
+// Finds the bold, the italic or another variant of a face among its family, or the same style in another.
+#include <quillet/QLFont.h>
+
+#include <cmath>
+#include <optional>
+#include <utility>
+
+#include "fontdiscovery/DescriptorSorting.h"
+#include "fontdiscovery/MatchingRequest.h"
+#include "fonts/face/FontAttributes.h"
+#include "fonts/face/FontTraits.h"
+#include "fonts/face/FontVariation.h"
+#include "uifonts/SystemFonts.h"
+
+namespace {
+
+// Grades make strokes heavier without making letters wider. A variant keeps its own.
+constinit const PLNumber kGradeAxis(PLNumber::Kind::Int64, int64_t(Tag("GRAD")), PLObject::kConstant);
+
+double CurrentValue(const TBaseFont& font, const PLDictionary* axis) {
+  const auto variation = font.CopyVariation();
+  const auto value =
+      variation ? PLDoubleOf(variation->value(axis->value(kQLFontVariationAxisIdentifierKey))) : std::nullopt;
+  return value.value_or(AxisNumber(axis, kQLFontVariationAxisDefaultValueKey));
+}
+
+// From 0 at the axis' minimum to 1 at its maximum.
+double PlaceOnAxis(const TBaseFont& font, const PLDictionary* axis) {
+  const double minimum = AxisNumber(axis, kQLFontVariationAxisMinimumValueKey);
+  const double range = AxisNumber(axis, kQLFontVariationAxisMaximumValueKey) - minimum;
+  return range == 0 ? 0 : (CurrentValue(font, axis) - minimum) / range;
+}
+
+double Squared(double value) { return value * value; }
+
+// The member of a family that a variant is looked for as.
+struct WantedMember {
+  // What no member has on its own account.
+  static constexpr uint32_t kIgnoredTraits = kTraitMonospaced | kTraitComposite | kTraitClassMask;
+
+  uint32_t symbolicTraits;
+  double weight;
+  const PLDictionary* gradeAxis;  // may be null
+  double grade;
+  std::optional<double> width;  // none when another width is asked for
+
+  // How far a member is off; the width, which families may have more of than traits can tell, comes second.
+  std::pair<double, double> distanceOf(const TBaseFont& member) const;
+  const QLFontDescriptor* findIn(const PLArray& members) const;  // null when none has the symbolic traits
+};
+
+std::pair<double, double> WantedMember::distanceOf(const TBaseFont& member) const {
+  constexpr double kNone = 0.001;
+  const TTraitsValues* traits = member.CreateTraitsValues();
+  double distance = Squared((traits ? traits->weight : 0) - weight);
+  if (gradeAxis) distance += Squared(grade - PlaceOnAxis(member, gradeAxis));
+  return {distance < kNone ? 0 : distance, width && traits ? Squared(traits->width - *width) : 0};
+}
+
+const QLFontDescriptor* WantedMember::findIn(const PLArray& members) const {
+  const QLFontDescriptor* nearest = nullptr;
+  std::pair<double, double> shortest;
+  for (PLTypeRef element : members) {
+    const auto* member = PLCast<QLFontDescriptor>(element);
+    const TBaseFont* font = member ? member->object.GetBaseFont() : nullptr;
+    if (!font || (font->GetSymbolicTraitsInternal() & ~kIgnoredTraits) != symbolicTraits) continue;
+    const auto distance = distanceOf(*font);
+    if (nearest && !(distance < shortest)) continue;
+    nearest = member;
+    shortest = distance;
+  }
+  return nearest;
+}
+
+TPLRef<PLString> FamilyOfVariant(const QLFontDescriptor& descriptor, const PLDictionary* traits,
+                                 bool inMonospacedInterface) {
+  const PLString* design = kQLFontUIFontDesignMonospaced;
+  if (!inMonospacedInterface) {
+    const auto family = descriptor.object.CopyAttribute(kIDFamilyName, kQLFontFamilyNameAttribute);
+    if (const auto* name = PLCast<PLString>(family)) return PLShare(name);
+    design = traits ? traits->value<PLString>(kQLFontUIFontDesignTrait) : nullptr;
+  }
+  return design ? TDescriptorSource::GetUIFontFamilyNameForDesign(design) : nullptr;
+}
+
+// The same face, heavier or lighter; null when that changes nothing or is beyond the axis.
+TPLRef<QLFontDescriptor> CreateVariantOnWeightAxis(const TBaseFont& font, const PLDictionary* axis,
+                                                   double weight, uint32_t options) {
+  const double weightClass = ClassOfWeight(weight);
+  if (std::abs(CurrentValue(font, axis) - weightClass) < 0.001) return nullptr;
+  if (!IsValueInRangeOfAxis(weightClass, axis)) return nullptr;
+  const auto variation = CopyVariationWithValue(font.CopyVariation(), &kWeightAxis, weightClass);
+  return TPLBase_NEW<QLFontDescriptor>(&font, variation.get(), options & kMatchSystemUIRequest);
+}
+
+// As the bold trait says when it is asked for, else what the descriptor wishes or the face has.
+double WeightOfVariant(const TBaseFont& font, const PLDictionary* requestedTraits, uint32_t traits,
+                       uint32_t mask) {
+  if (mask & kTraitBold && !font.IsTextStyleFont()) {
+    return traits & kTraitBold ? kQLFontWeightBold : kQLFontWeightRegular;
+  }
+  if (const auto requested = StyleValuesOfTraits(requestedTraits).weight) return float(*requested);
+  const TTraitsValues* values = font.CreateTraitsValues();
+  return values ? float(values->weight) : 0;
+}
+
+}  // namespace
+
+TPLRef<QLFontDescriptor> TBaseFont::CreateVariantWithSymbolicTraits(
+    uint32_t* traits, uint32_t mask, const QLFontDescriptor* descriptor) const {
+  const uint32_t current = GetSymbolicTraitsInternal(), asked = *traits;
+  const bool isSystemUI = descriptor->object.IsSystemUIFont();
+  if (((asked ^ current) & mask) == 0 && !isSystemUI) return PLShare(descriptor);
+
+  *traits = (asked & mask) | (current & ~mask);
+  const bool becomesMonospaced = *traits & ~current & kTraitMonospaced;
+  if (isSystemUI && !becomesMonospaced) {
+    auto attributes = PLMake<PLMutableDictionary>();
+    if (SystemUIFontAttributesForSymbolicTraits(*attributes, asked, mask, descriptor->object)) {
+      return TPLBase_NEW<QLFontDescriptor>(attributes.get(), uint32_t(kDescriptorSystemUIRequest));
+    }
+  }
+  *traits &= ~(kTraitTightLeading | kTraitLooseLeading);
+
+  const auto axes = CopyVariationAxes();
+  const PLDictionary* weightAxis = FindAxis(axes, &kWeightAxis);
+  const auto requested = descriptor->object.CopyAttribute(kIDTraits, kQLFontTraitsAttribute);
+  const auto* requestedTraits = PLCast<PLDictionary>(requested);
+  auto family = FamilyOfVariant(*descriptor, requestedTraits, isSystemUI && becomesMonospaced);
+  if (!family) family = CopyName(kQLFontSyntheticFamilyNameKey);
+  if (!family && !weightAxis) return nullptr;
+
+  const uint32_t options = (descriptor->object.Options() & kMatchSystemUICopy) |
+                           (IsInvisible() ? kMatchNames : 0u) | (isSystemUI ? kMatchSystemUI : 0u);
+  const double weight = WeightOfVariant(*this, requestedTraits, *traits, mask);
+  const TDescriptorSource source;
+  const auto members = source.CopyMatchingDescriptorsForFamily(
+      family, options, CompareDescriptorsByTraitsAndPrecedenceForSingleFamily);
+  *traits &= ~WantedMember::kIgnoredTraits;
+
+  TPLRef<QLFontDescriptor> variant;
+  if (members && members->count()) {
+    WantedMember wanted{*traits, weight, FindAxis(axes, &kGradeAxis), 0, {}};
+    if (wanted.gradeAxis) wanted.grade = PlaceOnAxis(*this, wanted.gradeAxis);
+    const TTraitsValues* own = CreateTraitsValues();
+    if (own && !(mask & (kTraitExpanded | kTraitCondensed))) wanted.width = own->width;
+    variant = PLShare(wanted.findIn(*members));
+    if (!variant) variant = PLShare(isSystemUI ? descriptor : members->at<QLFontDescriptor>(0));
+  } else if (weightAxis) {
+    variant = CreateVariantOnWeightAxis(*this, weightAxis, weight, options);
+  }
+  const auto size = descriptor->object.CopyAttribute(kIDSize, kQLFontSizeAttribute);
+  return source.CopyFontDescriptorWithOptions(variant, options, PLCast<PLNumber>(size));
+}
+
+TPLRef<QLFontDescriptor> TBaseFont::CreateVariantMatchingFamily(const PLString* family) const {
+  const TTraitsValues* values = CreateTraitsValues();
+  if (!family || !values) return nullptr;
+  const auto members = TDescriptorSource().CopyMatchingDescriptorsForFamily(
+      family, 0, CompareDescriptorsByTraitsAndPrecedenceForSingleFamily);
+  return CreateVariantWithTraitsMatchingDescriptors(*values, members);
+}

@@ -1,0 +1,92 @@
+// The rules of contextual lookups: which glyphs have to follow each other, and which lookups then apply to
+// some of them. They are the same in GSUB and GPOS.
+#pragma once
+
+#include "fonts/tables/ClassDefTable.h"
+#include "fonts/tables/Coverage.h"
+
+namespace OTL {
+
+constexpr size_t kMaxContextLength = 64;
+
+struct SequenceLookupRecord {
+  BE16 sequenceIndex;
+  BE16 lookupListIndex;
+};
+static_assert(sizeof(SequenceLookupRecord) == 4);
+
+// What some glyphs must be: their numbers, or else their classes or the offsets of their Coverage tables.
+struct GlyphPattern {
+  Array<BE16> values;
+  const ClassDefTable* classes = nullptr;
+  TableView coverages;
+
+  size_t size() const { return values.size(); }
+  bool Matches(size_t index, uint16_t glyph) const {
+    const uint16_t value = values[index];
+    if (classes) return *classes && classes->ClassOf(glyph) == value;
+    if (coverages) return Coverage(coverages.from(value), Coverage::Init::SearchOnly).Search(glyph);
+    return glyph == value;
+  }
+};
+
+// Reads lists of numbers that follow each other. Where one does not fit, those behind it don't either.
+class ListReader {
+ public:
+  explicit ListReader(TableView table, size_t at = 0) : fTable(table), fAt(at) {}
+
+  bool IsDamaged() const { return fIsDamaged; }
+  size_t Count() {
+    fIsDamaged |= !fTable.holds(fAt, 2);
+    fAt += 2;
+    return fTable.u16(fAt - 2);
+  }
+  Array<BE16> Values(size_t count) {
+    const auto values = fTable.array<BE16>(fAt, count);
+    fIsDamaged |= values.size() != count;
+    fAt += count * sizeof(BE16);
+    return values;
+  }
+  Array<SequenceLookupRecord> Records(size_t count) const {  // as many as fit
+    return fTable.arrayThatFits<SequenceLookupRecord>(fAt, count);
+  }
+
+ private:
+  TableView fTable;
+  size_t fAt;
+  bool fIsDamaged = false;
+};
+
+struct ContextRule {
+  GlyphPattern input;      // behind the first glyph, which the subtable's coverage has matched
+  GlyphPattern backtrack;  // before it, the nearest first
+  GlyphPattern lookahead;  // behind the input
+  Array<SequenceLookupRecord> records;
+};
+
+// The rules of a subtable that may begin with a glyph, in the order in which they are tried.
+class ContextRules {
+ public:
+  enum class Kind : bool { Contextual, Chained };
+  ContextRules(TableView subtable, Kind kind, uint16_t glyph, uint32_t coverageIndex);
+  ContextRules(const ContextRules&) = delete;
+  ContextRules& operator=(const ContextRules&) = delete;
+
+  // Null after the last rule, and where one does not fit into the table.
+  const ContextRule* Next();
+
+ private:
+  enum class Found : uint8_t { Rule, Nothing, Damage };
+  Found Read(ListReader lists, bool namesFirstGlyph);
+
+  TableView fSubtable;
+  Kind fKind;
+  TableView fRuleSet;
+  Array<BE16> fRuleOffsets;
+  size_t fNext = 0;
+  bool fHasOnlyRule = false;  // format 3
+  ClassDefTable fInputClasses, fBacktrackClasses, fLookaheadClasses;
+  ContextRule fRule;
+};
+
+}  // namespace OTL

@@ -1,0 +1,93 @@
+// What GSUB and GPOS have in common: they choose a language system for the text, and find the lookups
+// of the features that the text asks for.
+#pragma once
+
+#include <compare>
+#include <mutex>
+
+#include "fonts/tables/FeatureBuffer.h"
+#include "fonts/tables/FeatureVariations.h"
+#include "fonts/tables/GDEF.h"
+
+class TBaseFont;
+
+namespace OTL {
+
+class Lookup;
+
+// A lookup to apply, and which of several glyphs to take where it offers a choice.
+struct PlannedLookup {
+  uint16_t lookup;
+  uint16_t alternate;
+  friend auto operator<=>(const PlannedLookup&, const PlannedLookup&) = default;
+};
+using PlannedLookups = TInlineVector<PlannedLookup, 30>;
+
+// Made for one pass over some text. It borrows the table and all else that it is given.
+class GCommon {
+ public:
+  enum class Kind : uint32_t { GSUB = 0, GPOS = 1 };
+
+  // What the table has to know of its font.
+  struct Font {
+    const TBaseFont* face = nullptr;  // which keeps the lookups; without it none can be applied
+    bool isVertical = false;
+    bool ignoresScriptAnalysis = false;
+    const FeatureSubstitutions* substitutions = nullptr;  // for this table at the font's coordinates
+  };
+
+  virtual ~GCommon() = default;
+
+  explicit operator bool() const { return bool(fTable); }
+  Kind TableKind() const { return fKind; }
+  TableView Table() const { return fTable; }
+  const GDEF& GlyphDefinitions() const { return fGDEF; }
+
+  // What was chosen. The script may differ from the one asked for: 'DFLT' stands in for every script.
+  const LangSysTable& LangSys() const { return fLangSys; }
+  uint32_t ScriptTag() const { return fScriptTag; }
+  // Such as 'dev2'; 0 for a font made the oldest way.
+  uint32_t VersionedScriptTag() const { return fVersionedScriptTag; }
+  bool FoundLanguage() const { return fFoundLanguage; }
+
+  // In the order in which they are applied; empty when the font has none of the features.
+  PlannedLookups GetLookups(const FeatureBuffer& features, bool withRequiredFeature = false) const;
+  // Those that the language system offers, without the required one.
+  FeatureList GetFeatures() const;
+  bool HasFeature(uint32_t tag) const { return GetFeatures().Has(tag); }
+
+  LookupTable LookupAt(size_t index) const;  // absent when the table has no such lookup
+  // Ready to be applied, and kept with the face; null when the table has no such lookup. The caller holds
+  // the face's lock, and does so as long as it uses the lookup.
+  const Lookup* NthLookup(size_t index) const;
+  std::unique_lock<std::mutex> LockLookups() const;
+  // The glyphs at which a subtable may begin to apply.
+  virtual Coverage GetCoverageForSubtable(uint16_t type, TableView subtable) const = 0;
+
+ protected:
+  GCommon(Kind kind, const Font& font, TableView table, const GDEF& gdef, uint32_t scriptTag,
+          uint32_t langSysTag);
+
+ private:
+  ScriptTable SelectScript(uint32_t scriptTag);
+  void InitLangSysTable(uint32_t scriptTag, uint32_t langSysTag);
+  bool SelectLangSys(const ScriptTable& script, uint32_t langSysTag);
+  bool LacksVerticalForms() const;
+  void AddLookups(size_t featureIndex, uint16_t alternate, PlannedLookups& lookups) const;
+
+  Kind fKind;
+  Font fFont;
+  const GDEF& fGDEF;
+  TableView fTable;  // empty when it is absent or invalid
+  TagList fFeatures;
+  LookupListTable fLookups;
+  LangSysTable fLangSys;
+  uint32_t fScriptTag = 0;
+  uint32_t fVersionedScriptTag = 0;
+  bool fFoundLanguage = false;
+};
+
+// Whether the table treats all its scripts alike, so that text need not be divided by script for it.
+bool IgnoreScriptAnalysis(TableView layout);
+
+}  // namespace OTL

@@ -1,0 +1,46 @@
+// What kind of glyph each glyph is, and the glyphs that lookups pass over.
+#pragma once
+
+#include "fonts/tables/ClassDefTable.h"
+#include "fonts/tables/Coverage.h"
+#include "fonts/tables/GlyphBits.h"
+#include "fonts/tables/LayoutTables.h"
+#include "platform/facereader/ItemVariationStore.h"
+
+namespace OTL {
+
+enum GlyphClass : uint16_t { kBaseGlyph = 1, kLigatureGlyph = 2, kMarkGlyph = 3, kComponentGlyph = 4 };
+
+class GDEF {
+ public:
+  GDEF() = default;
+  explicit GDEF(TableView table);
+
+  explicit operator bool() const { return bool(fTable); }
+  const ClassDefTable& GlyphClasses() const { return fGlyphClasses; }
+  ClassDefTable MarkAttachmentClasses() const;
+  // Only to search in. Covers nothing when there is no such set.
+  Coverage MarkFilteringSet(uint16_t index) const;
+
+  // Adds what the lookup passes over because of its flags.
+  void AddGlyphsIgnoredByLookupTable(const LookupTable& lookup, GlyphBits ignored) const;
+  template <class Visit>
+  void IterateGlyphsIgnoredByLookupTable(const LookupTable& lookup, Visit&& visit) const {
+    AllGlyphBits ignored{};
+    AddGlyphsIgnoredByLookupTable(lookup, ignored);
+    ForEachGlyph(ignored, visit);
+  }
+
+  // The change that a device table, at an offset from its parent, asks for: 0 without an offset, and 0
+  // for tables that only tune pixels.
+  double DeltaValue(TableView parent, uint16_t deviceOffset,
+                    ItemVariationStore::Coordinates coordinates) const;
+
+ private:
+  TableView fTable;
+  ClassDefTable fGlyphClasses;
+  bool fHasMarkGlyphSets = false;
+  ItemVariationStore fItemVariationStore;
+};
+
+}  // namespace OTL

@@ -1,0 +1,30 @@
+// The lists that substitution subtables keep for each glyph they cover.
+#pragma once
+
+#include "fonts/tables/LayoutTables.h"
+
+namespace OTL {
+
+// A sequence, the alternates or the ligatures; absent when the glyph has none.
+inline RecordList<BE16> ListForGlyph(TableView subtable, uint32_t coverageIndex) {
+  const uint16_t offset = subtable.array<BE16>(6, subtable.u16(4))[coverageIndex - 1];
+  return offset ? RecordList<BE16>(subtable.from(offset)) : RecordList<BE16>();
+}
+
+// Calls takes(ligature, components behind the first one) for the ligatures that begin with a glyph, until it
+// answers true. A damaged ligature hides those behind it.
+template <class Takes>
+bool FindLigature(const RecordList<BE16>& ligatures, const Takes& takes) {
+  for (const BE16& offset : ligatures.records) {
+    const TableView ligature = ligatures.table.from(offset);
+    const size_t count = ligature.u16(2);
+    if (!ligature.holds(0, 4)) return false;
+    if (count == 0) continue;
+    const auto components = ligature.array<BE16>(4, count - 1);
+    if (components.size() != count - 1) return false;
+    if (takes(ligature.u16(0), components)) return true;
+  }
+  return false;
+}
+
+}  // namespace OTL

@@ -1,0 +1,23 @@
+// What the engines that shape text keep with a font, each under a lock of its own.
+#pragma once
+
+#include "fonts/sized/TFont.h"
+#include "fonts/tables/PairPositioning.h"
+#include "shaping/TFeatureLookups.h"
+#include "shaping/TLayoutTables.h"
+#include "shaping/TPositioningLookups.h"
+
+struct TFont::EngineData final : EngineDataBase {
+  explicit EngineData(const TFont& font) : layoutTables(font) {}
+
+  TLayoutTables layoutTables;
+  TFeatureLookups featureLookups;
+  TPositioningLookups positioningLookups;
+
+  OTL::PairAdjustments& GetPairAdjustments() const {
+    return *fPairAdjustments.get([] { return std::make_unique<OTL::PairAdjustments>(); });
+  }
+
+ private:
+  TPublished<std::unique_ptr<OTL::PairAdjustments>> fPairAdjustments;
+};

@@ -1,6 +1,7 @@
 // The base objects that Quillet takes and gives.
 #pragma once
 
+#include <plinth/KXFileWrapper.h>
 #include <plinth/PLAttributedString.h>
 #include <plinth/PLBase.h>
 #include <plinth/PLBitVector.h>

@@ -2,9 +2,13 @@
 #pragma once
 
 #include <plinth/Plinth.h>
+#include <quillet/AdaptiveImageGlyph.h>
+#include <quillet/QLAdaptiveImageGlyph.h>
+#include <quillet/QLEmojiImageAsset.h>
 #include <quillet/QLFont.h>
 #include <quillet/QLFontDescriptor.h>
 #include <quillet/QLFontDrawing.h>
+#include <quillet/QLFontImages.h>
 #include <quillet/QLFontManager.h>
 #include <quillet/QLFontShaping.h>
 #include <quillet/QLFrame.h>

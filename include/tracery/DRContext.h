@@ -17,6 +17,11 @@ PL_EXPORT DRImageRef DRBitmapContextCreateImage(DRContextRef context);
 // One page of width x height points, written to the file when the context is released.
 PL_EXPORT DRContextRef DRPDFContextCreate(const char* path, DRFloat width, DRFloat height);
 
+// Pixels are four bytes: red, green, blue (sRGB, not multiplied by alpha) and alpha. Rows run from the top
+// and begin rowBytes apart. Both functions copy; they fail when a row is too short or a side not in 1 to
+// 32,767.
+PL_EXPORT DRImageRef DRImageCreate(PLIndex width, PLIndex height, const uint8_t* pixels, PLIndex rowBytes);
+PL_EXPORT bool DRImageGetPixels(DRImageRef image, uint8_t* pixels, PLIndex rowBytes);
 PL_EXPORT PLIndex DRImageGetWidth(DRImageRef image);
 PL_EXPORT PLIndex DRImageGetHeight(DRImageRef image);
 PL_EXPORT bool DRImageWritePNG(DRImageRef image, const char* path);

@@ -2,6 +2,7 @@
 
 #include "fonts/drawing/GlyphStages.h"
 #include "fonts/drawing/OverlappingGlyphs.h"
+#include "fonts/images/TGlyphImages.h"
 #include "platform/bedrock/KXTextEffects.h"
 
 void DrawGlyphsAtPositions(const TFont& font, const uint16_t* glyphs, const DRPoint* positions, PLIndex count,
@@ -18,7 +19,11 @@ void GlyphStages::Draw(const GlyphSpan& all) const {
     glyphs = others.Span();
   }
   if (glyphs.count == 0) return;
-  // Not built yet: glyphs that are pictures in an 'sbix' table.
+  if (const TGlyphImages* const images = fFont.GetGlyphImages()) {
+    DrawBitmapGlyphs(glyphs, *images);
+    if (!images->DrawsOutlines()) return;
+    MoveTextPositionToBitmapGlyphs();
+  }
   if (const auto* const effects = PLCast<KXTextEffects>(fConfiguration.textEffects))
     return effects->drawGlyphs(glyphs.glyphs, glyphs.positions, glyphs.count, fContext);
   const auto colr = fFont.GetBaseFont()->CopyTable(Tag("COLR"));
@@ -68,8 +73,8 @@ void GlyphStages::DrawInvisibleGlyph(const GlyphSpan& all, PLIndex index) const 
 
 // --- Along the pen's way
 
-// Whether there is no stage but that of the outlines, and nobody asks for the characters.
-static bool HasOnlyOutlines(const TFont& font, DRContext* context) {
+// Whether there are no stages but those of bitmaps and outlines, and nobody asks for the characters.
+static bool HasOnlySimpleStages(const TFont& font, DRContext* context) {
   return DRContextGetType(context) != DRContextType::PDF && !font.ensureSVGTableObject() &&
          !font.GetBaseFont()->HasTable(Tag("COLR"));
 }
@@ -78,8 +83,9 @@ void DrawGlyphsWithAdvances(const TFont& font, const uint16_t* glyphs, const DRS
                             DRContext* context, const DrawnRun* run) {
   // In a run, heights are upwards in the text, whatever way up the page is.
   const bool isFlipped = run && DRContextHasFlippedText(context);
-  if (!isFlipped && HasOnlyOutlines(font, context)) {
-    const int direction = run && run->isRightToLeft ? -1 : 1;
+  const bool isSimple = !isFlipped && HasOnlySimpleStages(font, context);
+  const int direction = run && run->isRightToLeft ? -1 : 1;
+  if (isSimple && !font.GetGlyphImages()) {
     return ShowOverlappingGlyphs(*font.GetBaseFont(), glyphs, count, direction, context, [&](PLRange range) {
       DRContextShowGlyphsWithAdvances(context, glyphs + range.location, advances + range.location,
                                       range.length);
@@ -93,7 +99,8 @@ void DrawGlyphsWithAdvances(const TFont& font, const uint16_t* glyphs, const DRS
     positions.push_back(DRPointApplyAffineTransform(pen, toTextSpace));
     pen = {pen.x + advances[i].width, pen.y + (isFlipped ? -advances[i].height : advances[i].height)};
   }
-  DrawGlyphsAtPositions(font, glyphs, positions.data(), count, context,
-                        {.run = run ? *run : DrawnRun(), .textEffects = nullptr});
+  DrawGlyphsAtPositions(
+      font, glyphs, positions.data(), count, context,
+      {.run = run ? *run : DrawnRun(), .textEffects = nullptr, .keepsImageSize = isSimple && direction > 0});
   DRContextSetTextPosition(context, pen.x, pen.y);
 }

@@ -3,6 +3,7 @@
 #include <quillet/QLFont.h>
 
 #include "fonts/face/TBaseFont.h"
+#include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLPreferences.h"
 
 namespace {
@@ -25,7 +26,7 @@ PLStringRef _QLGetEmojiFontName(bool forUserInterface) {
 void SetFontFlagsForKestrelColorEmoji(const PLString* postScriptName, uint32_t& flags) {
   if (PLEqual(postScriptName, _QLGetEmojiFontName(true))) {
     flags |= kFontIsKestrelColorEmoji | kFontIsKestrelColorEmojiUI;
-  } else if (PLEqual(postScriptName, _QLGetEmojiFontName(false))) {
+  } else if (PLEqual(postScriptName, _QLGetEmojiFontName(false)) || XTIsColorEmojiFont(postScriptName)) {
     flags |= kFontIsKestrelColorEmoji;
   }
 }

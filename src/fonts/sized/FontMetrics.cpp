@@ -14,17 +14,16 @@ namespace {
 
 constexpr double kTightest = std::numeric_limits<double>::lowest();
 
-// Colour emoji are drawn larger than letters of their size, but not where that would be clumsy.
-double EmojiEnlargement(double size) {
-  if (size <= 16) return size * 0.25;
-  return size < 24 ? (24 - size) * 0.5 : 0;
-}
-
 double Across(const DRAffineTransform& matrix, double y) { return matrix.d * y + matrix.ty; }
 
 }  // namespace
 
 // --- From font units to points
+
+double EmojiEnlargement(double size) {
+  if (size <= 16) return size * 0.25;
+  return size < 24 ? (24 - size) * 0.5 : 0;
+}
 
 double TFont::GetEffectiveSize() const {
   if (!fBaseFont->IsKestrelColorEmoji() || fFlags & kFontKeepsColorBitmapSize) return fSize;

@@ -11,6 +11,7 @@
 #include "fonts/features/TFontFeatureSettingList.h"
 
 class TASCIIDataCache;
+class TGlyphImages;
 struct VecglyphTable;
 
 enum FontOptions : uint32_t {
@@ -23,6 +24,9 @@ enum FontOptions : uint32_t {
   kFontFallbackOptionMask = 0x1C0,  // 3 bits: whether and how fonts stand in for this one
   kFontFallbackOptionShift = 6,
 };
+
+// Colour emoji are drawn larger than letters of their size, but not where that would be clumsy.
+double EmojiEnlargement(double size);
 
 class TFont {
  public:
@@ -134,6 +138,12 @@ class TFont {
   const PLArray* GetPaletteColors() const;            // never null
   const VecglyphTable* ensureSVGTableObject() const;  // null for fonts without SVG documents
 
+  // --- Glyphs that are images (images/)
+  const TGlyphImages* GetGlyphImages() const;  // those of the face; null without bitmap strikes
+  bool HasColorBitmapForGlyph(uint16_t glyph) const;
+  DRPoint GetGlyphTranslate() const;  // of the font's own glyphs, from where text has them
+  std::optional<double> GetEmojiMLUpscalingTimeout() const;
+
   // --- Variations (FontVariations.cpp)
   const int16_t* GetVariationValues(size_t* count) const;  // normalized; null for plain fonts
   bool HasDerivedOpticalSize() const;
@@ -172,8 +182,8 @@ class TFont {
 
   bool ComputeAdvances(const uint16_t* glyphs, double* advances, AdvanceStride stride, long count,
                        QLFontOrientation orientation, uint32_t style) const;
-  void GetBoundingBoxesForSVGGlyphs(const DRAffineTransform* matrix, const uint16_t* glyphs, DRRect* boxes,
-                                    long count, QLFontOrientation orientation) const;
+  void GetBoundingBoxesForArtwork(const DRAffineTransform* matrix, const uint16_t* glyphs, DRRect* boxes,
+                                  long count, QLFontOrientation orientation) const;
 
   uint32_t fFlags = 0;
   TPLRef<QLFontDescriptor> fDescriptor;
@@ -197,6 +207,7 @@ class TFont {
   TPublished<TPLRef<QLFontDescriptor>> fCopiedShapingDescriptor;
   TPublished<TPLRef<PLArray>> fPaletteColors;
   TPublished<TPLRef<VecglyphTable>> fSVGTable;
+  TPublished<TPLRef<TGlyphImages>> fGlyphImages;
   mutable std::atomic<const PLObject*> fClientObject{nullptr};  // owned
 
   // Filled by the engines that lay out OpenType and morph tables, under their own locks.
@@ -209,7 +220,7 @@ class TFont {
 
   // What text attributes make of the font again and again. Null: there is nothing to change.
   struct Copies {
-    TPublished<TPLRef<struct __QLFont>> vertical, withoutLigatures, withAllLigatures;
+    TPublished<TPLRef<struct __QLFont>> vertical, withoutLigatures, withAllLigatures, emoji;
   } copies;
 
  private:

@@ -48,6 +48,8 @@ extern const PLStringRef kXTErrorDomain;
 void XTSetFontFolders(std::vector<std::string> folders);
 
 TPLRef<PLURL> XTCopyFontWithName(const PLString* name, uint32_t scopes, uint32_t options);
+// Whether the PostScript name is that of the installed font which the emoji font's names stand for.
+bool XTIsColorEmojiFont(const PLString* name);
 TPLRef<PLArray> XTCopyFontsWithProperties(const PLDictionary* properties, uint32_t scopes, uint32_t options);
 TPLRef<PLArray> XTCopyAvailableFontURLs(uint32_t scopes, uint32_t options);
 TPLRef<PLURL> XTCopyFontForCharacter(char32_t character, uint32_t scopes, uint32_t options);

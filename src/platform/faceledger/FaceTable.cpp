@@ -142,6 +142,10 @@ const KnownFace* FaceTable::emojiAlias(std::string_view name) const {
   return fEmoji.get([&] { return std::make_unique<EmojiAliases>(*this); })->find(name);
 }
 
+const KnownFace* FaceTable::plainFaceNamed(std::string_view name) const {
+  return plainNames().find(name, FaceFilter{kXTScopeAll, kXTPostScriptNameOnly});
+}
+
 const KnownFace* FaceTable::named(std::string_view name, const FaceFilter& filter) const {
   if (const KnownFace* known = plainNames().find(name, filter)) return known;
   if (const KnownFace* emoji = emojiAlias(name)) return filter.admits(*emoji) ? emoji : nullptr;

@@ -50,6 +50,7 @@ class FaceTable {
 
   const KnownFace* named(std::string_view name, const FaceFilter& filter) const;
   std::optional<KnownFace> at(const FontLocation& location) const;  // none when it names no known face
+  const KnownFace* plainFaceNamed(std::string_view name) const;     // opens no font file
   const KnownFace* emojiAlias(std::string_view name) const;         // null for names that are none
   std::vector<KnownFace> ofFile(std::string_view file) const;
   bool isInstalled(std::string_view file) const;         // in a font folder, registered or not

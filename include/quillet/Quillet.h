@@ -17,6 +17,7 @@
 #include <quillet/QLParagraphStyle.h>
 #include <quillet/QLRun.h>
 #include <quillet/QLRunDelegate.h>
+#include <quillet/QLRunMetricsDelegate.h>
 #include <quillet/QLSettings.h>
 #include <quillet/QLStringAttributes.h>
 #include <quillet/QLTextTab.h>

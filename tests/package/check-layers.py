@@ -21,6 +21,7 @@ CALLS_UP = {
     'conversion/MorxConversion.h',
     'fonts/fallback/TFontFallbacks.h',
     'frames/LineTruncation.h',
+    'frames/runs/SpecialRuns.h',
     'layout/geometry/ImageBounds.h',
     'layout/typesetting/AttributesCache.h',
     'shaping/ShapingGlyphs.h',

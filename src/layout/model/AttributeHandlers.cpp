@@ -237,6 +237,10 @@ void HandleRunDelegateAttribute(PLTypeRef value, Context& context) {
   if (PLCast<QLRunDelegate>(value)) context.attributes.presence |= TAttributes::kHasRunDelegate;
 }
 
+void HandleRunMetricsDelegateAttribute(PLTypeRef value, Context& context) {
+  if (PLCast<QLRunMetricsDelegate>(value)) context.attributes.presence |= TAttributes::kHasMetricsDelegate;
+}
+
 void HandleImposedGlyphAttribute(PLTypeRef value, Context& context) {
   if (PLCast<PLNumber>(value)) context.attributes.presence |= TAttributes::kHasImposedGlyph;
 }
@@ -254,7 +258,7 @@ struct ByText {
 };
 using Table = std::unordered_map<const PLString*, Entry, ByText, ByText>;
 
-// Not built yet: run metrics delegates, and frames around text that are given as an object.
+// Not built yet: frames around text that are given as an object.
 const Table& Handlers() {
   using A = TAttributes;
   static const Table& table = *new Table{
@@ -296,6 +300,7 @@ const Table& Handlers() {
       {kQLGlyphInfoAttributeName, {NotePresence<A::kHasGlyphInfo>}},
       {kQLImposedGlyphAttributeName, {HandleImposedGlyphAttribute}},
       {kQLRunDelegateAttributeName, {HandleRunDelegateAttribute}},
+      {kQLRunMetricsDelegateAttributeName, {HandleRunMetricsDelegateAttribute}},
       {kQLRubyAnnotationAttributeName, {NotePresence<A::kHasRuby>}},
       {kQLEmojiImageProviderAttributeName, {NotePresence<A::kHasImageProvider>}},
       {kQLAdaptiveImageProviderAttributeName, {NotePresence<A::kHasImageProvider>}},

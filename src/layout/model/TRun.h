@@ -21,7 +21,7 @@ class TCharStream;
 struct DRPath;
 using QLRun = struct __QLRun;
 
-enum class QLRubyPosition : uint32_t;
+enum class QLRubyPosition : uint8_t;
 
 class TRun {
  public:
@@ -96,6 +96,7 @@ class TRun {
   bool IsRightToLeft() const { return storageRange.IsRightToLeft(); }
   const TFont& Font() const { return attributes.Font(); }
   DRSize InitialAdvance() const { return rareData ? rareData->initialAdvance : DRSize(); }
+  double Width() const { return storageRange.Width() + InitialAdvance().width; }
   RareData& EnsureRareData() { return rareData.Ensure(); }
   void NoteCrossStreamPosition(double position);
   void AdvanceInitialAdvance(DRSize by);

@@ -9,7 +9,7 @@
 
 #include "core/TCharStreamIterator.h"
 #include "fonts/features/TFontFeatures.h"
-#include "layout/typesetting/SpecialRuns.h"
+#include "frames/runs/SpecialRuns.h"
 #include "layout/typesetting/TTypesetter.h"
 #include "shaping/features/FeatureCoverage.h"
 

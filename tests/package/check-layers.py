@@ -22,6 +22,7 @@ CALLS_UP = {
     'fonts/fallback/TFontFallbacks.h',
     'frames/LineTruncation.h',
     'frames/runs/SpecialRuns.h',
+    'frames/runs/TextEncapsulationData.h',
     'layout/geometry/ImageBounds.h',
     'layout/typesetting/AttributesCache.h',
     'shaping/ShapingGlyphs.h',

@@ -15,6 +15,16 @@ class TSpecialWidthRun : public TRun {
  protected:
   // Leaves the text position where drawing the glyphs would.
   void PassGlyphs(DRContext* context, PLRange range) const;
+
+  DRPoint Origin() const;  // in the line, before the initial advance
+  // While the run is drawn at its positions: the text matrix without that of the run.
+  DRAffineTransform GetTextMatrixOfLine(DRContext* context) const;
+  // DrawGlyphs for runs that can only be drawn at their positions.
+  void DrawGlyphsByPositions(DRContext* context, PLRange range) const;
+  // A quarter turn to the left around the point (-offset, 0) of the line. An offset of 0 turns nothing.
+  void DrawTurnedGlyphs(DRContext* context, PLRange range, const DRPoint* positions,
+                        const DrawGlyphsAtPositionsConfiguration& configuration, double offset) const;
+  DRRect GetTurnedImageBounds(DRContext* context, PLRange range, double& x, double& y, double offset) const;
 };
 
 // Adds to the advance of the glyph, or of the nearest one before it that is not deleted, and answers which it

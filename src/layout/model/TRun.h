@@ -85,6 +85,7 @@ class TRun {
   virtual DRRect GetImageBounds(DRContext* context, PLRange range, double& x, double& y) const;
   virtual void CacheGlyphPositions(double& x, double& y) const;
   virtual bool AcceptsOverhang() const { return true; }
+  virtual bool IsIndivisible() const { return false; }  // lines are not to end inside it
   virtual TPLRef<DRPath> CopyEncapsulationPath() const { return nullptr; }
   virtual const struct __QLLine* CopyRubyAnnotationLineForPosition(QLRubyPosition) const { return nullptr; }
   virtual void UpdateCachedMetrics() {}

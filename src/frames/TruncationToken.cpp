@@ -14,11 +14,18 @@ void RunSequence::Append(TPLRef<QLRun> run) {
 
 namespace {
 
-// A delegate says how much room its own text takes, which would be the ellipsis' width too.
-TAttributes WithoutRunDelegate(const TAttributes& attributes) {
-  if (!attributes.Has(TAttributes::kHasRunDelegate)) return attributes;
-  const auto dictionary = PLMake<PLMutableDictionary>(attributes.GetDictionary());
-  dictionary->remove(kQLRunDelegateAttributeName);
+// A run delegate, ruby and a platter belong to the text that goes, and would make the ellipsis wider.
+TAttributes AttributesOfEllipsis(const TAttributes& attributes) {
+  using A = TAttributes;
+  if (!attributes.Has(A::Presence(A::kHasRunDelegate | A::kHasRuby | A::kHasEncapsulation)))
+    return attributes;
+  const bool isOnPlatter = attributes.Has(A::kHasEncapsulation);  // where the font is smaller and raised
+  const auto dictionary =
+      PLMake<PLMutableDictionary>(isOnPlatter ? attributes.ParsedDictionary() : attributes.GetDictionary());
+  for (const PLString* key : {kQLRunDelegateAttributeName, kQLRubyAnnotationAttributeName,
+                              kQLTextEncapsulationAttributeName, KXTextEncapsulationAttributeName})
+    dictionary->remove(key);
+  if (attributes.verticalForms) dictionary->set(kQLVerticalFormsAttributeName, kPLBooleanTrue);
   return TAttributes(dictionary, nullptr, {}, false);
 }
 
@@ -39,7 +46,7 @@ void StandFor(TRun& run, PLRange characters, uint8_t level) {
 }  // namespace
 
 RunSequence CreateEllipsis(const TRun& replaced) {
-  const TAttributes attributes = WithoutRunDelegate(replaced.attributes);
+  const TAttributes attributes = AttributesOfEllipsis(replaced.attributes);
   const auto text = std::make_shared<TCharStreamPLString>(
       attributes.verticalForms ? PLSTR("\uFE19") : PLSTR("\u2026"), nullptr);
   const auto storage = _QLNativeGlyphStorage::newWithCount(text->length(), text->length());

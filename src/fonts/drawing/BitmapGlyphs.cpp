@@ -24,10 +24,10 @@ void GlyphStages::DrawBitmapGlyphs(const GlyphSpan& glyphs, const TGlyphImages& 
       placement.DrawImage(fContext, image, {position.x + corner.x * scale, position.y + corner.y * scale});
     if (images.DrawsOutlines()) return;
     if (image.Image()) return DrawInvisibleGlyph(glyphs, i);
-    GlyphSpan outline = glyphs.part({i, 1});
-    const DRPoint moved{position.x + translate.x, position.y + translate.y};
-    outline.positions = &moved;
-    DrawVisibleGlyph(outline, 0);
+    const DRAffineTransform matrix = DRContextGetTextMatrix(fContext);
+    DRContextSetTextMatrix(fContext, DRAffineTransformTranslate(matrix, translate.x, translate.y));
+    DrawVisibleGlyph(glyphs, i);
+    DRContextSetTextMatrix(fContext, matrix);
   });
 }
 

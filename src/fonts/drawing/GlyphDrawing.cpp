@@ -1,5 +1,6 @@
 #include "fonts/drawing/GlyphDrawing.h"
 
+#include "fonts/CharacterProps.h"
 #include "fonts/drawing/GlyphStages.h"
 #include "fonts/drawing/OverlappingGlyphs.h"
 #include "fonts/images/TGlyphImages.h"
@@ -52,10 +53,20 @@ void GlyphStages::Show(const GlyphSpan& glyphs) const {
   DRContextShowGlyphsAtPositionsWithString(fContext, glyphs.glyphs, glyphs.positions, glyphs.count, text);
 }
 
+// A ligature is shown with the deleted glyphs that follow it in the text: they have the rest of its
+// characters.
+GlyphSpan GlyphStages::WithDeletedFollowers(const GlyphSpan& all, PLIndex index) const {
+  const auto isInside = [&](PLIndex i) { return i >= 0 && i < all.count; };
+  if (all.glyphs[index] == kNoGlyph && isInside(index - Direction())) return all.part({index, 0});
+  PLIndex last = index;
+  while (isInside(last + Direction()) && all.glyphs[last + Direction()] == kNoGlyph) last += Direction();
+  return all.part({std::min(index, last), std::abs(last - index) + 1});
+}
+
 void GlyphStages::DrawVisibleGlyph(const GlyphSpan& all, PLIndex index) const {
-  GlyphSpan glyph = all.part({index, 1});
   const DRAffineTransform& shape = fConfiguration.glyphTransform;
-  if (shape == DRAffineTransformIdentity) return Show(glyph);
+  if (shape == DRAffineTransformIdentity) return Show(WithDeletedFollowers(all, index));
+  GlyphSpan glyph = all.part({index, 1});
   const DRAffineTransform matrix = DRContextGetTextMatrix(fContext);
   const DRPoint position = DRPointApplyAffineTransform(*glyph.positions, DRAffineTransformInvert(shape));
   glyph.positions = &position;

@@ -51,6 +51,7 @@ class GlyphStages {
   void DrawOutlines(const GlyphSpan& glyphs) const;
 
   void Show(const GlyphSpan& glyphs) const;
+  GlyphSpan WithDeletedFollowers(const GlyphSpan& glyphs, PLIndex index) const;  // empty for one of those
   void DrawVisibleGlyph(const GlyphSpan& glyphs, PLIndex index) const;
   // Where images or layers are drawn in place of a glyph, a document still has its characters. SVG glyphs
   // leave none.

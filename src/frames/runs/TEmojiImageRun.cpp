@@ -5,7 +5,9 @@
 #include "layout/model/Ranges.h"
 
 TEmojiImageRun::TEmojiImageRun(const TRun& run) : TRun(run), fProvider(attributes.GetEmojiImageProvider()) {
-  attributes.ReplaceFont(PLShare(EmojiFontForFont(attributes.FontObject())));
+  const QLFont* const emoji = EmojiFontForFont(attributes.FontObject());
+  attributes.ReplaceFont(emoji && Font().IsVertical() ? TPLRef<QLFont>(TAttributes::VerticalCopyOf(emoji))
+                                                      : PLShare(emoji));
   const uint16_t space = Font().GetBaseFont()->GetCachedSpaceAndJoinerGlyphs().space;
   DRSize advance;
   Font().GetUnsummedAdvancesForGlyphs(&space, &advance.width, AdvanceStride::Sizes, 1,

@@ -223,7 +223,7 @@ TEST(InstalledEmoji, AreTheEmojiFontUnderTheirOwnName) {
 }
 
 TEST(InstalledEmoji, AreOneGlyphWithInkAndOneCaretStep) {
-  const auto attributes = InFont(PLAdopt(QLFontCreateWithName(PLSTR("DejaVuSans"), 12, nullptr)));
+  const auto attributes = InFont(PLAdopt(QLFontCreateWithName(PLSTR("NotoSans-Regular"), 12, nullptr)));
   std::ifstream list("/usr/share/unicode/emoji/emoji-test.txt");
   int count = 0;
   for (std::string entry; std::getline(list, entry);) {
@@ -239,14 +239,11 @@ TEST(InstalledEmoji, AreOneGlyphWithInkAndOneCaretStep) {
         glyphsWithImages += bool(ImageOf(run.attributes.FontObject(), run.storageRange.GlyphAt(g)));
     }
     QLLineEnumerateCaretOffsets(line, [&](auto...) { ++carets; });
-    // Where the text's own font has the character, that is taken.
-    const bool isText = !QLFontIsKestrelColorEmoji(line->object.RunAt(0).attributes.FontObject());
-    EXPECT_EQ(glyphsWithImages, isText ? 0 : 1) << entry;
+    EXPECT_EQ(glyphsWithImages, 1) << entry;
     EXPECT_EQ(carets, 2) << entry;
-    count += glyphsWithImages == 1;
+    ++count;
   }
-  std::printf("%d sequences are images\n", count);
-  EXPECT_GT(count, 3500);
+  EXPECT_GE(count, 3655);
 }
 
 TEST(InstalledEmoji, StayInsideTheirLine) {

@@ -49,10 +49,10 @@ TEST(EmojiCompression, PredictsRows) {
     char predictor;
     std::vector<int> greys;
   } cases[] = {{0, {1, 2, 3}},      {1, {11, 202, 205}}, {2, {1, 3, 6}},
-               {3, {11, 202, 193}}, {4, {11, 108, 152}}, {9, {10, 200, 190}}};
+               {3, {11, 202, 202}}, {4, {11, 108, 157}}, {9, {10, 200, 199}}};
   for (const auto& [predictor, greys] : cases) {
     const std::string pixels =
-        Decoded(Record(3, {0, predictor}, {10, 0, 0, 200, 0, 0, 190, 0, 0, 1, 0, 0, 2, 0, 0, 3, 0, 0}));
+        Decoded(Record(3, {0, predictor}, {10, 0, 0, 200, 0, 0, 199, 0, 0, 1, 0, 0, 2, 0, 0, 3, 0, 0}));
     ASSERT_EQ(pixels.size(), 24u);
     for (size_t x = 0; x < 3; ++x)
       EXPECT_EQ(uint8_t(pixels[12 + 4 * x]), greys[x]) << int(predictor) << " at " << x;

@@ -3,7 +3,7 @@
 
 namespace {
 
-constexpr double kWidth = 250, kHeight = 290, kMargin = 24;
+constexpr double kWidth = 232, kHeight = 256, kMargin = 24;
 
 void DrawColumn(DRContextRef context, int index, const char* fontName, const char* language,
                 const char* utf8) {

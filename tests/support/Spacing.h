@@ -25,7 +25,7 @@ inline std::string AdvancesOf(const QLLine* line, bool withGlyphs = false) {
       uint16_t glyph;
       DRSize advance, factor;
       QLRunGetGlyphs(run, {i, 1}, &glyph);
-      QLRunGetAdvances(run, {i, 1}, &advance);
+      QLRunGetBaseAdvancesAndOrigins(run, {i, 1}, &advance, nullptr);
       QLRunGetStretchFactors(run, {i, 1}, &factor);
       if (!text.empty()) text += ' ';
       if (withGlyphs) append("%g:", glyph);

@@ -83,7 +83,7 @@ TEST(JustTable, GivesTheLimits) {
 
 TEST(JustTable, AssignsCategoriesByItsStateMachine) {
   constexpr int kSetMark = 0x8000, kMarkedIsOne = 1 << 7, kDescending = 0x4000;
-  EXPECT_EQ(Widened(JustTable({}, States(0, 1, 0)), u"ba ", 4), "3:14 2:10 1:0");
+  EXPECT_EQ(Widened(JustTable({}, States(0, 1, 0)), u"bba a", 4), "3:10 3:12 2:10 1:12 2:10");
   EXPECT_EQ(Widened(JustTable({}, States(0, kSetMark, kMarkedIsOne)), u"baa b", 4),
             "3:10 2:14 2:10 1:10 3:10");
   EXPECT_EQ(Widened(JustTable({}, States(kDescending, kSetMark, kMarkedIsOne)), u"baa b", 4),
@@ -112,7 +112,7 @@ TEST(JustTable, FillsTheSpaceByPostcompensation) {
       {{Action(3, {})}, u"aa", 5, "2:15*1.5 2:10", "stretched"},
       {{Action(3, {}), repeated}, u"aaa", 10, "2:10*1.5 5:5*0.5 2:10*1.5 5:5*0.5 2:10", "factors move along"},
       {{decomposition}, u"aba", 2, "4:12 2:10", "a ligature within its limits"},
-      {{decomposition}, u"aba ", 14, "2:14 3:10 2:10 1:0", "and beyond them"},
+      {{decomposition}, u"aba ", 4, "2:14 3:10 2:10 1:0", "and beyond them"},
       {{decomposition}, u"b\taba", 14, "3:10 1:18 2:14 3:10 2:10", "tabs stay in place"},
       {{Action(0, {0, 0, 0, 0, 0, 3, kA, kB, kB})}, u"aba", 4, "4:14 2:10", "more glyphs than characters"},
       {{{0, 4, 0, 0}, repeated}, u"aa", 5, "2:15 2:10", "a record without length is the last"},

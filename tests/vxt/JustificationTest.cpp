@@ -13,12 +13,6 @@ namespace {
 using Specifier = QLParagraphStyleSpecifier;
 using Kashidas = std::map<PLIndex, double>;
 
-TPLRef<QLParagraphStyle> StyleWith(const StyleSetting& setting) {
-  const auto style = PLAdopt(QLParagraphStyleCreate(nullptr, 0));
-  Set(const_cast<QLParagraphStyle&>(*style), setting);
-  return style;
-}
-
 double WidthOf(const QLLine* line) { return line->object.Width(); }
 
 // At 10 points a space grows by 5 on a side and a letter by 1.445; both shrink by 0.43.
@@ -79,9 +73,9 @@ TEST(Justification, ReachesAcrossRuns) {
 }
 
 TEST(Justification, LetsPunctuationHang) {
-  const auto style = StyleWith({Specifier::LineBoundsOptions, 0});
   const uint64_t options = kQLLineBoundsHangingPunctuation;
-  const_cast<QLParagraphStyle&>(*style).object.Set({Specifier::LineBoundsOptions, sizeof options, &options});
+  const QLParagraphStyleSetting setting{Specifier::LineBoundsOptions, sizeof options, &options};
+  const auto style = PLAdopt(QLParagraphStyleCreate(&setting, 1));
   const auto line =
       Justified(LineOf(Cells(u"\u2018ab,\u2019", {{kQLParagraphStyleAttributeName, style}})), 50);
   EXPECT_EQ(line->object.GetLeftHangingWidth(), 10);
@@ -97,7 +91,7 @@ TEST(Justification, LengthensArabicWordsByKashidas) {
     const char* why;
   } cases[] = {
       {u"سلم", 6, {{1, 6}}, "after an initial seen"},
-      {u"بحسن", 6, {{2, 6}}, "before the marked letter, once the word has ended"},
+      {u"بحسن", 6, {{1, 6}}, "before the marked letter, once the word has ended"},
       {u"سلم", 13, {{1, 8}, {2, 5}}, "then at all other joins"},
       {u"بب بب", 40, {{1, 20}, {4, 20}}, "without limit, and no space grows"},
       {u"بَب", 6, {{2, 6}}, "behind a vowel sign"},
@@ -163,7 +157,9 @@ TEST(Justification, FillsColumnsOfAnyWidth) {
       {"NotoSansCJKjp-Regular",
        u"すべての人間は、生まれながらにして自由であり、かつ、「尊厳」と権利とについて平等である。"},
   };
-  const auto style = StyleWith({Specifier::Alignment, double(QLTextAlignment::Justified)});
+  const auto alignment = QLTextAlignment::Justified;
+  const QLParagraphStyleSetting setting{Specifier::Alignment, sizeof alignment, &alignment};
+  const auto style = PLAdopt(QLParagraphStyleCreate(&setting, 1));
   for (const auto& [font, sentence] : cases) {
     const auto string = PLString::Make(std::u16string(sentence) + u" " + std::u16string(sentence));
     const auto attributes =

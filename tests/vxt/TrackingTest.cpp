@@ -34,6 +34,12 @@ TEST(Tracking, AddsToEachCluster) {
   parts->setAttribute({2, 2}, kQLKernAttributeName, PLNumber::Make(1));
   parts->setAttribute({3, 1}, kQLTrackingAttributeName, PLNumber::Make(4));
   EXPECT_EQ(AdvancesOf(LineOf(parts)), "11 10 11 14");
+
+  for (const auto& [text, advances] : {std::pair(u"a\u0301b", "10 2 12"), {u"א\u05B8ב", "12 0 12"}}) {
+    const auto colored = Cells(text, {{kQLKernAttributeName, PLNumber::Make(2)}});
+    colored->setAttribute({1, 1}, kQLForegroundColorAttributeName, PLNumber::Make(1));
+    EXPECT_EQ(AdvancesOf(LineOf(colored)), advances) << "a mark of another colour";
+  }
 }
 
 TEST(Tracking, CountsALigatureOnceOrTakesItApart) {
@@ -55,7 +61,8 @@ TEST(Tracking, KeepsArabicLettersJoined) {
   EXPECT_EQ(KashidasOf(PLAdopt(QLLineCreateFromLineWithOffset(line, 4, 3, 0))), (Kashidas{{6, 4}}));
   EXPECT_EQ(KashidasOf(PLAdopt(QLLineCreateHyphenatedLineWithOffset(line, 0, 0, PLSTR("-"), 0))), kashidas)
       << "a line that is measured again is not tracked twice";
-  EXPECT_EQ(KashidasOf(Justified(line, line->object.Width() + 2)), (Kashidas{{1, 7}, {6, 5}}));
+  EXPECT_EQ(KashidasOf(Justified(line, line->object.Width() + 2)), (Kashidas{{1, 8}, {6, 6}}))
+      << "the tracking at its end hangs";
 }
 
 TEST(Tracking, HangsOverTheMarginOfFlushLines) {

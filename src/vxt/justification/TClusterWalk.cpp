@@ -9,7 +9,16 @@ TClusterWalk::Cluster TClusterWalk::FindCluster(PLIndex glyph) const {
   all.location -= fPlace.glyphOffset;
   PLIndex right = std::clamp(all.end(), glyph + 1, fRange.end()) - 1;
   while (fRun.storageRange.IsDeleted(right)) --right;
-  return {glyph, right, HasLiveGlyph(all.location, glyph), HasLiveGlyph(fRange.end(), all.end())};
+  // A run that is being tracked is alone in its line, so only the text knows what follows it.
+  const bool isCut =
+      !HasLiveGlyph(right + 1, fRun.GlyphCount()) && EndsInsideCluster(fPlace.line, fPlace.text, fRun);
+  return {glyph, right, HasLiveGlyph(all.location, glyph), isCut || HasLiveGlyph(fRange.end(), all.end())};
+}
+
+bool TClusterWalk::EndsInsideCluster(const TLine& line, const TCharStream& text, const TRun& run) {
+  const PLIndex edge = run.IsRightToLeft() ? run.stringRange.location : run.stringRange.end();
+  return edge > line.StringRange().location && edge < line.StringRange().end() &&
+         text.GetClusterRangeAtIndex(edge, kComposed).location < edge;
 }
 
 // Those of other runs all count.

@@ -29,6 +29,9 @@ class TClusterWalk {
     return true;
   }
 
+  // Whether the run ends, on its right, inside a cluster: at a mark of another colour, say.
+  static bool EndsInsideCluster(const TLine& line, const TCharStream& text, const TRun& run);
+
  private:
   // Whether the glyph is all there is of one character, which is a cluster by itself. Most are, and asking
   // the line would cost more than all the rest of justification.

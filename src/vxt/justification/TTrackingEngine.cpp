@@ -4,6 +4,7 @@
 
 #include "fonts/face/TBaseFont.h"
 #include "vxt/justification/TArabicJustEngine.h"
+#include "vxt/justification/TClusterWalk.h"
 #include "vxt/justification/TJustEngine.h"
 
 bool TTrackingEngine::TrackRuns(TLine& line, const TCharStream& text, PLRange runs, double amount) {
@@ -14,7 +15,7 @@ bool TTrackingEngine::TrackRuns(TLine& line, const TCharStream& text, PLRange ru
     if (run.attributes.Has(TAttributes::kHasRunDelegate)) continue;
     const TBaseFont* const face = run.Font().GetBaseFont();
     if ((run.shapingBits & TRun::kHasCombiningMarks) || (face && face->HasTable(Tag("just"))) ||
-        TArabicJustEngine::IsArabic(line, text, run)) {
+        TArabicJustEngine::IsArabic(line, text, run) || TClusterWalk::EndsInsideCluster(line, text, run)) {
       changed |= TJustEngine::ApplyTrackingToRun(line, text, index, amount);
     } else {
       TSimpleTracking::TrackRun(run, amount);

@@ -1,6 +1,6 @@
 // Lines made of other lines, in cells of 10 points.
-#include <gmock/gmock.h>
 #include <fcntl.h>
+#include <gmock/gmock.h>
 #include <quillet/QLTextTab.h>
 #include <sys/stat.h>
 #include <unistd.h>

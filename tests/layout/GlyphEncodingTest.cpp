@@ -289,7 +289,8 @@ TEST(GlyphEncoding, ObeysJoinersThatTheFontLacks) {
     std::error_code error;
     const auto file = ReadFile(std::string("/usr/share/fonts/truetype/dejavu/") + name + ".ttf", error);
     const auto data = PLMake<PLData>(FontWithTables(file, {{Tag("cmap"), CharacterMapTable(characters)}}));
-    const auto face = PLMake<TBaseFont>(DRFontCreateFontsFromData(data).at(0), TBaseFont::is_unregistered_t());
+    const auto face =
+        PLMake<TBaseFont>(DRFontCreateFontsFromData(data).at(0), TBaseFont::is_unregistered_t());
     EXPECT_EQ(NamesOf(LineOf(text, InFont(FontOf(face, 10)))->object), glyphs);
   }
   EXPECT_EQ(QLLineGetGlyphCount(LineOf(TextIn("DejaVuSansMono", u"👨\u200D👩\u200D👧"))), 1);

@@ -238,4 +238,16 @@ TEST(LineBreakingTest, FollowsTheRulesOfTheLanguage) {
   }
 }
 
+TEST(LineBreakingTest, KeepsBothPartsOfASplitVowelWhereverTheColorChanges) {
+  for (const PLRange colored : {PLRange{0, 1}, {1, 5}, {3, 2}, {1, 1}}) {
+    const auto text = TextIn("NotoSansBengali-Regular", u"কোকোকো");
+    text->setAttribute(colored, kQLForegroundColorAttributeName, PLNumber::Make(1));
+    const Typesetter typesetter(text);
+    for (PLIndex start = 0; start < 6; start += 2) {
+      EXPECT_EQ(QLLineGetGlyphCount(PLAdopt(QLTypesetterCreateLine(typesetter, {start, 2}))), 3)
+          << start << " with a color from " << colored.location;
+    }
+  }
+}
+
 }  // namespace

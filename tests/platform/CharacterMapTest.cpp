@@ -116,7 +116,8 @@ TEST(CharacterMap, ReadsEveryFormat) {
 TEST(CharacterMap, KnowsTheTurkishVariantOfTheRomanEncoding) {
   constexpr int kCode = 0xDA;
   for (const auto& [language, character] : {std::pair(0, u'\u2044'), {18, u'\u011E'}}) {
-    const auto table = TableWriter().u16({0, 1, 1, 0}).offset32(TableWriter().u16({6, 12, language, kCode, 1, 2}));
+    const auto table =
+        TableWriter().u16({0, 1, 1, 0}).offset32(TableWriter().u16({6, 12, language, kCode, 1, 2}));
     uint16_t glyph = 0;
     FixtureFace("Plain.ttf", {{Tag("cmap"), BytesOf(table)}})->GetGlyphsForCharacters(&character, &glyph, 1);
     EXPECT_EQ(glyph, 2) << language;

@@ -85,10 +85,9 @@ class ClusterSearch {
     place.run += step;
     if (place.run < 0 || place.run >= fLine.RunCount()) return false;
     const TRun& to = RunOf(place);
-    const TRun& first = RunOf(fStart);
     place.glyph = step > 0 ? 0 : to.GlyphCount() - 1;
     const bool isNext = direction < 0 ? from.previous == &to : to.previous == &from;
-    return isNext && to.GlyphCount() > 0 && to.storageRange.Level() == first.storageRange.Level();
+    return isNext && to.GlyphCount() > 0 && to.IsRightToLeft() == fFound.isRightToLeft;
   }
 
   void Include(Place place, PLRange characters, int direction) {

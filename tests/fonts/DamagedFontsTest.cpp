@@ -96,7 +96,7 @@ TEST(DamagedFonts, ListNoFeatureWithoutATag) {
   const auto table =
       TableWriter().u16({1, 0}).offset16(TableWriter().u16({0})).offset16(features).offset16(lookups);
   const auto font = FontOf(FixtureFace("Plain.ttf", {{Tag("GSUB"), BytesOf(table)}}), 10);
-  EXPECT_EQ(PLArrayGetCount(PLAdopt(QLFontCopyFeatures(font))), 1);
+  EXPECT_EQ(PLAdopt(QLFontCopyFeatures(font))->count(), 1);
 }
 
 }  // namespace

@@ -7,12 +7,10 @@
 
 namespace {
 
-// Only left-to-right text is reordered.
+// Only left-to-right text is reordered. A special run keeps its glyphs, since it may be left without any.
 bool ShareCharacters(const TRun& run, const TRun& next) {
-  const auto isPlain = [](const TRun& r) {
-    return !r.IsRightToLeft() && !r.attributes.Has(TAttributes::kSpecialRun);
-  };
-  return PLRangesOverlap(run.stringRange, next.stringRange) && isPlain(run) && isPlain(next) &&
+  return PLRangesOverlap(run.stringRange, next.stringRange) && !run.IsRightToLeft() &&
+         !next.IsRightToLeft() && !next.attributes.Has(TAttributes::kSpecialRun) &&
          run.Font().GetBaseFont() == next.Font().GetBaseFont();
 }
 

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "core/TCharStreamPLString.h"
+#include "frames/runs/SpecialRuns.h"
 #include "layout/typesetting/TGlyphEncoder.h"
 
 void RunSequence::Append(TPLRef<QLRun> run) {
@@ -14,19 +15,9 @@ void RunSequence::Append(TPLRef<QLRun> run) {
 
 namespace {
 
-// A run delegate, ruby and a platter belong to the text that goes, and would make the ellipsis wider.
 TAttributes AttributesOfEllipsis(const TAttributes& attributes) {
-  using A = TAttributes;
-  if (!attributes.Has(A::Presence(A::kHasRunDelegate | A::kHasRuby | A::kHasEncapsulation)))
-    return attributes;
-  const bool isOnPlatter = attributes.Has(A::kHasEncapsulation);  // where the font is smaller and raised
-  const auto dictionary =
-      PLMake<PLMutableDictionary>(isOnPlatter ? attributes.ParsedDictionary() : attributes.GetDictionary());
-  for (const PLString* key : {kQLRunDelegateAttributeName, kQLRubyAnnotationAttributeName,
-                              kQLTextEncapsulationAttributeName, KXTextEncapsulationAttributeName})
-    dictionary->remove(key);
-  if (attributes.verticalForms) dictionary->set(kQLVerticalFormsAttributeName, kPLBooleanTrue);
-  return TAttributes(dictionary, nullptr, {}, false);
+  const auto plain = CopyAttributesForInsertedText(attributes);
+  return plain ? TAttributes(plain, nullptr, {}, false) : attributes;
 }
 
 void StandFor(TRun& run, PLRange characters, uint8_t level) {

@@ -74,7 +74,7 @@ TEST(MetricsDelegateRun, HandlesAGroupOnceClusterByCluster) {
   std::string calls;
   const auto delegate = PLAdopt(QLRunMetricsDelegateCreate({
       [&](PLIndex count, PLRange characters, double width, double position, double ascent, double) {
-        calls += PLEncodeUTF8(PLFormat("%ld in %ld+%ld, %g at %g, %g:", count, characters.location,
+        calls += PLEncodeUTF8(PLFormat("%ld in %ld+%ld, %g at %g, %.0f:", count, characters.location,
                                        characters.length, width, position, ascent)
                                   ->view());
         return PLTypeRef(PLString::MakeASCII("context").detach());
@@ -103,7 +103,9 @@ TEST(MetricsDelegateRun, HandlesAGroupOnceClusterByCluster) {
 TEST(MetricsDelegateRun, AddsSpaceInTheDirectionOfTheLineAndBreaksByIt) {
   const auto delegate = PLAdopt(QLRunMetricsDelegateCreate({{}, [](auto...) { return 5.0; }, {}}));
   const auto text = Cells(u"\u05D0\u05D1\u05D2", {{kQLRunMetricsDelegateAttributeName, delegate}});
-  EXPECT_THAT(PlacesOf(LineOf(text)), ElementsAre(5, 20, 35));
+  const auto line = LineOf(text);
+  EXPECT_EQ(QLRunGetInitialAdvance(RunOf(line, 0)).width, 5);  // which hangs, like other space at the end
+  EXPECT_THAT(PlacesOf(line), ElementsAre(0, 15, 30));
   const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedString(
       Cells(u"abcd", {{kQLRunMetricsDelegateAttributeName, delegate}})));
   EXPECT_EQ(QLTypesetterSuggestClusterBreak(typesetter, 0, 40), 2);

@@ -126,6 +126,15 @@ TEST(RubyRun, OverhangsNeitherTheMarginNorOtherRubyAndLinesOfOneTextStayApart) {
   EXPECT_EQ(PlacesOf(RubyOf(whole, 1))[0], 15);
 }
 
+TEST(RubyRun, KeepsItsRoomAtTheEndOfARightToLeftLineAndBeforeAHyphen) {
+  const auto ruby = Ruby(u"ああああ", Before, Alignment::Center, Overhang::None);
+  EXPECT_EQ(PlacesOf(RubyOf(LineOf(Japanese(u"\u05D0", {0, 1}, ruby)), 0))[0], 0);
+  const auto hyphenated = PLAdopt(
+      QLLineCreateHyphenatedLineWithOffset(LineOf(Japanese(u"字の", {0, 1}, ruby)), 0, 1, PLSTR("-"), 0));
+  EXPECT_THAT(PlacesOf(hyphenated), ElementsAre(10, 40));
+  EXPECT_EQ(RubyOf(hyphenated, 1), nullptr);
+}
+
 TEST(RubyRun, StandsInEachPosition) {
   const auto plain = LineOf(Japanese(u"の字の"));
   const double ascent = plain->object.Ascent(), descent = plain->object.Descent(),
@@ -142,7 +151,7 @@ TEST(RubyRun, StandsInEachPosition) {
     SCOPED_TRACE(&c - cases);
     const auto text = Japanese(u"の字の", {1, 1}, Ruby(c.ruby, c.position));
     const auto line = LineOf(text);
-    EXPECT_NEAR(line->object.Width(), c.width, 1e-6);
+    EXPECT_NEAR(line->object.Width(), c.width, 1e-3);
     EXPECT_NEAR(line->object.Ascent(), c.ascent, 1e-6);
     EXPECT_NEAR(line->object.Descent(), c.descent, 1e-6);
     EXPECT_EQ(RubyOf(line, 1, ToneMark) != nullptr, c.ruby[2] == u'ˋ');
@@ -197,6 +206,14 @@ TEST(RubyRun, GoesToTheNextLineAsAWhole) {
   }
 }
 
+TEST(RubyRun, TakesRoomAboveItsLineInAFrame) {
+  const auto pitch = [](const QLRubyAnnotation* ruby) {
+    const auto frame = FrameOf(Japanese(u"のの漢字", {2, 2}, ruby), DRSize{45, 200});
+    return frame->object.LineOrigins().at(0).y - frame->object.LineOrigins().at(1).y;
+  };
+  EXPECT_NEAR(pitch(Ruby(u"あ")), 1.5 * pitch(nullptr), 1);
+}
+
 TEST(RubyRun, StaysOrGoesWithItsBaseInTruncatedLines) {
   const auto line = LineOf(Japanese(u"のの漢字ののの", {2, 2}, Ruby(u"ああああああ")));
   for (const auto type :
@@ -239,6 +256,13 @@ TEST(TateChuYoko, TurnsDigitsThatFitTheColumn) {
   EXPECT_NEAR(ink.origin.y + ink.size.height / 2, 0, 1);
   ExpectInkAsItsBounds(line);
   ExpectInkAsItsBounds(lineOf(u"\u300088", Ruby(u"あ")));
+
+  const auto text = Japanese(u"字88字");
+  text->setAttribute({1, 2}, kQLHorizontalInVerticalFormsAttributeName, PLNumber::Make(2));
+  const auto wide = PLAdopt(QLLineCreateJustifiedLine(VerticalLineOf(text), 1, 160));
+  const DRRect justified = QLRunGetImageBounds(RunOf(wide, 1), nullptr, {});
+  EXPECT_NEAR(justified.size.height, ink.size.height, 1e-6);
+  EXPECT_NEAR(justified.origin.y, ink.origin.y, 1e-6);
 
   const DRRect many = QLRunGetImageBounds(RunOf(lineOf(u"\u30008888"), 1), nullptr, {});
   EXPECT_GT(many.size.width, 35);

@@ -15,17 +15,15 @@ std::optional<TRubyRun::PlacedLine> TRubyRun::Place(QLRubyPosition position) con
   const QLLine* const text = isTone ? ruby.toneLine : ruby.line;
   if (!text) return {};
 
-  // Space that justification has put between the glyphs of the base since. Ruby keeps to their middle.
-  const PLIndex last = GlyphCount() - 1;
-  const double stretch = fIsSized && last >= 0
-                             ? Width() - fSizedWidth - (storageRange.AdvanceWidthAt(last) - fSizedLastAdvance)
-                             : 0;
+  // Where justification has moved the glyphs, ruby keeps to their middle, or follows the last one.
+  const Ends ends = fIsSized ? GetEnds() : fSizedEnds;
+  const double ofEnd = ends.last - fSizedEnds.last, ofMiddle = (ends.first - fSizedEnds.first + ofEnd) / 2;
   const double along = isTone ? ruby.toneOffset : ruby.offset, aside = isTone ? ruby.Height() : 0;
-  if (position == Inline) return {{text, {along + stretch, 0}, false}};
-  if (position == After) return {{text, {along + stretch / 2, -TRun::GetDescent() - ruby.ascent}, false}};
+  if (position == Inline) return {{text, {along + ofEnd, 0}, false}};
+  if (position == After) return {{text, {along + ofMiddle, -TRun::GetDescent() - ruby.ascent}, false}};
   if (position == Before || attributes.verticalForms)
-    return {{text, {along + stretch / 2, TRun::GetAscent() + ruby.descent + aside}, false}};
-  return {{text, {fBaseEnd + stretch + ruby.ascent + aside, TRun::GetAscent() - along}, true}};
+    return {{text, {along + ofMiddle, TRun::GetAscent() + ruby.descent + aside}, false}};
+  return {{text, {fBaseEnd + ofEnd + ruby.ascent + aside, TRun::GetAscent() - along}, true}};
 }
 
 template <class Visit>

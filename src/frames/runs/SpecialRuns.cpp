@@ -1,5 +1,7 @@
 #include "frames/runs/SpecialRuns.h"
 
+#include <quillet/QLStringAttributes.h>
+
 #include "frames/runs/TDelegateRun.h"
 #include "frames/runs/TEmojiImageRun.h"
 #include "frames/runs/TMetricsDelegateRun.h"
@@ -22,4 +24,15 @@ TPLRef<QLRun> CreateSpecialRun(const QLRun& object, bool vertical) {
 TPLRef<QLRun> CreateTateChuYokoRun(const QLRun& run) { return TPLBase_NEW<QLTateChuYokoRun>(run.run()); }
 TPLRef<QLRun> CreateRubyRun(const QLRun& run, bool vertical) {
   return TPLBase_NEW<QLRubyRun>(run.run(), vertical);
+}
+
+TPLRef<PLDictionary> CopyAttributesForInsertedText(const TAttributes& attributes) {
+  using A = TAttributes;
+  if (!attributes.Has(A::Presence(A::kHasRunDelegate | A::kHasRuby | A::kHasEncapsulation))) return nullptr;
+  const auto plain = PLMake<PLMutableDictionary>(attributes.ParsedDictionary());
+  for (const PLString* key : {kQLRunDelegateAttributeName, kQLRubyAnnotationAttributeName,
+                              kQLTextEncapsulationAttributeName, KXTextEncapsulationAttributeName})
+    plain->remove(key);
+  if (attributes.verticalForms) plain->set(kQLVerticalFormsAttributeName, kPLBooleanTrue);
+  return plain;
 }

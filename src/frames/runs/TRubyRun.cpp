@@ -18,8 +18,7 @@ TRubyRun::TRubyRun(const TRubyRun& other, PLRange range, SubrangingStyle style)
     : TSpecialWidthRun(other, range, style),
       fAnnotation(other.fAnnotation),
       fIsSized(other.fIsSized),
-      fSizedWidth(other.fSizedWidth),
-      fSizedLastAdvance(other.fSizedLastAdvance),
+      fSizedEnds(other.fSizedEnds),
       fBaseEnd(other.fBaseEnd),
       fBaseInitialAdvance(other.fBaseInitialAdvance) {
   if (range == other.stringRange) fLines = other.fLines;
@@ -67,10 +66,19 @@ double TRubyRun::UpdateWidth(TLine* inLine, PLIndex runIndex, double) {
   LineAt(Inline).offset = fBaseEnd + column;
   if (const double following = column + LineAt(Inline).width; following > 0)
     AddSpaceAfterGlyph(*this, GlyphCount() - 1, following);
-  fSizedWidth = Width();
-  fSizedLastAdvance = GlyphCount() > 0 ? storageRange.AdvanceWidthAt(GlyphCount() - 1) : 0;
+  fSizedEnds = GetEnds();
   fIsSized = true;
-  return fSizedWidth + unused - baseWidth;
+  return Width() + unused - baseWidth;
+}
+
+TRubyRun::Ends TRubyRun::GetEnds() const {
+  return {InitialAdvance().width,
+          Width() - (GlyphCount() > 0 ? storageRange.AdvanceWidthAt(GlyphCount() - 1) : 0)};
+}
+
+// The room for ruby is no white space, which would hang over the margin of a right-to-left line.
+std::pair<PLIndex, double> TRubyRun::GetLeftWhitespaceGlyphCountAndWidth() const {
+  return IsIndivisible() ? std::pair<PLIndex, double>() : TRun::GetLeftWhitespaceGlyphCountAndWidth();
 }
 
 TRubyRun::Overhang TRubyRun::AllowedOverhang(const TLine& inLine, PLIndex runIndex) const {
@@ -89,7 +97,7 @@ void TRubyRun::MakeRoom(double excess, Overhang allowed) {
   double start = atStart - std::min(allowed.start, atStart), end = atEnd - std::min(allowed.end, atEnd);
   if (IsDistributed(fAnnotation.alignment)) {
     const double space = start + end;
-    const PLIndex count = CountGraphemes(*this);
+    const PLIndex count = attributes.Has(TAttributes::kHorizontalInVertical) ? 1 : CountGraphemes(*this);
     const bool hasEnds = fAnnotation.alignment != QLRubyAlignment::DistributeLetter && count > 0;
     const double ends = hasEnds ? space / double(count) : 0;
     // Where ruby can't overhang, base and ruby are flush.

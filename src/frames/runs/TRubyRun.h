@@ -23,6 +23,7 @@ class TRubyRun final : public TSpecialWidthRun {
   double UpdateWidth(TLine* line, PLIndex runIndex, double position) override;
   void UpdateCachedMetrics() override { UpdateWidth(nullptr, 0, 0); }
   bool AcceptsOverhang() const override { return false; }
+  std::pair<PLIndex, double> GetLeftWhitespaceGlyphCountAndWidth() const override;
   bool IsIndivisible() const override;
   TPLRef<PLDictionary> CopyDescriptionDictionary(uint32_t options) const override;
 
@@ -44,6 +45,13 @@ class TRubyRun final : public TSpecialWidthRun {
   void SpreadGraphemes(double gap);
   double PlaceInterCharacterLine();
 
+  // Where the first and the last glyph stand, from the origin of the run.
+  struct Ends {
+    double first = 0;
+    double last = 0;
+  };
+  Ends GetEnds() const;
+
   struct PlacedLine {
     const QLLine* line;
     DRPoint origin;  // from that of the run
@@ -63,8 +71,7 @@ class TRubyRun final : public TSpecialWidthRun {
   const TRubyAnnotation& fAnnotation;  // the attributes own it
   std::array<TRubyAnnotationLine, kQLRubyPositionCount> fLines;
   bool fIsSized = false;
-  double fSizedWidth = 0;  // of the glyphs, with all room for ruby
-  double fSizedLastAdvance = 0;
+  Ends fSizedEnds;                 // justification may move the glyphs afterwards
   double fBaseEnd = 0;             // where ruby that follows the base begins
   double fBaseInitialAdvance = 0;  // by which wider ruby moved the base
 };

@@ -4,13 +4,16 @@ double GetTateChuYokoOffset(const TRun& run) {
   constexpr double kTolerance = 0.001;
   const TRun::Positions* const places = run.GetPositions();
   if (!places || places->points.empty()) return 0;
-  // Without the space that justification added behind it.
+  // Without the space that justification or ruby added around it.
   const PLIndex last = run.GlyphCount() - 1;
-  const double width = run.Width() - run.storageRange.GetInterGlyphsExtraSpace(last);
+  const uint16_t lastGlyph = run.storageRange.GlyphAt(last);
+  const double width = run.storageRange.GetWidth({0, last}) +
+                       QLFontGetAdvancesForGlyphs(run.attributes.FontObject(), kQLFontOrientationDefault,
+                                                  &lastGlyph, nullptr, 1);
   if (!(width - (run.GetAscent() + run.GetDescent()) < kTolerance)) return 0;
   // Vertical fonts have these glyphs rotated, and the first position tells half the width of the column.
   if (run.attributes.verticalForms) return places->points[0].x - places->offset.width - places->offset.height;
-  return -places->offset.width - width / 2;
+  return -places->offset.width - run.InitialAdvance().width - width / 2;
 }
 
 void TTateChuYokoRun::DrawGlyphs(DRContext* context, PLRange range) const {

@@ -94,14 +94,19 @@ std::pair<PLIndex, double> TTextEncapsulationRun::GetLeftWhitespaceGlyphCountAnd
 
 // --- The platter
 
-// As they stand in the line now. None when the line is gone.
+// All of the group, as they stand in the line now: truncation may have taken some. None when the line is
+// gone.
 TInlineVector<const TRun*, 30> TTextEncapsulationRun::RunsOnPlatter() const {
   TInlineVector<const TRun*, 30> runs;
   for (PLIndex i = 0; line && i < line->RunCount(); ++i) {
-    if (runs.empty() && &line->RunAt(i) != this) continue;
     const auto* const run = dynamic_cast<const TTextEncapsulationRun*>(&line->RunAt(i));
-    if (!run || run->fGroup != fGroup) break;
-    runs.push_back(run);
+    if (run && run->fGroup == fGroup) {
+      runs.push_back(run);
+    } else if (std::find(runs.begin(), runs.end(), this) != runs.end()) {
+      break;
+    } else {
+      runs.clear();
+    }
   }
   return runs;
 }
@@ -109,6 +114,7 @@ TInlineVector<const TRun*, 30> TTextEncapsulationRun::RunsOnPlatter() const {
 TPLRef<DRPath> TTextEncapsulationRun::CopyPlatterPath() const {
   const TextEncapsulationData& data = Data();
   const auto runs = RunsOnPlatter();
+  if (runs.empty() ? !fHasLeadingPad : runs[0] != this) return nullptr;
   double width = runs.empty() ? fGroup->width : 0;
   for (const TRun* run : runs) width += run->Width();
 
@@ -136,7 +142,7 @@ TPLRef<DRPath> TTextEncapsulationRun::CopyPlatterPath() const {
 }
 
 const DRPath* TTextEncapsulationRun::Platter() const {
-  return fHasLeadingPad ? fPlatter.get([this] { return CopyPlatterPath(); }) : nullptr;
+  return fGroup ? fPlatter.get([this] { return CopyPlatterPath(); }) : nullptr;
 }
 
 TPLRef<DRPath> TTextEncapsulationRun::CopyEncapsulationPath() const {
@@ -158,7 +164,7 @@ DRRect TTextEncapsulationRun::GetImageBounds(DRContext* context, PLRange range, 
 // Glyphs in the colour of their platter would not show.
 bool TTextEncapsulationRun::IsKnockedOut() const {
   const PLTypeRef text = attributes.foregroundColor, platter = Data().enclosureColor;
-  return Data().IsFilled() && (!text || !platter || PLEqual(text, platter));
+  return fGroup && Data().IsFilled() && (!text || !platter || PLEqual(text, platter));
 }
 
 void TTextEncapsulationRun::DrawGlyphsAtPositions(

@@ -7,7 +7,7 @@
 
 namespace {
 
-TPLRef<const __QLFrame> FrameOf(PLAttributedStringRef text, double height) {
+auto FrameOf(PLAttributedStringRef text, double height) {
   const auto framesetter = PLAdopt(QLFramesetterCreateWithAttributedString(text));
   const auto page = PLAdopt(DRPathCreateWithRect({{0, 0}, {500, height}}, nullptr));
   return PLAdopt(QLFramesetterCreateFrame(framesetter, {}, page, nullptr));

@@ -7,7 +7,7 @@
 namespace {
 
 constexpr int kEscape = 12;
-enum DictOperator {
+enum DictOperator : int {
   kFontBBox = 5,
   kCharset = 15,
   kCharStrings = 17,
@@ -19,6 +19,10 @@ enum DictOperator {
   kFDArray = kEscape << 8 | 36,
   kFDSelect = kEscape << 8 | 37,
 };
+// Their operand is a SID: version, Notice, FullName, FamilyName, Weight, Copyright, PostScript, BaseFontName
+// and FontName.
+constexpr int kStringOperators[] = {
+    0, 1, 2, 3, 4, kEscape << 8, kEscape << 8 | 21, kEscape << 8 | 22, kEscape << 8 | 38};
 enum CharstringOperator {
   kHStem = 1,
   kVStem = 3,
@@ -48,7 +52,7 @@ std::optional<int32_t> ReadCFFInteger(TableView data, size_t& at) {
 
 class CFFCheck::Dict {
  public:
-  explicit Dict(TableView data) : fIsSound(read(data)) {}
+  Dict(TableView data, size_t stringCount) : fIsSound(read(data) && namesOnlyStringsBelow(stringCount)) {}
 
   explicit operator bool() const { return fIsSound; }
   bool has(DictOperator key) const { return fEntries.contains(key); }
@@ -62,6 +66,13 @@ class CFFCheck::Dict {
   }
 
  private:
+  bool namesOnlyStringsBelow(size_t count) const {
+    constexpr size_t kStandardStrings = 391;
+    return std::ranges::all_of(kStringOperators, [&](int key) {
+      return !has(DictOperator(key)) || get(DictOperator(key)) < kStandardStrings + count;
+    });
+  }
+
   bool read(TableView data) {
     constexpr int kLastOperator = 21, kLongInteger = 29, kReal = 30;
     constexpr size_t kLongestReal = 16;
@@ -133,8 +144,9 @@ bool CFFCheck::read(unsigned glyphCount) {
   if (tops.count != 1) return false;
   const Index strings = readIndex(tops.end);
   if (!strings.end) return false;
+  fStringCount = strings.count;
   fGlobalSubrs = readIndex(strings.end);
-  const Dict top(tops[0]);
+  const Dict top(tops[0], fStringCount);
   if (!fGlobalSubrs.end || !top || !top.lacksOrHas(kFontBBox, 4)) return false;
   fCharstrings = readIndex(top.get(kCharStrings));
   if (fCharstrings.count != glyphCount) return false;
@@ -144,7 +156,7 @@ bool CFFCheck::read(unsigned glyphCount) {
 bool CFFCheck::readPrivate(const Dict& owner) {
   const size_t size = owner.get(kPrivate, 0, 2), offset = owner.get(kPrivate, 1, 2);
   if (!fTable.holds(offset, size)) return false;
-  const Dict dict(fTable.part(offset, size));
+  const Dict dict(fTable.part(offset, size), fStringCount);
   if (!dict || !dict.lacksOrHas(kDefaultWidthX, 1) || !dict.lacksOrHas(kNominalWidthX, 1)) return false;
   fLocalSubrs.push_back(dict.has(kSubrs) ? readIndex(offset + dict.get(kSubrs)) : Index());
   return !dict.has(kSubrs) || fLocalSubrs.back().end;
@@ -154,7 +166,7 @@ bool CFFCheck::readFontDicts(const Dict& top) {
   const Index dicts = readIndex(top.get(kFDArray));
   if (dicts.count == 0 || dicts.count > 256) return false;
   for (size_t i = 0; i < dicts.count; ++i) {
-    const Dict dict(dicts[i]);
+    const Dict dict(dicts[i], fStringCount);
     if (!dict || !readPrivate(dict)) return false;
   }
   return hasCharset(top.get(kCharset)) && readFDSelect(top.get(kFDSelect));
@@ -202,6 +214,7 @@ struct CFFCheck::Walk {
   size_t operands = 0;
   std::optional<int32_t> top = {};  // the last operand, if it is an integer
   size_t stems = 0;
+  bool hasMask = false;  // no stems may follow one
   bool hasEnded = false;
   int stepsLeft = 100'000;
 };
@@ -249,10 +262,12 @@ bool CFFCheck::walk(TableView charstring, int depth, Walk& state) const {
       case kVStem:
       case kHStemHM:
       case kVStemHM:
+        if (state.hasMask) return false;
         state.stems += state.operands / 2;
         break;
       case kHintMask:
       case kCntrMask:
+        if (std::exchange(state.hasMask, true) && state.operands > 0) return false;
         state.stems += state.operands / 2;
         at += (state.stems + 7) / 8;
         break;

@@ -37,6 +37,7 @@ class CFFCheck {
   bool walk(TableView charstring, int depth, Walk& state) const;
 
   const TableView fTable;
+  size_t fStringCount = 0;
   Index fGlobalSubrs, fCharstrings;
   std::vector<Index> fLocalSubrs;  // for each font DICT
   std::vector<uint8_t> fFDSelect;  // empty in name-keyed fonts

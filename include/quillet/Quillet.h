@@ -28,6 +28,7 @@
 #include <quillet/QLTextEncapsulation.h>
 #include <quillet/QLTextTab.h>
 #include <quillet/QLTypesetter.h>
+#include <tracery/DRCairo.h>
 #include <tracery/DRContext.h>
 
 extern "C" {

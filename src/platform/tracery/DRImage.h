@@ -32,7 +32,8 @@ struct DRImage final : PLTyped<DRImage> {
   PLIndex width() const { return fWidth; }
   PLIndex height() const { return fHeight; }
 
-  // Threads share images but not surfaces: each drawing makes its own, over the same pixels.
+  // Threads share images but not surfaces: each drawing makes its own, over the same pixels. It keeps
+  // the image.
   CairoSurface surface() const;
 
   // The image in fewer pixels, each the average of those it covers. The last few sizes are kept.

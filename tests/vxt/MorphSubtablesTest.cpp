@@ -15,6 +15,12 @@ struct Case {
   bool isRightToLeft = false;
 };
 
+// A line may drop runs of nothing but deleted glyphs.
+std::string Seen(std::string glyphs) {
+  std::erase(glyphs, '.');
+  return glyphs;
+}
+
 void Check(const std::vector<Case>& cases) {
   const Messages messages;
   for (const Case& c : cases) {
@@ -24,9 +30,7 @@ void Check(const std::vector<Case>& cases) {
     const auto text = TextIn(font, c.text);
     EXPECT_EQ(Shaped(text, c.isRightToLeft), c.glyphs);
     SplitIntoRuns(*text, 1);
-    std::string seen = c.glyphs;  // a line keeps no runs of nothing but deleted glyphs
-    std::erase(seen, '.');
-    EXPECT_EQ(Shaped(text, c.isRightToLeft), seen);
+    EXPECT_EQ(Seen(Shaped(text, c.isRightToLeft)), Seen(c.glyphs));
   }
   EXPECT_THAT(messages, testing::IsEmpty());
 }
@@ -177,6 +181,19 @@ TEST(MorphSubtables, KeepGlyphsWithTheirCharacters) {
   const PLIndex* const indices = line->object.RunAt(0).storageRange.Storage()->_stringIndices;
   // Y is like a kashida and belongs to the mark; X is part of a split vowel, the current glyph.
   EXPECT_THAT(std::vector(indices, indices + 7), testing::ElementsAre(2, 0, 0, 3, 1, 3, 4));
+}
+
+TEST(MorphSubtables, LeaveRunsThatCanBeCutIntoLines) {
+  const auto font = FontWith({Rearrangement({{0, "a", 0, kMarkFirst}, {0, "d", 0, kMarkLast | 3}}),
+                              Insertion({{0, "m", 0, kSetMark}, {0, "e", 0, kTwoAtMark, kNone, 0}}, "XY")});
+  for (const PLIndex runLength : {2, 3, 5, 7, 9, 13, 27}) {
+    const auto text = TextIn(font, "pabcdmneqpabcdmneqpabcdmneq");
+    SplitIntoRuns(*text, runLength);
+    const auto typesetter = TypesetterOf(text, false);
+    for (const PLIndex start : {0, 9, 18})
+      EXPECT_EQ(Letters(PLAdopt(QLTypesetterCreateLine(typesetter, {start, 9}))), "pdbcamXYneq")
+          << runLength << ", " << start;
+  }
 }
 
 }  // namespace

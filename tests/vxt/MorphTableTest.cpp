@@ -242,7 +242,8 @@ TEST(MorphTable, SurvivesRandomDamage) {
     const auto typesetter = TypesetterOf(text, isRightToLeft);
     for (PLIndex start = 0, length; start < 12; start += length) {
       length = QLTypesetterSuggestLineBreak(typesetter, start, round % 5 ? 400 : 1e9);
-      ASSERT_GT(length, 0);
+      ASSERT_GT(length, 0) << start << " in "
+                           << GlyphsOf(PLAdopt(QLLineCreateWithAttributedString(text))->object);
       const auto line = PLAdopt(QLTypesetterCreateLine(typesetter, {start, length}));
       ASSERT_EQ(QLLineGetStringRange(line), (PLRange{start, length})) << letters;
       QLLineGetOffsetForStringIndex(line, start + length / 2, nullptr);

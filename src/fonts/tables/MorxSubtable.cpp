@@ -2,18 +2,18 @@
 
 namespace {
 
-std::optional<size_t> SizeOfStateHeader(MorxSubtable::Type type) {
-  switch (type) {
-    case MorxSubtable::Type::Rearrangement:
-      return sizeof(TVXTStateTable::Header);
-    case MorxSubtable::Type::Contextual:
-      return sizeof(MorxContextualHeader);
-    case MorxSubtable::Type::Ligature:
-      return sizeof(MorxLigatureHeader);
-    case MorxSubtable::Type::Insertion:
-      return sizeof(MorxInsertionHeader);
-    default:
-      return std::nullopt;
+template <class Header, class Entry>
+void ReadStateTable(MorxSubtable& subtable) {
+  if (!subtable.body.record<Header>()) return;
+  subtable.states = TVXTStateTable(subtable.body);
+  subtable.isValid = subtable.states.IsValid();
+  if (!subtable.isValid) return;
+  subtable.states.PrepareSearches();
+  const auto transitions = subtable.states.GetTransitions<Entry>();
+  for (uint16_t glyphClass = 0; glyphClass < subtable.idleClasses.size(); ++glyphClass) {
+    const Entry* const entry = transitions.EntryFor(TVXTStateTable::kStartOfText, glyphClass);
+    subtable.idleClasses[glyphClass] = entry && entry->newState == TVXTStateTable::kStartOfText &&
+                                       !(entry->flags & TVXTStateTable::kDontAdvance) && !entry->HasAction();
   }
 }
 
@@ -21,13 +21,23 @@ std::optional<size_t> SizeOfStateHeader(MorxSubtable::Type type) {
 
 MorxSubtable::MorxSubtable(const Header& header, TableView body)
     : coverage(header.coverage), subFeatureFlags(header.subFeatureFlags), body(body) {
-  if (GetType() == Type::Noncontextual) {
-    replacements = TVXTLookupTable(body);
-    replacements.PrepareSearches();
-    isValid = replacements.IsAccessWithinRange();
-  } else if (const auto size = SizeOfStateHeader(GetType()); size && body.holds(0, *size)) {
-    states = TVXTStateTable(body);
-    states.PrepareSearches();
-    isValid = states.IsValid();
+  switch (GetType()) {
+    case Type::Rearrangement:
+      ReadStateTable<TVXTStateTable::Header, MorxRearrangementEntry>(*this);
+      break;
+    case Type::Contextual:
+      ReadStateTable<MorxContextualHeader, MorxContextualEntry>(*this);
+      break;
+    case Type::Ligature:
+      ReadStateTable<MorxLigatureHeader, MorxLigatureEntry>(*this);
+      break;
+    case Type::Insertion:
+      ReadStateTable<MorxInsertionHeader, MorxInsertionEntry>(*this);
+      break;
+    case Type::Noncontextual:
+      replacements = TVXTLookupTable(body);
+      replacements.PrepareSearches();
+      isValid = replacements.IsAccessWithinRange();
+      break;
   }
 }

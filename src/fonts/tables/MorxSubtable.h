@@ -2,6 +2,7 @@
 #pragma once
 
 #include <atomic>
+#include <bitset>
 
 #include "fonts/tables/TVXTStateTable.h"
 
@@ -89,13 +90,13 @@ class GlyphMemo {
   GlyphMemo() = default;
   explicit GlyphMemo(std::span<std::atomic<uint8_t>> zeros) : fValues(zeros) {}
 
-  static constexpr int kUnknown = -1;
-  int Known(uint16_t glyph) const {
-    return glyph < fValues.size() ? fValues[glyph].load(std::memory_order_relaxed) - 1 : kUnknown;
+  static constexpr unsigned kUnknown = ~0u;
+  unsigned Known(uint16_t glyph) const {
+    return glyph < fValues.size() ? fValues[glyph].load(std::memory_order_relaxed) - 1u : kUnknown;
   }
   template <class Find>
   uint16_t Get(uint16_t glyph, const Find& find) const {
-    if (const int known = Known(glyph); known != kUnknown) [[likely]]
+    if (const unsigned known = Known(glyph); known != kUnknown) [[likely]]
       return uint16_t(known);
     const uint16_t value = find(glyph);
     if (value < UINT8_MAX && glyph < fValues.size())
@@ -143,5 +144,6 @@ struct MorxSubtable {
   TVXTStateTable states;         // of all types but the noncontextual one,
   TVXTLookupTable replacements;  // which has these
   GlyphMemo memo;                // of the classes, or the replacements
+  std::bitset<64> idleClasses;   // that leave the machine in its first state, with nothing done
   TableView glyphBitmap;         // the glyphs that it may act on; empty when the table does not tell
 };

@@ -86,7 +86,13 @@ class TVXTMorphSubtable::Insertion {
     where.source = std::min(where.source, length - 1);
 
     const TInlineVector<uint16_t, Entry::kMarkedInsertCount> glyphs(list.begin(), list.end());
+    // The new glyphs may stand for a character of another run. Runs must not come to overlap for that: lines
+    // are cut by their ranges.
+    PLIndex local = where.at;
+    TRun* const run = fGlyphs.EditRun(&local);
+    const PLRange characters = run ? run->stringRange : PLRange();
     if (!fGlyphs.DoGlyphInsertion(glyphs.data(), count, where)) return Fail(MorphActionResultCode::Stopped);
+    if (run) run->stringRange = characters;
     return fPass.fHasChangedGlyphs = true;
   }
 

@@ -26,12 +26,16 @@ class MorphLoopGuard {
 // calls nothing, up to a glyph that needs more or to the last one.
 template <class Actions, class Glyph>
 [[gnu::noinline]] uint16_t TakePlainSteps(
-    const TVXTStateTable::Transitions<typename Actions::Entry> transitions, const GlyphMemo classes,
+    const MorxSubtable& subtable, const TVXTStateTable::Transitions<typename Actions::Entry>& transitions,
     uint16_t state, Glyph& cursor, PLIndex step, PLIndex last, Actions& actions) {
+  const GlyphMemo classes = subtable.memo;
+  const auto idleClasses = subtable.idleClasses;
   Glyph glyph = cursor;
   for (; glyph.Index() != last; glyph.MoveBy(step)) {
+    const unsigned glyphClass = classes.Known(glyph.glyphID());
+    if (state == TVXTStateTable::kStartOfText && glyphClass < idleClasses.size() && idleClasses[glyphClass])
+      continue;
     if (glyph.IsDeleted()) continue;
-    const int glyphClass = classes.Known(glyph.glyphID());
     if (glyphClass == GlyphMemo::kUnknown) break;
     const auto* const entry = transitions.EntryFor(state, uint16_t(glyphClass));
     if (!entry || entry->flags & TVXTStateTable::kDontAdvance || !Actions::OnlyMarks(*entry)) break;
@@ -81,7 +85,7 @@ void TVXTMorphSubtable::RunStateMachineFrom(Glyph glyph, Actions& actions) {
     guard.Advance();
     if (glyph.Index() == last) break;
     glyph.MoveBy(step);
-    if (!isTraced) state = TakePlainSteps(transitions, fSubtable.memo, state, glyph, step, last, actions);
+    if (!isTraced) state = TakePlainSteps(fSubtable, transitions, state, glyph, step, last, actions);
   }
   while (transit(TVXTStateTable::kEndOfText) == kStay) {
   }

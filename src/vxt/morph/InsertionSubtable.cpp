@@ -86,8 +86,9 @@ class TVXTMorphSubtable::Insertion {
     where.source = std::min(where.source, length - 1);
 
     const TInlineVector<uint16_t, Entry::kMarkedInsertCount> glyphs(list.begin(), list.end());
-    // The new glyphs may stand for a character of another run. Runs must not come to overlap for that: lines
-    // are cut by their ranges.
+    // Lines are cut by the ranges of their runs. So new glyphs stand for a character of the run that they are
+    // in, and its range stays as it is, even if that glyph was moved in from another run.
+    if (fGlyphs.FocusOnIndex(where.source) != fGlyphs.FocusOnIndex(where.at)) where.source = where.at;
     PLIndex local = where.at;
     TRun* const run = fGlyphs.EditRun(&local);
     const PLRange characters = run ? run->stringRange : PLRange();

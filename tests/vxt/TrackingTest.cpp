@@ -35,9 +35,9 @@ TEST(Tracking, AddsToEachCluster) {
   parts->setAttribute({3, 1}, kQLTrackingAttributeName, PLNumber::Make(4));
   EXPECT_EQ(AdvancesOf(LineOf(parts)), "11 10 11 14");
 
-  for (const auto& [text, advances] : {std::pair(u"a\u0301b", "10 2 12"), {u"א\u05B8ב", "12 0 12"}}) {
+  for (const auto& [text, advances] : {std::pair(u"a\u0301bc", "10 2 12 12"), {u"א\u05B8ב", "12 0 12"}}) {
     const auto colored = Cells(text, {{kQLKernAttributeName, PLNumber::Make(2)}});
-    colored->setAttribute({1, 1}, kQLForegroundColorAttributeName, PLNumber::Make(1));
+    colored->setAttribute({1, 2}, kQLForegroundColorAttributeName, PLNumber::Make(1));
     EXPECT_EQ(AdvancesOf(LineOf(colored)), advances) << "a mark of another colour";
   }
 }

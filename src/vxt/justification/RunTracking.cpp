@@ -61,7 +61,8 @@ bool TJustEngine::ApplyTrackingToRun(TLine& line, const TCharStream& text, PLInd
   if (count == 0) return false;
   TLine alone(line.SharedStream());
   alone.AppendRun(line.RunObjectAt(runIndex)->CloneEntire());
-  alone.SetStringRange(line.StringRange());
+  alone.SetStringRange(
+      alone.RunAt(0).stringRange);  // or a search for clusters would miss glyphs of the others
   alone.LinkRuns();
   alone.RunAt(0).storageRange.DetachStorage();
 

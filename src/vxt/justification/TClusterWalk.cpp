@@ -10,15 +10,13 @@ TClusterWalk::Cluster TClusterWalk::FindCluster(PLIndex glyph) const {
   PLIndex right = std::clamp(all.end(), glyph + 1, fRange.end()) - 1;
   while (fRun.storageRange.IsDeleted(right)) --right;
   // A run that is being tracked is alone in its line, so only the text knows what follows it.
-  const bool isCut =
-      !HasLiveGlyph(right + 1, fRun.GlyphCount()) && EndsInsideCluster(fPlace.line, fPlace.text, fRun);
+  const bool isCut = !HasLiveGlyph(right + 1, fRun.GlyphCount()) && EndsInsideCluster(fPlace.text, fRun);
   return {glyph, right, HasLiveGlyph(all.location, glyph), isCut || HasLiveGlyph(fRange.end(), all.end())};
 }
 
-bool TClusterWalk::EndsInsideCluster(const TLine& line, const TCharStream& text, const TRun& run) {
+bool TClusterWalk::EndsInsideCluster(const TCharStream& text, const TRun& run) {
   const PLIndex edge = run.IsRightToLeft() ? run.stringRange.location : run.stringRange.end();
-  return edge > line.StringRange().location && edge < line.StringRange().end() &&
-         text.GetClusterRangeAtIndex(edge, kComposed).location < edge;
+  return edge < text.end() && text.GetClusterRangeAtIndex(edge, kComposed).location < edge;
 }
 
 // Those of other runs all count.

@@ -30,7 +30,7 @@ class TClusterWalk {
   }
 
   // Whether the run ends, on its right, inside a cluster: at a mark of another colour, say.
-  static bool EndsInsideCluster(const TLine& line, const TCharStream& text, const TRun& run);
+  static bool EndsInsideCluster(const TCharStream& text, const TRun& run);
 
  private:
   // Whether the glyph is all there is of one character, which is a cluster by itself. Most are, and asking

@@ -19,6 +19,8 @@
 #include <quillet/QLRunDelegate.h>
 #include <quillet/QLSettings.h>
 #include <quillet/QLStringAttributes.h>
+#include <quillet/QLSystemFont.h>
+#include <quillet/QLTextStyle.h>
 #include <quillet/QLTextTab.h>
 #include <quillet/QLTypesetter.h>
 #include <tracery/DRContext.h>

@@ -6,11 +6,6 @@
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLLog.h"
 
-PL_STRING_CONSTANT(kQLFontUIFontDesignDefault, "KXQLFontUIFontDesignDefault");
-PL_STRING_CONSTANT(kQLFontUIFontDesignMonospaced, "KXQLFontUIFontDesignMonospaced");
-PL_STRING_CONSTANT(kQLFontUIFontDesignSerif, "KXQLFontUIFontDesignSerif");
-PL_STRING_CONSTANT(kQLFontUIFontDesignRounded, "KXQLFontUIFontDesignRounded");
-PL_STRING_CONSTANT(kQLFontUIFontDesignCompactRounded, "KXQLFontUIFontDesignCompactRounded");
 PL_STRING_CONSTANT(kSystemUISynthetic, ".KestrelSystemUIFont");
 
 // Not built yet: the types beyond these two, and a font of the interface's own.
@@ -48,7 +43,7 @@ void QLFontLogSystemFontNameRequest(PLStringRef name) {
 }
 
 // Not built yet: the fonts of the interface, each put together of several faces by a recipe.
-TPLRef<PLString> TDescriptorSource::TextStyleForUIFontName(const PLString*) { return nullptr; }
+const PLString* TDescriptorSource::TextStyleForUIFontName(const PLString*) { return nullptr; }
 TPLRef<QLFontDescriptor> TDescriptorSource::CopySplicedDescriptorForName(const PLString*,
                                                                          const SystemFontWishes&) {
   return nullptr;
@@ -62,15 +57,15 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CreateDescriptorForUIFontDesign(cons
                                                                             const SystemFontWishes&) {
   return nullptr;
 }
-TPLRef<PLString> TDescriptorSource::FindFontNameForTextStyle(const PLString*, const PLDictionary*,
-                                                             TPLRef<PLString>*) {
+const PLString* TDescriptorSource::FindFontNameForTextStyle(const PLString*, const PLDictionary*,
+                                                            TPLRef<PLString>*) {
   return nullptr;
 }
-TPLRef<PLString> TDescriptorSource::FindFontNameForNameAndTrait(const PLString*, uint32_t, uint32_t,
-                                                                uint32_t) {
+const PLString* TDescriptorSource::FindFontNameForNameAndTrait(const PLString*, uint32_t, uint32_t,
+                                                               uint32_t) {
   return nullptr;
 }
-TPLRef<PLString> TDescriptorSource::GetUIFontFamilyNameForDesign(const PLString*) { return nullptr; }
+const PLString* TDescriptorSource::GetUIFontFamilyNameForDesign(const PLString*) { return nullptr; }
 TPLRef<PLArray> TDescriptorSource::FontNamesForFamily(const PLString*) { return nullptr; }
 TPLRef<PLCharacterSet> TDescriptorSource::CopyPredefinedCharacterSet(const PLString*, bool) {
   return nullptr;

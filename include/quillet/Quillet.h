@@ -18,6 +18,7 @@
 #include <quillet/QLRun.h>
 #include <quillet/QLRunDelegate.h>
 #include <quillet/QLSettings.h>
+#include <quillet/QLSplicedFont.h>
 #include <quillet/QLStringAttributes.h>
 #include <quillet/QLSystemFont.h>
 #include <quillet/QLTextStyle.h>

@@ -7,6 +7,7 @@
 #include <array>
 #include <optional>
 
+#include "platform/plinth/PLString.h"
 #include "uifonts/names/FontIndex.h"
 
 inline constexpr size_t kSizeCategoryCount = 12;
@@ -31,7 +32,12 @@ struct THIUsageSpec {
   std::array<Row, kSizeCategoryCount> rows;
   // In points at the default size category, for the groups 2, 3 and 4 of tall scripts; 0 for none.
   std::array<double, 3> tallLineHeights;
+
+  double lineSpacingRatio(const PLString* language) const;  // for tall scripts, else 0
 };
+
+TLeading LeadingOfTraits(uint32_t symbolicTraits);
+constexpr double ExtraLeading(TLeading leading) { return -2.0 * int(leading); }  // in points
 
 // None for fonts that are not of a text style.
 std::optional<THIUsageSpec> FindTextStyle(uint32_t stashIndex, QLFontTextStylePlatform platform);

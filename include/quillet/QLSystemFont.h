@@ -18,9 +18,6 @@ PL_EXPORT PLStringRef QLFontGetUIFontDesign(QLFontRef font);  // a value of kQLF
 // The name of the system font at the standard weight that is not heavier than this one.
 PL_EXPORT PLStringRef QLFontDescriptorCopyNameForSystemFontOfWeight(double weight);
 
-// Posted without an object when the user has changed the size of menu fonts.
-extern PL_EXPORT const PLStringRef kQLMenuFontSizeDidChangeNotification;
-
 // --- Metrics of the system font, without making one
 
 PL_EXPORT double QLFontGetAscentForSystemFontOfSize(double size);

@@ -101,7 +101,8 @@ extern PL_EXPORT const PLStringRef kQLUIFontTextStyleTitle1;
 extern PL_EXPORT const PLStringRef kQLUIFontTextStyleTitle2;
 extern PL_EXPORT const PLStringRef kQLUIFontTextStyleTitle3;
 extern PL_EXPORT const PLStringRef kQLUIFontTextStyleTitle4;
-// These scale the size under kQLFontSizeAttribute, or 12 points, by the size category.
+// These take their size from kQLFontSizeAttribute. With "-" and a size after their names, or else for 12
+// points, QLFontDescriptorGetTextStyleSize gives that size scaled by the size category.
 extern PL_EXPORT const PLStringRef kQLFontSystemPreferredSizeBold;
 extern PL_EXPORT const PLStringRef kQLFontSystemPreferredSizeRegular;
 

@@ -8,7 +8,7 @@ enum QLFontUIFontType : uint32_t {
 
   // For documents.
   kQLUIFontDocument = 0,    // the user's sans-serif font, 12 points
-  kQLUIFontFixedPitch = 1,  // the user's monospaced font, 10 points
+  kQLUIFontFixedPitch = 1,  // a monospaced font, 10 points
 
   // The system font with a default size of its own. Some have more numbers than one.
   kQLUIFontSystem9 = 6,    // also 19

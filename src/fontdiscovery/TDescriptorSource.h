@@ -37,7 +37,11 @@ struct SystemFontWishes {
   const PLNumber* width = nullptr;
   const PLNumber* grade = nullptr;
   const PLString* variableSize = nullptr;
-  bool lacksItalic = false;  // italic is asked for and the name is that of an upright font
+  uint32_t modifier = 0;  // symbolic traits that the name lacks: italic, tight or loose leading
+
+  // From the attributes of a request. Values of another type than expected count as absent.
+  void completeFrom(const PLDictionary& request);   // the first five, where they are not given
+  void takeStyleFrom(const PLDictionary& request);  // size category to grade
 };
 
 class TDescriptorSource {
@@ -91,8 +95,8 @@ class TDescriptorSource {
   TPLRef<QLFontDescriptor> CopyDescriptorUncached(const PLURL* url, const PLString* path,
                                                   const PLString* postScriptName, bool mayBeInstance) const;
   TPLRef<QLFontDescriptor> CopyDescriptor(const DRFont* graphicsFont, const PLDictionary* variation) const;
-  void PurgeFromCaches(const PLURL* url) const;  // null: everything
-  void PurgeFromSplicedFonts(PLTypeRef key) const;
+  void PurgeFromCaches(const PLURL* url) const;     // null: everything
+  void PurgeFromSplicedFonts(PLTypeRef key) const;  // null: all (uifonts/SplicedFontStash.cpp)
 
   // --- Fallback fonts (fonts/fallback/FallbackSearch.cpp)
   TPLRef<QLFontDescriptor> CopySystemWideFallbackDescriptorForCharacters(const TBaseFont* baseFont,
@@ -148,7 +152,7 @@ class TDescriptorSource {
   static TPLRef<QLFontDescriptor> CreateDescriptorForCSSFamily(const PLString* family,
                                                                const PLString* language);
 
-  // --- What system fonts bring along (fonts/fallback/PresetFallbacks.cpp)
+  // --- What system fonts bring along (fonts/fallback/TFontFallbacks.cpp)
   static TPLRef<PLArray> CreatePresetFallbacks(const PLString* key, const PLArray* languages);
   static TPLRef<PLCharacterSet> CopyPredefinedCharacterSet(const PLString* name, bool force);
 

@@ -22,12 +22,17 @@ struct CSSFamily {
 constexpr CSSFamily kCSSFamilies[] = {
     {.name = &kQLFontCSSFamilySansSerif, .configured = XTDefaultFamily::SansSerif},
     {.name = &kQLFontCSSFamilySerif, .configured = XTDefaultFamily::Serif},
-    {.name = &kQLFontCSSFamilyMonospace, .configured = XTDefaultFamily::Monospaced, .requiredTraits = kTraitMonospaced},
+    {.name = &kQLFontCSSFamilyMonospace,
+     .configured = XTDefaultFamily::Monospaced,
+     .requiredTraits = kTraitMonospaced},
     {.name = &kQLFontCSSFamilyCursive, .configured = XTDefaultFamily::Cursive},
     {.name = &kQLFontCSSFamilyFantasy, .configured = XTDefaultFamily::Fantasy},
     {.name = &kQLFontCSSFamilySystemUI, .type = kQLUIFontSystem, .ui = UIFontFlag::UserInterface},
     {.name = &kQLFontCSSFamilySerifUI, .type = kQLUIFontSerifRegular, .ui = UIFontFlag::UserInterface},
-    {.name = &kQLFontCSSFamilyMonospaceUI, .type = kQLUIFontMonospacedRegular, .ui = UIFontFlag::UserInterface, .requiredTraits = kTraitMonospaced},
+    {.name = &kQLFontCSSFamilyMonospaceUI,
+     .type = kQLUIFontMonospacedRegular,
+     .ui = UIFontFlag::UserInterface,
+     .requiredTraits = kTraitMonospaced},
     {.name = &kQLFontCSSFamilyRoundedUI, .type = kQLUIFontRoundedRegular},
 };
 
@@ -48,11 +53,13 @@ bool HasRequiredSymbolicTraits(const CSSFamily& family, const TBaseFont* face) {
 }
 
 // The first installed font that the family's cascade list has for the language.
-TPLRef<QLFontDescriptor> CopyListedFont(const CSSFamily& family, const PLArray& list, const PLString* language) {
+TPLRef<QLFontDescriptor> CopyListedFont(const CSSFamily& family, const PLArray& list,
+                                        const PLString* language) {
   if (!TDescriptorSource::CanLanguageAffectCascadeList(language)) return nullptr;
   for (PLTypeRef entry : list) {
     const auto* byLanguage = PLCast<PLDictionary>(entry);
-    if (auto font = CopyNamedFont(byLanguage ? byLanguage->value<PLString>(language) : nullptr, family)) return font;
+    if (auto font = CopyNamedFont(byLanguage ? byLanguage->value<PLString>(language) : nullptr, family))
+      return font;
   }
   return nullptr;
 }
@@ -68,7 +75,8 @@ TPLRef<QLFont> CreateFallbackForLanguage(const QLFontDescriptor* descriptor, con
 
 }  // namespace
 
-TPLRef<QLFontDescriptor> TDescriptorSource::CreateDescriptorForCSSFamily(const PLString* name, const PLString* givenLanguage) {
+TPLRef<QLFontDescriptor> TDescriptorSource::CreateDescriptorForCSSFamily(const PLString* name,
+                                                                         const PLString* givenLanguage) {
   if (!name) return nullptr;
   if (PLEqual(name, kQLFontCSSFamilyEmoji)) return CopyNamedFont(_QLGetEmojiFontName(false), {});
   if (PLEqual(name, kQLFontCSSFamilyFangSong)) return CopyNamedFont(PLSTR("cwTeXFangSong"), {});
@@ -77,12 +85,14 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CreateDescriptorForCSSFamily(const P
   const auto* list = TFontFallbacks::GetDefaultFontFallbacks()->value<PLArray>(key);
   if (!list || !list->count()) return nullptr;
   const CSSFamily family = CSSFamilyNamed(name);
-  const auto language = givenLanguage ? LanguageIdentifierByNormalizing(givenLanguage, LanguageIdentifierNormalizationUsage::Fonts) : nullptr;
+  const auto language = givenLanguage ? LanguageIdentifierByNormalizing(
+                                            givenLanguage, LanguageIdentifierNormalizationUsage::Fonts)
+                                      : nullptr;
 
   const auto listed = CopyListedFont(family, *list, language);
   if (HasRequiredSymbolicTraits(family, BaseFontOf(listed))) return listed;
 
-  const auto ownName = family.configured               ? CopyDefaultFontName(*family.configured)
+  const auto ownName = family.configured              ? CopyDefaultFontName(*family.configured)
                        : family.type != kQLUIFontNone ? PLShare(UIFontNameForUIType(family.type))
                                                       : PLShare(list->at<PLString>(0));
   const auto own = CopyNamedFont(ownName, family);

@@ -17,8 +17,10 @@ namespace {
 
 // The language that tells the request from one without a language; null when it would get the same font.
 TPLRef<PLString> EffectiveLanguage(const PLString* language) {
-  if (!language) return CurrentLocaleIsExuberated() ? _ExuberatedGroupForPreferredLanguages().language : nullptr;
-  const bool isLikeUsers = GetLocalizedTrimSetKey(language).kind == GetLocalizedTrimSetKey(nullptr).kind && !GetExuberatedGroupForLanguage(language);
+  if (!language)
+    return CurrentLocaleIsExuberated() ? _ExuberatedGroupForPreferredLanguages().language : nullptr;
+  const bool isLikeUsers = GetLocalizedTrimSetKey(language).kind == GetLocalizedTrimSetKey(nullptr).kind &&
+                           !GetExuberatedGroupForLanguage(language);
   return isLikeUsers ? nullptr : PLStringImmutableCopy(language);
 }
 
@@ -29,7 +31,9 @@ struct _QLSplicedFontKey final : PLTyped<_QLSplicedFontKey> {
   struct Parameters {
     // The bits of doubles, so that NaN equals itself.
     static constexpr uint64_t kAbsent = std::bit_cast<uint64_t>(DBL_MAX);
-    static uint64_t Bits(const PLNumber* number) { return number ? std::bit_cast<uint64_t>(number->real() + 0.0) : kAbsent; }
+    static uint64_t Bits(const PLNumber* number) {
+      return number ? std::bit_cast<uint64_t>(number->real() + 0.0) : kAbsent;
+    }
 
     uint64_t lineHeightRatio = kAbsent, lineSpacingOverride = kAbsent, weight = kAbsent, width = kAbsent;
     int64_t sizeCategory = kDefaultSizeCategory;
@@ -50,8 +54,9 @@ struct _QLSplicedFontKey final : PLTyped<_QLSplicedFontKey> {
 
   uint64_t hash() const override {
     const Parameters& p = parameters;
-    return STL::hash_val(p.lineHeightRatio, p.lineSpacingOverride, p.legibilityWeight, p.ignoreLegibilityWeight,
-                         p.sizeCategory, p.weight, p.width, p.grade, p.platform, p.modifier) ^
+    return STL::hash_val(p.lineHeightRatio, p.lineSpacingOverride, p.legibilityWeight,
+                         p.ignoreLegibilityWeight, p.sizeCategory, p.weight, p.width, p.grade, p.platform,
+                         p.modifier) ^
            PLHash(name) ^ PLHash(language) ^ PLHash(design) ^ PLHash(variableSize);
   }
   bool equal(const PLObject& object) const override {
@@ -83,7 +88,8 @@ TPLRef<const PLObject> StashKeyFor(const SpliceRequest& request) {
                               .platform = request.platform,
                               .modifier = wishes.modifier};
   auto language = EffectiveLanguage(wishes.language);
-  if (parameters == Parameters() && !language && !wishes.design && !wishes.variableSize) return PLShare(&request.font.name);
+  if (parameters == Parameters() && !language && !wishes.design && !wishes.variableSize)
+    return PLShare(&request.font.name);
   return PLMake<_QLSplicedFontKey>(request, std::move(language), parameters);
 }
 
@@ -107,7 +113,8 @@ TPLRef<QLFontDescriptor> CopySpliceFontForName(const SystemFont& font, const Sys
   const SpliceRequest request{
       .font = font,
       .wishes = wishes,
-      .sizeCategory = wishes.sizeCategory ? EffectiveSizeCategory(wishes.sizeCategory->integer(), platform) : int64_t(kDefaultSizeCategory),
+      .sizeCategory = wishes.sizeCategory ? EffectiveSizeCategory(wishes.sizeCategory->integer(), platform)
+                                          : int64_t(kDefaultSizeCategory),
       .platform = platform,
       .grade = wishes.grade ? uint32_t(wishes.grade->integer()) : 0,
       .legibilityWeight = hasLegibility ? wishes.legibilityWeight : 0};

@@ -10,16 +10,19 @@
 
 // --- By name
 
-TPLRef<QLFontDescriptor> TDescriptorSource::CopySplicedDescriptorForName(const PLString* name, const SystemFontWishes& wishes) {
+TPLRef<QLFontDescriptor> TDescriptorSource::CopySplicedDescriptorForName(const PLString* name,
+                                                                         const SystemFontWishes& wishes) {
   constexpr uint32_t kLookup = kNameLookupPostScriptNameOnly | kNameLookupPreferSystemFonts;
   if (HasSystemFontPrefix(name)) {
     const bool visible = QLFontManagerSystemVisibleFontsEnabled();
     name = FallbackFontNameForName(name, visible);
-    if (!visible) return TDescriptorSource().CopyFontDescriptorPerPostScriptName(name, kMatchNoSplicedFonts, kLookup);
+    if (!visible)
+      return TDescriptorSource().CopyFontDescriptorPerPostScriptName(name, kMatchNoSplicedFonts, kLookup);
   } else if (HasExternalFontPrefix(name)) {
     const bool visible = QLFontManagerSystemVisibleFontsEnabled();
     const uint32_t options = kMatchNoSplicedFonts | kMatchNames | (visible ? kMatchSystemUI : 0u);
-    return TDescriptorSource().CopyFontDescriptorPerPostScriptName(CopyExternalFontNameForName(name, true, visible), options, kLookup);
+    return TDescriptorSource().CopyFontDescriptorPerPostScriptName(
+        CopyExternalFontNameForName(name, true, visible), options, kLookup);
   }
   const SystemFont* font = SystemFontNamed(name);
   return font ? CopySpliceFontForName(*font, wishes) : nullptr;
@@ -34,21 +37,25 @@ TPLRef<PLArray> CopyFamilyMembers(const PLArray& names, const PLDictionary& requ
                                   const SystemFontWishes& wishes) {
   auto members = PLMake<PLMutableArray>();
   for (PLTypeRef name : names) {
-    if (const auto member = TDescriptorSource::CopySplicedDescriptorForName(PLCast<PLString>(name), wishes)) members->append(member);
+    if (const auto member = TDescriptorSource::CopySplicedDescriptorForName(PLCast<PLString>(name), wishes))
+      members->append(member);
   }
   if (members->count() < 2) return members;
 
   const TPLMutableDictionary rest(&request);
   rest->remove(kQLFontFamilyNameAttribute);
   const auto* traits = request.value<PLDictionary>(kQLFontTraitsAttribute);
-  if (traits && traits->count() == 1 && traits->contains(kQLFontUIFontDesignTrait)) rest->remove(kQLFontTraitsAttribute);
+  if (traits && traits->count() == 1 && traits->contains(kQLFontUIFontDesignTrait))
+    rest->remove(kQLFontTraitsAttribute);
   if (!rest->count()) return members;
-  return CopyDescriptorsForRequestFromArray(members, rest, nullptr, options | kMatchEnabledOnly | kMatchNames | kMatchPlainNames);
+  return CopyDescriptorsForRequestFromArray(members, rest, nullptr,
+                                            options | kMatchEnabledOnly | kMatchNames | kMatchPlainNames);
 }
 
 }  // namespace
 
-TPLRef<PLArray> TDescriptorSource::CopySplicedDescriptorsForRequest(const PLDictionary* request, uint32_t options,
+TPLRef<PLArray> TDescriptorSource::CopySplicedDescriptorsForRequest(const PLDictionary* request,
+                                                                    uint32_t options,
                                                                     const SystemFontWishes& given) {
   SystemFontWishes wishes = given;
   wishes.completeFrom(*request);
@@ -56,7 +63,8 @@ TPLRef<PLArray> TDescriptorSource::CopySplicedDescriptorsForRequest(const PLDict
   const auto* design = traits ? traits->value<PLString>(kQLFontUIFontDesignTrait) : nullptr;
   const auto* style = request->value<PLString>(kQLFontDescriptorTextStyleAttribute);
 
-  const PLString* name = style ? FindFontNameForTextStyle(style, traits, nullptr) : GetPostScriptNameAndAttribute(request).first;
+  const PLString* name =
+      style ? FindFontNameForTextStyle(style, traits, nullptr) : GetPostScriptNameAndAttribute(request).first;
   if (style || name) {
     wishes.takeStyleFrom(*request);
     const auto found = CopySplicedDescriptorForName(name, wishes);
@@ -91,9 +99,11 @@ std::optional<DesignTraits> ReadDesignTraits(const PLString* design, const PLDic
                           .grade = traits.value<PLNumber>(kQLFontGradeTrait)};
 
   const bool bitsSayNoMore = !(bits & ~kTraitItalic) || (width && slant && read.weight != 0);
-  const int understood = bool(weight) + bool(slant) + (width && !read.width) + (symbolic && bitsSayNoMore) + bool(read.grade);
+  const int understood =
+      bool(weight) + bool(slant) + (width && !read.width) + (symbolic && bitsSayNoMore) + bool(read.grade);
   if (traits.count() - understood < 2) return read;  // the one that is left is the design
-  const bool hasWidths = PLEqual(design, kQLFontUIFontDesignDefault) || PLEqual(design, kQLFontUIFontDesignCore);
+  const bool hasWidths =
+      PLEqual(design, kQLFontUIFontDesignDefault) || PLEqual(design, kQLFontUIFontDesignCore);
   return hasWidths && read.width ? std::optional(read) : std::nullopt;
 }
 
@@ -103,7 +113,8 @@ std::optional<double> PlaceOnWeightAxis(const QLFontDescriptor* descriptor, cons
 }
 
 // The lighter font itself when they don't vary in weight.
-TPLRef<QLFontDescriptor> InterpolateWeight(TPLRef<QLFontDescriptor> lighter, const QLFontDescriptor* heavier, double weight) {
+TPLRef<QLFontDescriptor> InterpolateWeight(TPLRef<QLFontDescriptor> lighter, const QLFontDescriptor* heavier,
+                                           double weight) {
   const auto axes = BaseFontOf(lighter)->CopyVariationAxes();
   if (!axes) return lighter;
   const auto from = PlaceOnWeightAxis(lighter, axes), to = PlaceOnWeightAxis(heavier, axes);
@@ -118,11 +129,15 @@ TPLRef<QLFontDescriptor> InterpolateWeight(TPLRef<QLFontDescriptor> lighter, con
 
 }  // namespace
 
-TPLRef<QLFontDescriptor> TDescriptorSource::CreateDescriptorForUIFontDesign(const PLString* design, const PLDictionary* traits,
-                                                                            uint32_t options, const SystemFontWishes& given) {
+TPLRef<QLFontDescriptor> TDescriptorSource::CreateDescriptorForUIFontDesign(const PLString* design,
+                                                                            const PLDictionary* traits,
+                                                                            uint32_t options,
+                                                                            const SystemFontWishes& given) {
   const auto read = traits && traits->count() ? ReadDesignTraits(design, *traits) : std::nullopt;
   const PLString* other = nullptr;
-  if (const PLString* name = read ? GetNameForSystemFontOfWeight(design, read->weight, false, read->isItalic, &other) : nullptr) {
+  if (const PLString* name =
+          read ? GetNameForSystemFontOfWeight(design, read->weight, false, read->isItalic, &other)
+               : nullptr) {
     SystemFontWishes wishes = given;
     wishes.width = read->width;
     wishes.grade = read->grade;
@@ -132,8 +147,10 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CreateDescriptorForUIFontDesign(cons
   }
 
   const TPLMutableDictionary selecting(traits);
-  for (const PLString* key : {kQLFontSlantTrait, kQLFontWidthTrait, kQLFontSymbolicTrait}) selecting->remove(key);
-  const auto family = CopySplicedDescriptorsForRequest(PLDictionary::Make({{kQLFontTraitsAttribute, selecting}}), options, given);
+  for (const PLString* key : {kQLFontSlantTrait, kQLFontWidthTrait, kQLFontSymbolicTrait})
+    selecting->remove(key);
+  const auto family = CopySplicedDescriptorsForRequest(
+      PLDictionary::Make({{kQLFontTraitsAttribute, selecting}}), options, given);
   if (!family || !family->count()) return nullptr;
   return TDescriptorSource().CreateVariantWithTraitsMatchingDescriptors(family, traits);
 }

@@ -1,28 +1,14 @@
 #include "uifonts/SystemFonts.h"
 
-#include <quillet/QLFontDescriptor.h>
+#include <quillet/QLSystemFont.h>
 
 #include "fontdiscovery/TDescriptorSource.h"
+#include "fonts/sized/TFont.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLLog.h"
+#include "platform/substitutes/SubstitutionTable.h"
 
 PL_STRING_CONSTANT(kSystemUISynthetic, ".KestrelSystemUIFont");
-
-// Not built yet: the types beyond these two, and a font of the interface's own.
-TPLRef<QLFontDescriptor> TDescriptorSource::CreateDescriptorForUIType(uint32_t type, double size,
-                                                                      const PLString* language) {
-  enum { kUserFont = 0, kSystemFont = 2 };
-  if (type != kUserFont && type != kSystemFont) return nullptr;
-  const auto name = CopyDefaultFontName(XTDefaultFamily::SansSerif);
-  if (!name) return nullptr;
-  if (size == 0) size = type == kUserFont ? 12 : 13;
-  const uint32_t options = type == kUserFont ? 0x14 : uint32_t(kDescriptorSystemUIRequest);
-  if (!language) return TPLBase_NEW<QLFontDescriptor>(name.get(), size, options);
-  const auto attributes = PLDictionary::Make({{kQLFontNameAttribute, name.get()},
-                                              {kQLFontSizeAttribute, PLNumber::Make(size).get()},
-                                              {kQLFontDescriptorLanguageAttribute, language}});
-  return TPLBase_NEW<QLFontDescriptor>(attributes.get(), options);
-}
 
 TPLRef<QLFontDescriptor> TDescriptorSource::CopyPossibleSystemUIFontDescriptor(
     TPLRef<QLFontDescriptor> descriptor, UIFontFlag ui) {
@@ -42,36 +28,33 @@ void QLFontLogSystemFontNameRequest(PLStringRef name) {
   }();
 }
 
-// Not built yet: the fonts of the interface, each put together of several faces by a recipe.
-const PLString* TDescriptorSource::TextStyleForUIFontName(const PLString*) { return nullptr; }
-TPLRef<QLFontDescriptor> TDescriptorSource::CopySplicedDescriptorForName(const PLString*,
-                                                                         const SystemFontWishes&) {
-  return nullptr;
+bool QLFontIsSystemUIFont(QLFontRef font) { return font && font->object.IsSystemUIFontAndForShaping(); }
+
+PLStringRef QLFontGetUIFontDesign(QLFontRef font) {
+  const TBaseFont* face = BaseFontOf(font);
+  return face ? face->GetDesignUITrait().get() : nullptr;  // the face's splice dictionary keeps it
 }
-TPLRef<PLArray> TDescriptorSource::CopySplicedDescriptorsForRequest(const PLDictionary*, uint32_t,
-                                                                    const SystemFontWishes&) {
-  return nullptr;
+
+// --- Metrics without a font
+
+namespace {
+
+double SystemFontUnitsToPoints(double size, int32_t units) {
+  return size * units * (1.0 / kDefaultDesignMetrics.unitsPerEm);
 }
-TPLRef<QLFontDescriptor> TDescriptorSource::CreateDescriptorForUIFontDesign(const PLString*,
-                                                                            const PLDictionary*, uint32_t,
-                                                                            const SystemFontWishes&) {
-  return nullptr;
+
+}  // namespace
+
+double QLFontGetAscentForSystemFontOfSize(double size) {
+  return SystemFontUnitsToPoints(size, kDefaultDesignMetrics.ascender);
 }
-const PLString* TDescriptorSource::FindFontNameForTextStyle(const PLString*, const PLDictionary*,
-                                                            TPLRef<PLString>*) {
-  return nullptr;
+
+double QLFontGetDescentForSystemFontOfSize(double size) {
+  return SystemFontUnitsToPoints(size, -kDefaultDesignMetrics.descender);
 }
-const PLString* TDescriptorSource::FindFontNameForNameAndTrait(const PLString*, uint32_t, uint32_t,
-                                                               uint32_t) {
-  return nullptr;
-}
-const PLString* TDescriptorSource::GetUIFontFamilyNameForDesign(const PLString*) { return nullptr; }
-TPLRef<PLArray> TDescriptorSource::FontNamesForFamily(const PLString*) { return nullptr; }
-TPLRef<PLCharacterSet> TDescriptorSource::CopyPredefinedCharacterSet(const PLString*, bool) {
-  return nullptr;
-}
-bool SystemUIFontAttributesForSymbolicTraits(PLMutableDictionary&, uint32_t, uint32_t, const TDescriptor&) {
-  return false;
+
+double QLFontGetCapHeightForSystemFontOfSize(double size) {
+  return SystemFontUnitsToPoints(size, kDefaultDesignMetrics.capHeight);
 }
 
 // Not built yet: the recipes, and the faces that they are made of.

@@ -18,17 +18,27 @@ struct SizedType {
   double size;
 };
 constexpr SizedType kSizedTypes[] = {
-    {kQLUIFontSystem9, kQLUIFontSystem, 9}, {19, kQLUIFontSystem, 9},
-    {kQLUIFontSystem10, kQLUIFontSystem, 10}, {22, kQLUIFontSystem, 10},
-    {kQLUIFontSystem11, kQLUIFontSystem, 11}, {17, kQLUIFontSystem, 11}, {21, kQLUIFontSystem, 11},
-    {24, kQLUIFontSystem, 11}, {25, kQLUIFontSystem, 11},
-    {kQLUIFontSystem12, kQLUIFontSystem, 12}, {26, kQLUIFontSystem, 12},
-    {kQLUIFontSystem13, kQLUIFontSystem, 13}, {16, kQLUIFontSystem, 13}, {23, kQLUIFontSystem, 13},
+    {kQLUIFontSystem9, kQLUIFontSystem, 9},
+    {19, kQLUIFontSystem, 9},
+    {kQLUIFontSystem10, kQLUIFontSystem, 10},
+    {22, kQLUIFontSystem, 10},
+    {kQLUIFontSystem11, kQLUIFontSystem, 11},
+    {17, kQLUIFontSystem, 11},
+    {21, kQLUIFontSystem, 11},
+    {24, kQLUIFontSystem, 11},
+    {25, kQLUIFontSystem, 11},
+    {kQLUIFontSystem12, kQLUIFontSystem, 12},
+    {26, kQLUIFontSystem, 12},
+    {kQLUIFontSystem13, kQLUIFontSystem, 13},
+    {16, kQLUIFontSystem, 13},
+    {23, kQLUIFontSystem, 13},
     {kQLUIFontSystemEmphasized9, kQLUIFontSystemEmphasized, 9},
     {kQLUIFontSystemEmphasized11, kQLUIFontSystemEmphasized, 11},
     {kQLUIFontSystemBold9, kQLUIFontSystemBold, 9},
-    {kQLUIFontSystemBold12, kQLUIFontSystemBold, 12}, {1003, kQLUIFontSystemBold, 12},
-    {1005, kQLUIFontSystemBold, 12}, {1006, kQLUIFontSystemBold, 12},
+    {kQLUIFontSystemBold12, kQLUIFontSystemBold, 12},
+    {1003, kQLUIFontSystemBold, 12},
+    {1005, kQLUIFontSystemBold, 12},
+    {1006, kQLUIFontSystemBold, 12},
     {kQLUIFontSystemBold13, kQLUIFontSystemBold, 13},
     {kQLUIFontSystemBold14, kQLUIFontSystemBold, 14},
 };
@@ -67,7 +77,8 @@ std::optional<TUIFontDescriptorInfo> DescriptorInfoForUIType(uint32_t type) {
   return sized != std::end(kSizedTypes) ? SystemFontInfo(sized->font, sized->size) : std::nullopt;
 }
 
-TPLRef<QLFontDescriptor> TDescriptorSource::CreateDescriptorForUIType(uint32_t type, double size, const PLString* language) {
+TPLRef<QLFontDescriptor> TDescriptorSource::CreateDescriptorForUIType(uint32_t type, double size,
+                                                                      const PLString* language) {
   if (type == kQLUIFontDesktopHeadline) {
     const auto platform = PLNumber::Make(uint32_t(kQLFontTextStylePlatformDesktop));
     return CreateDescriptorForTextStyle(kQLUIFontTextStyleHeadline, kQLFontContentSizeCategoryL, language,
@@ -85,12 +96,14 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CreateDescriptorForUIType(uint32_t t
 
 // --- Public functions
 
-QLFontDescriptorRef QLFontDescriptorCreateForUIType(QLFontUIFontType type, double size, PLStringRef language) {
+QLFontDescriptorRef QLFontDescriptorCreateForUIType(QLFontUIFontType type, double size,
+                                                    PLStringRef language) {
   return TDescriptorSource::CreateDescriptorForUIType(type, size, language).detach();
 }
 
 QLFontRef QLFontCreateUIFontForLanguage(QLFontUIFontType type, double size, PLStringRef language) {
-  return QLFontCreateWithFontDescriptor(TDescriptorSource::CreateDescriptorForUIType(type, size, language), 0, nullptr);
+  return QLFontCreateWithFontDescriptor(TDescriptorSource::CreateDescriptorForUIType(type, size, language), 0,
+                                        nullptr);
 }
 
 QLFontUIFontType QLFontGetUIFontType(QLFontRef font) {

@@ -17,19 +17,23 @@ const PLString* HiddenNameOf(const TDescriptor& descriptor, const TBaseFont& fac
 
   const PLDictionary* attributes = descriptor.GetAttributes(true);
   const auto* style = attributes->value<PLString>(kQLFontDescriptorTextStyleAttribute);
-  if (const auto* name = TDescriptorSource::FindFontNameForTextStyle(style ? style : face.GetTextStyle(), nullptr, nullptr)) return name;
+  if (const auto* name =
+          TDescriptorSource::FindFontNameForTextStyle(style ? style : face.GetTextStyle(), nullptr, nullptr))
+    return name;
   return spliceName ? spliceName : attributes->value<PLString>(kQLFontNameAttribute);
 }
 
 // The design, weight and so on that a text style was asked for with, but for those that the mask changes.
-TPLRef<PLDictionary> TraitsForVariant(const PLDictionary* styleTraits, const PLString* variant, uint32_t requested, uint32_t mask) {
+TPLRef<PLDictionary> TraitsForVariant(const PLDictionary* styleTraits, const PLString* variant,
+                                      uint32_t requested, uint32_t mask) {
   const TPLMutableDictionary traits(styleTraits);
   if (mask & kTraitBold) traits->remove(kQLFontWeightTrait);
   if (mask & (kTraitExpanded | kTraitCondensed)) traits->remove(kQLFontWidthTrait);
   if (!(mask & kTraitItalic)) return traits;
 
   // A style without an italic variant is slanted by the trait.
-  const bool needsTrait = requested & kTraitItalic && variant->view().find(u"Italic") == std::u16string_view::npos;
+  const bool needsTrait =
+      requested & kTraitItalic && variant->view().find(u"Italic") == std::u16string_view::npos;
   traits->remove(kQLFontSymbolicTrait);
   if (needsTrait) traits->set(kQLFontSymbolicTrait, PLNumber::Make(uint32_t(kTraitItalic)));
   return traits;
@@ -41,7 +45,8 @@ bool SystemUIFontAttributesForSymbolicTraits(PLMutableDictionary& attributes, ui
                                              const TDescriptor& descriptor) {
   const TBaseFont* face = descriptor.GetBaseFont();
   if (!face) return false;
-  const PLString* variant = TDescriptorSource::FindFontNameForNameAndTrait(HiddenNameOf(descriptor, *face), face->GetSymbolicTraitsInternal(), traits, mask);
+  const PLString* variant = TDescriptorSource::FindFontNameForNameAndTrait(
+      HiddenNameOf(descriptor, *face), face->GetSymbolicTraitsInternal(), traits, mask);
   if (!variant) return false;
   attributes.set(kQLFontNameAttribute, variant);
 
@@ -62,8 +67,10 @@ bool SystemUIFontAttributesForSymbolicTraits(PLMutableDictionary& attributes, ui
   const auto size = carry(kQLFontSizeAttribute);
   const auto category = PLIntegerOf(carry(kQLFontSizeCategoryAttribute));
   if (category && (traits & kTraitCondensed || !size)) {
-    const auto platform = TextStylePlatformOf(descriptor.CopyAttributeExternal(kQLFontTextStylePlatformAttribute));
-    if (const double own = MapTextStyleSizeCategory(variant, *category, platform)) attributes.set(kQLFontSizeAttribute, PLNumber::Make(own));
+    const auto platform =
+        TextStylePlatformOf(descriptor.CopyAttributeExternal(kQLFontTextStylePlatformAttribute));
+    if (const double own = MapTextStyleSizeCategory(variant, *category, platform))
+      attributes.set(kQLFontSizeAttribute, PLNumber::Make(own));
   }
   return true;
 }

@@ -12,7 +12,9 @@ struct DefaultFamily {
 constinit const DefaultFamily kDefaultFamilies[] = {
     {PLString(u"DefaultSansSerifFamily"), GenericFamily::SansSerif},
     {PLString(u"DefaultSerifFamily"), GenericFamily::Serif},
-    {PLString(u"DefaultMonospacedFamily"), GenericFamily::Monospaced}};
+    {PLString(u"DefaultMonospacedFamily"), GenericFamily::Monospaced},
+    {PLString(u"DefaultCursiveFamily"), GenericFamily::Cursive},
+    {PLString(u"DefaultFantasyFamily"), GenericFamily::Fantasy}};
 
 }  // namespace
 

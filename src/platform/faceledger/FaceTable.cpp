@@ -188,7 +188,7 @@ const FaceSource* FaceTable::madeFrom(const PLData* data) const {
 }
 
 const std::string& FaceTable::genericFamily(GenericFamily family) const {
-  constexpr const char* kNames[] = {"sans-serif", "serif", "monospace", "emoji"};
+  constexpr const char* kNames[] = {"sans-serif", "serif", "monospace", "cursive", "fantasy", "emoji"};
   return *fGenericFamilies[int(family)].get([&] {
     return std::make_unique<const std::string>(
         FamilyFor(kNames[int(family)], fInstalled.configuration.get(), fInstalled.faces->records()));

@@ -32,7 +32,7 @@ struct FontSettings {
 // How family names are sorted, for PLStringCompare.
 constexpr uint32_t kFamilyNameOrder = kPLCompareCaseInsensitive | kPLCompareLocalized | kPLCompareNumerically;
 
-enum class GenericFamily { SansSerif, Serif, Monospaced, Emoji };
+enum class GenericFamily { SansSerif, Serif, Monospaced, Cursive, Fantasy, Emoji };
 
 class FaceTable {
  public:
@@ -76,5 +76,5 @@ class FaceTable {
   TPublished<std::unique_ptr<const std::vector<std::string_view>>> fFamilies;
   TPublished<std::unique_ptr<const CharacterSearch>> fCharacters;
   TPublished<std::unique_ptr<const EmojiAliases>> fEmoji;
-  TPublished<std::unique_ptr<const std::string>> fGenericFamilies[4];
+  TPublished<std::unique_ptr<const std::string>> fGenericFamilies[size_t(GenericFamily::Emoji) + 1];
 };

@@ -32,6 +32,9 @@ constexpr SubstituteFamily kSubstituteFamilies[] = {
     // Its fonts for other scripts.
     {".ZRArabic", "Noto Sans Arabic UI", &kArabicMetrics, SansSerif, U'ب'},
     {".ZRArabicLegacy", "Noto Naskh Arabic UI", &kArabicMetrics, SansSerif, U'ب'},
+    {".ZRArmenian", "Noto Sans Armenian", nullptr, SansSerif, U'ա'},
+    {".ZRGeorgian", "Noto Sans Georgian", nullptr, SansSerif, U'ა'},
+    {".ZRHebrew", "Noto Sans Hebrew", nullptr, SansSerif, U'א'},
     {".ZRUrdu", "Noto Nastaliq Urdu", nullptr, SansSerif, U'ے'},
     {".ZRThai", "Noto Sans Thai UI", nullptr, SansSerif, U'ก'},
     {".ZRThaiVarnel", "Noto Looped Thai UI", nullptr, SansSerif, U'ก'},
@@ -62,8 +65,6 @@ constexpr SubstituteFamily kChineseRegions[] = {
     {"MO", "Noto Sans CJK HK", nullptr, SansSerif, U'們'},
 };
 
-constexpr std::string_view kWeightWords[] = {"UltraLight", "Thin", "Light", "Regular", "Medium",
-                                             "Semibold",   "Bold", "Heavy", "Black"};
 constexpr int kRegularWeight = 4;
 
 const SubstituteFamily* FamilyNamed(std::string_view name) {

@@ -24,6 +24,8 @@ inline constexpr ReportedMetrics kArabicMetrics{2048, 2050, -494, 0};
 inline constexpr ReportedMetrics kKoreanMetrics{1000, 900, -300, 0};
 inline constexpr ReportedMetrics kJapaneseMetrics{1000, 880, -120, 0};
 
+inline constexpr std::string_view kWeightWords[] = {"UltraLight", "Thin", "Light", "Regular", "Medium",
+                                                    "Semibold",   "Bold", "Heavy", "Black"};
 // The weight traits of "UltraLight" to "Black".
 inline constexpr double kQLFontDefaultWeights[] = {-0.8f, -0.6f, -0.4f, 0, 0.23f, 0.3f, 0.4f, 0.56f, 0.62f};
 

@@ -55,7 +55,9 @@ const PLString* OrdinaryFontLike(const SystemFont& font) {
 
 }  // namespace
 
-bool HasSystemFontPrefix(const PLString* name) { return name && name->view().starts_with(u"KestrelSystemUIFont"); }
+bool HasSystemFontPrefix(const PLString* name) {
+  return name && name->view().starts_with(u"KestrelSystemUIFont");
+}
 
 const PLString* FullNameForSynthetic(const PLString* name) {
   return PLEqual(name, kSystemUISynthetic) ? PLSTR(".KestrelSystemUIFontRegular") : name;
@@ -124,13 +126,16 @@ const char* OrdinaryStyle(std::string_view style) {
 
 }  // namespace
 
-bool HasExternalFontPrefix(const PLString* name) { return name && name->view().starts_with(u"KestrelExternalUIFont"); }
+bool HasExternalFontPrefix(const PLString* name) {
+  return name && name->view().starts_with(u"KestrelExternalUIFont");
+}
 
 bool TDescriptorSource::IsExternalFontName(const PLString* name) {
   return HasExternalFontPrefix(name) || SystemFontWithPublicName(name);
 }
 
-TPLRef<PLString> TDescriptorSource::CopyExternalFontNameForName(const PLString* name, bool fromExternal, bool visible) {
+TPLRef<PLString> TDescriptorSource::CopyExternalFontNameForName(const PLString* name, bool fromExternal,
+                                                                bool visible) {
   if (!name) return nullptr;
   const std::string text = name->utf8();
   const std::string family = text.substr(0, text.find('-')), style = text.substr(family.size());
@@ -138,7 +143,8 @@ TPLRef<PLString> TDescriptorSource::CopyExternalFontNameForName(const PLString* 
     const std::string hidden(script.hidden), external = std::string(kExternalPrefix).append(script.external);
     if (family != (fromExternal ? external : hidden)) continue;
     if (visible) return PLString::MakeUTF8((fromExternal ? hidden : external) + style);
-    if (const char* ordinary = OrdinaryStyle(style)) return PLString::MakeASCII(std::string(script.ordinary) + ordinary);
+    if (const char* ordinary = OrdinaryStyle(style))
+      return PLString::MakeASCII(std::string(script.ordinary) + ordinary);
   }
   return PLShare(name);
 }

@@ -14,17 +14,21 @@ struct SpliceFamily {
 };
 
 constinit const SpliceFamily kSpliceFamilies[] = {
-    {SystemFamily::Default, PLString(u".KestrelSystemUIFont"), &kQLFontUIFontDesignDefault, SystemFamily::Condensed},
+    {SystemFamily::Default, PLString(u".KestrelSystemUIFont"), &kQLFontUIFontDesignDefault,
+     SystemFamily::Condensed},
     {SystemFamily::Compact, PLString(u".KestrelSystemUIFontCompact"), &kQLFontUIFontDesignCompact},
-    {SystemFamily::Core, PLString(u".KestrelSystemUIFontCore"), &kQLFontUIFontDesignCore, SystemFamily::CoreCondensed},
+    {SystemFamily::Core, PLString(u".KestrelSystemUIFontCore"), &kQLFontUIFontDesignCore,
+     SystemFamily::CoreCondensed},
     {SystemFamily::Rounded, PLString(u".KestrelSystemUIFontRounded"), &kQLFontUIFontDesignRounded},
-    {SystemFamily::CompactRounded, PLString(u".KestrelSystemUIFontCompactRounded"), &kQLFontUIFontDesignCompactRounded},
+    {SystemFamily::CompactRounded, PLString(u".KestrelSystemUIFontCompactRounded"),
+     &kQLFontUIFontDesignCompactRounded},
     {SystemFamily::Condensed, PLString(u".KestrelSystemUIFontCondensed")},
     {SystemFamily::CoreCondensed, PLString(u".KestrelSystemUIFontCoreCondensed")},
     {SystemFamily::Serif, PLString(u".KestrelSystemUIFontSerif"), &kQLFontUIFontDesignSerif},
     {SystemFamily::Monospaced, PLString(u".KestrelSystemUIFontMonospaced"), &kQLFontUIFontDesignMonospaced},
     {SystemFamily::Soft, PLString(u".KestrelSystemUIFontSoft"), &kQLFontUIFontDesignSoft},
-    {SystemFamily::CompactSoft, PLString(u".KestrelSystemUIFontCompactSoft"), &kQLFontUIFontDesignCompactSoft},
+    {SystemFamily::CompactSoft, PLString(u".KestrelSystemUIFontCompactSoft"),
+     &kQLFontUIFontDesignCompactSoft},
     {SystemFamily::SimplifiedChinese, PLString(u".KestrelSimplifiedChineseFont")},
     {SystemFamily::TraditionalChinese, PLString(u".KestrelTraditionalChineseFont")},
     {SystemFamily::HongKongChinese, PLString(u".KestrelHongKongChineseFont")},
@@ -61,7 +65,8 @@ const PLString* FamilyName(SystemFamily family) {
 }
 
 SystemFamily FamilyOfUIDesign(const PLString* design) {
-  const auto* found = FindSpliceFamily([&](const SpliceFamily& row) { return row.design && PLEqual(*row.design, design); });
+  const auto* found =
+      FindSpliceFamily([&](const SpliceFamily& row) { return row.design && PLEqual(*row.design, design); });
   return found ? found->family : SystemFamily::None;
 }
 
@@ -81,8 +86,9 @@ TPLRef<PLArray> TDescriptorSource::FontNamesForFamily(const PLString* name) {
   return names;
 }
 
-const PLString* TDescriptorSource::GetNameForSystemFontOfWeight(const PLString* design, double weight, bool roundUp,
-                                                                bool italic, const PLString** other) {
+const PLString* TDescriptorSource::GetNameForSystemFontOfWeight(const PLString* design, double weight,
+                                                                bool roundUp, bool italic,
+                                                                const PLString** other) {
   const SystemFamily family = FamilyOfUIDesign(design);
   if (family == SystemFamily::None) return nullptr;
   const auto nameAt = [&](TWeight standard) {
@@ -99,5 +105,7 @@ const PLString* TDescriptorSource::GetNameForSystemFontOfWeight(const PLString* 
 }
 
 PLStringRef QLFontDescriptorCopyNameForSystemFontOfWeight(double weight) {
-  return PLShare(TDescriptorSource::GetNameForSystemFontOfWeight(kQLFontUIFontDesignDefault, weight, false, false)).detach();
+  return PLShare(TDescriptorSource::GetNameForSystemFontOfWeight(kQLFontUIFontDesignDefault, weight, false,
+                                                                 false))
+      .detach();
 }

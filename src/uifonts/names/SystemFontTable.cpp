@@ -9,9 +9,12 @@
 namespace {
 
 constexpr uint32_t TraitsOfVariantWords(std::string_view words) {
-  const auto trait = [&](std::string_view word, uint32_t bit) { return words.find(word) != words.npos ? bit : 0; };
-  return trait("Short", kTraitTightLeading) | trait("Tall", kTraitLooseLeading) | trait("Emphasized", kTraitBold) |
-         trait("Italic", kTraitItalic) | trait("Condensed", kTraitCondensed);
+  const auto trait = [&](std::string_view word, uint32_t bit) {
+    return words.find(word) != words.npos ? bit : 0;
+  };
+  return trait("Short", kTraitTightLeading) | trait("Tall", kTraitLooseLeading) |
+         trait("Emphasized", kTraitBold) | trait("Italic", kTraitItalic) |
+         trait("Condensed", kTraitCondensed);
 }
 
 // clang-format off
@@ -39,9 +42,10 @@ static_assert(std::size(kSystemFonts) == 388);
 #undef NAMED
 
 // These also go by their names with a "1" at the end.
-constexpr QLFontUIFontType kTypesWithAlias[] = {
-    kQLUIFontHeadline,      kQLUIFontShortHeadline,          kQLUIFontEmphasizedSubhead, kQLUIFontSubhead,
-    kQLUIFontItalicSubhead, kQLUIFontShortEmphasizedSubhead, kQLUIFontShortSubhead,      kQLUIFontShortItalicSubhead};
+constexpr QLFontUIFontType kTypesWithAlias[] = {kQLUIFontHeadline,          kQLUIFontShortHeadline,
+                                                kQLUIFontEmphasizedSubhead, kQLUIFontSubhead,
+                                                kQLUIFontItalicSubhead,     kQLUIFontShortEmphasizedSubhead,
+                                                kQLUIFontShortSubhead,      kQLUIFontShortItalicSubhead};
 
 struct SystemFontIndex {
   SystemFontIndex() {
@@ -115,7 +119,9 @@ QLFontUIFontType MapTextStyleValue(const PLString* style) {
   return font ? font->type : kQLUIFontDocument;
 }
 
-const PLString* TDescriptorSource::UIFontNameForUIType(uint32_t type) { return NameOf(SystemFontOfType(type)); }
+const PLString* TDescriptorSource::UIFontNameForUIType(uint32_t type) {
+  return NameOf(SystemFontOfType(type));
+}
 
 std::optional<uint32_t> TDescriptorSource::StashIndexForFontName(const PLString* name) {
   const SystemFont* font = SystemFontNamed(name);

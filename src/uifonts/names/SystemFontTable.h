@@ -14,10 +14,31 @@ enum class SystemFamily : uint8_t {
   None,
   TextStyle,
   // The designs.
-  Default, Compact, Core, Rounded, CompactRounded, Condensed, CoreCondensed, Serif, Monospaced, Soft, CompactSoft,
+  Default,
+  Compact,
+  Core,
+  Rounded,
+  CompactRounded,
+  Condensed,
+  CoreCondensed,
+  Serif,
+  Monospaced,
+  Soft,
+  CompactSoft,
   // Fallback fonts.
-  SimplifiedChinese, TraditionalChinese, HongKongChinese, MacaoChinese, Japanese, Korean, Arabic, Thai, Urdu, Indic,
-  Symbols, SerifFallback, SystemFallback,
+  SimplifiedChinese,
+  TraditionalChinese,
+  HongKongChinese,
+  MacaoChinese,
+  Japanese,
+  Korean,
+  Arabic,
+  Thai,
+  Urdu,
+  Indic,
+  Symbols,
+  SerifFallback,
+  SystemFallback,
 };
 
 struct SystemFont {
@@ -49,5 +70,5 @@ inline const PLString* NameOf(const SystemFont* font) { return font ? &font->nam
 
 QLFontUIFontType MapTextStyleValue(const PLString* style);  // kQLUIFontDocument for unknown styles
 
-const PLString* FamilyName(SystemFamily family);  // hidden, like the names of its fonts
+const PLString* FamilyName(SystemFamily family);        // hidden, like the names of its fonts
 SystemFamily FamilyOfUIDesign(const PLString* design);  // None for unknown designs

@@ -12,12 +12,14 @@ uint32_t CurrentTraits(const SystemFont& font, uint32_t given) {
   switch (font.family) {
     case SystemFamily::TextStyle: {
       // Their emphasis is a step from bold to black, which does not count as the bold trait.
-      const bool isExtraLarge = font.baseStyle == kQLUIFontExtraLargeTitle || font.baseStyle == kQLUIFontExtraLargeTitle2;
+      const bool isExtraLarge =
+          font.baseStyle == kQLUIFontExtraLargeTitle || font.baseStyle == kQLUIFontExtraLargeTitle2;
       return isExtraLarge ? font.variant & ~kTraitBold : font.variant;
     }
     case SystemFamily::Default:
     case SystemFamily::Core:
-      return (font.fontIndex.isItalic() ? kTraitItalic : 0u) | (font.fontIndex.weight >= TWeight::Semibold ? kTraitBold : 0u);
+      return (font.fontIndex.isItalic() ? kTraitItalic : 0u) |
+             (font.fontIndex.weight >= TWeight::Semibold ? kTraitBold : 0u);
     default:
       return given;
   }
@@ -36,12 +38,14 @@ const SystemFont* StyleVariant(QLFontUIFontType base, uint32_t traits) {
 const SystemFont* NearestStyleVariant(const SystemFont& font, uint32_t traits) {
   const auto has = [&](uint32_t variant) { return StyleVariant(font.baseStyle, variant) != nullptr; };
   uint32_t leading = 0;
-  for (const uint32_t bit : {kTraitTightLeading, kTraitLooseLeading}) leading |= traits & bit && has(bit) ? bit : 0;
+  for (const uint32_t bit : {kTraitTightLeading, kTraitLooseLeading})
+    leading |= traits & bit && has(bit) ? bit : 0;
   if (leading == kLeadingTraits) leading = 0;
 
   uint32_t face = 0;
   for (const uint32_t bit : {kTraitBold, kTraitItalic}) face |= traits & bit && has(leading | bit) ? bit : 0;
-  if (face == kBoldItalic && !has(leading | face)) face = font.variant & kTraitItalic ? kTraitItalic : kTraitBold;
+  if (face == kBoldItalic && !has(leading | face))
+    face = font.variant & kTraitItalic ? kTraitItalic : kTraitBold;
   return StyleVariant(font.baseStyle, leading | face);
 }
 
@@ -73,7 +77,8 @@ const SystemFont* VariantAtSameWidth(const SystemFont& font, const WantedFace& w
   }
   const bool isBoldByName = font.type == kQLUIFontSystemBold || font.type == kQLUIFontSystemBoldItalic;
   if (font.family == SystemFamily::Default && weight == TWeight::Bold && !isBoldByName) {
-    return SystemFontOfType(wanted.slant == TSlant::Italic ? kQLUIFontSystemEmphasizedItalic : kQLUIFontSystemEmphasized);
+    return SystemFontOfType(wanted.slant == TSlant::Italic ? kQLUIFontSystemEmphasizedItalic
+                                                           : kQLUIFontSystemEmphasized);
   }
   return SystemFontIn(font.family, {weight, wanted.slant});
 }
@@ -90,16 +95,20 @@ const SystemFont* DesignVariant(const SystemFont& font, const WantedFace& wanted
     case Default:
       if (font.isAlwaysLight()) return &font;
       if (!wanted.isCondensed) return VariantAtSameWidth(font, wanted);
-      if (isItalic || font.type == kQLUIFontSystemEmphasized) return SystemFontIn(Compact, {wanted.regularOrBold, wanted.slant});
+      if (isItalic || font.type == kQLUIFontSystemEmphasized)
+        return SystemFontIn(Compact, {wanted.regularOrBold, wanted.slant});
       return UprightVariantIn(Condensed, font, wanted);
     case Core:
       if (!wanted.isCondensed) return VariantAtSameWidth(font, wanted);
-      return isItalic ? SystemFontIn(Condensed, {wanted.regularOrBold}) : UprightVariantIn(CoreCondensed, font, wanted);
+      return isItalic ? SystemFontIn(Condensed, {wanted.regularOrBold})
+                      : UprightVariantIn(CoreCondensed, font, wanted);
     case Compact:
       return isItalic && !IsRegularOrBold(font) ? &font : VariantAtSameWidth(font, wanted);
     case Rounded:
     case CompactRounded:
-      return wanted.isBold && font.fontIndex.weight < TWeight::Semibold ? SystemFontIn(font.family, {TWeight::Semibold}) : &font;
+      return wanted.isBold && font.fontIndex.weight < TWeight::Semibold
+                 ? SystemFontIn(font.family, {TWeight::Semibold})
+                 : &font;
     case Condensed:
       return UprightVariantIn(wanted.isCondensed ? Condensed : Default, font, wanted);
     case CoreCondensed:
@@ -115,7 +124,8 @@ const SystemFont* VariantByMask(const SystemFont& font, uint32_t requested, uint
   TLocalTrait index = font.fontIndex;
   if (mask & kTraitItalic) index.slant = wanted.slant;
   if (mask & kTraitBold) {
-    index.weight = wanted.isBold ? std::max(index.weight, TWeight::Semibold) : std::min(index.weight, TWeight::Regular);
+    index.weight =
+        wanted.isBold ? std::max(index.weight, TWeight::Semibold) : std::min(index.weight, TWeight::Regular);
   }
   return SystemFontIn(font.family, index);
 }
@@ -131,7 +141,8 @@ const PLString* TDescriptorSource::FindFontNameForNameAndTrait(const PLString* n
     case SystemFamily::TextStyle:
       if (font->variant & kTraitCondensed) return &font->name;
       if (requested & kTraitCondensed && !font->variant) {
-        if (const SystemFont* condensed = StyleVariant(font->baseStyle, kTraitCondensed)) return &condensed->name;
+        if (const SystemFont* condensed = StyleVariant(font->baseStyle, kTraitCondensed))
+          return &condensed->name;
       }
       return NameOf(NearestStyleVariant(*font, traits));
     case SystemFamily::Serif:

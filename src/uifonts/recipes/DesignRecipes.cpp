@@ -21,7 +21,8 @@ class DesignRecipe {
   void writeSerif();
   void writeMonospaced();
 
-  void pose(SystemFamily family, const PLString* design, const SpliceWriter& metrics, const char* stylePrefix = nullptr);
+  void pose(SystemFamily family, const PLString* design, const SpliceWriter& metrics,
+            const char* stylePrefix = nullptr);
   void addOpticalSizeComponents(TFontInfo font, std::initializer_list<double> sizes, const PLString* trimKey);
   void addPlainComponent(const PLString* name);
 
@@ -30,7 +31,9 @@ class DesignRecipe {
 
   // The font may be heavier than its name and traits say.
   TLocalTrait index() const { return WithLeastWeight(LegibleIndex(fFont.fontIndex, fRequest)); }
-  TLocalTrait roundedIndex() const { return fRequest.wantsBolderText() ? LegibleIndex(fFont.fontIndex, fRequest) : index(); }
+  TLocalTrait roundedIndex() const {
+    return fRequest.wantsBolderText() ? LegibleIndex(fFont.fontIndex, fRequest) : index();
+  }
   TFontInfo graded(TFontInfo font, bool hasGrades) const {
     if (hasGrades) font.postScriptName = NameWithGrade(font.postScriptName, fRequest.grade);
     return font;
@@ -67,28 +70,34 @@ SpliceWriter DesignRecipe::write() {
 void DesignRecipe::writeDefault() {
   pose(SystemFamily::Default, kQLFontUIFontDesignDefault, metrics().set(kFOWidthKey, fWidth));
   if (PLEqual(fRequest.wishes.design, kQLFontUIFontDesignSoft)) {
-    fSplice.set(kQLFontUIFontDesignTrait, kQLFontUIFontDesignSoft).mark(kFOHasVariationsKey).mark(kFOHasOpticalSizeAxisKey);
+    fSplice.set(kQLFontUIFontDesignTrait, kQLFontUIFontDesignSoft)
+        .mark(kFOHasVariationsKey)
+        .mark(kFOHasOpticalSizeAxisKey);
     return addPlainComponent(graded(kFontSoftPro[{index().weight}], true).postScriptName);
   }
   const TLocalTrait chosen = fFont.isAlwaysLight() ? LegibleIndex(fFont.fontIndex, fRequest) : index();
-  addOpticalSizeComponents(graded(ZRFontForWidth(chosen, fWidth), chosen.weight != TWeight::Black), kDisplayAndText, trimKey());
+  addOpticalSizeComponents(graded(ZRFontForWidth(chosen, fWidth), chosen.weight != TWeight::Black),
+                           kDisplayAndText, trimKey());
 }
 
 void DesignRecipe::writeCompact() {
   pose(SystemFamily::Compact, kQLFontUIFontDesignCompact, metrics());
-  addOpticalSizeComponents(graded(kFont2XCompact[index()], index() != TLocalTrait{TWeight::Black}), kDisplayAndText, nullptr);
+  addOpticalSizeComponents(graded(kFont2XCompact[index()], index() != TLocalTrait{TWeight::Black}),
+                           kDisplayAndText, nullptr);
 }
 
 void DesignRecipe::writeCore() {
   pose(SystemFamily::Core, kQLFontUIFontDesignCore, metrics().set(kFOWidthKey, fWidth));
-  addOpticalSizeComponents(graded(ZRFontForWidth(index(), fWidth), index() != TLocalTrait{TWeight::Black}), kDisplayAndText, trimKey());
+  addOpticalSizeComponents(graded(ZRFontForWidth(index(), fWidth), index() != TLocalTrait{TWeight::Black}),
+                           kDisplayAndText, trimKey());
 }
 
 void DesignRecipe::writeCondensed(SystemFamily family, const TFontTable& table) {
   constexpr double kWidth = -0.2;
   pose(family, nullptr, metrics().setNumber(kFOWidthKey, kWidth), "Condensed");
   fSplice.setNumber(kQLFontWidthTrait, kWidth);
-  addOpticalSizeComponents(graded(table[index()], index().weight != TWeight::Black), kDisplayAndText, nullptr);
+  addOpticalSizeComponents(graded(table[index()], index().weight != TWeight::Black), kDisplayAndText,
+                           nullptr);
 }
 
 void DesignRecipe::writeRounded(const PLString* design, const TFontTable& table) {
@@ -105,17 +114,23 @@ void DesignRecipe::writeSoft(const PLString* design, const TFontTable& table) {
 void DesignRecipe::writeSerif() {
   pose(SystemFamily::Serif, kQLFontUIFontDesignSerif, metrics());
   const TWeight weight = index().weight;
-  addOpticalSizeComponents(graded(kFontSerif[index()], weight <= TWeight::Regular || weight == TWeight::Bold), {0}, nullptr);
+  addOpticalSizeComponents(graded(kFontSerif[index()], weight <= TWeight::Regular || weight == TWeight::Bold),
+                           {0}, nullptr);
 }
 
 void DesignRecipe::writeMonospaced() {
-  pose(SystemFamily::Monospaced, kQLFontUIFontDesignMonospaced, metrics().set(kFOIsFixedPitchKey, PLSTR("1")));
+  pose(SystemFamily::Monospaced, kQLFontUIFontDesignMonospaced,
+       metrics().set(kFOIsFixedPitchKey, PLSTR("1")));
   const auto name = kFontMono[index()].postScriptName;
-  fSplice.set(kFOLanguagePropertiesCacheKey, &fFont.name).mark(kFOHasVariationsKey).addVariationInfo(name).addComponent(ComponentNamed(name));
+  fSplice.set(kFOLanguagePropertiesCacheKey, &fFont.name)
+      .mark(kFOHasVariationsKey)
+      .addVariationInfo(name)
+      .addComponent(ComponentNamed(name));
 }
 
 // What the font says of itself.
-void DesignRecipe::pose(SystemFamily family, const PLString* design, const SpliceWriter& metrics, const char* stylePrefix) {
+void DesignRecipe::pose(SystemFamily family, const PLString* design, const SpliceWriter& metrics,
+                        const char* stylePrefix) {
   fSplice.addNames(FamilyName(family), makeStyleName(fFont.fontIndex, stylePrefix), &fFont.name)
       .setMetrics(metrics)
       .set(kQLFontUIFontDesignTrait, design)
@@ -123,17 +138,20 @@ void DesignRecipe::pose(SystemFamily family, const PLString* design, const Splic
   AddLegibility(fSplice, fRequest);
 }
 
-void DesignRecipe::addOpticalSizeComponents(TFontInfo font, std::initializer_list<double> sizes, const PLString* trimKey) {
+void DesignRecipe::addOpticalSizeComponents(TFontInfo font, std::initializer_list<double> sizes,
+                                            const PLString* trimKey) {
   fSplice.mark(kFOHasVariationsKey).mark(kFOHasOpticalSizeAxisKey).addVariationInfo(font.postScriptName);
   for (const double size : sizes) {
-    fSplice.addComponent(OpticalComponent{font, size, fFont.type}.write().set(kFOUnicodeCharSetTrimKey, trimKey));
+    fSplice.addComponent(
+        OpticalComponent{font, size, fFont.type}.write().set(kFOUnicodeCharSetTrimKey, trimKey));
   }
 }
 
 // The rounded and soft designs keep their own brackets and numbers in Chinese and Japanese text.
 void DesignRecipe::addPlainComponent(const PLString* name) {
   const auto [key, kind] = GetLocalizedTrimSetKey(fRequest.wishes.language);
-  fSplice.addComponent(ComponentNamed(name).set(kFOUnicodeCharSetTrimKey, kind & (kTrimArabic | kTrimHindi) ? key : nullptr));
+  fSplice.addComponent(
+      ComponentNamed(name).set(kFOUnicodeCharSetTrimKey, kind & (kTrimArabic | kTrimHindi) ? key : nullptr));
 }
 
 }  // namespace

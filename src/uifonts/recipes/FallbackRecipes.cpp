@@ -49,29 +49,34 @@ SpliceWriter CJKSymbolComponent(SystemFamily region, TWeight weight) {
 }
 
 // A splice within the splice, with a display cut and a text cut.
-SpliceWriter CreateSyntheticTesseraOpticalSplicedFont(const char* region, TWeight weight, const SpliceWriter& metrics) {
+SpliceWriter CreateSyntheticTesseraOpticalSplicedFont(const char* region, TWeight weight,
+                                                      const SpliceWriter& metrics) {
   using enum SpliceNameID;
   const auto family = PLFormat(".Tessera UI Optical %s", region), style = makeStyleName({weight});
   const auto full = PLFormat("%@ %@", family.get(), style.get());
   SpliceWriter splice;
-  splice.addNames(PLFormat(".TesseraUIOptical%s-%@", region, style.get()), family,
-                  {{TypographicFamily, family}, {Full, full}, {CompatibleFull, full}, {Style, style}})
+  splice
+      .addNames(PLFormat(".TesseraUIOptical%s-%@", region, style.get()), family,
+                {{TypographicFamily, family}, {Full, full}, {CompatibleFull, full}, {Style, style}})
       .setMetrics(metrics);
   for (const auto& [cut, size] : {std::pair("Display", 20.0), std::pair("Text", 0.0)}) {
     const TFontInfo font{PLFormat(".TesseraUI%s%s-%@", cut, region, style.get()), {}};
-    splice.addComponent(OpticalComponent{font, size}.write()
+    splice.addComponent(OpticalComponent{font, size}
+                            .write()
                             .set(kFOFontFamilyNameKey, PLFormat(".Tessera UI %s %s", cut, region))
                             .set(kFOUnicodeCharSetTrimKey, PLSTR("zh"))
                             .set(kFOLanguagePropertiesCacheKey, family));
   }
-  const SpliceWriter text = SpliceWriter().addVariationInfo(PLFormat(".TesseraUIText%s-%@", region, style.get()));
+  const SpliceWriter text =
+      SpliceWriter().addVariationInfo(PLFormat(".TesseraUIText%s-%@", region, style.get()));
   const auto* variation = text.dictionary()->value<PLDictionary>(kFOVariationsKey);
   if (variation && variation->count()) splice.mark(kFOHasVariationsKey);
   return splice;
 }
 
 SpliceWriter ChineseComponent(SystemFamily region, TWeight weight, const SpliceWriter& metrics) {
-  if (UsesOpticalChineseFonts()) return CreateSyntheticTesseraOpticalSplicedFont(RegionCode(region), weight, metrics);
+  if (UsesOpticalChineseFonts())
+    return CreateSyntheticTesseraOpticalSplicedFont(RegionCode(region), weight, metrics);
   return ComponentNamed(PLFormat(".Tessera%s-%s", RegionCode(region), WeightWord(weight)))
       .set(kFOUnicodeCharSetTrimKey, PLSTR("zh"))
       .set(kFOLanguagePropertiesCacheKey, FamilyName(region));
@@ -82,7 +87,8 @@ SpliceWriter ChineseSplice(const SystemFont& font) {
   const TWeight weight = font.fontIndex.weight;
   SpliceWriter metrics = SystemFontMetrics(font.fontIndex);
   if (UsesOpticalChineseFonts()) metrics.set(kFOWeightClassKey, PLFormat("W%u", uint32_t(weight)));
-  const SystemFamily other = font.family == SystemFamily::SimplifiedChinese ? SystemFamily::TraditionalChinese : SystemFamily::SimplifiedChinese;
+  const SystemFamily other = font.family == SystemFamily::SimplifiedChinese ? SystemFamily::TraditionalChinese
+                                                                            : SystemFamily::SimplifiedChinese;
   return SpliceNamedFor(font)
       .setMetrics(metrics)
       .addComponent(ChineseComponent(font.family, weight, metrics))
@@ -100,7 +106,9 @@ SpliceWriter JapaneseSplice(const SystemFont& font) {
 }
 
 SpliceWriter SingleFontSplice(const SystemFont& font, const TFontTable& table) {
-  return SpliceNamedFor(font).setMetrics(MetricsOf(font.fontIndex)).addComponent(ComplexScriptComponent(table[font.fontIndex]));
+  return SpliceNamedFor(font)
+      .setMetrics(MetricsOf(font.fontIndex))
+      .addComponent(ComplexScriptComponent(table[font.fontIndex]));
 }
 
 SpliceWriter ArabicSplice(const SystemFont& font) {
@@ -127,19 +135,23 @@ bool UsesAlternativeTamilFont() {
   if (!FeatureEnabled("AltIndicUIFont") || !FeatureEnabled("AltTamilUIFont")) return false;
   static const bool isRegistered = [] {
     const PLString* folder = GetSystemUIFontFolder();
-    return folder && _QLFontManagerRegisterActionFontsForURL(PLURL::MakeWithPath(folder->utf8() + "/MorrowTamilAlt.otf"),
-                                                             kXTScopeProcess, FontAction::Register, nullptr);
+    return folder && _QLFontManagerRegisterActionFontsForURL(
+                         PLURL::MakeWithPath(folder->utf8() + "/MorrowTamilAlt.otf"), kXTScopeProcess,
+                         FontAction::Register, nullptr);
   }();
   return isRegistered;
 }
 
 SpliceWriter IndicSplice(const SystemFont& font) {
   const auto component = [&](const TFontTable& table, const PLString* cacheKey) {
-    return ComplexScriptComponent(table[font.fontIndex]).mark(kFOHasVariationsKey).set(kFOLanguagePropertiesCacheKey, cacheKey);
+    return ComplexScriptComponent(table[font.fontIndex])
+        .mark(kFOHasVariationsKey)
+        .set(kFOLanguagePropertiesCacheKey, cacheKey);
   };
   return SpliceNamedFor(font)
       .addComponent(component(kFontIndia, PLSTR(".Morrow India")))
-      .addComponent(UsesAlternativeTamilFont() ? component(kFontTamilAlt, PLSTR(".Morrow Tamil Alt")) : component(kFontTamil, PLSTR(".Morrow Tamil")))
+      .addComponent(UsesAlternativeTamilFont() ? component(kFontTamilAlt, PLSTR(".Morrow Tamil Alt"))
+                                               : component(kFontTamil, PLSTR(".Morrow Tamil")))
       .addComponent(component(kFontMalayalam, PLSTR(".Morrow Malayalam")));
 }
 
@@ -152,10 +164,13 @@ SpliceWriter CreateSyntheticKestrelSymbolsSplicedFont(const SystemFont& font) {
   };
   const PLString* family = FamilyName(font.family);
   return SpliceWriter()
-      .addNames(&font.name, family, {{TypographicFamily, family}, {Full, family}, {CompatibleFull, family}, {Style, PLSTR("Regular")}})
+      .addNames(
+          &font.name, family,
+          {{TypographicFamily, family}, {Full, family}, {CompatibleFull, family}, {Style, PLSTR("Regular")}})
       .setMetrics(MetricsOf(font.fontIndex))
-      .addComponent(component(PLSTR(".ZRSymbols-Regular"),
-                              uR"([\u2139 \u2004-\u200A \u2200-\u22EE \u22F0-\u22FF \u2610-\u2612 \u27C0-\u27C4
+      .addComponent(
+          component(PLSTR(".ZRSymbols-Regular"),
+                    uR"([\u2139 \u2004-\u200A \u2200-\u22EE \u22F0-\u22FF \u2610-\u2612 \u27C0-\u27C4
                                    \u27C7-\u27CA \u27D0-\u27EB \u2980-\u2A0F \u2A11 \u2A16-\u2AFF \U0001F310
                                    \U0001F3A4])"))
       .addComponent(component(PLSTR(".ZRDingbats-Regular"),
@@ -171,13 +186,21 @@ std::optional<SpliceWriter> CreateSyntheticKestrelTimesSplicedFont(const SystemF
   const auto all = CreateCharacterSetForFont(text.postScriptName);
   if (!all) return std::nullopt;
   const TPLMutableCharacterSet characters(all);
-  characters->remove(*PLCharacterSet::MakePattern(uR"([\u0600-\u06FF \u0750-\u077F \u200C-\u200D \uFB50-\uFDFF \uFE70-\uFEFF])"));
+  characters->remove(*PLCharacterSet::MakePattern(
+      uR"([\u0600-\u06FF \u0750-\u077F \u200C-\u200D \uFB50-\uFDFF \uFE70-\uFEFF])"));
 
   const PLString* family = FamilyName(font.family);
-  const auto style = font.fontIndex == TLocalTrait{TWeight::Regular, TSlant::Italic} ? PLShare(PLSTR("Italic")) : makeStyleName(font.fontIndex);
+  const auto style = font.fontIndex == TLocalTrait{TWeight::Regular, TSlant::Italic}
+                         ? PLShare(PLSTR("Italic"))
+                         : makeStyleName(font.fontIndex);
   return SpliceWriter()
-      .addNames(&font.name, family, {{TypographicFamily, family}, {Full, PLFormat("%@ %@", family, style.get())}, {CompatibleFull, family}, {Style, style}})
-      .addComponent(ComplexScriptComponent(text).set(kFOUnicodeCharSetKey, PLCharacterSetImmutableCopy(characters)));
+      .addNames(&font.name, family,
+                {{TypographicFamily, family},
+                 {Full, PLFormat("%@ %@", family, style.get())},
+                 {CompatibleFull, family},
+                 {Style, style}})
+      .addComponent(
+          ComplexScriptComponent(text).set(kFOUnicodeCharSetKey, PLCharacterSetImmutableCopy(characters)));
 }
 
 // --- What was trimmed from the system font
@@ -185,7 +208,8 @@ std::optional<SpliceWriter> CreateSyntheticKestrelTimesSplicedFont(const SystemF
 SpliceWriter TrimSetComponent(TrimKind kind, TLocalTrait index) {
   switch (kind) {
     case kTrimHindi:
-      return ComponentNamed((FeatureEnabled("AltIndicUIFont") ? kFontIndia : kFontDevanagari)[index].postScriptName);
+      return ComponentNamed(
+          (FeatureEnabled("AltIndicUIFont") ? kFontIndia : kFontDevanagari)[index].postScriptName);
     case kTrimArabic:
       return ComponentNamed(kFontZRArabic[index].postScriptName);
     case kTrimJapanese:
@@ -205,13 +229,15 @@ SpliceWriter SystemFallbackSplice(const SystemFont& font, const PLString* langua
   SpliceWriter splice = SpliceNamedFor(font).setMetrics(MetricsOf(font.fontIndex));
   if (const LocalizedTrimSet trimmed = GetLocalizedTrimCharacterSet(language); trimmed.characters) {
     splice.set(kFOLanguageKey, trimmed.language)
-        .addComponent(TrimSetComponent(trimmed.kind, font.fontIndex).set(kFOUnicodeCharSetKey, trimmed.characters));
+        .addComponent(
+            TrimSetComponent(trimmed.kind, font.fontIndex).set(kFOUnicodeCharSetKey, trimmed.characters));
   }
   const auto name = kFontDefaultFallback[font.fontIndex].postScriptName;
-  return splice.addVariationInfo(name).addComponent(ComponentNamed(name)
-                                                        .mark(kFOHasVariationsKey)
-                                                        .mark(kFOHasOpticalSizeAxisKey)
-                                                        .set(kFOLanguagePropertiesCacheKey, FamilyName(SystemFamily::Default)));
+  return splice.addVariationInfo(name).addComponent(
+      ComponentNamed(name)
+          .mark(kFOHasVariationsKey)
+          .mark(kFOHasOpticalSizeAxisKey)
+          .set(kFOLanguagePropertiesCacheKey, FamilyName(SystemFamily::Default)));
 }
 
 }  // namespace

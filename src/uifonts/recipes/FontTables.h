@@ -35,8 +35,9 @@ inline constexpr TFontTable kFontSoftPro{".ZRKXSoft", kDefaultDesignMetrics};
 inline constexpr TFontTable kFontSoftCompact{".ZRCompactSoft", kCompactDesignMetrics};
 // The default design by width class. Only the standard width has italics.
 inline constexpr TFontTable kFontWidths[] = {
-    {".ZRKXUltraCompressed"}, {".ZRKXExtraCompressed"}, {".ZRKXCompressed"}, {".ZRKXCondensed"}, kFontInfoSemiCondensed,
-    kFont2XPro, {".ZRKXSemiExpanded"}, {".ZRKXExpanded"}, {".ZRKXExtraExpanded"}};
+    {".ZRKXUltraCompressed"}, {".ZRKXExtraCompressed"}, {".ZRKXCompressed"},
+    {".ZRKXCondensed"},       kFontInfoSemiCondensed,   kFont2XPro,
+    {".ZRKXSemiExpanded"},    {".ZRKXExpanded"},        {".ZRKXExtraExpanded"}};
 
 // --- Fallback fonts
 

@@ -14,26 +14,35 @@
 
 SpliceWriter& SpliceWriter::addNames(const PLString* family, const PLString* style, const PLString* name) {
   using enum SpliceNameID;
-  return addNames(name, family, {{Style, style}, {Full, FullNameForSynthetic(name)}, {Unique, name}, {CompatibleFull, name}});
+  return addNames(
+      name, family,
+      {{Style, style}, {Full, FullNameForSynthetic(name)}, {Unique, name}, {CompatibleFull, name}});
 }
 
 SpliceWriter& SpliceWriter::addNames(const PLString* name, const PLString* family,
                                      std::initializer_list<std::pair<SpliceNameID, const PLString*>> others) {
   const TPLMutableArray names;
   const auto add = [&](SpliceNameID id, const PLString* text) {
-    names->append(PLDictionary::Make({{kFOTypeKey, PLString::MakeASCII(std::to_string(int(id)))}, {kFOStringKey, text}}));
+    names->append(PLDictionary::Make(
+        {{kFOTypeKey, PLString::MakeASCII(std::to_string(int(id)))}, {kFOStringKey, text}}));
   };
   add(SpliceNameID::Family, family);
   for (const auto& [id, text] : others) add(id, text);
   add(SpliceNameID::Trademark, PLSTR("Kestrel Inc."));
-  return set(kFOFontNameKey, name).set(kFOFontFamilyNameKey, family).set(kFOFontVersionKey, PLSTR("1.0")).set(kFOFontNamesArrayKey, names);
+  return set(kFOFontNameKey, name)
+      .set(kFOFontFamilyNameKey, family)
+      .set(kFOFontVersionKey, PLSTR("1.0"))
+      .set(kFOFontNamesArrayKey, names);
 }
 
 TPLRef<PLString> makeStyleName(TLocalTrait index, const char* prefix) {
-  return PLFormat("%s%s%s%s", prefix ? prefix : "", prefix ? " " : "", WeightWord(index.weight), index.isItalic() ? " Italic" : "");
+  return PLFormat("%s%s%s%s", prefix ? prefix : "", prefix ? " " : "", WeightWord(index.weight),
+                  index.isItalic() ? " Italic" : "");
 }
 
-TPLRef<PLString> NameWithGrade(const PLString* name, uint32_t grade) { return grade ? PLFormat("%@G%u", name, grade) : PLShare(name); }
+TPLRef<PLString> NameWithGrade(const PLString* name, uint32_t grade) {
+  return grade ? PLFormat("%@G%u", name, grade) : PLShare(name);
+}
 
 // --- Metrics
 
@@ -41,7 +50,8 @@ SpliceWriter MetricsOf(TLocalTrait index, TLeading leading) {
   SpliceWriter metrics;
   metrics.set(kFOWeightClassKey, PLFormat("w%u", uint32_t(index.weight)));
   if (index.isItalic()) metrics.set(kFOItalicAngleKey, PLSTR("12.5"));
-  if (leading != TLeading::Standard) metrics.set(leading == TLeading::Short ? kFOShortTraitKey : kFOTallTraitKey, PLSTR("1"));
+  if (leading != TLeading::Standard)
+    metrics.set(leading == TLeading::Short ? kFOShortTraitKey : kFOTallTraitKey, PLSTR("1"));
   return metrics;
 }
 
@@ -65,14 +75,17 @@ SpliceWriter OpticalComponent::write() const {
   component.setNumber(kFOOpticalSize, opticalSize);
   if (lineHeight > 0 && opticalSize > 0) {
     const bool isBody = type >= kQLUIFontEmphasizedBody && type <= kQLUIFontItalicBody;
-    const bool needsMore = (isBody || leading == TLeading::Short) && DetermineLanguageSpecificParameters().isCJK;
-    component.setNumber(kFOComponentLeadingOverride,
-                        lineHeight * metrics.unitsPerEm / opticalSize - (metrics.ascender - metrics.descender) + (needsMore ? 1 : 0));
+    const bool needsMore =
+        (isBody || leading == TLeading::Short) && DetermineLanguageSpecificParameters().isCJK;
+    component.setNumber(kFOComponentLeadingOverride, lineHeight * metrics.unitsPerEm / opticalSize -
+                                                         (metrics.ascender - metrics.descender) +
+                                                         (needsMore ? 1 : 0));
   }
   if (metrics.capHeight) component.setInteger(kFOCapHeightKey, metrics.capHeight);
   if (const SystemFont* typed = SystemFontOfType(type)) {
     const PLString* style = &typed->textStyle;
-    component.set(kQLFontDescriptorTextStyleAttribute, variableSize ? PLFormat("%@-%@", style, variableSize) : PLShare(style));
+    component.set(kQLFontDescriptorTextStyleAttribute,
+                  variableSize ? PLFormat("%@-%@", style, variableSize) : PLShare(style));
   }
   return component;
 }
@@ -83,12 +96,17 @@ namespace {
 
 TPLRef<PLDictionary> AskRegistryForVariationInfo(const PLString* name) {
   const auto url = XTCopyFontWithName(name, kXTScopeAll, kXTPreferSystemFonts | kXTPostScriptNameOnly);
-  const auto properties = url ? XTCopyPropertiesForFont(url, GetVariationPropertyKeys(), kXTScopeAll) : nullptr;
+  const auto properties =
+      url ? XTCopyPropertiesForFont(url, GetVariationPropertyKeys(), kXTScopeAll) : nullptr;
   const auto* axes = properties ? properties->value<PLArray>(kQLFontVariationAxesAttribute) : nullptr;
-  const auto variation = axes ? CreateValidVariation(axes, properties->value(kQLFontVariationAttribute)) : nullptr;
+  const auto variation =
+      axes ? CreateValidVariation(axes, properties->value(kQLFontVariationAttribute)) : nullptr;
   if (!variation) return nullptr;
   SpliceWriter info;
-  info.set(kFOVariationAxesKey, axes).set(kFOVariationsKey, variation).set(kFOFontURLKey, url).set(kFOFontPathKey, PLString::MakeUTF8(url->path()));
+  info.set(kFOVariationAxesKey, axes)
+      .set(kFOVariationsKey, variation)
+      .set(kFOFontURLKey, url)
+      .set(kFOFontPathKey, PLString::MakeUTF8(url->path()));
   return PLShare(info.dictionary());
 }
 
@@ -98,7 +116,8 @@ TPLRef<PLDictionary> CopyVariationInfo(const PLString* name) {
   static constinit uint32_t generation = 0;
   static auto& known = *new PLMutableDictionary;
   const std::lock_guard lock(sVariationPropertiesLock);
-  if (const uint32_t now = TGenerationSeed::Current(); std::exchange(generation, now) != now) known.removeAll();
+  if (const uint32_t now = TGenerationSeed::Current(); std::exchange(generation, now) != now)
+    known.removeAll();
   if (const auto* info = known.value<PLDictionary>(name)) return PLShare(info);
   auto info = AskRegistryForVariationInfo(name);
   if (info) known.set(name, info);
@@ -108,6 +127,7 @@ TPLRef<PLDictionary> CopyVariationInfo(const PLString* name) {
 }  // namespace
 
 SpliceWriter& SpliceWriter::addVariationInfo(const PLString* postScriptName) {
-  if (const auto info = CopyVariationInfo(postScriptName)) SetValuesToDictionaryFromDictionary(*fEntries, info);
+  if (const auto info = CopyVariationInfo(postScriptName))
+    SetValuesToDictionaryFromDictionary(*fEntries, info);
   return *this;
 }

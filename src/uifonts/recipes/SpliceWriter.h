@@ -8,7 +8,15 @@
 #include "uifonts/spliced/SpliceKeys.h"
 
 // The IDs of the 'name' table.
-enum class SpliceNameID { Family = 1, Style = 2, Unique = 3, Full = 4, Trademark = 7, TypographicFamily = 16, CompatibleFull = 18 };
+enum class SpliceNameID {
+  Family = 1,
+  Style = 2,
+  Unique = 3,
+  Full = 4,
+  Trademark = 7,
+  TypographicFamily = 16,
+  CompatibleFull = 18
+};
 
 // A splice, its metrics or one of its components. Null values are left out.
 class SpliceWriter {
@@ -25,7 +33,9 @@ class SpliceWriter {
   SpliceWriter& addNames(const PLString* family, const PLString* style, const PLString* name);
   SpliceWriter& addNames(const PLString* name, const PLString* family,
                          std::initializer_list<std::pair<SpliceNameID, const PLString*>> others);
-  SpliceWriter& setMetrics(const SpliceWriter& metrics) { return set(kFOFontMetricsKey, metrics.dictionary()); }
+  SpliceWriter& setMetrics(const SpliceWriter& metrics) {
+    return set(kFOFontMetricsKey, metrics.dictionary());
+  }
   SpliceWriter& addComponent(const SpliceWriter& component);  // after the others
   // The axes, variation and file of the font, when it is an installed variable one.
   SpliceWriter& addVariationInfo(const PLString* postScriptName);

@@ -18,7 +18,8 @@ struct StyleDesign {
 StyleDesign DesignOfStyle(const SpliceRequest& request) {
   const PLString* design = request.wishes.design;
   const SystemFamily family = FamilyOfUIDesign(design);
-  if (request.platform == kQLFontTextStylePlatformTouchStrip && (!design || family == SystemFamily::Rounded)) {
+  if (request.platform == kQLFontTextStylePlatformTouchStrip &&
+      (!design || family == SystemFamily::Rounded)) {
     return {&kFont2XCompact, SystemFamily::Compact, kQLFontUIFontDesignCompact};
   }
   switch (family) {
@@ -49,12 +50,14 @@ SpliceWriter ComponentOfStyle(const SpliceRequest& request, const THIUsageSpec& 
   const SystemFontWishes& wishes = request.wishes;
   const THIUsageSpec::Row& row = spec.rows[ValidSizeCategory(request.sizeCategory)];
   const TLeading modified = LeadingOfTraits(wishes.modifier);
-  SpliceWriter component = OpticalComponent{.font = font,
-                                            .opticalSize = row.size,
-                                            .type = spec.type,
-                                            .variableSize = wishes.variableSize,
-                                            .lineHeight = row.leading + ExtraLeading(modified),
-                                            .leading = modified != TLeading::Standard ? modified : spec.leading}.write();
+  SpliceWriter component =
+      OpticalComponent{.font = font,
+                       .opticalSize = row.size,
+                       .type = spec.type,
+                       .variableSize = wishes.variableSize,
+                       .lineHeight = row.leading + ExtraLeading(modified),
+                       .leading = modified != TLeading::Standard ? modified : spec.leading}
+          .write();
   const PLNumber* given = wishes.lineSpacingOverride ? wishes.lineSpacingOverride : wishes.lineHeightRatio;
   if (const double ratio = given ? given->real() : spec.lineSpacingRatio(wishes.language)) {
     component.setNumber(kFOComponentLineSpacingOverrideRatio, ratio);
@@ -80,11 +83,13 @@ SpliceWriter WriteTextStyleSplice(const SpliceRequest& request) {
       .set(kFOWeightKey, wishes.weight)
       .mark(kFOIsTextStyleKey);
   AddLegibility(splice, request);
-  if (request.platform != kQLFontTextStylePlatformDefault) splice.setInteger(kFOPlatformKey, request.platform);
+  if (request.platform != kQLFontTextStylePlatformDefault)
+    splice.setInteger(kFOPlatformKey, request.platform);
 
   const bool isDefaultTable = design.table == &kFont2XPro;
   TFontInfo font = isDefaultTable ? ZRFontForWidth(index, wishes.width) : (*design.table)[index];
-  if (const SystemFamily asked = FamilyOfUIDesign(wishes.design); asked == SystemFamily::Rounded || asked == SystemFamily::CompactRounded) {
+  if (const SystemFamily asked = FamilyOfUIDesign(wishes.design);
+      asked == SystemFamily::Rounded || asked == SystemFamily::CompactRounded) {
     font = (asked == SystemFamily::Rounded ? kFontProRounded : kFontCompactRounded)[{index.weight}];
     design.family = asked;
     design.hasOpticalSizeAxis = false;

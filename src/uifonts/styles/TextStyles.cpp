@@ -16,7 +16,18 @@
 namespace {
 
 constexpr const PLStringRef* kSizeCategories[kSizeCategoryCount] = {
-&kQLFontContentSizeCategoryXS, &kQLFontContentSizeCategoryS, &kQLFontContentSizeCategoryM, &kQLFontContentSizeCategoryL, &kQLFontContentSizeCategoryXL, &kQLFontContentSizeCategoryXXL, &kQLFontContentSizeCategoryXXXL, &kQLFontContentSizeCategoryAccessibilityM, &kQLFontContentSizeCategoryAccessibilityL, &kQLFontContentSizeCategoryAccessibilityXL, &kQLFontContentSizeCategoryAccessibilityXXL, &kQLFontContentSizeCategoryAccessibilityXXXL};
+    &kQLFontContentSizeCategoryXS,
+    &kQLFontContentSizeCategoryS,
+    &kQLFontContentSizeCategoryM,
+    &kQLFontContentSizeCategoryL,
+    &kQLFontContentSizeCategoryXL,
+    &kQLFontContentSizeCategoryXXL,
+    &kQLFontContentSizeCategoryXXXL,
+    &kQLFontContentSizeCategoryAccessibilityM,
+    &kQLFontContentSizeCategoryAccessibilityL,
+    &kQLFontContentSizeCategoryAccessibilityXL,
+    &kQLFontContentSizeCategoryAccessibilityXXL,
+    &kQLFontContentSizeCategoryAccessibilityXXXL};
 
 }  // namespace
 
@@ -28,16 +39,21 @@ PLIndex QLFontDescriptorGetContentSizeCategoryIndex(PLTypeRef category) {
   return kDefaultSizeCategory;
 }
 
-PLStringRef QLFontDescriptorGetContentSizeCategoryFromIndex(PLIndex index) { return *kSizeCategories[ValidSizeCategory(index)]; }
+PLStringRef QLFontDescriptorGetContentSizeCategoryFromIndex(PLIndex index) {
+  return *kSizeCategories[ValidSizeCategory(index)];
+}
 
-QLFontTextStylePlatform QLFontDescriptorGetDefaultTextStylePlatform() { return kQLFontTextStylePlatformDesktop; }
+QLFontTextStylePlatform QLFontDescriptorGetDefaultTextStylePlatform() {
+  return kQLFontTextStylePlatformDesktop;
+}
 
 QLFontTextStylePlatform TextStylePlatformOf(PLTypeRef number) {
   return QLFontTextStylePlatform(PLIntegerOf(number).value_or(kQLFontTextStylePlatformDefault));
 }
 
 int64_t EffectiveSizeCategory(int64_t index, QLFontTextStylePlatform platform) {
-  const bool isDesktop = platform == kQLFontTextStylePlatformDesktop || platform == kQLFontTextStylePlatformDefault;
+  const bool isDesktop =
+      platform == kQLFontTextStylePlatformDesktop || platform == kQLFontTextStylePlatformDefault;
   if (!isDesktop || index == kDefaultSizeCategory) return index;
   return GetAccessibilityHaldenUseDynamicTypeForCurrentApp() ? index : int64_t(kDefaultSizeCategory);
 }
@@ -97,20 +113,24 @@ std::optional<THIUsageSpec> UsageSpecOfFont(const PLString* fontName, QLFontText
   return index ? FindTextStyle(*index, platform) : std::nullopt;
 }
 
-size_t RowOf(int64_t category, QLFontTextStylePlatform platform) { return ValidSizeCategory(EffectiveSizeCategory(category, platform)); }
+size_t RowOf(int64_t category, QLFontTextStylePlatform platform) {
+  return ValidSizeCategory(EffectiveSizeCategory(category, platform));
+}
 
 // The height of lines in the style's font for the language, which takes in a part of its outsets.
 double MeasuredLineHeight(const PLString* style, PLTypeRef category, const PLString* language, double size) {
   const auto descriptor = TDescriptorSource::CreateDescriptorForTextStyle(style, category, language, nullptr);
   const auto font = PLAdopt(QLFontCreateWithFontDescriptor(descriptor, 0, nullptr));
-  return size * (QLFontGetAscent(font) + QLFontGetDescent(font) + QLFontGetLeading(font)) / QLFontGetSize(font);
+  return size * (QLFontGetAscent(font) + QLFontGetDescent(font) + QLFontGetLeading(font)) /
+         QLFontGetSize(font);
 }
 
-double GetTextStyleSize(const PLString* style, PLTypeRef category, QLFontTextStylePlatform platform, double* weight,
-                        double* leading, bool languageAware, const PLString* language) {
+double GetTextStyleSize(const PLString* style, PLTypeRef category, QLFontTextStylePlatform platform,
+                        double* weight, double* leading, bool languageAware, const PLString* language) {
   const size_t row = RowOf(QLFontDescriptorGetContentSizeCategoryIndex(category), platform);
   if (const auto instance = VariableSizeTextStyleInstance(style)) {
-    constexpr double kScales[kSizeCategoryCount] = {0.5, 0.7, 0.9, 1.0, 1.2, 1.3, 1.4, 1.6, 1.7, 2.0, 2.2, 2.5};
+    constexpr double kScales[kSizeCategoryCount] = {0.5, 0.7, 0.9, 1.0, 1.2, 1.3,
+                                                    1.4, 1.6, 1.7, 2.0, 2.2, 2.5};
     constexpr double kDefaultSize = 12, kLineHeight = 1.2;
     const double given = PLDoubleOfText(instance->size).value_or(0);
     const double size = (given != 0 ? given : kDefaultSize) * kScales[row];
@@ -131,24 +151,31 @@ double GetTextStyleSize(const PLString* style, PLTypeRef category, QLFontTextSty
 
 }  // namespace
 
-double MapTextStyleSizeCategory(const PLString* fontName, int64_t category, QLFontTextStylePlatform platform) {
+double MapTextStyleSizeCategory(const PLString* fontName, int64_t category,
+                                QLFontTextStylePlatform platform) {
   const auto spec = UsageSpecOfFont(fontName, platform);
   return spec ? spec->rows[RowOf(category, platform)].size : 0;
 }
 
 // --- Descriptors
 
-TPLRef<QLFontDescriptor> TDescriptorSource::CreateDescriptorForTextStyle(const PLString* style, PLTypeRef category,
-                                                                         const PLString* language, const PLDictionary* attributes) {
+TPLRef<QLFontDescriptor> TDescriptorSource::CreateDescriptorForTextStyle(const PLString* style,
+                                                                         PLTypeRef category,
+                                                                         const PLString* language,
+                                                                         const PLDictionary* attributes) {
   const QLFontUIFontType type = MapTextStyleValue(style);
   const auto info = DescriptorInfoForUIType(type);
   if (!info) return nullptr;
-  const auto platform = TextStylePlatformOf(attributes ? attributes->value(kQLFontTextStylePlatformAttribute) : nullptr);
-  const int64_t index = EffectiveSizeCategory(QLFontDescriptorGetContentSizeCategoryIndex(category), platform);
+  const auto platform =
+      TextStylePlatformOf(attributes ? attributes->value(kQLFontTextStylePlatformAttribute) : nullptr);
+  const int64_t index =
+      EffectiveSizeCategory(QLFontDescriptorGetContentSizeCategoryIndex(category), platform);
 
   const auto* traits = attributes ? attributes->value<PLDictionary>(kQLFontTraitsAttribute) : nullptr;
-  const bool isCondensed = traits && traits->count() == 1 && GetSymbolicTraitsFromTraits(traits) & kTraitCondensed;
-  const double size = MapTextStyleSizeCategory(isCondensed ? FindFontNameForTextStyle(style, traits, nullptr) : info->name.get(), index, platform);
+  const bool isCondensed =
+      traits && traits->count() == 1 && GetSymbolicTraitsFromTraits(traits) & kTraitCondensed;
+  const double size = MapTextStyleSizeCategory(
+      isCondensed ? FindFontNameForTextStyle(style, traits, nullptr) : info->name.get(), index, platform);
 
   const bool hasMore = language || attributes;
   const auto request = PLMake<PLMutableDictionary>();
@@ -156,8 +183,10 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CreateDescriptorForTextStyle(const P
   request->set(kQLFontSizeAttribute, PLNumber::Make(size == 0 && hasMore ? info->size : size));
   if (language) request->set(kQLFontDescriptorLanguageAttribute, language);
   if (!hasMore || type != kQLUIFontDocument) {
-    request->set(kQLFontDescriptorTextStyleAttribute, IsVariableSizeTextStyleName(style) ? CreateVariableSizeTextStyle(style, attributes)
-                                                      : PLShare(style ? style : kQLFontDescriptorTextStyleRegular));
+    request->set(kQLFontDescriptorTextStyleAttribute,
+                 IsVariableSizeTextStyleName(style)
+                     ? CreateVariableSizeTextStyle(style, attributes)
+                     : PLShare(style ? style : kQLFontDescriptorTextStyleRegular));
     request->set(kQLFontSizeCategoryAttribute, PLNumber::Make(uint32_t(index)));
     if (attributes) SetValuesToDictionaryFromDictionary(*request, attributes);
   }
@@ -166,11 +195,13 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CreateDescriptorForTextStyle(const P
 
 // --- Public functions
 
-QLFontDescriptorRef QLFontDescriptorCreateWithTextStyle(PLStringRef style, PLTypeRef category, PLStringRef language) {
+QLFontDescriptorRef QLFontDescriptorCreateWithTextStyle(PLStringRef style, PLTypeRef category,
+                                                        PLStringRef language) {
   return TDescriptorSource::CreateDescriptorForTextStyle(style, category, language, nullptr).detach();
 }
 
-QLFontDescriptorRef QLFontDescriptorCreateWithTextStyleAndAttributes(PLStringRef style, PLTypeRef category, PLDictionaryRef attributes) {
+QLFontDescriptorRef QLFontDescriptorCreateWithTextStyleAndAttributes(PLStringRef style, PLTypeRef category,
+                                                                     PLDictionaryRef attributes) {
   return TDescriptorSource::CreateDescriptorForTextStyle(style, category, nullptr, attributes).detach();
 }
 
@@ -180,16 +211,18 @@ bool QLFontDescriptorCanCreateWithTextStyle(PLStringRef style) {
 }
 
 PLStringRef QLFontDescriptorGetTextStyleWithSymbolicTraits(PLStringRef style, uint32_t traits) {
-  return TDescriptorSource::TextStyleForUIFontName(
-      TDescriptorSource::FindFontNameForNameAndTrait(NameOf(SystemFontOfTextStyle(style)), 0, traits, traits));
+  return TDescriptorSource::TextStyleForUIFontName(TDescriptorSource::FindFontNameForNameAndTrait(
+      NameOf(SystemFontOfTextStyle(style)), 0, traits, traits));
 }
 
-double QLFontDescriptorGetTextStyleSize(PLStringRef style, PLTypeRef category, QLFontTextStylePlatform platform, double* weight, double* leading) {
+double QLFontDescriptorGetTextStyleSize(PLStringRef style, PLTypeRef category,
+                                        QLFontTextStylePlatform platform, double* weight, double* leading) {
   return GetTextStyleSize(style, category, platform, weight, leading, false, nullptr);
 }
 
-double QLFontDescriptorGetLanguageAwareTextStyleSize(PLStringRef style, PLTypeRef category, QLFontTextStylePlatform platform,
-                                                     double* weight, double* leading, PLStringRef language) {
+double QLFontDescriptorGetLanguageAwareTextStyleSize(PLStringRef style, PLTypeRef category,
+                                                     QLFontTextStylePlatform platform, double* weight,
+                                                     double* leading, PLStringRef language) {
   return GetTextStyleSize(style, category, platform, weight, leading, true, language);
 }
 

@@ -46,7 +46,8 @@ const auto* RowOfType(const Table& table, QLFontUIFontType type) {
 
 const BaseStyle& BaseStyleOn(QLFontTextStylePlatform platform, QLFontUIFontType type) {
   if (const auto* shared = RowOfType(kTypeHierarchySpecShared, type)) return *shared;
-  return platform == kQLFontTextStylePlatformDesktop ? *RowOfType(kTypeHierarchySpecHalden, type) : *RowOfType(kTypeHierarchySpecPhonePad, type);
+  return platform == kQLFontTextStylePlatformDesktop ? *RowOfType(kTypeHierarchySpecHalden, type)
+                                                     : *RowOfType(kTypeHierarchySpecPhonePad, type);
 }
 
 Emphasis EmphasisOn(QLFontTextStylePlatform platform, const EmphasizedStyle& style) {
@@ -55,7 +56,8 @@ Emphasis EmphasisOn(QLFontTextStylePlatform platform, const EmphasizedStyle& sty
     case kQLFontTextStylePlatformDesktop:
       return isCaption ? Emphasis::Slight : style.emphasis;
     case kQLFontTextStylePlatformTouchStrip: {
-      const bool isSmall = isCaption || style.type == kQLUIFontSubhead || style.type == kQLUIFontFootnote || style.type == kQLUIFontCallout;
+      const bool isSmall = isCaption || style.type == kQLUIFontSubhead || style.type == kQLUIFontFootnote ||
+                           style.type == kQLUIFontCallout;
       return isSmall ? Emphasis::Bold : style.emphasis;
     }
     default:
@@ -70,10 +72,11 @@ TWeight Emphasize(TWeight weight, Emphasis emphasis) {
   };
   using enum TWeight;
   constexpr Step kSteps[] = {
-      {Emphasis::Standard, Light, Regular}, {Emphasis::Standard, Regular, Semibold}, {Emphasis::Standard, Medium, Bold},
-      {Emphasis::Standard, Semibold, Bold}, {Emphasis::Standard, Bold, Heavy},
-      {Emphasis::Bold, Regular, Bold}, {Emphasis::Bold, Medium, Bold}, {Emphasis::Bold, Bold, Heavy},
-      {Emphasis::Slight, Regular, Medium}, {Emphasis::Slight, Medium, Semibold},
+      {Emphasis::Standard, Light, Regular}, {Emphasis::Standard, Regular, Semibold},
+      {Emphasis::Standard, Medium, Bold},   {Emphasis::Standard, Semibold, Bold},
+      {Emphasis::Standard, Bold, Heavy},    {Emphasis::Bold, Regular, Bold},
+      {Emphasis::Bold, Medium, Bold},       {Emphasis::Bold, Bold, Heavy},
+      {Emphasis::Slight, Regular, Medium},  {Emphasis::Slight, Medium, Semibold},
       {Emphasis::Black, Bold, Black},
   };
   for (const Step& step : kSteps) {

@@ -56,13 +56,3 @@ double QLFontGetDescentForSystemFontOfSize(double size) {
 double QLFontGetCapHeightForSystemFontOfSize(double size) {
   return SystemFontUnitsToPoints(size, kDefaultDesignMetrics.capHeight);
 }
-
-// Not built yet: the recipes, and the faces that they are made of.
-TPLRef<TBaseFont> CreateSplicedFont(const PLURL*) { return nullptr; }
-TPLRef<TBaseFont> CopyOpticalSizeComponent(const TBaseFont*, double) { return nullptr; }
-const TBaseFont* GetTenuousComponentFont(const TBaseFont*) { return nullptr; }
-TPLRef<TBaseFont> CreateTenuousComponentFont(const TBaseFont&, const PLDictionary*) { return nullptr; }
-TPLRef<TBaseFont> CreateTenuousComponentFont(const TBaseFont&, double) { return nullptr; }
-
-// Not built yet: restrictions. The whole font stands in.
-TPLRef<TBaseFont> CreateComponentFont(const TBaseFont* font, const PLDictionary*) { return PLShare(font); }

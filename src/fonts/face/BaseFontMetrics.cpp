@@ -87,7 +87,9 @@ const StrikeMetrics& TBaseFont::InitFontMetrics(double size) const {
 }
 
 StrikeMetrics TBaseFont::GetStrikeMetrics(double size, const DRAffineTransform* matrix, bool vertical) const {
-  StrikeMetrics metrics = vertical ? CalculateFontMetrics(true, 0) : InitFontMetrics(size);
+  StrikeMetrics metrics = vertical               ? CalculateFontMetrics(true, 0)
+                          : HasFixedLineHeight() ? CalculateFontMetrics(false, size)
+                                                 : InitFontMetrics(size);
   if (!vertical) metrics.leading = GetOpticalLeading(size, metrics.leading);
   const double scale = size / metrics.unitsPerEm;
   const DRAffineTransform toPoints{scale, 0, 0, scale, 0, 0};
@@ -184,9 +186,4 @@ bool TBaseFont::GetOS2UnicodeRanges(uint32_t ranges[4]) const {
   const FRFont* font = DRFontGetParserFont(GetInitializedGraphicsFont());
   FRFontGetUnicodeRanges(font, ranges);
   return font;
-}
-
-// Not built yet: room that tall scripts need around the lines of the interface's fonts.
-bool TBaseFont::GetLanguageAwareOutsets(double, double&, double&, double&, double&, const PLString*) const {
-  return false;
 }

@@ -212,6 +212,12 @@ class TFont {
     TPublished<TPLRef<struct __QLFont>> vertical, withoutLigatures, withAllLigatures;
   } copies;
 
+  // What is known of the font for the secondary text scale (uifonts/TextScale.cpp).
+  struct TextScale {
+    TPublished<TPLRef<PLArray>> data;
+    TPublished<TPLRef<const PLObject>> recipes;  // of other fonts beside this one
+  } textScale;
+
  private:
   TPublished<std::unique_ptr<EngineDataBase>> fEngineData;
 };

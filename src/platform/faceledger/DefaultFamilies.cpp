@@ -18,11 +18,14 @@ constinit const DefaultFamily kDefaultFamilies[] = {
 
 }  // namespace
 
-TPLRef<PLString> XTCopyDefaultFamilyName(XTDefaultFamily family) {
+std::string FaceTable::defaultFamily(XTDefaultFamily family) const {
   const auto& [preference, generic] = kDefaultFamilies[int(family)];
   const auto chosen = PLPreferencesCopyValue(&preference);
-  if (const auto* name = PLCast<PLString>(chosen.get())) return PLShare(name);
-  const auto table = Registry::Shared().table();
-  const std::string& name = table->genericFamily(generic);
+  const auto* name = PLCast<PLString>(chosen.get());
+  return name ? name->utf8() : genericFamily(generic);
+}
+
+TPLRef<PLString> XTCopyDefaultFamilyName(XTDefaultFamily family) {
+  const std::string name = Registry::Shared().table()->defaultFamily(family);
   return name.empty() ? nullptr : PLString::MakeUTF8(name);
 }

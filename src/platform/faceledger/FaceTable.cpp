@@ -142,9 +142,14 @@ const KnownFace* FaceTable::emojiAlias(std::string_view name) const {
   return fEmoji.get([&] { return std::make_unique<EmojiAliases>(*this); })->find(name);
 }
 
+const KnownFace* FaceTable::alias(std::string_view name) const {
+  const KnownFace* emoji = emojiAlias(name);
+  return emoji ? emoji : fSubstitutes.find(name, *this);
+}
+
 const KnownFace* FaceTable::named(std::string_view name, const FaceFilter& filter) const {
   if (const KnownFace* known = plainNames().find(name, filter)) return known;
-  if (const KnownFace* emoji = emojiAlias(name)) return filter.admits(*emoji) ? emoji : nullptr;
+  if (const KnownFace* known = alias(name)) return filter.admits(*known) ? known : nullptr;
   return fHasVariableFaces ? allNames().find(name, filter) : nullptr;
 }
 
@@ -152,8 +157,7 @@ std::optional<KnownFace> FaceTable::at(const FontLocation& location) const {
   const auto& [file, name, isInMemory] = location;
   if (name.empty()) return std::nullopt;
   if (const KnownFace* known = plainNames().find(name, file)) return *known;
-  const KnownFace* emoji = emojiAlias(name);
-  if (emoji && emoji->face->file() == file) return *emoji;
+  if (const KnownFace* known = alias(name); known && known->face->file() == file) return *known;
   for (KnownFace known : fPlain) {
     if (!known.hasInstances || known.face->file() != file) continue;
     for (const auto& instance : known.face->instances()) {

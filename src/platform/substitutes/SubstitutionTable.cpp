@@ -87,6 +87,11 @@ bool RemoveSuffix(std::string_view& text, std::string_view suffix) {
 
 }  // namespace
 
+std::string SubstituteFont::styleName() const {
+  if (isItalic && weight == kRegularWeight) return "Italic";
+  return std::string(kWeightWords[weight - 1]) + (isItalic ? " Italic" : "");
+}
+
 std::optional<SubstituteFont> FindSubstituteFont(std::string_view name) {
   if (!name.starts_with('.') && !name.starts_with("Quarry-")) return std::nullopt;
   if (name.size() > 2 && name[name.size() - 2] == 'G' && name.back() >= '0' && name.back() <= '9')

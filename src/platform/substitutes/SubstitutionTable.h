@@ -9,6 +9,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <string>
 #include <string_view>
 
 // What a font says of its lines in place of the values in its file. Leadings of text styles are worked out
@@ -29,6 +30,8 @@ inline constexpr std::string_view kWeightWords[] = {"UltraLight", "Thin", "Light
 // The weight traits of "UltraLight" to "Black".
 inline constexpr double kQLFontDefaultWeights[] = {-0.8f, -0.6f, -0.4f, 0, 0.23f, 0.3f, 0.4f, 0.56f, 0.62f};
 
+inline constexpr double kItalicAngleOfInterface = 12.5;  // degrees
+
 struct SubstituteFamily {
   enum class Kind : uint8_t { SansSerif, Serif, Monospaced };
 
@@ -47,6 +50,7 @@ struct SubstituteFont {
   bool isItalic;
 
   int weightClass() const { return 100 * weight; }  // on the 'wght' axis too
+  std::string styleName() const;
 };
 
 std::optional<SubstituteFont> FindSubstituteFont(std::string_view name);  // none for the names of other fonts

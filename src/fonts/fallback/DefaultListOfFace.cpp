@@ -11,16 +11,11 @@
 
 const PLArray* TBaseFont::GetDefaultFallbacks(UIFontFlag ui, uint32_t fallbackOption) const {
   if (!(fallbackOption & kFallbackToDefaultFonts)) return nullptr;
-  return fDefaultFallbacks[size_t(ui)].get([&] {
-    TPLRef<PLCharacterSet> composite;
-    auto fonts = CreateFallbacks(ui, fallbackOption, nullptr, &composite);
-    if (composite) fDefaultComposites[size_t(ui)].publish(std::move(composite));
-    return fonts;
-  });
+  return fDefaultFallbacks[size_t(ui)].get([&] { return CreateFallbacks(ui, fallbackOption, nullptr); });
 }
 
-TPLRef<PLArray> TBaseFont::CreateFallbacks(UIFontFlag ui, uint32_t fallbackOption, const PLArray* languages,
-                                           TPLRef<PLCharacterSet>* composite) const {
+TPLRef<PLArray> TBaseFont::CreateFallbacks(UIFontFlag ui, uint32_t fallbackOption,
+                                           const PLArray* languages) const {
   if (!(fallbackOption & kFallbackToDefaultFonts)) return nullptr;
   if (ui == UIFontFlag::UserInterface) {
     auto preset = TDescriptorSource::CreatePresetFallbacks(GetPresetFallbacksKey(), languages);

@@ -21,13 +21,15 @@ TPLRef<PLDictionary> Named(const char* name, Pairs more = {}) {
   return dictionary;
 }
 
-TPLRef<PLDictionary> Splice(const char* name, const std::vector<TPLRef<PLDictionary>>& components, Pairs more = {}) {
+TPLRef<PLDictionary> Splice(const char* name, const std::vector<TPLRef<PLDictionary>>& components,
+                            Pairs more = {}) {
   const auto splice = PLMake<PLMutableDictionary>(Named(name, more));
   splice->set(kFOComponentsKey, PLArray::Make(components));
   return splice;
 }
 
-TPLRef<TSplicedFont> Spliced(const char* name, const std::vector<TPLRef<PLDictionary>>& components, Pairs more = {}) {
+TPLRef<TSplicedFont> Spliced(const char* name, const std::vector<TPLRef<PLDictionary>>& components,
+                             Pairs more = {}) {
   return TSplicedFont::Create(nullptr, Splice(name, components, more));
 }
 
@@ -66,11 +68,13 @@ TEST(SpliceDictionary, MetricsGiveTraits) {
       {PLSTR("familyClass"), "2049", {}, 0, 0, 0x80000000},
   };
   for (const auto& [key, value, weight, width, slant, symbolic] : cases) {
-    const TSplicedFontDict splice(Named("A", {{kFOFontMetricsKey, PLDictionary::Make({{key, String(value)}})}}));
+    const TSplicedFontDict splice(
+        Named("A", {{kFOFontMetricsKey, PLDictionary::Make({{key, String(value)}})}}));
     StyleValues values;
     uint32_t found = 0;
     splice.GetTraitsValuesFromMetrics(values, found);
-    EXPECT_EQ(std::tie(values.weight, values.width, values.slant, found), std::tie(weight, width, slant, symbolic))
+    EXPECT_EQ(std::tie(values.weight, values.width, values.slant, found),
+              std::tie(weight, width, slant, symbolic))
         << Text(key) << ' ' << value;
   }
 }
@@ -84,7 +88,9 @@ TEST(SplicedFont, IsNamedAndMeasuredByItsDictionaryBeforeItsPrimaryComponent) {
                                            {kFOAscenderKey, Real(900)},
                                            {PLSTR("underlinePosition"), PLSTR("-512")}});
   const auto face = Spliced("Mine", {Named("DejaVuSans")},
-                            {{kFOFontFamilyNameKey, PLSTR("My Family")}, {kFOFontNamesArrayKey, names}, {kFOFontMetricsKey, metrics}});
+                            {{kFOFontFamilyNameKey, PLSTR("My Family")},
+                             {kFOFontNamesArrayKey, names},
+                             {kFOFontMetricsKey, metrics}});
   const auto font = FontOf(face, 10), plain = DejaVuSans(10);
   EXPECT_EQ(Text(face->CopyName(kQLFontFamilyNameKey)), "My Family");
   EXPECT_EQ(Text(face->CopyName(kQLFontSubFamilyNameKey)), "Bold");
@@ -100,7 +106,8 @@ TEST(SplicedFont, IsNamedAndMeasuredByItsDictionaryBeforeItsPrimaryComponent) {
 TEST(SplicedFont, KeepsTheComponentsThatItCanFind) {
   const auto optical = Splice(".Nested", {Named("DejaVuSerif", {{kFOOpticalSize, Real(0)}})});
   const auto plainNested = Splice("DejaVuSansMono", {Named("DejaVuSerif")});
-  const std::vector components{Named("Nowhere"), Named("DejaVuSans"), PLDictionary::Make({}), optical, plainNested};
+  const std::vector components{Named("Nowhere"), Named("DejaVuSans"), PLDictionary::Make({}), optical,
+                               plainNested};
   EXPECT_EQ(TypesOf(Spliced("Shown", components)), "BSC");
   EXPECT_EQ(TypesOf(Spliced(".Hidden", components)), "TTST");
   EXPECT_FALSE(Spliced("Shown", {Named("Nowhere")}));
@@ -110,8 +117,9 @@ TEST(SplicedFont, KeepsTheComponentsThatItCanFind) {
 }
 
 TEST(SplicedFont, LaterComponentsShowWhatThePrimaryOneMayNot) {
-  const auto face = Spliced(".Mixed", {Named("DejaVuSans", {{kFOUnicodeCharSetKey, PLCharacterSet::MakeCharacters(u"abก")}}),
-                                       Named("DejaVuSerif"), Named(".ZRThai-Regular")});
+  const auto face = Spliced(
+      ".Mixed", {Named("DejaVuSans", {{kFOUnicodeCharSetKey, PLCharacterSet::MakeCharacters(u"abก")}}),
+                 Named("DejaVuSerif"), Named(".ZRThai-Regular")});
   const auto line = LineOf(u"abcก", InFont(FontOf(face, 10)));
   std::string fonts;
   for (PLIndex i = 0; i < line->object.RunCount(); ++i)
@@ -122,11 +130,16 @@ TEST(SplicedFont, LaterComponentsShowWhatThePrimaryOneMayNot) {
 
 TEST(SplicedFont, OpticalComponentsServeTheirSizesAndInterpolateBetweenThem) {
   const auto component = [](const char* name, double size, double tracking, double leading) {
-    return Named(name, {{kFOOpticalSize, Real(size)}, {kFOTrackingAmount, Real(tracking)}, {kFOComponentLeadingOverride, Real(leading)}});
+    return Named(name, {{kFOOpticalSize, Real(size)},
+                        {kFOTrackingAmount, Real(tracking)},
+                        {kFOComponentLeadingOverride, Real(leading)}});
   };
-  const auto face = Spliced(".Sized", {component("DejaVuSerif", 28, -10, 100), component("DejaVuSans", 8, 30, 300)});
-  const std::pair<double, const char*> cases[] = {{0, "DejaVuSans"}, {12, "DejaVuSans"}, {27.995, "DejaVuSerif"}, {100, "DejaVuSerif"}};
-  for (const auto& [size, name] : cases) EXPECT_EQ(Text(face->GetOpticalSizeComponent(size)->GetPostScriptName()), name);
+  const auto face =
+      Spliced(".Sized", {component("DejaVuSerif", 28, -10, 100), component("DejaVuSans", 8, 30, 300)});
+  const std::pair<double, const char*> cases[] = {
+      {0, "DejaVuSans"}, {12, "DejaVuSans"}, {27.995, "DejaVuSerif"}, {100, "DejaVuSerif"}};
+  for (const auto& [size, name] : cases)
+    EXPECT_EQ(Text(face->GetOpticalSizeComponent(size)->GetPostScriptName()), name);
   EXPECT_FALSE(face->GetOpticalSizeComponent(-0.01));
 
   const auto font = FontOf(face->GetOpticalSizeComponent(13), 13);
@@ -138,23 +151,32 @@ TEST(SplicedFont, OpticalComponentsServeTheirSizesAndInterpolateBetweenThem) {
 
 TEST(ComponentFont, ReplacesTheCharacterMapAdvancesAndMatrix) {
   // The count claims more records than there are.
-  const char records[] = "\xFF\xFF\0\0\0\0\0\1" "A\0\0\0\7\0\0\0" "B\0\0\0\10\0\0\0" "B\0\0\0\11\0\0\0" "\0\xF6\1\0\1\1\0\0" "\1";
+  const char records[] =
+      "\xFF\xFF\0\0\0\0\0\1"
+      "A\0\0\0\7\0\0\0"
+      "B\0\0\0\10\0\0\0"
+      "B\0\0\0\11\0\0\0"
+      "\0\xF6\1\0\1\1\0\0"
+      "\1";
   const auto map = PLData::Copy(std::as_bytes(std::span(records)));
   const auto advances = PLDictionary::Make({{PLNumber::Make(7), PLNumber::Make(1024)}});
-  const auto face = Spliced("Own", {Named("DejaVuSans", {{kFOcmapOverrideKey, map},
-                                                         {kFOGlyphHAdvancesOverrideKey, advances},
-                                                         {kFOMatrixKey, PLArray::Make({Real(2), Real(0), Real(0), Real(1)})}})});
+  const auto face = Spliced(
+      "Own", {Named("DejaVuSans", {{kFOcmapOverrideKey, map},
+                                   {kFOGlyphHAdvancesOverrideKey, advances},
+                                   {kFOMatrixKey, PLArray::Make({Real(2), Real(0), Real(0), Real(1)})}})});
   EXPECT_EQ(GlyphsIn(face, u"xB😀", 3), (std::vector<uint16_t>{0, 8, 257, 0}));
   EXPECT_EQ(face->Primary().CharacterRangeCovered(u"xABy", 4), (PLRange{1, 2}));
   EXPECT_EQ(face->CopyCharacterSet()->count(), 3);
   const uint16_t glyphs[] = {7, 8};
-  EXPECT_DOUBLE_EQ(QLFontGetAdvancesForGlyphs(FontOf(face, 10), kQLFontOrientationDefault, glyphs, nullptr, 2), 10);
+  EXPECT_DOUBLE_EQ(
+      QLFontGetAdvancesForGlyphs(FontOf(face, 10), kQLFontOrientationDefault, glyphs, nullptr, 2), 10);
 }
 
 TEST(ComponentFont, ADescriptorWithACharacterSetMatchesAFontLimitedToIt) {
   const auto match = [](const char* name) {
-    const auto request = PLDictionary::Make({{kQLFontNameAttribute, String(name)},
-                                             {kQLFontCharacterSetAttribute, PLCharacterSet::MakeRange(u' ', u'A')}});
+    const auto request =
+        PLDictionary::Make({{kQLFontNameAttribute, String(name)},
+                            {kQLFontCharacterSetAttribute, PLCharacterSet::MakeRange(u' ', u'A')}});
     return PLAdopt(QLFontCreateWithFontDescriptor(TPLBase_NEW<QLFontDescriptor>(request.get()), 10, nullptr));
   };
   const auto sans = match("DejaVuSans");
@@ -166,8 +188,9 @@ TEST(ComponentFont, ADescriptorWithACharacterSetMatchesAFontLimitedToIt) {
 TEST(LazyComponentFont, AnswersFromItsDictionariesAndLooksForItsFileOnce) {
   std::vector<std::string> log;
   PLLogSetSink([&](PLLogLevel, const std::string& message) { log.push_back(message); });
-  const auto face = Spliced(".Lazy", {Named("Nowhere", {{kFOUnicodeRangeKey, PLCharacterSet::MakeRange(u'a', u'z')}})},
-                            {{kFOHasVariationsKey, kPLBooleanTrue}});
+  const auto face =
+      Spliced(".Lazy", {Named("Nowhere", {{kFOUnicodeRangeKey, PLCharacterSet::MakeRange(u'a', u'z')}})},
+              {{kFOHasVariationsKey, kPLBooleanTrue}});
   const TBaseFont& lazy = face->Primary();
   EXPECT_EQ(lazy.CharactersCovered(u"AB", 2, nullptr), 0);
   EXPECT_TRUE(lazy.HasTable(Tag("trak")));
@@ -176,13 +199,15 @@ TEST(LazyComponentFont, AnswersFromItsDictionariesAndLooksForItsFileOnce) {
 
   EXPECT_EQ(lazy.CharactersCovered(u"ab", 2, nullptr), 0);
   EXPECT_FALSE(lazy.CopyCharacterSet() || lazy.CopyTable(Tag("head")) || lazy.CopyFontURL());
-  EXPECT_EQ(log, std::vector<std::string>{"TTenuousComponentFont: Unable to substantiate font with name: Nowhere"});
+  EXPECT_EQ(
+      log, std::vector<std::string>{"TTenuousComponentFont: Unable to substantiate font with name: Nowhere"});
 }
 
 TEST(LazyComponentFont, StandsOnTheOpticalSizeAxisOfItsFont) {
   XTSetFontFolders({TEST_FONTS});
-  const auto face = Spliced(".Axis", {Named("Optical-Regular", {{kFOOpticalSize, Real(0)}})},
-                            {{kFOHasVariationsKey, kPLBooleanTrue}, {kFOHasOpticalSizeAxisKey, kPLBooleanTrue}});
+  const auto face =
+      Spliced(".Axis", {Named("Optical-Regular", {{kFOOpticalSize, Real(0)}})},
+              {{kFOHasVariationsKey, kPLBooleanTrue}, {kFOHasOpticalSizeAxisKey, kPLBooleanTrue}});
   const auto axis = face->Primary().CopyOpticalSizeAxis();
   ASSERT_TRUE(axis);
   const auto drawnAt = [](const TBaseFont* font) {

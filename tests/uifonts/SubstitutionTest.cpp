@@ -42,10 +42,15 @@ TEST(Substitution, NamesLeadToTheNearestFaceOfTheirFamily) {
 }
 
 TEST(Substitution, OneVariableFontServesNineWeightsWithTheSameLines) {
-  const std::pair<const char*, double> weights[] = {
-      {"UltraLight", kQLFontWeightUltraLight}, {"Thin", kQLFontWeightThin}, {"Light", kQLFontWeightLight},
-      {"Regular", kQLFontWeightRegular}, {"Medium", kQLFontWeightMedium}, {"Semibold", kQLFontWeightSemibold},
-      {"Bold", kQLFontWeightBold}, {"Heavy", kQLFontWeightHeavy}, {"Black", kQLFontWeightBlack}};
+  const std::pair<const char*, double> weights[] = {{"UltraLight", kQLFontWeightUltraLight},
+                                                    {"Thin", kQLFontWeightThin},
+                                                    {"Light", kQLFontWeightLight},
+                                                    {"Regular", kQLFontWeightRegular},
+                                                    {"Medium", kQLFontWeightMedium},
+                                                    {"Semibold", kQLFontWeightSemibold},
+                                                    {"Bold", kQLFontWeightBold},
+                                                    {"Heavy", kQLFontWeightHeavy},
+                                                    {"Black", kQLFontWeightBlack}};
   double lastStem = 0;
   for (const auto& [word, weight] : weights) {
     const auto font = HiddenFont((std::string(".ZRKX-") + word).c_str(), 17);
@@ -67,7 +72,7 @@ TEST(Substitution, WithoutThePackagesTheDefaultFamiliesStandIn) {
   InstallOnlyDejaVu();
   PLLogSetSink([](PLLogLevel, const std::string& message) { ADD_FAILURE() << message; });
   const std::pair<const char*, const char*> cases[] = {
-      {".ZRKX-Medium", "DejaVuSans"},       {".ZRKXRounded-Semibold", "DejaVuSans-Bold"},
+      {".ZRKX-Medium", "DejaVuSans"},         {".ZRKXRounded-Semibold", "DejaVuSans-Bold"},
       {".ZRSerif-Black", "DejaVuSerif-Bold"}, {".ZRMono-Light", "DejaVuSansMono"},
       {".ZRArabic-Bold", "DejaVuSans-Bold"},  {".ZRJapanese-Regular", "DejaVuSans"},
   };

@@ -1,5 +1,6 @@
 // Text of many scripts in the system font, from characters to ink.
 #include <gtest/gtest.h>
+#include <plinth/PLAttributedString.h>
 #include <quillet/QLFontManager.h>
 #include <quillet/QLSystemFont.h>
 #include <quillet/QLTextStyle.h>
@@ -33,7 +34,8 @@ constexpr ScriptSample kScriptSamples[] = {
 };
 
 TPLRef<PLDictionary> InBodyOf(const char* language) {
-  const auto descriptor = PLAdopt(QLFontDescriptorCreateWithTextStyle(kQLUIFontTextStyleBody, nullptr, String(language)));
+  const auto descriptor =
+      PLAdopt(QLFontDescriptorCreateWithTextStyle(kQLUIFontTextStyleBody, nullptr, String(language)));
   return With({{kQLFontAttributeName, PLAdopt(QLFontCreateWithFontDescriptor(descriptor, 20, nullptr))},
                {kQLLanguageAttributeName, String(language)}});
 }
@@ -47,7 +49,8 @@ void ExpectShapedBrokenAndDrawn(const ScriptSample& sample, const char* firstFon
   EXPECT_EQ(QLFrameGetVisibleStringRange(frame).length, string->length());
   const auto& origins = frame->object.LineOrigins();
   ASSERT_GT(origins.size(), 1u);
-  EXPECT_EQ(Text(frame->object.GetLineAtIndex(0)->object.RunAt(0).Font().GetBaseFont()->GetPostScriptName()), firstFont);
+  EXPECT_EQ(Text(frame->object.GetLineAtIndex(0)->object.RunAt(0).Font().GetBaseFont()->GetPostScriptName()),
+            firstFont);
 
   double bottomOfLast = kHeight;
   for (size_t i = 0; i < origins.size(); ++i) {
@@ -55,7 +58,8 @@ void ExpectShapedBrokenAndDrawn(const ScriptSample& sample, const char* firstFon
     EXPECT_LE(QLLineGetBoundsWithOptions(line, kQLLineBoundsNoTrailingWhitespace).size.width, kWidth);
     for (PLIndex k = 0; k < line->object.RunCount(); ++k) {
       const TRun& run = line->object.RunAt(k);
-      for (PLIndex glyph = 0; glyph < run.GlyphCount(); ++glyph) EXPECT_NE(run.storageRange.GlyphAt(glyph), 0);
+      for (PLIndex glyph = 0; glyph < run.GlyphCount(); ++glyph)
+        EXPECT_NE(run.storageRange.GlyphAt(glyph), 0);
     }
     // Neither the frame's edge nor the line above cuts into the ink.
     const DRRect ink = QLLineGetImageBounds(line, nullptr);
@@ -88,7 +92,8 @@ TEST(SystemFontText, EveryScriptIsShapedBrokenAndDrawn) {
     const auto text = String(sample.text);
     const auto word = text->view().substr(0, text->view().find(u' '));
     const auto own = PLAdopt(QLFontCreateWithName(String(sample.font), 20, nullptr));
-    EXPECT_EQ(GlyphsOf(LineOf(word, InBodyOf(sample.language))->object), GlyphsOf(LineOf(word, InFont(own))->object));
+    EXPECT_EQ(GlyphsOf(LineOf(word, InBodyOf(sample.language))->object),
+              GlyphsOf(LineOf(word, InFont(own))->object));
   }
 }
 
@@ -98,12 +103,14 @@ TEST(SystemFontText, DejaVuAloneIsEnough) {
   for (const ScriptSample& sample : kScriptSamples) ExpectShapedBrokenAndDrawn(sample, sample.without);
 
   // The system font itself has Arabic letters then, and must join them.
-  EXPECT_EQ(GlyphsOf(LineOf(u"سلام", InBodyOf("ar"))->object), GlyphsOf(LineOf(u"سلام", InFont(DejaVuSans(20)))->object));
+  EXPECT_EQ(GlyphsOf(LineOf(u"سلام", InBodyOf("ar"))->object),
+            GlyphsOf(LineOf(u"سلام", InFont(DejaVuSans(20)))->object));
 }
 
 TEST(SystemFontText, FallbackFontsHaveTheWeightOfTheSystemFont) {
   const auto bold = PLAdopt(QLFontCreateUIFontForLanguage(kQLUIFontSystemEmphasized, 13, nullptr));
-  EXPECT_EQ(Text(LineOf(u"ไทย", InFont(bold))->object.RunAt(0).Font().GetBaseFont()->GetPostScriptName()), "NotoSansThai-Bold");
+  EXPECT_EQ(Text(LineOf(u"ไทย", InFont(bold))->object.RunAt(0).Font().GetBaseFont()->GetPostScriptName()),
+            "NotoSansThai-Bold");
 }
 
 TEST(SystemFontText, ThreadsAskWhileFontsAndLanguagesChange) {
@@ -111,14 +118,17 @@ TEST(SystemFontText, ThreadsAskWhileFontsAndLanguagesChange) {
   std::vector<std::jthread> threads;
   for (int thread = 0, count = running; thread < count; ++thread) {
     threads.emplace_back([&, thread] {
-      constexpr QLFontUIFontType kTypes[] = {kQLUIFontSystem, kQLUIFontSystemEmphasized, kQLUIFontSystemItalic, kQLUIFontMenuItem};
+      constexpr QLFontUIFontType kTypes[] = {kQLUIFontSystem, kQLUIFontSystemEmphasized,
+                                             kQLUIFontSystemItalic, kQLUIFontMenuItem};
       for (int i = thread; i < thread + 30; ++i) {
         const ScriptSample& sample = kScriptSamples[size_t(i) % std::size(kScriptSamples)];
-        const auto font = PLAdopt(QLFontCreateUIFontForLanguage(kTypes[i % 4], 20, i % 3 ? nullptr : String(sample.language)));
+        const auto font = PLAdopt(
+            QLFontCreateUIFontForLanguage(kTypes[i % 4], 20, i % 3 ? nullptr : String(sample.language)));
         EXPECT_TRUE(QLFontIsSystemUIFont(font));
         const auto scaled = PLMake<PLMutableDictionary>(InBodyOf(sample.language));
         scaled->set(kQLTextScaleAttributeName, kQLTextScaleSecondary);
-        const auto line = LineOf(String(sample.text)->view(), i % 2 ? InFont(font) : TPLRef<PLDictionary>(scaled));
+        const auto line =
+            LineOf(String(sample.text)->view(), i % 2 ? InFont(font) : TPLRef<PLDictionary>(scaled));
         EXPECT_GT(QLLineGetTypographicBounds(line, nullptr, nullptr, nullptr), 100);
       }
       --running;

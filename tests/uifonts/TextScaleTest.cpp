@@ -8,7 +8,8 @@
 namespace {
 
 TPLRef<QLFont> StyleFont(const PLString* style, double size) {
-  return PLAdopt(QLFontCreateWithFontDescriptor(PLAdopt(QLFontDescriptorCreateWithTextStyle(style, nullptr, nullptr)), size, nullptr));
+  return PLAdopt(QLFontCreateWithFontDescriptor(
+      PLAdopt(QLFontDescriptorCreateWithTextStyle(style, nullptr, nullptr)), size, nullptr));
 }
 
 TPLRef<PLDictionary> SecondaryIn(const QLFont* primary, std::initializer_list<PLDictionary::Pair> more = {}) {
@@ -31,7 +32,9 @@ std::string RecipeOf(const QLFont* font, const PLDictionary* attributes) {
   return text.str();
 }
 
-TPLRef<QLFont> Installed(const char* name) { return PLAdopt(QLFontCreateWithName(String(name), 17, nullptr)); }
+TPLRef<QLFont> Installed(const char* name) {
+  return PLAdopt(QLFontCreateWithName(String(name), 17, nullptr));
+}
 
 TEST(TextScale, RecipesInterpolateSizeRatioAndWeight) {
   const auto body = StyleFont(kQLUIFontTextStyleBody, 17), large = StyleFont(kQLUIFontTextStyleBody, 43.5);
@@ -56,7 +59,8 @@ TEST(TextScale, StaticFontsTakeTheNearestMemberOfTheirFamily) {
   const auto body = StyleFont(kQLUIFontTextStyleBody, 17);
   EXPECT_EQ(RecipeOf(Installed("NotoSansThai-Bold"), SecondaryIn(body)), "13.6 at 400");
   EXPECT_EQ(RecipeOf(Installed("Vollkorn-Regular"), SecondaryIn(body)), "13.6 at 500");
-  EXPECT_EQ(RecipeOf(Installed("Vollkorn-Bold"), SecondaryIn(body, {{PLSTR("KXTextScaleStaticWeightMatching"), kPLBooleanFalse}})),
+  EXPECT_EQ(RecipeOf(Installed("Vollkorn-Bold"),
+                     SecondaryIn(body, {{PLSTR("KXTextScaleStaticWeightMatching"), kPLBooleanFalse}})),
             "13.6 at 700");
 }
 

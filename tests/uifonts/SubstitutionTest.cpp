@@ -20,7 +20,7 @@ std::string DrawnFace(const QLFont* font) {
 
 TEST(Substitution, NamesLeadToTheNearestFaceOfTheirFamily) {
   const std::pair<const char*, const char*> cases[] = {
-      {".ZRCompact-Thin", "Roboto-Light"},  // half-way to Thin, whose weight class is 100
+      {".ZRCompact-Thin", "Roboto-Thin"},
       {".ZRCompact-SemiboldItalic", "Roboto-BoldItalic"},
       {".ZRKXCondensed-MediumG3", "RobotoCondensed-Medium"},
       {".ZRKXRounded-Light", "Quicksand-Light"},  // a family of its own, says the file
@@ -56,8 +56,9 @@ TEST(Substitution, OneVariableFontServesNineWeightsWithTheSameLines) {
     const auto font = HiddenFont((std::string(".ZRKX-") + word).c_str(), 17);
     uint16_t glyph;
     QLFontGetGlyphsForCharacters(font, u"l", &glyph, 1);
+    DRRect box;
     const double stem =
-        font->object.GetBoundingBoxesForGlyphs(&glyph, nullptr, 1, kQLFontOrientationDefault).size.width;
+        font->object.GetBoundingBoxesForGlyphs(&glyph, &box, 1, kQLFontOrientationDefault).size.width;
     EXPECT_GT(stem, lastStem) << word;
     lastStem = stem;
     EXPECT_EQ(QLFontGetWeight(font), weight) << word;

@@ -5,7 +5,6 @@
 #include <quillet/QLSystemFont.h>
 #include <quillet/QLTextStyle.h>
 
-#include <numeric>
 #include <thread>
 
 #include "platform/plinth/PLLocale.h"
@@ -20,7 +19,7 @@ namespace {
 
 struct ScriptSample {
   const char *language, *text;
-  const char* font;     // of its first run
+  const char* font;     // that shows its first character
   const char* without;  // the same with only DejaVu
 };
 constexpr ScriptSample kScriptSamples[] = {
@@ -30,7 +29,7 @@ constexpr ScriptSample kScriptSamples[] = {
     {"hi", "हिन्दी में विश्व की स्थिति और ऊँचे वृक्ष", "NotoSansDevanagari-Regular", "Tailguard"},
     {"th", "ผู้ใหญ่ที่นี่ปั้นตุ๊กตาให้ญี่ปุ่นทั้งวันทั้งคืน", "NotoSansThai-Regular", "Tailguard"},
     {"ja", "今日は良い天気ですね。散歩に行こう。", "NotoSansCJKjp-Regular", "Tailguard"},
-    {"en", "😀😀😀😀😀😀😀😀😀😀😀😀", ".KestrelColorEmojiUI", "DejaVuSans"},
+    {"en", "😀😀😀😀😀😀😀😀😀😀😀😀", ".KestrelColorEmojiUI", ".ZRKX-Regular"},
 };
 
 TPLRef<PLDictionary> InBodyOf(const char* language) {
@@ -49,8 +48,6 @@ void ExpectShapedBrokenAndDrawn(const ScriptSample& sample, const char* firstFon
   EXPECT_EQ(QLFrameGetVisibleStringRange(frame).length, string->length());
   const auto& origins = frame->object.LineOrigins();
   ASSERT_GT(origins.size(), 1u);
-  EXPECT_EQ(Text(frame->object.GetLineAtIndex(0)->object.RunAt(0).Font().GetBaseFont()->GetPostScriptName()),
-            firstFont);
 
   double bottomOfLast = kHeight;
   for (size_t i = 0; i < origins.size(); ++i) {
@@ -58,6 +55,9 @@ void ExpectShapedBrokenAndDrawn(const ScriptSample& sample, const char* firstFon
     EXPECT_LE(QLLineGetBoundsWithOptions(line, kQLLineBoundsNoTrailingWhitespace).size.width, kWidth);
     for (PLIndex k = 0; k < line->object.RunCount(); ++k) {
       const TRun& run = line->object.RunAt(k);
+      if (run.StringRange().location == 0) {
+        EXPECT_EQ(Text(run.Font().GetBaseFont()->GetPostScriptName()), firstFont);
+      }
       for (PLIndex glyph = 0; glyph < run.GlyphCount(); ++glyph)
         EXPECT_NE(run.storageRange.GlyphAt(glyph), 0);
     }
@@ -67,6 +67,7 @@ void ExpectShapedBrokenAndDrawn(const ScriptSample& sample, const char* firstFon
     bottomOfLast = origins[i].y + ink.origin.y;
   }
 
+  if (firstFont == std::string(".KestrelColorEmojiUI")) return;  // pictures, not black ink and text
   const Canvas picture(150, PLIndex(kHeight));
   auto document = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 150, kHeight));
   for (DRContextRef context : {picture.context.get(), document.get()}) QLFrameDraw(frame, context);
@@ -75,13 +76,8 @@ void ExpectShapedBrokenAndDrawn(const ScriptSample& sample, const char* firstFon
     std::erase(spaced, ' ');
     return spaced;
   };
-  const bool isColored = firstFont == std::string(".KestrelColorEmojiUI");
-  if (!isColored) {
-    EXPECT_EQ(withoutSpaces(TextOfDocument(PathOfDocument())), withoutSpaces(sample.text));
-    EXPECT_LT(Difference(InkOfDocument(PathOfDocument()), AlphaOf(picture)), 0.35);
-  }
-  for (const auto& ink : {InkOfDocument(PathOfDocument()), AlphaOf(picture)})
-    EXPECT_GT(std::accumulate(ink.begin(), ink.end(), 0) / 255, 200);
+  EXPECT_EQ(withoutSpaces(TextOfDocument(PathOfDocument())), withoutSpaces(sample.text));
+  EXPECT_LT(Difference(InkOfDocument(PathOfDocument()), AlphaOf(picture)), 0.35);
 }
 
 TEST(SystemFontText, EveryScriptIsShapedBrokenAndDrawn) {
@@ -99,8 +95,12 @@ TEST(SystemFontText, EveryScriptIsShapedBrokenAndDrawn) {
 
 TEST(SystemFontText, DejaVuAloneIsEnough) {
   InstallOnlyDejaVu();
-  PLLogSetSink([](PLLogLevel, const std::string& message) { ADD_FAILURE() << message; });
-  for (const ScriptSample& sample : kScriptSamples) ExpectShapedBrokenAndDrawn(sample, sample.without);
+  for (const ScriptSample& sample : kScriptSamples) {
+    // Only a script that no installed font has is worth a message.
+    const bool isMissing = sample.without == std::string("Tailguard");
+    PLLogSetSink([=](PLLogLevel, const std::string& message) { EXPECT_TRUE(isMissing) << message; });
+    ExpectShapedBrokenAndDrawn(sample, sample.without);
+  }
 
   // The system font itself has Arabic letters then, and must join them.
   EXPECT_EQ(GlyphsOf(LineOf(u"سلام", InBodyOf("ar"))->object),

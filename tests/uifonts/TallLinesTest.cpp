@@ -38,9 +38,9 @@ TEST(Outsets, AreThoseOfTheSystemFontForTheLanguage) {
   ASSERT_TRUE(QLFontGetLanguageAwareOutsets(system, &left, &top, &right, &bottom));
   EXPECT_EQ((std::array{left, top, right, bottom}),
             (std::array{0.193035 * 10, kTopOutset * 10, 0.124001 * 10, kBottomOutset * 10}));
-  EXPECT_NEAR(QLFontGetAscent(system) + topOf(system, "ur-PK"), 19.04, 0.01)
+  EXPECT_NEAR(QLFontGetAscent(system) + topOf(system, "ur-Aran"), 19.04, 0.01)
       << "the ascent of the font for Urdu";
-  EXPECT_EQ(topOf(DejaVuSans(10), "ur"), top);
+  EXPECT_EQ(topOf(DejaVuSans(10), "ur-Aran"), top);
   const auto vertical =
       FontOf(BaseFontOf(system), 10, nullptr,
              {{kQLFontOrientationAttribute, PLNumber::Make(int32_t(kQLFontOrientationVertical))}});
@@ -48,7 +48,7 @@ TEST(Outsets, AreThoseOfTheSystemFontForTheLanguage) {
 }
 
 TEST(TallLines, TextStylesGrowToTheLineHeightOfTheirLanguage) {
-  for (const char* language : {"en", "vi", "th", "ur"}) {
+  for (const char* language : {"en", "vi", "th", "ur-Aran"}) {
     double leading;
     QLFontDescriptorGetLanguageAwareTextStyleSize(
         kQLUIFontTextStyleBody, nullptr, kQLFontTextStylePlatformTouch, nullptr, &leading, String(language));
@@ -85,8 +85,8 @@ TEST(TallLines, TheTallestLanguageOfAString) {
       {"plain é 日本", "none"}, {"Việt", "vi"}, {"Việt ไทย عربي", "th"}, {"عربي", "ar"}};
   for (const auto& [text, language] : cases)
     EXPECT_EQ(Text(PLAdopt(QLFontCopyTallestTextStyleLanguageForString(String(text)))), language);
-  PLLocaleSetPreferredLanguages(Strings({"ur", "ar"}));
-  EXPECT_EQ(Text(PLAdopt(QLFontCopyTallestTextStyleLanguageForString(String("ไทย عربي")))), "ur");
+  PLLocaleSetPreferredLanguages(Strings({"ur-Aran", "ar"}));
+  EXPECT_EQ(Text(PLAdopt(QLFontCopyTallestTextStyleLanguageForString(String("عربي")))), "ur");
 }
 
 TEST(LanguageParameters, FollowTheUsersFirstLanguage) {

@@ -43,7 +43,7 @@ constexpr SubstituteFamily kSubstituteFamilies[] = {
     {".MorrowTamil", "Noto Sans Tamil UI", nullptr, SansSerif, U'க'},
     {".MorrowMalayalam", "Noto Sans Malayalam UI", nullptr, SansSerif, U'ക'},
     {".ZRJapanese", "Noto Sans CJK JP", &kJapaneseMetrics, SansSerif, U'あ'},
-    {".ZRJapaneseAux", "DejaVu Sans"},
+    {".ZRJapaneseAux", "Noto Sans CJK JP", &kJapaneseMetrics, SansSerif, U'あ'},
     {".ZRKorean", "Noto Sans CJK KR", &kKoreanMetrics, SansSerif, U'가'},
 
     // Symbols, and text fonts that the interface falls back on.

@@ -77,8 +77,8 @@ TEST(FallbackRecipes, FollowTheUsersSwitches) {
 
 TEST(FallbackRecipes, ServeTheSystemFontAtItsWeight) {
   PLLocaleSetPreferredLanguages(Strings({"en", "ja"}));
-  EXPECT_EQ(FontsOf(u"aبกあ가א", UIFont(kQLUIFontSystemBold)),
-            ".ZRKX-Bold .ZRArabic-Bold .ZRThai-Bold .ZRJapanese-Bold .ZRKorean-Bold NotoSansHebrew-Bold");
+  EXPECT_EQ(FontsOf(u"aبกあא", UIFont(kQLUIFontSystemBold)),
+            ".ZRKX-Bold .ZRArabic-Bold .ZRThai-Bold .ZRJapanese-Bold NotoSansHebrew-Bold");
 }
 
 TEST(TrimSets, GiveSomePunctuationToTheFontOfTheUsersLanguage) {

@@ -62,8 +62,8 @@ TEST(Substitution, OneVariableFontServesNineWeightsWithTheSameLines) {
     EXPECT_GT(stem, lastStem) << word;
     lastStem = stem;
     EXPECT_EQ(QLFontGetWeight(font), weight) << word;
-    EXPECT_NEAR(QLFontGetAscent(font), 17 * 1980 / 2048.0, 0.003);
-    EXPECT_NEAR(QLFontGetDescent(font), 17 * 432 / 2048.0, 0.003);
+    EXPECT_DOUBLE_EQ(QLFontGetAscent(font), 17 * 1980 / 2048.0);
+    EXPECT_DOUBLE_EQ(QLFontGetDescent(font), 17 * 432 / 2048.0);
     EXPECT_NEAR(QLFontGetCapHeight(font), 17 * 1443 / 2048.0, 0.003);
   }
   EXPECT_LT(QLFontGetSlantAngle(HiddenFont(".ZRKX-BoldItalic", 17)), -5);

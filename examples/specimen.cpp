@@ -8,26 +8,27 @@
 
 namespace {
 
-constexpr double kWidth = 900, kHeight = 470, kMargin = 20, kPixelsPerPoint = 2;
+constexpr double kWidth = 900, kHeight = 470, kMargin = 20, kGap = 7, kStep = 44, kPixelsPerPoint = 2;
 
 TPLRef<PLString> String(const char* text) { return PLAdopt(PLStringCreateWithUTF8(text)); }
 
-// Sets lines one below the other, each as high as its font says.
+// Sets lines one below the other. Columns with the same step share their baselines.
 struct Column {
   void draw(const char* utf8, QLFontRef font, PLStringRef language = nullptr) {
     const auto text = PLAdopt(PLAttributedStringCreateMutable(String(utf8), nullptr));
     const PLRange all{0, PLAttributedStringGetLength(text)};
     PLAttributedStringSetAttribute(text, all, kQLFontAttributeName, font);
     if (language) PLAttributedStringSetAttribute(text, all, kQLLanguageAttributeName, language);
-    y -= std::round(QLFontGetAscent(font));
+    y -= step ? step
+              : std::round(QLFontGetAscent(font) + QLFontGetDescent(font) + QLFontGetLeading(font)) + kGap;
     DRContextSetTextPosition(context, x, y);
     QLLineDraw(PLAdopt(QLLineCreateWithAttributedString(text)), context);
-    y -= std::round(QLFontGetDescent(font) + QLFontGetLeading(font)) + gap;
   }
 
   DRContextRef context;
-  double x, gap;
-  double y = kHeight - kMargin;
+  double x;
+  double step = 0;  // 0: as high as each font says
+  double y = kHeight;
 };
 
 void DrawTextStyles(Column column) {
@@ -62,7 +63,7 @@ void DrawTypes(Column column, std::initializer_list<std::pair<const char*, QLFon
 
 void DrawLanguages(Column column) {
   for (const auto& [code, text] :
-       std::initializer_list<std::pair<const char*, const char*>>{{"en", "Open 12 files 📂"},
+       std::initializer_list<std::pair<const char*, const char*>>{{"en", "Open 12 files"},
                                                                   {"vi", "Mở 12 tệp tin"},
                                                                   {"ru", "Открыть 12 файлов"},
                                                                   {"he", "פתיחת 12 קבצים"},
@@ -90,26 +91,26 @@ int main(int argc, char** argv) {
   DRContextSetFillColor(context, PLAdopt(DRColorCreateSRGB(1, 1, 1, 1)));
   DRContextFillRect(context, {{0, 0}, {kWidth, kHeight}});
 
-  DrawTextStyles({context, kMargin, 5});
-  DrawTypes({context, 250, 20}, {{"Ultra light", kQLUIFontSystemUltraLight},
-                                 {"Thin", kQLUIFontSystemThin},
-                                 {"Light", kQLUIFontSystemLight},
-                                 {"Regular", kQLUIFontSystem},
-                                 {"Medium", kQLUIFontSystemMedium},
-                                 {"Semibold", kQLUIFontSystemSemibold},
-                                 {"Bold", kQLUIFontSystemBold},
-                                 {"Heavy", kQLUIFontSystemHeavy},
-                                 {"Black", kQLUIFontSystemBlack}});
-  DrawTypes({context, 420, 20}, {{"Italic", kQLUIFontSystemItalic},
-                                 {"Compact", kQLUIFontCompactRegular},
-                                 {"Condensed", kQLUIFontCondensedRegular},
-                                 {"Rounded", kQLUIFontRoundedRegular},
-                                 {"Rounded bold", kQLUIFontRoundedBold},
-                                 {"Serif", kQLUIFontSerifRegular},
-                                 {"Serif bold italic", kQLUIFontSerifBoldItalic},
-                                 {"Monospaced", kQLUIFontMonospacedRegular},
-                                 {"Mono bold", kQLUIFontMonospacedBold}});
-  DrawLanguages({context, 640, 15});
+  DrawTextStyles({context, kMargin});
+  DrawTypes({context, 250, kStep}, {{"Ultra light", kQLUIFontSystemUltraLight},
+                                    {"Thin", kQLUIFontSystemThin},
+                                    {"Light", kQLUIFontSystemLight},
+                                    {"Regular", kQLUIFontSystem},
+                                    {"Medium", kQLUIFontSystemMedium},
+                                    {"Semibold", kQLUIFontSystemSemibold},
+                                    {"Bold", kQLUIFontSystemBold},
+                                    {"Heavy", kQLUIFontSystemHeavy},
+                                    {"Black", kQLUIFontSystemBlack}});
+  DrawTypes({context, 420, kStep}, {{"Italic", kQLUIFontSystemItalic},
+                                    {"Compact", kQLUIFontCompactRegular},
+                                    {"Condensed", kQLUIFontCondensedRegular},
+                                    {"Rounded", kQLUIFontRoundedRegular},
+                                    {"Rounded bold", kQLUIFontRoundedBold},
+                                    {"Serif", kQLUIFontSerifRegular},
+                                    {"Serif bold italic", kQLUIFontSerifBoldItalic},
+                                    {"Monospaced", kQLUIFontMonospacedRegular},
+                                    {"Mono bold", kQLUIFontMonospacedBold}});
+  DrawLanguages({context, 640, kStep});
 
   if (DRImageWritePNG(PLAdopt(DRBitmapContextCreateImage(context)), argv[1])) return 0;
   std::fprintf(stderr, "%s could not be written\n", argv[1]);

@@ -97,6 +97,8 @@ TPLRef<const PLObject> StashKeyFor(const SpliceRequest& request) {
 constinit PLMutableDictionary* gSplicedFonts = nullptr;
 constinit uint32_t gSplicedFontsGeneration = 0;
 
+constinit std::atomic<uint32_t> gSplicedFontPurges{0};
+
 // Returns the fonts of before a change, for the caller to release once the lock is free.
 TPLRef<PLDictionary> EnsureSplicedFontStash() {
   const uint32_t generation = TGenerationSeed::Current();
@@ -138,4 +140,7 @@ void TDescriptorSource::PurgeFromSplicedFonts(PLTypeRef key) const {
   } else if (gSplicedFonts) {
     gSplicedFonts->remove(key);
   }
+  ++gSplicedFontPurges;
 }
+
+uint64_t SplicedFontStashVersion() { return uint64_t(TGenerationSeed::Current()) << 32 | gSplicedFontPurges; }

@@ -6,3 +6,6 @@
 
 // Null when the font has no recipe. Takes TDescriptorSource::sSplicedFontsLock.
 TPLRef<QLFontDescriptor> CopySpliceFontForName(const SystemFont& font, const SystemFontWishes& wishes);
+
+// Changes whenever fonts leave the stash, for those who keep what they made of them.
+uint64_t SplicedFontStashVersion();

@@ -76,9 +76,9 @@ TEST(FallbackRecipes, FollowTheUsersSwitches) {
 }
 
 TEST(FallbackRecipes, ServeTheSystemFontAtItsWeight) {
-  EXPECT_EQ(FontsOf(u"aبกあ가", UIFont(kQLUIFontSystem)).substr(0, 45),
-            ".ZRKX-Regular .ZRArabic-Regular .ZRThai-Regul");
-  EXPECT_EQ(FontsOf(u"aب", UIFont(kQLUIFontSystemBold)), ".ZRKX-Bold .ZRArabic-Bold");
+  PLLocaleSetPreferredLanguages(Strings({"en", "ja"}));
+  EXPECT_EQ(FontsOf(u"aبกあ가א", UIFont(kQLUIFontSystemBold)),
+            ".ZRKX-Bold .ZRArabic-Bold .ZRThai-Bold .ZRJapanese-Bold .ZRKorean-Bold NotoSansHebrew-Bold");
 }
 
 TEST(TrimSets, GiveSomePunctuationToTheFontOfTheUsersLanguage) {
@@ -90,7 +90,7 @@ TEST(TrimSets, GiveSomePunctuationToTheFontOfTheUsersLanguage) {
       {"en", u"a[“(:", ".ZRKX-Regular"},
       {"zh-Hans", u"a[“", ".ZRKX-Regular .CJKSymbolsFallbackSC-Regular"},
       {"ja", u"a“[", ".ZRKX-Regular .ZRJapanese-Regular"},
-      {"ar", u"a[(°", ".ZRKX-Regular .ZRArabic-Regular"},
+      {"ar-EG", u"a[:", ".ZRKX-Regular .ZRArabic-Regular"},
       {"hi", u"a:", ".ZRKX-Regular"},
   };
   for (const auto& [language, text, fonts] : kCases) {

@@ -107,6 +107,15 @@ TEST(UIFontTypes, TakeASizeExceptForTheHeadline) {
   EXPECT_EQ(QLFontGetUIFontType(UIFont(kQLUIFontDocument)), kQLUIFontNone);
 }
 
+TEST(UIFontTypes, CallersDoNotShareTheirFonts) {
+  const auto mine = UIFont(kQLUIFontSystem), yours = UIFont(kQLUIFontSystem);
+  QLFontSetClientObject(mine, PLSTR("label"));
+  EXPECT_FALSE(QLFontGetClientObject(yours));
+  EXPECT_FALSE(QLFontGetClientObject(UIFont(kQLUIFontSystem)));
+  QLFontRemoveFromCaches(nullptr);
+  EXPECT_NE(BaseFontOf(UIFont(kQLUIFontSystem)), BaseFontOf(yours));
+}
+
 TEST(UIFontTypes, MetricsWithoutAFontAreThoseOfTheFont) {
   const auto font = UIFont(kQLUIFontSystem, 20);
   EXPECT_EQ(QLFontGetDescentForSystemFontOfSize(20), 4.21875);

@@ -27,6 +27,7 @@ enum FontOptions : uint32_t {
 class TFont {
  public:
   struct by_name_t {};
+  struct twin_t {};
 
   TFont(const QLFontDescriptor* match, double size, const DRAffineTransform* matrix,
         const QLFontDescriptor* requested);
@@ -37,6 +38,7 @@ class TFont {
         const QLFontDescriptor* attributes);
   TFont(uint32_t platformFont, double size, const DRAffineTransform* matrix,
         const QLFontDescriptor* attributes);
+  TFont(twin_t, const TFont& font);  // an equal font, without the client object
   // Fonts that stand in for one that lacks the characters (FallbackFonts.cpp).
   TFont(const TFont& font, const char16_t* characters, long count, const PLString* language,
         uint32_t fallbackOption, QLFontFallbackMode mode, long* covered);

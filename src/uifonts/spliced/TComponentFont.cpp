@@ -134,8 +134,7 @@ void TComponentFont::AddDescriptorAttributes(TInlineVector<PLTypeRef, 30>& keys,
     if (IsTextStyleFont()) add(kQLFontSizeCategoryAttribute, GetComponentAttribute(kFOSizeCategoryKey));
     add(kQLFontTraitsAttribute, CopyAttribute(kIDTextStyleTraits));
   }
-  if (fSplice.Value(kFOIgnoreLegibilityWeightKey))
-    add(kQLFontIgnoreLegibilityWeightAttribute, kPLBooleanTrue);
+  for (const auto& [key, value] : fSplice.RequestAttributes()) add(key, value);
 }
 
 TPLRef<QLFontDescriptor> TComponentFont::CopyPhysicalFontDescriptor(double) const {

@@ -149,8 +149,7 @@ void TSplicedFont::AddDescriptorAttributes(TInlineVector<PLTypeRef, 30>& keys,
     if (GetTextStyle()) add(kQLFontTraitsAttribute, fPrimary.CopyAttribute(kIDTextStyleTraits));
     add(kQLFontDescriptorLanguageAttribute, fSplice.Value(kFOLanguageKey));
   }
-  if (fSplice.Value(kFOIgnoreLegibilityWeightKey))
-    add(kQLFontIgnoreLegibilityWeightAttribute, kPLBooleanTrue);
+  for (const auto& [key, value] : fSplice.RequestAttributes()) add(key, value);
 }
 
 TPLRef<PLString> TSplicedFont::DebugDescription() const {

@@ -161,3 +161,15 @@ TPLRef<PLDictionary> TSplicedFontDict::CreateTraitsValuesPerFontInfo(StyleValues
   }
   return CreateTraitValues(values, symbolic, GetDesign());
 }
+
+// --- What the font was asked for with
+
+std::array<std::pair<const PLString*, PLTypeRef>, 5> TSplicedFontDict::RequestAttributes() const {
+  PLTypeRef legibility = Value(kFOLegibilityWeightKey);
+  return {{{kQLFontIgnoreLegibilityWeightAttribute,
+            Value(kFOIgnoreLegibilityWeightKey) ? kPLBooleanTrue : nullptr},
+           {kQLFontLegibilityWeightAttribute, PLIsTrue(legibility) ? legibility : nullptr},
+           {kQLFontTextStylePlatformAttribute, Value(kFOPlatformKey)},
+           {kQLFontLineSpacingOverrideAttribute, Value(kFOLineSpacingOverrideKey)},
+           {kQLFontLanguageAwareLineHeightRatioAttribute, Value(kFOLanguageAwareLineHeightRatioKey)}}};
+}

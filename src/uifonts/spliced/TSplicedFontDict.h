@@ -4,6 +4,8 @@
 
 #include <tracery/DRGeometry.h>
 
+#include <array>
+
 #include "fonts/face/FontTraits.h"
 #include "fonts/face/NameTranslations.h"
 #include "uifonts/spliced/SpliceKeys.h"
@@ -61,6 +63,9 @@ class TSplicedFontDict {
   std::optional<double> Number(const PLString* key) const { return PLDoubleOf(Value(key)); }
   // The key that answers a descriptor attribute of line height or legibility; null for other attributes.
   static const PLString* KeyOfAttribute(unsigned long attribute);
+  // The descriptor attributes without which the font would not come back the same; null values for those
+  // that were not asked for.
+  std::array<std::pair<const PLString*, PLTypeRef>, 5> RequestAttributes() const;
 
   // --- Names, by their IDs in the 'name' table
   const PLString* FindFontName(int code, const PLString* language = nullptr) const;

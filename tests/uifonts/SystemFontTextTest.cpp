@@ -12,8 +12,8 @@
 #include "support/Canvas.h"
 #include "support/Documents.h"
 #include "support/Frames.h"
-#include "support/InstalledFonts.h"
 #include "support/Lines.h"
+#include "uifonts/OnlyDejaVu.h"
 
 namespace {
 

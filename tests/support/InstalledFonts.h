@@ -1,18 +1,15 @@
-// A machine with fewer fonts than this one.
+// Text in the fonts of the packages that ./dev installs.
 #pragma once
 
-#include <cstdlib>
-#include <filesystem>
+#include <quillet/QLFont.h>
 
-#include "platform/faceledger/FaceLedger.h"
+#include "support/Cells.h"
 
-// Those of the smallest package: three families, regular and bold.
-inline void InstallOnlyDejaVu() {
-  const std::filesystem::path folder = std::string(getenv("XDG_DATA_HOME")) + "/only";
-  std::filesystem::create_directory(folder);
-  for (const std::string family : {"DejaVuSans", "DejaVuSerif", "DejaVuSansMono"}) {
-    for (const std::string& file : {family + ".ttf", family + "-Bold.ttf"})
-      std::filesystem::create_symlink("/usr/share/fonts/truetype/dejavu/" + file, folder / file);
-  }
-  XTSetFontFolders({folder});
+// In 10 points.
+inline TPLRef<PLMutableAttributedString> TextIn(const char* name, std::u16string_view text,
+                                                const PLString* language = nullptr) {
+  const auto font = PLAdopt(QLFontCreateWithName(String(name), 10, nullptr));
+  const auto string = PLMake<PLMutableAttributedString>(PLString::Make(text), InFont(font));
+  if (language) string->setAttribute({0, string->length()}, kQLLanguageAttributeName, language);
+  return string;
 }

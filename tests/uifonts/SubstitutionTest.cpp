@@ -5,7 +5,7 @@
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLLog.h"
 #include "support/Fonts.h"
-#include "support/InstalledFonts.h"
+#include "uifonts/OnlyDejaVu.h"
 
 namespace {
 
@@ -16,6 +16,13 @@ TPLRef<QLFont> HiddenFont(const char* name, double size) {
 // The name that the file has for what is drawn.
 std::string DrawnFace(const QLFont* font) {
   return Text(FRFontCopyPostScriptName(BaseFontOf(font)->GetInitializedGraphicsFont()->parserFont));
+}
+
+double WidthOfStem(const QLFont* font) {
+  uint16_t glyph;
+  DRRect box;
+  QLFontGetGlyphsForCharacters(font, u"l", &glyph, 1);
+  return font->object.GetBoundingBoxesForGlyphs(&glyph, &box, 1, kQLFontOrientationDefault).size.width;
 }
 
 TEST(Substitution, NamesLeadToTheNearestFaceOfTheirFamily) {
@@ -54,19 +61,15 @@ TEST(Substitution, OneVariableFontServesNineWeightsWithTheSameLines) {
   double lastStem = 0;
   for (const auto& [word, weight] : weights) {
     const auto font = HiddenFont((std::string(".ZRKX-") + word).c_str(), 17);
-    uint16_t glyph;
-    QLFontGetGlyphsForCharacters(font, u"l", &glyph, 1);
-    DRRect box;
-    const double stem =
-        font->object.GetBoundingBoxesForGlyphs(&glyph, &box, 1, kQLFontOrientationDefault).size.width;
+    const double stem = WidthOfStem(font);
     EXPECT_GT(stem, lastStem) << word;
     lastStem = stem;
     EXPECT_EQ(QLFontGetWeight(font), weight) << word;
-    EXPECT_NEAR(QLFontGetAscent(font), 17 * 1980 / 2048.0, 0.003);
-    EXPECT_NEAR(QLFontGetDescent(font), 17 * 432 / 2048.0, 0.003);
+    EXPECT_DOUBLE_EQ(QLFontGetAscent(font), 17 * 1980 / 2048.0);
+    EXPECT_DOUBLE_EQ(QLFontGetDescent(font), 17 * 432 / 2048.0);
     EXPECT_NEAR(QLFontGetCapHeight(font), 17 * 1443 / 2048.0, 0.003);
   }
-  EXPECT_LT(QLFontGetSlantAngle(HiddenFont(".ZRKX-BoldItalic", 17)), -5);
+  EXPECT_GT(WidthOfStem(HiddenFont(".ZRKX-BlackItalic", 17)), lastStem + 1) << "it leans";
 }
 
 TEST(Substitution, WithoutThePackagesTheDefaultFamiliesStandIn) {

@@ -12,8 +12,8 @@
 #include "support/Canvas.h"
 #include "support/Documents.h"
 #include "support/Frames.h"
-#include "support/InstalledFonts.h"
 #include "support/Lines.h"
+#include "uifonts/OnlyDejaVu.h"
 
 namespace {
 
@@ -25,10 +25,10 @@ struct ScriptSample {
 constexpr ScriptSample kScriptSamples[] = {
     {"en", "Waffles for the whole office today", ".ZRKX-Regular", ".ZRKX-Regular"},
     {"vi", "Tiếng Việt ở Ẩn Độ và Nguyễn Huệ", ".ZRKX-Regular", ".ZRKX-Regular"},
-    {"ar", "أهلا وسهلا بكم في عالم الخطوط الجميلة", "NotoSansArabic-Regular", ".ZRKX-Regular"},
-    {"hi", "हिन्दी में विश्व की स्थिति और ऊँचे वृक्ष", "NotoSansDevanagari-Regular", "Tailguard"},
-    {"th", "ผู้ใหญ่ที่นี่ปั้นตุ๊กตาให้ญี่ปุ่นทั้งวันทั้งคืน", "NotoSansThai-Regular", "Tailguard"},
-    {"ja", "今日は良い天気ですね。散歩に行こう。", "NotoSansCJKjp-Regular", "Tailguard"},
+    {"ar", "أهلا وسهلا بكم في عالم الخطوط الجميلة", ".ZRArabic-Regular", ".ZRKX-Regular"},
+    {"hi", "हिन्दी में विश्व की स्थिति और ऊँचे वृक्ष", "NotoSansDevanagariUI-Regular", "Tailguard"},
+    {"th", "ผู้ใหญ่ที่นี่ปั้นตุ๊กตาให้ญี่ปุ่นทั้งวันทั้งคืน", ".ZRThai-Regular", "Tailguard"},
+    {"ja", "今日は良い天気ですね。散歩に行こう。", ".ZRJapanese-Regular", "Tailguard"},
     {"en", "😀😀😀😀😀😀😀😀😀😀😀😀", ".KestrelColorEmojiUI", ".ZRKX-Regular"},
 };
 
@@ -87,7 +87,8 @@ TEST(SystemFontText, EveryScriptIsShapedBrokenAndDrawn) {
   for (const ScriptSample& sample : {kScriptSamples[2], kScriptSamples[3]}) {
     const auto text = String(sample.text);
     const auto word = text->view().substr(0, text->view().find(u' '));
-    const auto own = PLAdopt(QLFontCreateWithName(String(sample.font), 20, nullptr));
+    const auto own =
+        PLAdopt(QLFontCreateWithNameAndOptions(String(sample.font), 20, nullptr, kQLFontOptionSystemUI));
     EXPECT_EQ(GlyphsOf(LineOf(word, InBodyOf(sample.language))->object),
               GlyphsOf(LineOf(word, InFont(own))->object));
   }
@@ -110,7 +111,27 @@ TEST(SystemFontText, DejaVuAloneIsEnough) {
 TEST(SystemFontText, FallbackFontsHaveTheWeightOfTheSystemFont) {
   const auto bold = PLAdopt(QLFontCreateUIFontForLanguage(kQLUIFontSystemEmphasized, 13, nullptr));
   EXPECT_EQ(Text(LineOf(u"ไทย", InFont(bold))->object.RunAt(0).Font().GetBaseFont()->GetPostScriptName()),
-            "NotoSansThai-Bold");
+            ".ZRThai-Bold");
+}
+
+TEST(SystemFontText, AVariationKeepsTheTextStyleAndItsLines) {
+  const auto body = PLShare(InBodyOf("en")->value<QLFont>(kQLFontAttributeName));
+  const auto descriptor = PLAdopt(QLFontCopyFontDescriptor(body));
+  const auto heavier = PLAdopt(QLFontCreateWithFontDescriptor(
+      PLAdopt(QLFontDescriptorCreateCopyWithVariation(descriptor, &kWeightAxis, 650)), 0, nullptr));
+  const auto widthIn = [](const QLFont* font) {
+    return QLLineGetTypographicBounds(LineOf(u"Weight", InFont(font)), nullptr, nullptr, nullptr);
+  };
+  EXPECT_GT(widthIn(heavier), widthIn(body));
+  EXPECT_FALSE(PLEqual(heavier, body));
+  EXPECT_TRUE(QLFontIsTextStyleFont(heavier));
+  EXPECT_EQ(QLFontGetAscent(heavier) + QLFontGetLeading(heavier),
+            QLFontGetAscent(body) + QLFontGetLeading(body));
+
+  const auto attributes = PLAdopt(QLFontDescriptorCopyAttributes(PLAdopt(QLFontCopyFontDescriptor(heavier))));
+  const auto again = PLAdopt(
+      QLFontCreateWithFontDescriptor(PLAdopt(QLFontDescriptorCreateWithAttributes(attributes)), 0, nullptr));
+  EXPECT_EQ(widthIn(again), widthIn(heavier));
 }
 
 TEST(SystemFontText, ThreadsAskWhileFontsAndLanguagesChange) {

@@ -7,6 +7,7 @@
 #include "fonts/tables/BASE.h"
 #include "fonts/tables/TVXTTrakTable.h"
 #include "platform/plinth/PLPreferences.h"
+#include "platform/substitutes/SubstitutionTable.h"
 
 void StrikeMetrics::ApplyTransform(const DRAffineTransform& transform) {
   bbox = DRRectApplyAffineTransform(bbox, transform);
@@ -58,6 +59,12 @@ StrikeMetrics TBaseFont::CalculateFontMetrics(bool vertical, double) const {
   metrics.leading = kept(line->lineGap);
   metrics.capHeight = DRFontGetCapHeight(font);
   metrics.bbox = kept(metrics.bbox);
+  // Not rounded to the units of the file: a line that is a hair too high is a whole point higher in a frame.
+  if (const ReportedMetrics* reported = vertical ? nullptr : font->reportedMetrics) {
+    const double scale = double(metrics.unitsPerEm) / reported->unitsPerEm;
+    metrics.ascent = reported->ascender * scale;
+    metrics.descent = -reported->descender * scale;
+  }
   return metrics;
 }
 

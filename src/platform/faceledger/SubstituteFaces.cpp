@@ -60,14 +60,14 @@ int IntegerIn(const Face& face, const char* property, int otherwise) {
 }
 
 // Width counts before slant and slant before weight, as in CSS. Of two weights as near the heavier is more
-// legible; of variable fonts that share their names the one with the plainest file name has all axes.
+// legible.
 auto Unlikeness(const Face& face, const SubstituteFont& wanted) {
   const int width = wanted.family->width < 0 ? FC_WIDTH_CONDENSED : FC_WIDTH_NORMAL;
   const bool isItalic = IntegerIn(face, FC_SLANT, FC_SLANT_ROMAN) != FC_SLANT_ROMAN;
   const int weight = face.isVariable() ? wanted.weightClass()
                                        : FcWeightToOpenType(IntegerIn(face, FC_WEIGHT, FC_WEIGHT_REGULAR));
   return std::tuple(std::abs(IntegerIn(face, FC_WIDTH, FC_WIDTH_NORMAL) - width), isItalic != wanted.isItalic,
-                    std::abs(weight - wanted.weightClass()), -weight, face.file().size(), face.file());
+                    std::abs(weight - wanted.weightClass()), -weight, face.file());
 }
 
 }  // namespace

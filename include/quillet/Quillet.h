@@ -24,6 +24,7 @@
 #include <quillet/QLTextStyle.h>
 #include <quillet/QLTextTab.h>
 #include <quillet/QLTypesetter.h>
+#include <tracery/DRCairo.h>
 #include <tracery/DRContext.h>
 
 extern "C" {

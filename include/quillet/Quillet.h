@@ -24,8 +24,11 @@
 #include <quillet/QLRunDelegate.h>
 #include <quillet/QLRunMetricsDelegate.h>
 #include <quillet/QLSettings.h>
+#include <quillet/QLSplicedFont.h>
 #include <quillet/QLStringAttributes.h>
+#include <quillet/QLSystemFont.h>
 #include <quillet/QLTextEncapsulation.h>
+#include <quillet/QLTextStyle.h>
 #include <quillet/QLTextTab.h>
 #include <quillet/QLTypesetter.h>
 #include <tracery/DRCairo.h>

@@ -31,6 +31,7 @@ double EmojiEnlargement(double size);
 class TFont {
  public:
   struct by_name_t {};
+  struct twin_t {};
 
   TFont(const QLFontDescriptor* match, double size, const DRAffineTransform* matrix,
         const QLFontDescriptor* requested);
@@ -41,6 +42,7 @@ class TFont {
         const QLFontDescriptor* attributes);
   TFont(uint32_t platformFont, double size, const DRAffineTransform* matrix,
         const QLFontDescriptor* attributes);
+  TFont(twin_t, const TFont& font);  // an equal font, without the client object
   // Fonts that stand in for one that lacks the characters (FallbackFonts.cpp).
   TFont(const TFont& font, const char16_t* characters, long count, const PLString* language,
         uint32_t fallbackOption, QLFontFallbackMode mode, long* covered);
@@ -222,6 +224,12 @@ class TFont {
   struct Copies {
     TPublished<TPLRef<struct __QLFont>> vertical, withoutLigatures, withAllLigatures, emoji;
   } copies;
+
+  // What is known of the font for the secondary text scale (uifonts/TextScale.cpp).
+  struct TextScale {
+    TPublished<TPLRef<PLArray>> data;
+    TPublished<TPLRef<const PLObject>> recipes;  // of other fonts beside this one
+  } textScale;
 
  private:
   TPublished<std::unique_ptr<EngineDataBase>> fEngineData;

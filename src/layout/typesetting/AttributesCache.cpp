@@ -4,6 +4,7 @@
 
 #include "core/ThreadSpecificTable.h"
 #include "layout/model/TAttributes.h"
+#include "uifonts/TextScale.h"
 
 namespace {
 
@@ -38,8 +39,8 @@ void CacheAttributes(const PLDictionary* dictionary, std::shared_ptr<const TAttr
   old.destructor(old.value);  // last, since a client's object may lay out text when it goes
 }
 
-// Not built yet: the scaled fonts that secondary text last had.
 void PurgeAttributesCache() {
+  PurgePreviousSecondaryScaleRecipe();
   auto* const slot = GetSlot();
   if (!slot) return;
   const ThreadSpecificTable::Slot old = *slot;

@@ -55,8 +55,8 @@ TPLRef<PLArray> XTCopyAvailableFontURLs(uint32_t scopes, uint32_t options);
 TPLRef<PLURL> XTCopyFontForCharacter(char32_t character, uint32_t scopes, uint32_t options);
 
 // The families for text that names none: as set in the preferences "DefaultSansSerifFamily",
-// "DefaultSerifFamily" and "DefaultMonospacedFamily", else what fontconfig gives. Null without fonts.
-enum class XTDefaultFamily { SansSerif, Serif, Monospaced };
+// "DefaultSerifFamily" and so on, else what fontconfig gives. Null without fonts.
+enum class XTDefaultFamily { SansSerif, Serif, Monospaced, Cursive, Fantasy };
 TPLRef<PLString> XTCopyDefaultFamilyName(XTDefaultFamily family);
 
 // Names that surely belong to no font of the system's interface. Empty: each is asked there first.

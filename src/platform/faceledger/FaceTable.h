@@ -12,6 +12,7 @@
 #include "platform/faceledger/FontLocation.h"
 #include "platform/faceledger/InstalledFonts.h"
 #include "platform/faceledger/NameIndex.h"
+#include "platform/faceledger/SubstituteFaces.h"
 #include "platform/plinth/PLDictionary.h"
 #include "platform/plinth/PLText.h"
 
@@ -32,7 +33,7 @@ struct FontSettings {
 // How family names are sorted, for PLStringCompare.
 constexpr uint32_t kFamilyNameOrder = kPLCompareCaseInsensitive | kPLCompareLocalized | kPLCompareNumerically;
 
-enum class GenericFamily { SansSerif, Serif, Monospaced, Emoji };
+enum class GenericFamily { SansSerif, Serif, Monospaced, Cursive, Fantasy, Emoji };
 
 class FaceTable {
  public:
@@ -59,10 +60,12 @@ class FaceTable {
   // The face that shows a character best, by fontconfig's rules and the user's languages.
   const KnownFace* covering(char32_t character, const FaceFilter& filter) const;
   const std::string& genericFamily(
-      GenericFamily family) const;  // the one that stands for it; "" without fonts
+      GenericFamily family) const;                          // the one that stands for it; "" without fonts
+  std::string defaultFamily(XTDefaultFamily family) const;  // the user's choice, else the generic one
 
  private:
   void sort(std::vector<KnownFace>& faces) const;
+  const KnownFace* alias(std::string_view name) const;  // by a name of the library's own
   const NameIndex& plainNames() const;
   const NameIndex& allNames() const;
 
@@ -77,5 +80,6 @@ class FaceTable {
   TPublished<std::unique_ptr<const std::vector<std::string_view>>> fFamilies;
   TPublished<std::unique_ptr<const CharacterSearch>> fCharacters;
   TPublished<std::unique_ptr<const EmojiAliases>> fEmoji;
-  TPublished<std::unique_ptr<const std::string>> fGenericFamilies[4];
+  SubstituteFaces fSubstitutes;
+  TPublished<std::unique_ptr<const std::string>> fGenericFamilies[size_t(GenericFamily::Emoji) + 1];
 };

@@ -16,6 +16,13 @@ OTL::FeatureBuffer FeaturesOf(const uint32_t* tags) {
   return {tags, end};
 }
 
+PLRange SyllableAt(const TGlyphAuxDataList& auxData, size_t glyph) {
+  size_t start = glyph, end = glyph + 1;
+  while (start > 0 && auxData[start - 1].syllable == auxData[glyph].syllable) --start;
+  while (end < auxData.size() && auxData[end].syllable == auxData[glyph].syllable) ++end;
+  return {PLIndex(start), PLIndex(end - start)};
+}
+
 }  // namespace
 
 void TOpenTypeMorph::SetLookups(const uint32_t* tags, OTL::GlyphLookups& plan) const {
@@ -31,7 +38,7 @@ void TOpenTypeMorph::SetLookups(const uint32_t* tags, OTL::GlyphLookups& plan) c
              HasTag(fAuxData[end].features, *tags)) {
         ++end;
       }
-      plan.SetLookupsInRange(lookups, {PLIndex(start), PLIndex(end - start)});
+      plan.SetLookupsInRange(lookups, {PLIndex(start), PLIndex(end - start)}, SyllableAt(fAuxData, start));
     }
   }
 }
@@ -42,7 +49,7 @@ void TOpenTypeMorph::SetPresentationLookups(const uint32_t* tags, OTL::GlyphLook
   if (lookups.empty()) return;
   for (size_t start = 0, end; start < count; start = end) {
     for (end = start + 1; end < count && fAuxData[end].syllable == fAuxData[start].syllable;) ++end;
-    plan.SetLookupsInRange(lookups, {PLIndex(start), PLIndex(end - start)});
+    plan.SetLookupsInRange(lookups, {PLIndex(start), PLIndex(end - start)}, SyllableAt(fAuxData, start));
   }
 }
 
@@ -55,6 +62,6 @@ void TOpenTypeMorph::SetInitLookups(OTL::GlyphLookups& plan) const {
     const bool beginsWord =
         i == 0 || (fAuxData[i - 1].classWord & IndicClass::kCategory) == IndicClass::kOther;
     if (beginsSyllable && beginsWord && (fAuxData[i].classWord & kKind) == kSignBeforeBase)
-      plan.SetLookupsInRange(lookups, {PLIndex(i), 1});
+      plan.SetLookupsInRange(lookups, {PLIndex(i), 1}, SyllableAt(fAuxData, i));
   }
 }

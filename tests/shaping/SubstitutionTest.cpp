@@ -100,6 +100,9 @@ TEST(Substitution, ChangesOnlyThePlannedGlyphs) {
   EXPECT_EQ(shaper.Apply(shaper.Plan("delt", 1, {1, 2}), "aaaa"), "abba");
   EXPECT_EQ(shaper.Apply(shaper.Plan("liga", 1, {0, 2}), "ffi"), "G.i") << "the i is out of reach";
   EXPECT_EQ(shaper.Apply(shaper.Plan("chan", 1, {1, 1}), "xa"), "xb") << "but what stands before is seen";
+  GlyphLookups bySyllable;
+  bySyllable.SetLookupsInRange(shaper.gsub.GetLookups({{Tag("chan"), 1}}), {1, 1}, {1, 1});
+  EXPECT_EQ(shaper.Apply(bySyllable, "xa"), "xa") << "unless it is in another syllable";
 
   // Later lookups find their glyphs where earlier ones have moved them.
   GlyphLookups plan = shaper.Plan("mult");

@@ -21,6 +21,7 @@ bool GSUB::ApplyLookups(TRunGlue& glyphs, int direction, GlyphLookups& plan, Syn
       PLRange range = plan[i].ranges[r];
       if (range.length < 0) range.length = glyphs.length() - range.location;
       TGlyphIterator at(glyphs, lookupDirection, range, ignored);
+      if (plan[i].syllables[r].length > 0) at.LimitContext(plan[i].syllables[r]);
       while (at.NextCoveredBy(*lookup)) {
         sync.changed |= pass.ApplyLookup(*lookup, alternate, at);
         if (pass.IsStopped()) return false;

@@ -151,9 +151,10 @@ bool PositioningPass::AlignMarkAnchor(PLIndex attachment, PLIndex mark, TableVie
 // The nearest glyph before a mark that is none itself, or -1. Marks in a row share it, so that it is looked
 // for once. In fonts that don't say which glyphs are marks, those that were attached before count as such.
 PLIndex PositioningPass::FindBeforeMarks(TGlyphIterator& glyphs) {
+  const bool hasClasses = bool(fGPOS.GlyphDefinitions().GlyphClasses());
   const auto isPassedOver = [&] {
     const uint16_t glyph = glyphs.CurrentGlyphID();
-    return glyphs.current == glyphs.lastMark || IsMark(glyph) || IsJoiner(fGlyphs, glyph);
+    return (hasClasses ? IsMark(glyph) : glyphs.current == glyphs.lastMark) || IsJoiner(fGlyphs, glyph);
   };
   const PLIndex mark = glyphs.current;
   while (glyphs.current != glyphs.lastMark) {

@@ -27,23 +27,24 @@ GlyphLookups::Entry& GlyphLookups::EntryOf(PlannedLookup lookup) {
   if (!fEntries.empty() && fEntries.back().lookup == lookup) return fEntries.back();
   const auto entry = std::find_if(fEntries.begin(), fEntries.end(),
                                   [&](const Entry& planned) { return planned.lookup == lookup; });
-  return entry != fEntries.end() ? *entry : fEntries.emplace_back(Entry{lookup, {}});
+  return entry != fEntries.end() ? *entry : fEntries.emplace_back(Entry{lookup, {}, {}});
 }
 
 void GlyphLookups::AddLookup(PlannedLookup lookup) { EntryOf(lookup); }
 
 template <bool kMerges>
-void GlyphLookups::SetLookupInRange(PlannedLookup lookup, PLRange glyphs) {
-  TInlineVector<PLRange, 4>& ranges = EntryOf(lookup).ranges;
+void GlyphLookups::SetLookupInRange(PlannedLookup lookup, PLRange glyphs, PLRange syllable) {
+  auto& [planned, ranges, syllables] = EntryOf(lookup);
   if (!ranges.empty()) {
     PLRange& last = ranges.back();
     if (IsOpenEnded(last) || last == glyphs) return;
     if (kMerges && Merge(last, glyphs)) return;
   }
   ranges.push_back(glyphs);
+  syllables.push_back(syllable);
 }
-template void GlyphLookups::SetLookupInRange<false>(PlannedLookup, PLRange);
-template void GlyphLookups::SetLookupInRange<true>(PlannedLookup, PLRange);
+template void GlyphLookups::SetLookupInRange<false>(PlannedLookup, PLRange, PLRange);
+template void GlyphLookups::SetLookupInRange<true>(PlannedLookup, PLRange, PLRange);
 
 void GlyphLookups::SortLookups() {
   std::sort(fEntries.begin(), fEntries.end(),
@@ -54,14 +55,16 @@ void GlyphLookups::SortLookups() {
 void GlyphLookups::Substituted(PLRange replaced, PLIndex count) {
   const PLIndex growth = count - replaced.length;
   if (growth <= 0) return;
-  for (Entry& entry : fEntries) {
-    for (PLRange& range : entry.ranges) {
-      if (range.contains(replaced.location) || (replaced.contains(range.location) && !IsOpenEnded(range))) {
-        range.length += growth;
-      } else if (range.location > replaced.location) {
-        range.location += growth;
-      }
+  const auto adjust = [&](PLRange& range) {
+    if (range.contains(replaced.location) || (replaced.contains(range.location) && range.length > 0)) {
+      range.length += growth;
+    } else if (range.location > replaced.location) {
+      range.location += growth;
     }
+  };
+  for (Entry& entry : fEntries) {
+    std::ranges::for_each(entry.ranges, adjust);
+    std::ranges::for_each(entry.syllables, adjust);
   }
 }
 

@@ -9,7 +9,8 @@ class GlyphLookups {
  public:
   struct Entry {
     PlannedLookup lookup;
-    TInlineVector<PLRange, 4> ranges;  // glyphs of the view; a negative length reaches to its end
+    TInlineVector<PLRange, 4> ranges;     // glyphs of the view; a negative length reaches to its end
+    TInlineVector<PLRange, 4> syllables;  // for each range, all that its rules see; length 0: the whole view
   };
 
   bool empty() const { return fEntries.empty(); }
@@ -21,9 +22,9 @@ class GlyphLookups {
   // A lookup keeps the place at which it was planned first. With merging, a range that touches the last
   // one of its lookup widens that one.
   template <bool kMerges>
-  void SetLookupInRange(PlannedLookup lookup, PLRange glyphs);
-  void SetLookupsInRange(const PlannedLookups& lookups, PLRange glyphs) {
-    for (const PlannedLookup& lookup : lookups) SetLookupInRange<false>(lookup, glyphs);
+  void SetLookupInRange(PlannedLookup lookup, PLRange glyphs, PLRange syllable = {});
+  void SetLookupsInRange(const PlannedLookups& lookups, PLRange glyphs, PLRange syllable = {}) {
+    for (const PlannedLookup& lookup : lookups) SetLookupInRange<false>(lookup, glyphs, syllable);
   }
   void SortLookups();  // into the order of the font
 

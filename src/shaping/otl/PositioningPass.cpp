@@ -59,7 +59,7 @@ bool PositioningPass::ApplyContextPos(TableView subtable, ContextRules::Kind kin
 }
 
 bool PositioningPass::ApplyPosLookupRecords(const MatchedContext& match, const Place& place) {
-  if (!MayApplyRule(place.nesting)) return false;
+  if (!fBudget.SpendNestedLookups(match.records.size()) || !MayApplyRule(place.nesting)) return false;
   TGlyphIterator& glyphs = place.glyphs;
   const AllGlyphBits* const ignored = glyphs.ignored;
   bool applied = false;

@@ -64,6 +64,7 @@ bool SubstitutionPass::ApplyContextSubst(TableView subtable, ContextRules::Kind 
 }
 
 bool SubstitutionPass::ApplySubstLookupRecords(MatchedContext& match, const Place& place) {
+  fIsStopped |= !fBudget.SpendNestedLookups(match.records.size());
   if (!MayApplyRule(place.nesting)) return false;
   TGlyphIterator& glyphs = place.glyphs;
   const AllGlyphBits* const ignored = glyphs.ignored;

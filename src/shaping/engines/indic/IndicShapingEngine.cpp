@@ -89,7 +89,7 @@ void IndicShapingEngine::SetFeatures(OpenTypeReorderingOutput& output) {
     }
     for (PLIndex i = start; i < end; ++i) {
       if (!output.IsWritten(i))
-        output.writeChar(fCharacters[size_t(i)], i, IndicFeatures::features1, fClasses[size_t(i)]);
+        output.writeChar(fCharacters[size_t(i)], i, IndicFeatures::kPostBaseFeatures, fClasses[size_t(i)]);
     }
   }
 }

@@ -16,6 +16,16 @@ bool IsFreeVariationSelector(char32_t character) {
 
 }  // namespace
 
+uint8_t JoiningScriptShapingEngine::JoinsOf(char32_t character) {
+  static constexpr uint8_t kJoinsByType[] = {kIsNonJoining,
+                                             kIsNonJoining | kJoinsLeft | kJoinsRight,
+                                             kJoinsLeft | kJoinsRight,
+                                             kJoinsLeft,
+                                             kJoinsRight,
+                                             kIsTransparent};
+  return kJoinsByType[u_getIntPropertyValue(UChar32(character), UCHAR_JOINING_TYPE)];
+}
+
 bool JoiningScriptShapingEngine::ApplyScriptShaping(const OTL::GSUB& gsub, OTL::GlyphLookups& plan) {
   fGlyphs.defersAdvances = true;
   const bool hasStretched = ApplyStretching(gsub);
@@ -41,18 +51,26 @@ void JoiningScriptShapingEngine::SetFeatures(const OTL::GSUB& gsub, OTL::GlyphLo
     for (const OTL::PlannedLookup& lookup : lookups[form]) plan.AddLookup(lookup);
   }
   for (const Letter& letter : letters) {
-    plan.SetLookupsInRange(lookups[letter.form], letter.glyphs);
+    if (letter.glyphs.length > 0) plan.SetLookupsInRange(lookups[letter.form], letter.glyphs);
+  }
+}
+
+// A word may go on in another font, size or line. Its nearest letter there is joining context without glyphs.
+void JoiningScriptShapingEngine::AddContextLetter(PLIndex from, int step, Letters& letters) const {
+  constexpr int kMaxMarks = 32;  // on one letter
+  TCharStreamIterator text(fText);
+  for (int marks = 0; marks <= kMaxMarks && from >= 0 && from < fText.length(); ++marks) {
+    PLRange units;
+    const char32_t character = text.GetFullChar(from, &units);
+    const uint8_t joins = JoinsOf(character);
+    if (!(joins & kIsTransparent)) return letters.push_back({{}, character, joins});
+    from = step > 0 ? units.end() : units.location - 1;
   }
 }
 
 JoiningScriptShapingEngine::Letters JoiningScriptShapingEngine::FindLetters() {
-  constexpr uint8_t kJoinsByType[] = {kIsNonJoining,
-                                      kIsNonJoining | kJoinsLeft | kJoinsRight,
-                                      kJoinsLeft | kJoinsRight,
-                                      kJoinsLeft,
-                                      kJoinsRight,
-                                      kIsTransparent};
   Letters letters;
+  AddContextLetter(fGlyphs.CharRange().location - 1, -1, letters);
   TCharStreamIterator text(fText);
   PLIndex lastCharacter = -1;
   const PLIndex count = fGlyphs.length();
@@ -66,14 +84,13 @@ JoiningScriptShapingEngine::Letters JoiningScriptShapingEngine::FindLetters() {
     const bool isRepeated = index == lastCharacter;
     if (!isInserted) lastCharacter = index;
     const char32_t character = text.GetFullChar(index);
-    const int32_t type = u_getIntPropertyValue(UChar32(character), UCHAR_JOINING_TYPE);
-    const uint8_t joins = isInserted || isRepeated ? uint8_t(kIsTransparent) : kJoinsByType[type];
+    const uint8_t joins = isInserted || isRepeated ? uint8_t(kIsTransparent) : JoinsOf(character);
     if (!(joins & kIsTransparent)) {
       letters.push_back({{i, 1}, character, joins});
       continue;
     }
     if (!letters.empty()) letters.back().hasMarks = true;
-    if (!letters.empty() && IsFreeVariationSelector(character)) {
+    if (!letters.empty() && letters.back().glyphs.length > 0 && IsFreeVariationSelector(character)) {
       PLRange& glyphs = letters.back().glyphs;
       const PLIndex start = std::min(glyphs.location, i);
       glyphs = {start, std::max(glyphs.end(), i + 1) - start};
@@ -81,6 +98,7 @@ JoiningScriptShapingEngine::Letters JoiningScriptShapingEngine::FindLetters() {
       fGlyphs.Delete(i);
     }
   }
+  AddContextLetter(fGlyphs.CharRange().end(), 1, letters);
   return letters;
 }
 

@@ -46,7 +46,7 @@ void MyanmarShapingEngine::ApplyForms(const OTL::GSUB& gsub, SyncState& sync) {
   for (const uint32_t tag : {Tag("rphf"), Tag("pref"), Tag("blwf"), Tag("pstf")}) {
     for (const OTL::PlannedLookup& lookup : gsub.GetLookups({{tag, 1}})) {
       for (const Cluster& cluster : fClusters)
-        plan.SetLookupInRange<false>(lookup, {cluster.first, cluster.count});
+        plan.SetLookupInRange<false>(lookup, {cluster.first, cluster.count}, {cluster.first, cluster.count});
     }
   }
   gsub.ApplyLookups(fGlyphs, 1, plan, sync);

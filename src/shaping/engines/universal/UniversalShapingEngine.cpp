@@ -44,7 +44,10 @@ bool UniversalShapingEngine::ApplyScriptShaping(const OTL::GSUB& gsub, OTL::Glyp
 }
 
 void UniversalShapingEngine::FindSyllables() {
-  const auto classOf = [&](char32_t character) { return fClasses.getCharClass(character); };
+  const auto classOf = [&](char32_t character) {
+    // A sakot is never a visible halant that a vowel sign would stay behind, however late the font joins it.
+    return fClasses.getCharClass(character) | (character == kTaiThamSakot ? uint32_t(kIsSubstituted) : 0);
+  };
   const auto characters = ClassifyCharacters(fText, fGlyphs, classOf);
   for (ClassifiedText rest(characters); !rest.empty();) {
     const auto [length, type] = FindUniversalCluster(rest);
@@ -113,7 +116,8 @@ void UniversalShapingEngine::ApplyStage(const Stage& stage, const OTL::GSUB& gsu
     for (const Syllable& syllable : fSyllables) {
       if (stage.isForRepha && syllable.count < kLongestRepha) continue;
       const PLIndex count = stage.isForRepha ? kLongestRepha : syllable.count;
-      plan.SetLookupInRange<false>(lookup, fInTextOrder.InView({syllable.first, count}));
+      plan.SetLookupInRange<false>(lookup, fInTextOrder.InView({syllable.first, count}),
+                                   fInTextOrder.InView({syllable.first, syllable.count}));
     }
   }
   const auto noteSubstitution = [&](PLRange replaced, PLIndex count) {

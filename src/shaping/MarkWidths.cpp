@@ -15,12 +15,6 @@ bool MayZeroMarks(const TRunGlue& glyphs) {
   return TLayoutTables::Of(glyphs.Font()).GSUBFor(script, 0).ScriptTag() != 0;
 }
 
-bool HasAny(OTL::ConstGlyphBits present, OTL::ConstGlyphBits glyphs) {
-  for (size_t i = 0; i < present.size(); ++i)
-    if (present[i] & glyphs[i]) return true;
-  return present.empty();
-}
-
 }  // namespace
 
 bool IsJoiner(const TRunGlue& glyphs, uint16_t glyph) {
@@ -44,7 +38,8 @@ bool ZeroMarkWidths(TRunGlue& glyphs) {
   const TLayoutTables& tables = TLayoutTables::Of(glyphs.Font());
   if (!tables.GlyphDefinitions().GlyphClasses()) return ZeroCombiningMarkWidths(glyphs);
   const OTL::AllGlyphBits& marks = tables.Marks();
-  if (!HasAny(glyphs.Coverage(), marks) || !MayZeroMarks(glyphs)) return false;
+  const OTL::PresentGlyphs* const present = glyphs.Coverage();
+  if ((present && !present->SharesAny({marks, 0})) || !MayZeroMarks(glyphs)) return false;
 
   // Marks that hang on a letter by a point count from the pen, which now stands still among them.
   const int direction = glyphs.Direction();

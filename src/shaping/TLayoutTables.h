@@ -2,9 +2,7 @@
 // stay with the font, so that shaping a line need not read them again.
 #pragma once
 
-#include <map>
-#include <mutex>
-
+#include "core/TPublishedMap.h"
 #include "fonts/sized/TFont.h"
 #include "platform/plinth/TPublished.h"
 #include "shaping/otl/GPOS.h"
@@ -39,8 +37,7 @@ class TLayoutTables {
     Table Make(const TLayoutTables& tables, uint32_t scriptTag, uint32_t langSysTag) const;
 
    private:
-    std::mutex fLock;
-    std::map<std::pair<uint32_t, uint32_t>, Table> fTables;
+    TPublishedMap<std::pair<uint32_t, uint32_t>, Table> fTables;
     TPublished<std::unique_ptr<OTL::FeatureSubstitutions>> fSubstitutions;  // null: there are none
   };
 

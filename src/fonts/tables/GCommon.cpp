@@ -120,6 +120,20 @@ PlannedLookups GCommon::GetLookups(const FeatureBuffer& features, bool withRequi
   return lookups;
 }
 
+const PlannedLookups& GCommon::LookupsOf(const FeatureTags& tags) const {
+  return fLookupsOfTags.get({tags[0], tags}, [&] {
+    return GetLookups({tags.begin(), std::ranges::find(tags, 0u)});
+  });
+}
+
+bool GCommon::HasFeature(uint32_t tag) const {
+  for (const uint16_t index : fLangSys.FeatureIndices()) {
+    if (index >= fFeatures.records.size()) break;
+    if (fFeatures.records[index].tag == tag) return true;
+  }
+  return false;
+}
+
 void GCommon::AddLookups(size_t featureIndex, uint16_t alternate, PlannedLookups& lookups) const {
   if (featureIndex >= fFeatures.records.size()) return;
   FeatureTable feature(fFeatures.table.from(fFeatures.records[featureIndex].offset));

@@ -108,7 +108,6 @@ bool VisitSecondGlyphs(const Lookup::Subtable& subtable, RuleBudget& budget, con
 
 PlannedLookups GSUB::GetSingleSubstLookups(const FeatureBuffer& features) const {
   PlannedLookups lookups = GetLookups(features);
-  const auto lock = LockLookups();
   const auto isOther = [&](const PlannedLookup& planned) {
     const Lookup* const lookup = NthLookup(planned.lookup);
     return !lookup || lookup->Type() != kSingleSubstitution;
@@ -123,7 +122,6 @@ bool GSUB::WouldSubstituteSubtable(const Lookup& lookup, const Lookup::Subtable&
 }
 
 bool GSUB::AddShapingGlyphs(const PlannedLookups& lookups, const VisitGlyphs& visit) const {
-  const auto lock = LockLookups();
   RuleBudget budget(kMaxRulesOfFeatures);
   for (const PlannedLookup& planned : lookups) {
     const Lookup* const lookup = NthLookup(planned.lookup);
@@ -138,7 +136,6 @@ bool GSUB::AddShapingGlyphs(const PlannedLookups& lookups, const VisitGlyphs& vi
 }
 
 bool GSUB::AddCoveredGlyphs(const PlannedLookups& lookups, const VisitGlyphs& visit) const {
-  const auto lock = LockLookups();
   for (const PlannedLookup& planned : lookups) {
     const Lookup* const lookup = NthLookup(planned.lookup);
     if (!lookup) continue;

@@ -93,6 +93,7 @@ bool PositioningPass::ApplyCursivePos(TableView subtable, bool rightToLeft, cons
     fGlyphs.OrGlyphProps(glyphs.current, kGlyphNotCombining);
   } while (fBudget.Spend(1) && glyphs.Next() && fGlyphs.GetGlyphProps(glyphs.current) & kGlyphNotCombining);
   glyphs.current = current;
+  fGlyphs.NoteContext(previous, current);
   fGlyphs.ClearGlyphSafeToBreakAfter(exitOwner);
   return true;
 }
@@ -142,6 +143,7 @@ bool PositioningPass::AlignMarkAnchor(PLIndex attachment, PLIndex mark, TableVie
   const double sign = isBehind ? -1 : 1;
   fGlyphs.SetUnscaledPosition(mark, {shift.x + position.x + sign * (between.width + passed.width),
                                      shift.y + position.y + sign * (between.height + passed.height)});
+  fGlyphs.NoteContext(attachment, attachment + (isBehind ? 1 : -1));
   fGlyphs.ClearGlyphSafeToBreakAfter(attachment);
   fGlyphs.OrGlyphProps(mark, kGlyphAnchored);
   fGlyphs.ClearGlyphCombiningMark(mark);

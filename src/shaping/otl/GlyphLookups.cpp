@@ -3,69 +3,55 @@
 #include <algorithm>
 
 namespace OTL {
-namespace {
 
-bool IsOpenEnded(PLRange range) { return range.length < 0; }
+void GlyphLookups::clear() {
+  fSteps.clear();
+  fSpans.clear();
+  fMayHave.reset();
+}
 
-// Widens a range by another one that overlaps it or touches it; false when none does.
-bool Merge(PLRange& range, PLRange other) {
-  if (other.location > range.end()) return false;
-  const PLIndex start = std::min(range.location, other.location);
-  if (IsOpenEnded(other)) {
-    range = {start, -1};
-    return true;
+GlyphLookups::Step* GlyphLookups::LastStepOf(PlannedLookup lookup) {
+  if (!fMayHave[uint8_t(lookup.lookup)]) return nullptr;
+  for (size_t i = fSteps.size(); i-- > 0;) {
+    if (fSteps[i].lookup == lookup) return &fSteps[i];
   }
-  if (other.end() < range.location) return false;
-  range = {start, std::max(range.end(), other.end()) - start};
-  return true;
+  return nullptr;
 }
 
-}  // namespace
-
-GlyphLookups::Entry& GlyphLookups::EntryOf(PlannedLookup lookup) {
-  // Engines plan a lookup for one syllable after the other.
-  if (!fEntries.empty() && fEntries.back().lookup == lookup) return fEntries.back();
-  const auto entry = std::find_if(fEntries.begin(), fEntries.end(),
-                                  [&](const Entry& planned) { return planned.lookup == lookup; });
-  return entry != fEntries.end() ? *entry : fEntries.emplace_back(Entry{lookup, {}, {}});
-}
-
-void GlyphLookups::AddLookup(PlannedLookup lookup) { EntryOf(lookup); }
-
-template <bool kMerges>
-void GlyphLookups::SetLookupInRange(PlannedLookup lookup, PLRange glyphs, PLRange syllable) {
-  auto& [planned, ranges, syllables] = EntryOf(lookup);
-  if (!ranges.empty()) {
-    PLRange& last = ranges.back();
-    if (IsOpenEnded(last) || last == glyphs) return;
-    if (kMerges && Merge(last, glyphs)) return;
+// No lookup is applied again to the glyphs that it was planned for last.
+void GlyphLookups::AddStep(Step step) {
+  Step* const last = LastStepOf(step.lookup);
+  if (!last) {
+    fMayHave[uint8_t(step.lookup.lookup)] = true;
+    return fSteps.push_back(step);
   }
-  ranges.push_back(glyphs);
-  syllables.push_back(syllable);
+  if (SpansOf(step).empty()) return;
+  if (SpansOf(*last).empty()) return void(*last = step);
+  const PLRange planned = SpansOf(*last).back().glyphs;
+  if (planned.length < 0) return;
+  if (SpansOf(step).front().glyphs == planned) ++step.firstSpan;
+  if (!SpansOf(step).empty()) fSteps.insert(last + 1, step);
 }
-template void GlyphLookups::SetLookupInRange<false>(PlannedLookup, PLRange, PLRange);
-template void GlyphLookups::SetLookupInRange<true>(PlannedLookup, PLRange, PLRange);
+
+void GlyphLookups::AddLookup(PlannedLookup lookup) { AddStep({lookup, true, 0, 0}); }
+
+void GlyphLookups::SetLookupsInSpans(std::span<const PlannedLookup> lookups, std::span<const Span> spans) {
+  if (lookups.empty() || spans.empty()) return;
+  const auto isOutOfOrder = [](const Span& span, const Span& next) {
+    return next.glyphs.location < span.glyphs.end();
+  };
+  const bool isAscending = std::ranges::adjacent_find(spans, isOutOfOrder) == spans.end();
+  const size_t first = fSpans.size();
+  fSpans.insert(fSpans.end(), spans.begin(), spans.end());
+  for (const PlannedLookup& lookup : lookups) AddStep({lookup, isAscending, first, fSpans.size()});
+}
 
 void GlyphLookups::SortLookups() {
-  std::sort(fEntries.begin(), fEntries.end(),
-            [](const Entry& a, const Entry& b) { return a.lookup < b.lookup; });
-}
-
-// Deleted glyphs keep their places, so that only growth moves what follows.
-void GlyphLookups::Substituted(PLRange replaced, PLIndex count) {
-  const PLIndex growth = count - replaced.length;
-  if (growth <= 0) return;
-  const auto adjust = [&](PLRange& range) {
-    if (range.contains(replaced.location) || (replaced.contains(range.location) && range.length > 0)) {
-      range.length += growth;
-    } else if (range.location > replaced.location) {
-      range.location += growth;
-    }
+  const auto precedes = [](const Step& a, const Step& b) {
+    return a.lookup != b.lookup ? a.lookup < b.lookup : a.firstSpan < b.firstSpan;
   };
-  for (Entry& entry : fEntries) {
-    std::ranges::for_each(entry.ranges, adjust);
-    std::ranges::for_each(entry.syllables, adjust);
-  }
+  if (!std::is_sorted(fSteps.begin(), fSteps.end(), precedes))
+    std::sort(fSteps.begin(), fSteps.end(), precedes);
 }
 
 }  // namespace OTL

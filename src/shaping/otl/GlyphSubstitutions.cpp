@@ -65,6 +65,7 @@ bool SubstitutionPass::ApplyLigatureSubst(TableView subtable, const Place& place
       if (!glyphs.FindFollowing(positions, i + 1)) return false;
       if (fGlyphs.GetGlyphID(positions[i + 1]) != components[i]) return false;
     }
+    fGlyphs.NoteContext(glyphs.current, positions[components.size()]);
     glyphs.DoLigature(glyphs.current, ligature, std::span(positions).subspan(1, components.size()),
                       &fGSUB.GlyphDefinitions());
     fDeletedGlyphs += components.size();
@@ -92,6 +93,7 @@ bool SubstitutionPass::ApplyReverseChainSingleSubst(TableView subtable, const Pl
       !MatchSequence(after, lookahead, index, last, place.glyphs))
     return false;
   SetGlyph(place, substitutes[place.coverageIndex - 1]);
+  fGlyphs.NoteContext(first, last);
   ClearSafeToBreakAfter(fGlyphs, first, last);
   return true;
 }

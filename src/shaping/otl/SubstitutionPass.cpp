@@ -7,13 +7,13 @@ constexpr PLIndex kMaxGrowth = 128;  // times the length that the text had
 
 }  // namespace
 
-SubstitutionPass::SubstitutionPass(const GSUB& gsub, TRunGlue& glyphs, int direction, GlyphLookups& plan,
+SubstitutionPass::SubstitutionPass(const GSUB& gsub, TRunGlue& glyphs, int direction,
                                    const GSUB::SubstitutionCallback& callback)
     : fGSUB(gsub),
       fGlyphs(glyphs),
       fDirection(direction),
-      fPlan(plan),
       fCallback(callback),
+      fPlannedLength(glyphs.length()),
       fMaxLength(kMaxGrowth * glyphs.length()),
       fBudget(RuleBudget::ForText(glyphs.length())) {}
 
@@ -95,7 +95,7 @@ void SubstitutionPass::Substituted(PLRange replaced, PLIndex count) {
   if (count > 1) {
     for (ActiveContext* context = fContext; context; context = context->outer)
       MovePositions(context->match, replaced, count);
-    fPlan.Substituted(replaced, count);
+    fGrowth.Note(replaced.location, count - replaced.length);
   }
   if (fCallback) fCallback(replaced, count);
 }

@@ -56,7 +56,6 @@ void Localize(ConsonantAndVirama& glyphs, const QLFont* font, const OTL::GSUB& g
 bool IndicFontClasses::HasForm(const OTL::GSUB& gsub, const OTL::PlannedLookups& lookups,
                                std::span<const uint16_t> glyphs) {
   if (lookups.empty()) return false;
-  const auto lock = gsub.LockLookups();
   for (const OTL::PlannedLookup& planned : lookups) {
     const OTL::Lookup* const lookup = gsub.NthLookup(planned.lookup);
     if (!lookup) continue;

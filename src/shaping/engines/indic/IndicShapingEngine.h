@@ -17,7 +17,7 @@ class IndicShapingEngine final : public OpenTypeShapingEngine {
   bool IsVersion1() const { return fIsVersion1; }
   const uint32_t* Features() const override;
   // When the glyphs are in order: applies the features and gives the signs their final places.
-  void ApplyLookups(OTL::GlyphLookups& plan, SyncState& sync);
+  void ApplyLookups(const OTL::GlyphLookups& plan, SyncState& sync);
 
  protected:
   void SetFeatures(OpenTypeReorderingOutput& output) override;

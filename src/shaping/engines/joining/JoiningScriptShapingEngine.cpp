@@ -43,15 +43,28 @@ void JoiningScriptShapingEngine::SetFeatures(const OTL::GSUB& gsub, OTL::GlyphLo
   JoinLetters(letters, gsub.ScriptTag());
   ChooseFurtherForms(letters);
 
-  OTL::PlannedLookups lookups[kFormCount];
+  // A lookup of several forms goes through the letters of all of them in the order of the text.
+  TInlineVector<std::pair<OTL::PlannedLookup, unsigned>, 30> formsOfLookups;
   for (const Form form : kOrder) {
     const bool isRare = form > kMedial;
     if (isRare && std::ranges::find(letters, form, &Letter::form) == letters.end()) continue;
-    lookups[form] = gsub.GetLookups({{kTags[form], 1}});
-    for (const OTL::PlannedLookup& lookup : lookups[form]) plan.AddLookup(lookup);
+    for (const OTL::PlannedLookup& lookup : gsub.LookupsOf({kTags[form]})) {
+      auto known = std::ranges::find_if(formsOfLookups, [&](auto& entry) { return entry.first == lookup; });
+      if (known == formsOfLookups.end()) known = &formsOfLookups.emplace_back(lookup, 0);
+      known->second |= 1u << form;
+    }
   }
-  for (const Letter& letter : letters) {
-    if (letter.glyphs.length > 0) plan.SetLookupsInRange(lookups[letter.form], letter.glyphs);
+  OTL::GlyphLookups::Spans spans;
+  for (auto entry = formsOfLookups.begin(); entry != formsOfLookups.end();) {
+    const unsigned forms = entry->second;
+    OTL::PlannedLookups lookups;
+    for (; entry != formsOfLookups.end() && entry->second == forms; ++entry) lookups.push_back(entry->first);
+    spans.clear();
+    for (const Letter& letter : letters) {
+      if (forms >> letter.form & 1 && letter.glyphs.length > 0) spans.push_back({letter.glyphs});
+    }
+    for (const OTL::PlannedLookup& lookup : lookups) plan.AddLookup(lookup);
+    plan.SetLookupsInSpans(lookups, spans);
   }
 }
 
@@ -135,10 +148,10 @@ bool ArabicShapingEngine::ApplyScriptShaping(const OTL::GSUB& gsub, OTL::GlyphLo
   static constexpr uint32_t kMarkFeatures[] = {Tag("mset"), 0};
   static constexpr uint32_t kContextualFeatures[] = {Tag("calt"), Tag("rclt"), Tag("mset"), 0};
   const bool hasStretched = JoiningScriptShapingEngine::ApplyScriptShaping(gsub, plan);
-  plan.SetLookupsInRange(gsub.GetLookups({{Tag("rlig"), 1}}), {0, -1});
+  plan.SetLookupsInRange(gsub.LookupsOf({Tag("rlig")}), {0, -1});
   features = kContextualFeatures;
   if (!gsub.HasFeature(Tag("rclt"))) {
-    plan.SetLookupsInRange(gsub.GetLookups({{Tag("calt"), 1}}), {0, -1});
+    plan.SetLookupsInRange(gsub.LookupsOf({Tag("calt")}), {0, -1});
     features = kMarkFeatures;
   }
   return hasStretched;

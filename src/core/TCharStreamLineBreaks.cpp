@@ -3,6 +3,7 @@
 
 #include "core/LineBreakOpportunities.h"
 #include "core/TCharStream.h"
+#include "platform/plinth/PLLineEnds.h"
 
 namespace {
 
@@ -25,11 +26,6 @@ class StreamText {
   UText fText = UTEXT_INITIALIZER;
   bool fOpen;
 };
-
-bool EndsLine(UChar32 character) {
-  return (character >= '\n' && character <= '\r') || character == 0x85 || character == 0x2028 ||
-         character == 0x2029;
-}
 
 // Past the LF of a CR LF whose CR has been read; a CR that stands alone ends the line itself.
 PLIndex AfterCarriageReturn(UText* text) {
@@ -70,7 +66,7 @@ PLIndex TCharStream::FindLineBreak(PLRange range, bool breakInWhitespace, const 
   const UChar32 next = utext_next32From(text, end);  // the character that has no room
   const PLIndex afterNext = utext_getNativeIndex(text);
   if (next == '\r') return AfterCarriageReturn(text) - first;
-  if (EndsLine(next)) return afterNext - first;
+  if (PLEndsLine(char32_t(next))) return afterNext - first;
   if (next == kLeftToRightMark || next == kRightToLeftMark || u_isWhitespace(next)) {
     return FindLineBreakInWhitespace(text) - first;
   }
@@ -90,7 +86,7 @@ PLIndex TCharStream::FindLineBreakInWhitespace(UText* text) {
     const UChar32 character = UTEXT_NEXT32(text);
     if (character == U_SENTINEL) return index;
     if (character == '\r') return AfterCarriageReturn(text);
-    if (EndsLine(character)) return UTEXT_GETNATIVEINDEX(text);
+    if (PLEndsLine(char32_t(character))) return UTEXT_GETNATIVEINDEX(text);
     const bool isSpace = character == kLeftToRightMark || character == kRightToLeftMark ||
                          u_charType(character) == U_SPACE_SEPARATOR;
     if (!isSpace) return index;

@@ -3,6 +3,7 @@
 
 #include "frames/TFrame.h"
 #include "platform/plinth/PLPropertyList.h"
+#include "platform/system/Files.h"
 
 PLDictionaryRef QLCopyDescriptionDictionary(PLTypeRef object, uint32_t options) {
   if (const auto* const line = PLCast<QLLine>(object))
@@ -16,5 +17,7 @@ PLDictionaryRef QLCopyDescriptionDictionary(PLTypeRef object, uint32_t options) 
 
 void QLWriteDescriptionDictionaryToFile(PLTypeRef object, uint32_t options, const char* path) {
   const auto description = PLAdopt(QLCopyDescriptionDictionary(object, options));
-  if (description && path) PLPropertyListWriteFile(description, path);
+  const auto text = description && path ? PLPropertyListWrite(description) : nullptr;
+  std::error_code unreported;
+  if (text) WriteFile(path, text->bytes(), unreported);
 }

@@ -8,17 +8,31 @@
 
 namespace {
 
+// Stroking takes time by the square of the points that the pen covers. Under a pen that is many times as wide
+// as a shape, that can't be told from its box.
+bool AddBoxIfSmall(const DRPath& shape, const DRAffineTransform& transform, double penWidth,
+                   DRPath& contours) {
+  constexpr double kTimes = 16;
+  if (shape.elements().empty()) return false;
+  const DRRect box = DRRectApplyAffineTransform(shape.bounds(), transform);
+  const bool isSmall = kTimes * std::max(box.size.width, box.size.height) < penWidth;
+  if (isSmall) contours.addRect(box);
+  return isSmall;
+}
+
 // Glyphs without their counters: nothing of a border shows through an O.
-TPLRef<DRPath> OuterContours(const DRPath* glyphs, const DRAffineTransform* transform) {
+TPLRef<DRPath> OuterContours(const DRPath* glyphs, const DRAffineTransform& transform, double penWidth) {
   auto contours = PLMake<DRPath>();
+  if (glyphs && AddBoxIfSmall(*glyphs, transform, penWidth, *contours)) return contours;
   for (const TPLRef<DRPath>& component : DRPathComponents(glyphs)) {
+    if (AddBoxIfSmall(*component, transform, penWidth, *contours)) continue;
     DRPath contour;
     for (const auto& [kind, points] : component->elements()) {
       if (kind == DRPathElementKind::Close) break;
       kind == DRPathElementKind::Move ? contour.move(points[0]) : contour.line(points[0]);
     }
     contour.close();
-    contours->add(contour, transform ? *transform : DRAffineTransformIdentity);
+    contours->add(contour, transform);
   }
   return contours;
 }
@@ -35,7 +49,8 @@ TPLRef<DRPath> SideStrips(DRRect box, double width) {
 
 TPLRef<DRPath> CreateMaskedPath(const DRPath* area, const DRPath* glyphs, double width,
                                 const DRAffineTransform* transform, bool trimsSides) {
-  const TPLRef<DRPath> contours = OuterContours(glyphs, transform);
+  const TPLRef<DRPath> contours =
+      OuterContours(glyphs, transform ? *transform : DRAffineTransformIdentity, width);
   TPLRef<DRPath> mask = DRPathStroked(contours, width, DRLineJoin::Round, 0);
   if (trimsSides) mask = DRPathSubtracted(mask, SideStrips(area->bounds(), width));
   mask = DRPathUnited(mask, contours);

@@ -1,6 +1,7 @@
 // Fills a path of any shape, band after band. A band is as high as a line, which goes where the path has
 // room: left and right of an obstacle, there are two parts of it.
 #include <algorithm>
+#include <cmath>
 #include <limits>
 
 #include "frames/LineHeights.h"
@@ -109,6 +110,7 @@ class TPathFrameLinesetter {
     uint32_t flags = 0;
     BandHeights heights;
     bool endsParagraph = false;
+    bool fitsNowhere = false;  // its line has no finite height, so that other bands would not help
   };
   Result TakeResult() { return std::move(fResult); }
 
@@ -154,6 +156,7 @@ class TPathFrameLinesetter {
                                                                  .startsParagraph = fStart.startsParagraph,
                                                                  .endsParagraph = endsParagraph,
                                                                  .integerMetrics = fIntegerMetrics}));
+    fResult.fitsNowhere = !std::isfinite(heights.Sum());
     const double baseline = fTop - (count > 0 ? heights.ascent : fBand.ascent);
     const LineSlot slot{fRoom.PositionAt(room.start, baseline), room.length(), fRoom.IsHorizontal()};
     if (!AppendLine(std::move(line), slot, fResult.lines)) return false;
@@ -202,7 +205,7 @@ class PathFiller {
         fPlace = {
             {fPlace.rest.location + band.count, fPlace.rest.length - band.count}, false, band.endsParagraph};
         emptyBands = 0;
-      } else if (!(step > 0) || ++emptyBands > kMostEmptyBands) {
+      } else if (band.fitsNowhere || !(step > 0) || ++emptyBands > kMostEmptyBands) {
         break;
       }
       fPosition += fForward ? step : -step;

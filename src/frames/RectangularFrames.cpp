@@ -57,6 +57,7 @@ class RectangleFiller {
 
     const Break found = SuggestBreak(fTypesetter, mode, fRest.location, width, head);
     const PLIndex count = found.count < 0 ? fRest.length : std::min(found.count, fRest.length);
+    if (count == 0) return false;
     const PLRange range{fRest.location, count};
     LineInParagraph line{CreateFilledLine(fTypesetter, range, WrapsLines(mode) ? width : kUnlimited, head),
                          attributes, mode, false};

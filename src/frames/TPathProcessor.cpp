@@ -72,11 +72,16 @@ void TPathProcessor::MergeRanges() {
   fRanges.resize(count);
 }
 
-bool TPathProcessor::IsFree(const Span& span) const {
+bool TPathProcessor::IsFree(const Span& span) {
+  if (IsExhausted()) return false;
   const DRPoint middle{(span.start + span.end) / 2, (fBottom + fTop) / 2};
-  return fPath->contains(middle, fEdge.evenOdd) &&
-         std::none_of(fClipping.begin(), fClipping.end(), [=](const TClippingPathInfo::Entry& entry) {
-           return entry.path->contains(middle, entry.edge.evenOdd);
+  const auto isInside = [&](const DRPath& path, PathEdge edge) {
+    fWork += std::ssize(path.elements());
+    return path.contains(middle, edge.evenOdd);
+  };
+  return isInside(*fPath, fEdge) &&
+         std::none_of(fClipping.begin(), fClipping.end(), [&](const TClippingPathInfo::Entry& entry) {
+           return isInside(*entry.path, entry.edge);
          });
 }
 

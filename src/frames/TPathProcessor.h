@@ -33,7 +33,7 @@ class TPathProcessor {
   void ExcludeRoundPen(DRPoint point);
   void IncludeEdge(DRPoint a, DRPoint b, Span& extent) const;
   void MergeRanges();
-  bool IsFree(const Span& span) const;
+  bool IsFree(const Span& span);
 
   const DRPath* fPath;
   const PathEdge fEdge;
@@ -41,6 +41,6 @@ class TPathProcessor {
   double fBottom = 0;  // of the band
   double fTop = 0;
   double fPenWidth = 0;             // of the path that is walked
-  PLIndex fWork = 0;                // the lines that were looked at, and more for each band
+  PLIndex fWork = 0;                // the lines that were cut or tested, and more for each band
   TInlineVector<Span, 30> fRanges;  // without room, and then the free spans
 };

@@ -97,6 +97,8 @@ void TTruncator::TruncateWithTokenHandler(double width, QLLineTruncationType typ
     const double excess = text + tokenWidth - width;
     if (excess > std::max(LineBreakEpsilon(), 0.0)) {
       if (!(text > 0)) return;  // the token alone is too wide
+      // Glyphs that shaping moved may stay with the text however little room it is given.
+      if (!((keepsBeginning ? beginning : end) >= 0)) return AppendTokenIfItFits(DropAll(), width, handler);
       const double less = std::max(tokenWidth, excess) / text;
       beginning -= less * pieces.beginning.width;
       end -= less * endWidth;

@@ -133,7 +133,7 @@ TEST_F(FontSearch, AsksOnlyForDownloadsWhenToldSo) {
 TEST_F(FontSearch, ListsAllFontsAnewWhenTheyChange) {
   const auto before = source.CopyAllDescriptorsSorted(kMatchNames);
   EXPECT_EQ(source.CopyAllDescriptorsSorted(kMatchNames), before);
-  const auto url = URL("file://" TEST_FONTS "/Plain.ttf");
+  const auto url = URL("file://" TEST_FONTS "/Upright.otf");
   XTDisableFonts(PLArray::Make({url.get()}));
   const auto after = source.CopyAllDescriptorsSorted(kMatchNames);
   EXPECT_EQ(after->count(), before->count() - 1);

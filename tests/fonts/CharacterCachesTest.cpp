@@ -41,7 +41,7 @@ TEST(CharacterCaches, DescribeCharacters) {
       {0x07, kNoGlyph, 0, kCharacterIsDeleted, "a control"},
       {0xAD, kNoGlyph, 0, kCharacterIsDeleted, "a soft hyphen, though the font has it"},
       {0x200B, kNoGlyph, 0, kCharacterIsDeleted, "not to be shown"},
-      {0x200C, 0, 500, 0, "a joiner that the font lacks stays: another font may shape with it"},
+      {0x200C, kNoGlyph, 0, kCharacterIsDeleted, "a joiner that the font lacks asks for no other font"},
       {0x200D, 4, 500, 0, "a joiner"},
       {0x300, 4, 500, kCharacterIsMark, "a mark"},
       {0x5D0, 2, 600, kCharacterIsRightToLeft, "a Hebrew letter"},

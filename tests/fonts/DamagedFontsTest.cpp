@@ -84,4 +84,24 @@ TEST(DamagedFonts, AnswerSomethingOrNothing) {
   EXPECT_GT(opened, 2000) << "most damages should get past the door";
 }
 
+TEST(DamagedFonts, ListNoFeatureWithoutATag) {
+  const auto features = TableWriter()
+                            .u16({2})
+                            .u32(0)
+                            .offset16(TableWriter().u16({0, 1, 0}))
+                            .u32(Tag("abcd"))
+                            .offset16(TableWriter().u16({0, 1, 0}));
+  const auto single = TableWriter().u16({1}).offset16(TableWriter().u16({1, 1, 2})).u16({1});
+  const auto lookups = TableWriter().u16({1}).offset16(TableWriter().u16({1, 0, 1}).offset16(single));
+  const auto table =
+      TableWriter().u16({1, 0}).offset16(TableWriter().u16({0})).offset16(features).offset16(lookups);
+  const auto font = FontOf(FixtureFace("Plain.ttf", {{Tag("GSUB"), BytesOf(table)}}), 10);
+  const auto listed = PLAdopt(QLFontCopyFeatures(font));
+  std::string tags;
+  for (const PLTypeRef feature : *listed)
+    if (const PLTypeRef tag = PLCast<PLDictionary>(feature)->value(kQLFontOpenTypeFeatureTag))
+      tags += Text(tag);
+  EXPECT_EQ(tags, "abcd");
+}
+
 }  // namespace

@@ -190,4 +190,13 @@ TEST(FallbackFonts, AreTheSameInAllThreads) {
   for (const auto& names : found) EXPECT_EQ(names, found[0]);
 }
 
+TEST(FallbackFonts, ShowEmojiAsTextWhereTheLanguageAsksForIt) {
+  const auto font = Named("NotoSans-Regular");
+  const auto nameIn = [&](const PLString* language) {
+    return NameOf(PLAdopt(QLFontCreateForStringWithLanguage(font, String("⌚"), {0, 1}, language)));
+  };
+  EXPECT_EQ(nameIn(PLSTR("en")), "KestrelColorEmoji");
+  EXPECT_EQ(nameIn(PLSTR("en-u-em-text")), "NotoSansSymbols2-Regular");
+}
+
 }  // namespace

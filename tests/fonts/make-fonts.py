@@ -354,6 +354,7 @@ feature curl {
 } curl;
 feature mark {
   pos base a <anchor 250 700> mark @TOP <anchor 250 -20> mark @BOTTOM;
+  pos base z <anchor (wght=400:250 wght=900:350) (wght=400:700 wght=900:760)> mark @TOP;
   pos ligature F <anchor 100 800> mark @TOP <anchor 90 0> mark @BOTTOM
     ligComponent <anchor 400 800> mark @TOP <anchor 390 0> mark @BOTTOM;
 } mark;

@@ -5,6 +5,7 @@
 #include "frames/LineTruncation.h"
 #include "frames/TruncationToken.h"
 #include "support/Cells.h"
+#include "support/InstalledFonts.h"
 
 namespace {
 
@@ -191,6 +192,15 @@ TEST(LineTruncationTest, FitsAtAnyWidth) {
         }
       }
     }
+  }
+}
+
+TEST(LineTruncationTest, EndsWhenNoPartOfASyllableFits) {
+  const auto line = LineOf(TextIn("NotoSansMyanmar-Regular", u"င်္ကြေ"));
+  for (double width = 0; width < line->object.Width(); ++width) {
+    const auto cut =
+        PLAdopt(QLLineCreateTruncatedLineWithTokenHandler(line, width, QLLineTruncationType::End, nullptr));
+    EXPECT_LE(cut ? cut->object.Width() : 0, width + 0.001);
   }
 }
 

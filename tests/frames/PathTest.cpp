@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "frames/TPathProcessor.h"
 #include "platform/plinth/PLLog.h"
 #include "support/Frames.h"
 
@@ -259,6 +260,15 @@ TEST(PathTest, LeavesRoomForGlyphsInBorders) {
   // Whatever they give, they are soon done.
   for (const double width : {0.0, -1.0, double(NAN), 1e300, double(INFINITY)})
     PLRelease(QLCreatePathMaskedByLines(border, lines, &origin, width));
+}
+
+TEST(PathTest, CountsTestsOfPointsAsWork) {
+  const auto comb = PLAdopt(DRPathCreateMutable());
+  for (int tooth = 0; tooth < 2000; ++tooth) DRPathAddRect(comb, {{tooth * 2.0, 0}, {1, 100}});
+  const TClippingPathInfo nothing(nullptr, false);
+  TPathProcessor processor(comb, {}, nothing);
+  processor.SlicePathH(10, 20);
+  EXPECT_TRUE(processor.IsExhausted());
 }
 
 }  // namespace

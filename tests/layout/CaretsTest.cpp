@@ -6,7 +6,7 @@
 #include "core/TCharStreamUTF16.h"
 #include "platform/system/Program.h"
 #include "platform/tracery/DRPath.h"
-#include "support/Cells.h"
+#include "support/InstalledFonts.h"
 #include "support/Runs.h"
 
 namespace {
@@ -230,6 +230,36 @@ TEST(CaretsTest, FindMarksThatHaveNoBaseYet) {
   TInlineVector<PLIndex, 30> mapped;
   EXPECT_TRUE(line.GetMappedCharsInRange({3, 9}, mapped));
   EXPECT_THAT(std::vector(mapped.begin(), mapped.end()), testing::ElementsAre(3, 4, 7, 6, 5, 8, 9, 10));
+}
+
+TEST(CaretsTest, StandBetweenClustersThatCrossRuns) {
+  const struct {
+    std::u16string text;
+    std::vector<PLIndex> starts;
+    const char* why;
+  } kCases[] = {
+      {u"a\u0E49ภาษา", {0, 2, 3, 4, 5}, "a mark of another script"},
+      {u"漢\u0332字", {0, 2}, "a mark of another font"},
+      {u"א\u0903कमल", {0, 1, 2, 3, 4}, "a mark of the other direction stands alone"},
+  };
+  for (const auto& [text, starts, why] : kCases) {
+    const auto line = LineOf(TextIn("DejaVuSans", text));
+    std::vector<PLIndex> found;
+    QLLineEnumerateCaretOffsets(line, [&](double, PLIndex character, bool isLeadingEdge, bool*) {
+      if (isLeadingEdge) found.push_back(character);
+    });
+    EXPECT_THAT(found, testing::UnorderedElementsAreArray(starts)) << why;
+  }
+}
+
+TEST(CaretsTest, FindAClusterForEveryCharacter) {
+  const auto text = TextIn("DejaVuSans", u"\u200B\U000E0001र्क्षिো\u200Bর্কো");
+  for (PLIndex colored = 0; colored < text->length(); colored += 3) {
+    text->setAttribute({colored, 1}, kQLForegroundColorAttributeName, PLNumber::Make(1));
+    const auto line = LineOf(text);
+    for (PLIndex i = 0; i < text->length(); ++i)
+      EXPECT_TRUE(QLLineGetRangeOfCharacterClusterAtIndex(line, i, nullptr, nullptr).contains(i)) << i;
+  }
 }
 
 }  // namespace

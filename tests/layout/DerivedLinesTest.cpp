@@ -1,6 +1,11 @@
 // Lines made of other lines, in cells of 10 points.
+#include <fcntl.h>
 #include <gmock/gmock.h>
 #include <quillet/QLTextTab.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <filesystem>
 
 #include "platform/plinth/PLPropertyList.h"
 #include "support/Cells.h"
@@ -125,6 +130,29 @@ TEST(DerivedLinesTest, DescribeThemselves) {
   const auto run = PLAdopt(QLCopyDescriptionDictionary(QLLineGetRunAtIndex(line, 0), kQLDescriptionMetrics));
   EXPECT_TRUE(PLEqual(run, description->value<PLArray>(PLSTR("runs"))->at(0)));
   EXPECT_EQ(QLCopyDescriptionDictionary(CellFont(), 0), nullptr);
+}
+
+TEST(DerivedLinesTest, WriteTheirDescriptionIntoWhatThePathNames) {
+  std::string folder = testing::TempDir() + "quillet-XXXXXX";
+  ASSERT_TRUE(mkdtemp(folder.data()));
+  const std::string pipe = folder + "/pipe", link = folder + "/link";
+  ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+  std::filesystem::create_symlink(pipe, link);
+  const int reader = open(pipe.c_str(), O_RDONLY | O_NONBLOCK);
+  QLWriteDescriptionDictionaryToFile(LineOf(Cells(u"a")), 0, link.c_str());
+  char start[6] = {};
+  EXPECT_EQ(read(reader, start, 5), 5);
+  EXPECT_STREQ(start, "<?xml");
+  EXPECT_TRUE(std::filesystem::is_symlink(link) && std::filesystem::is_fifo(pipe));
+  close(reader);
+  std::filesystem::remove_all(folder);
+}
+
+TEST(DerivedLinesTest, KeepIntegerMetricsWithAHyphen) {
+  const auto font = CellFont(10.3);
+  const auto line = LineOf(
+      Cells(u"abcd", {{kQLFontAttributeName, font.get()}, {kQLIntegerMetricsAttributeName, kPLBooleanTrue}}));
+  EXPECT_EQ(PLAdopt(QLLineCreateHyphenatedLineWithOffset(line, 0, 2, PLSTR("-"), 0))->object.Width(), 30);
 }
 
 }  // namespace

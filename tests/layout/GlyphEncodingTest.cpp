@@ -7,7 +7,7 @@
 #include "platform/plinth/PLLocale.h"
 #include "platform/system/Program.h"
 #include "platform/worldwise/Worldwise.h"
-#include "support/Lines.h"
+#include "support/InstalledFonts.h"
 
 namespace {
 
@@ -242,6 +242,58 @@ TEST(GlyphEncoding, CopesWithStrangeText) {
     }
     EXPECT_EQ(covered, PLIndex(text.size())) << PLEncodeUTF8(unit);
   }
+}
+
+TEST(GlyphEncoding, ChoosesTheFontsOfALine) {
+  const struct {
+    const char* font;
+    std::u16string text;
+    const PLString* language;
+    const char* fonts;
+    const char* why;
+  } kCases[] = {
+      {"NotoSans-Regular", u"骨直", PLSTR("ja"), "NotoSansCJKjp-Regular", "by language"},
+      {"NotoSans-Regular", u"骨直", PLSTR("zh-Hant"), "NotoSansCJKtc-Regular", "by language"},
+      {"NotoSans-Regular", u"\uEF00", nullptr, "Tailguard", "what DejaVu has for private use is its own"},
+      {"NotoSans-Bold", u"ދިވެހި", nullptr, "NotoSansThaana-Bold", "a script that no list has"},
+      {"NotoSansMono-Regular", u"ئۇيغۇرچە", nullptr, "NotoSansArabic-Regular", "a font with all of Arabic"},
+      {"DejaVuSansMono", u"می\u200Cخ", nullptr, "DejaVuSansMono", "a joiner asks for no font"},
+      {"DejaVuSansMono", u"👨\u200D👩\u200D👧", nullptr, "KestrelColorEmoji", "but goes with its emoji"},
+  };
+  for (const auto& [font, text, language, fonts, why] : kCases) {
+    const auto line = LineOf(TextIn(font, text, language));
+    std::string found;
+    for (PLIndex i = 0; i < line->object.RunCount(); ++i)
+      found += (i ? " " : "") + Text(line->object.RunAt(i).Font().GetBaseFont()->GetPostScriptName());
+    EXPECT_EQ(found, fonts) << why;
+  }
+}
+
+TEST(GlyphEncoding, ObeysJoinersThatTheFontLacks) {
+  const struct {
+    const char* font;
+    std::u16string text;
+    const char* glyphs;
+  } kCases[] = {
+      {"DejaVuSansMono", u"می\u200Cخ", "uni062E uniFBFD uniFEE3"},
+      {"DejaVuSansMono", u"ب\u200D", "uniFE91"},
+      {"DejaVuSansMono", u"ل\u200Cا", "uni0627 uni0644"},
+      {"DejaVuSerif", u"f\u200Ci", "f i"},
+      {"DejaVuSerif", u"f\u200Di", "fi"},
+  };
+  for (const auto& [name, text, glyphs] : kCases) {
+    const auto font = PLAdopt(QLFontCreateWithName(String(name), 10, nullptr));
+    std::map<char32_t, uint16_t> characters;
+    for (const char16_t character : std::u16string_view(u" fiمیخبلا"))
+      QLFontGetGlyphsForCharacters(font, &character, &characters[character], 1);
+    std::error_code error;
+    const auto file = ReadFile(std::string("/usr/share/fonts/truetype/dejavu/") + name + ".ttf", error);
+    const auto data = PLMake<PLData>(FontWithTables(file, {{Tag("cmap"), CharacterMapTable(characters)}}));
+    const auto face =
+        PLMake<TBaseFont>(DRFontCreateFontsFromData(data).at(0), TBaseFont::is_unregistered_t());
+    EXPECT_EQ(NamesOf(LineOf(text, InFont(FontOf(face, 10)))->object), glyphs);
+  }
+  EXPECT_EQ(QLLineGetGlyphCount(LineOf(TextIn("DejaVuSansMono", u"👨\u200D👩\u200D👧"))), 1);
 }
 
 }  // namespace

@@ -3,7 +3,7 @@
 #include <quillet/QLParagraphStyle.h>
 #include <quillet/QLSettings.h>
 
-#include "support/Cells.h"
+#include "support/InstalledFonts.h"
 #include "support/Runs.h"
 
 namespace {
@@ -174,6 +174,80 @@ TEST(LineBreakingTest, CountsCharactersFromEitherEnd) {
   ASSERT_TRUE(hebrew);
   EXPECT_EQ(hebrew->CountCharsInWidth({4, 9}, 20, 1), 2);
   EXPECT_EQ(hebrew->CountCharsInWidth({3, 3}, 25, -1), 2);
+}
+
+TEST(LineBreakingTest, GoesThroughTextWhoseGlyphsAreNotThoseOfItsCharacters) {
+  const struct {
+    const char* font;
+    std::u16string text;
+    PLRange colored;
+    double width;
+    std::vector<PLIndex> lines;
+    const char* why;
+  } kCases[] = {
+      {"NotoSansThai-Regular", u"น้ำ\n\u200Bน้ำ", {}, 1000, {4, 4}, "a deleted glyph begins the paragraph"},
+      {"NotoSansKannada-Regular", u"\u0CBE\n\uFE00", {}, 1000, {2, 1}, "and is all of it"},
+      {"DejaVuSans", u"र्क्षिर्क्षि", {1, 11}, 11, {6, 6}, "runs that have exchanged glyphs"},
+      {"DejaVuSans", u"र्क्षिर्क्षि", {0, 1}, 1000, {12}, "with room for all of them"},
+  };
+  for (const auto& [font, units, colored, width, lines, why] : kCases) {
+    const auto text = TextIn(font, units);
+    text->setAttribute(colored, kQLForegroundColorAttributeName, PLNumber::Make(1));
+    const Typesetter typesetter(text);
+    std::vector<PLIndex> found;
+    for (PLIndex start = 0; start < text->length() && found.size() < 9; start += found.back())
+      found.push_back(QLTypesetterSuggestLineBreak(typesetter, start, width));
+    EXPECT_EQ(found, lines) << why;
+  }
+}
+
+TEST(LineBreakingTest, StaysWithinItsLine) {
+  const auto text = Cells(u"abcd efg hi");
+  text->setAttribute({0, 4}, kQLForegroundColorAttributeName, PLNumber::Make(1));
+  auto whole = LineOf(text);
+  const auto runs = PLArray::Make({QLLineGetRunAtIndex(whole, 0)});
+  for (const char* const why : {"a run of another line", "a run without its text"}) {
+    const auto line = PLAdopt(QLLineCreateWithRunArray(runs));
+    EXPECT_EQ(QLLineSuggestLineBreakWithOffset(line, 0, 1000, 0), 4) << why;
+    EXPECT_EQ(QLLineSuggestLineBreakWithOffset(line, 0, 25, 0), 2) << why;
+    EXPECT_EQ(QLLineSuggestClusterBreakWithOffset(line, 1, 25, 0), 2) << why;
+    EXPECT_EQ(QLLineGetStringIndexForPosition(line, {21, 0}), whole ? 2 : kPLNotFound) << why;
+    whole = nullptr;
+  }
+  const auto letter = PLAdopt(QLLineCreateFromLineWithOffset(LineOf(Cells(u"e\u0301")), 0, 1, 0));
+  EXPECT_EQ(QLLineSuggestClusterBreakWithOffset(letter, 0, 0, 0), 1) << "a part of a cluster";
+}
+
+TEST(LineBreakingTest, FollowsTheRulesOfTheLanguage) {
+  const struct {
+    const char* font;
+    std::u16string text;
+    const PLString* language;
+    PLIndex fitting, count;
+    const char* why;
+  } kCases[] = {
+      {"NotoSansCJKjp-Regular", u"あいうぁえ", PLSTR("en"), 3, 2, "small kana begin no line"},
+      {"NotoSansCJKjp-Regular", u"あいうぁえ", PLSTR("ja"), 3, 3, "in Japanese they may"},
+      {"NotoSansThai-Regular", u"ภาษาไทยภาษา", nullptr, 6, 4, "Thai has words without spaces"},
+      {"NotoSansThai-Regular", u"ภาษาไทยภาษา", nullptr, 10, 7, "two of them"},
+  };
+  for (const auto& [font, text, language, fitting, count, why] : kCases) {
+    const auto line = LineOf(TextIn(font, text, language));
+    const double width = QLLineGetOffsetForStringIndex(line, fitting, nullptr) + 1;
+    EXPECT_EQ(QLLineSuggestLineBreakWithOffset(line, 0, width, 0), count) << why;
+  }
+}
+
+TEST(LineBreakingTest, KeepsBothPartsOfASplitVowelWhereverTheColorChanges) {
+  for (const PLRange colored : {PLRange{0, 1}, {1, 5}, {3, 2}, {1, 1}}) {
+    const auto text = TextIn("NotoSansBengali-Regular", u"কোকোকো");
+    text->setAttribute(colored, kQLForegroundColorAttributeName, PLNumber::Make(1));
+    const Typesetter typesetter(text);
+    for (PLIndex start = 0; start < 6; start += 2) {
+      EXPECT_EQ(QLLineGetGlyphCount(PLAdopt(QLTypesetterCreateLine(typesetter, {start, 2}))), 3)
+          << start << " with a color from " << colored.location;
+    }
+  }
 }
 
 }  // namespace

@@ -319,7 +319,7 @@ TEST(LineDrawing, DrawsWithOtherAttributes) {
   Canvas canvas(100, 40);
   DRContextSetTextPosition(canvas.context, 10, 10);
   QLLineDrawWithAttributeOverrides(line, canvas.context, [&](PLIndex index, PLRange* range) {
-    *range = index < 2 ? PLRange{0, 2} : PLRange{2, 2};
+    *range = index < 2 ? PLRange{0, 2} : PLRange{2, std::numeric_limits<PLIndex>::max()};
     return index < 2 ? changes.get() : nullptr;
   });
   EXPECT_EQ(canvas(23, 13), kRed);

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/tracery/DRFont.h"
+#include "support/Fonts.h"
 
 namespace {
 
@@ -109,6 +110,17 @@ TEST(CharacterMap, ReadsEveryFormat) {
     EXPECT_THAT((std::vector{codes->glyph('@'), codes->glyph('A'), codes->glyph('B'), codes->glyph('C'),
                              codes->glyph('G')}),
                 ElementsAre(0, 1, 2, 4, 0));
+  }
+}
+
+TEST(CharacterMap, KnowsTheTurkishVariantOfTheRomanEncoding) {
+  constexpr int kCode = 0xDA;
+  for (const auto& [language, character] : {std::pair(0, u'\u2044'), {18, u'\u011E'}}) {
+    const auto table =
+        TableWriter().u16({0, 1, 1, 0}).offset32(TableWriter().u16({6, 12, language, kCode, 1, 2}));
+    uint16_t glyph = 0;
+    FixtureFace("Plain.ttf", {{Tag("cmap"), BytesOf(table)}})->GetGlyphsForCharacters(&character, &glyph, 1);
+    EXPECT_EQ(glyph, 2) << language;
   }
 }
 

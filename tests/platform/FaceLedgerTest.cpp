@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <fstream>
 #include <random>
+#include <sstream>
 #include <thread>
 
 #include "platform/faceledger/FaceLedger.h"
@@ -106,6 +107,19 @@ TEST_F(FaceLedger, FindsNamedInstancesByTheNamesThatTheirFontGivesThem) {
   const auto request = PLDictionary::Make({{kXTFontPropertyFamilyName, PLSTR("Variable")}});
   EXPECT_THAT(NamesIn(XTCopyFontsWithProperties(request, kXTScopeAll, 0)),
               ElementsAre("Variable-Bold", "Variable-LightSlanted", "Variable-Regular"));
+}
+
+TEST_F(FaceLedger, KeepsOneInstalledFaceForANameAndPrefersTrueType) {
+  const Folder folder;
+  std::stringstream pixels;
+  pixels << std::ifstream(Fixture("Pixels.bdf")).rdbuf();
+  std::string twin = pixels.str();
+  folder.write("a.bdf", twin.replace(twin.find("Pixels"), 6, "Plain-Regular"));
+  const std::string kept = folder.copy("Plain.ttf", "b.ttf");
+  folder.copy("Plain.ttf", "c.ttf");
+  XTSetFontFolders({folder.path()});
+  EXPECT_THAT(NamesIn(XTCopyAvailableFontURLs(kXTScopeAll, 0)), ElementsAre("Plain-Regular"));
+  EXPECT_THAT(Text(XTCopyFontWithName(PLSTR("Plain-Regular"), kXTScopeAll, 0)), testing::HasSubstr(kept));
 }
 
 TEST_F(FaceLedger, ListsFamiliesSortedAndOnce) {

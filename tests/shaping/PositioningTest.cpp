@@ -1,12 +1,14 @@
 // Where the lookups of a font put glyphs. In this font small letters are bases, capitals are ligatures and
 // figures are marks. Letters are 500 units wide and figures 200.
 #include <gmock/gmock.h>
+#include <quillet/QLRun.h>
 
 #include "core/Containers.h"
 #include "fonts/face/TInstanceFont.h"
 #include "shaping/TOpenTypePositioningEngine.h"
 #include "support/DamagedFonts.h"
 #include "support/GlyphText.h"
+#include "support/Lines.h"
 
 using namespace OTL;
 
@@ -149,6 +151,20 @@ TEST(Positioning, FollowsTheVariationsOfTheFont) {
     Fixture().gpos.ApplyLookups(glyphs.view(), Fixture().gpos.GetLookups({{Tag("vari"), 1}}), sync);
     EXPECT_EQ(glyphs.view().GetAdvance(0).width, width);
   }
+}
+
+TEST(Positioning, MovesAnchorsWithTheVariationsOfTheFont) {
+  const auto face = FixtureFace("Positions.ttf");
+  const auto placeOfMark = [&](double weight) {
+    const auto variation =
+        PLDictionary::Make({{PLNumber::Make(int64_t(Tag("wght"))).get(), PLNumber::Make(weight).get()}});
+    const auto line = LineOf(u"z1", InFont(FontOf(PLMake<TInstanceFont>(*face, variation), 1000)));
+    DRPoint place;
+    QLRunGetPositions(QLLineGetRunAtIndex(line, 0), {1, 1}, &place);
+    return place;
+  };
+  EXPECT_EQ(placeOfMark(400), (DRPoint{150, 700}));
+  EXPECT_EQ(placeOfMark(900), (DRPoint{250, 760}));
 }
 
 // What marks lose of their widths the marks after them get back.

@@ -6,6 +6,7 @@
 
 #include "core/Collections.h"
 #include "core/Generations.h"
+#include "core/locale/LanguageCaches.h"
 #include "core/locale/TLocaleValue.h"
 #include "platform/plinth/PLLocale.h"
 #include "platform/plinth/PLPreferences.h"
@@ -152,6 +153,7 @@ TPLRef<PLString> LanguageIdentifierByNormalizing(const PLString* identifier, Usa
   // A copy of the text, since the caller's string may change or borrow its units.
   const auto key = PLString::Make(identifier->view());
   auto normalized = Normalize(key, usage);
+  if (cache.byIdentifier.count() >= kMostCachedLanguages) cache.byIdentifier.removeAll();
   cache.byIdentifier.set(key, normalized);
   return normalized;
 }

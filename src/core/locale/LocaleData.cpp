@@ -4,6 +4,7 @@
 
 #include <memory>
 
+#include "core/locale/LanguageCaches.h"
 #include "core/locale/Languages.h"
 #include "platform/plinth/PLLocale.h"
 #include "platform/plinth/PLLog.h"
@@ -77,6 +78,7 @@ TPLRef<PLArray> TLocaleManagerImp::CopyLanguagesFromCharacterSet(const PLCharact
 const PLCharacterSet* TLocaleManagerImp::GetExemplarSet(const PLString* canonicalLanguage) {
   if (PLTypeRef known = fExemplarSets.value(canonicalLanguage)) return PLCast<PLCharacterSet>(known);
   const auto letters = CreateExemplarSet(canonicalLanguage);
+  if (fExemplarSets.count() >= kMostCachedLanguages) fExemplarSets.removeAll();
   fExemplarSets.set(canonicalLanguage, letters ? PLTypeRef(letters.get()) : kPLNull);
   return letters;
 }

@@ -7,6 +7,7 @@
 #include <mutex>
 #include <string>
 
+#include "core/locale/LanguageCaches.h"
 #include "core/locale/Languages.h"
 #include "core/locale/TLocaleValue.h"
 #include "platform/plinth/PLLocale.h"
@@ -48,6 +49,7 @@ TallLanguage TallLanguageOf(const PLString* language) {
   }
   TallLanguage tall = MeasureLanguage(language);
   std::lock_guard guard(lock);
+  if (std::ssize(measured) >= kMostCachedLanguages) measured.clear();
   return measured.emplace(language->view(), std::move(tall)).first->second;
 }
 

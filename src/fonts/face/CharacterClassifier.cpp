@@ -60,7 +60,9 @@ uint32_t CharacterClassifier::Classify(std::u16string_view text, long slot) {
       fFlags |= kEncodingHasRightToLeft;
     }
     const bool isIgnored = character.isDefaultIgnorable && (glyph == 0 || glyph == kNoGlyph || fIsTailguard);
-    if ((!isIgnored && !IsIn(character.category, kNotShown)) || IsVisibleFormatter(code)) {
+    if (glyph == 0 && IsJoinControl(code)) {
+      Delete(character);  // in another font it would take its letter along
+    } else if ((!isIgnored && !IsIn(character.category, kNotShown)) || IsVisibleFormatter(code)) {
       KeepShown(character);
     } else if (isIgnored) {
       DeleteIgnorable(character);

@@ -3,6 +3,9 @@
 
 #include <functional>
 
+constexpr char32_t kZWNJ = 0x200C, kZWJ = 0x200D;
+constexpr bool IsJoinControl(char32_t character) { return character == kZWNJ || character == kZWJ; }
+
 bool IsVisibleFormatter(char32_t character);
 // All but those that spell flags.
 void ForEachVisibleFormatter(const std::function<void(char32_t character)>& visit);

@@ -188,7 +188,7 @@ void ReportMissingFont(const PLString& name) {
 }
 
 TPLRef<QLFontDescriptor> CopyFontForScript(const TDescriptorSource& source, char32_t character,
-                                           std::u16string_view text) {
+                                           std::u16string_view text, const TBaseFont* model) {
   const auto* script = std::ranges::lower_bound(kScriptFonts, character, {}, &ScriptFont::last);
   if (script == std::end(kScriptFonts) || script->first > character) return nullptr;
   auto found = source.CopyFontDescriptorPerPostScriptName(
@@ -199,7 +199,12 @@ TPLRef<QLFontDescriptor> CopyFontForScript(const TDescriptorSource& source, char
     ReportMissingFont(script->font);
     return nullptr;
   }
-  return face->CharactersCovered(text.data(), long(text.size()), nullptr) ? found : nullptr;
+  const long covered = face->CharactersCovered(text.data(), long(text.size()), nullptr);
+  if (covered == 0) return nullptr;
+  const auto relative = model ? FindRelative(found, *model) : found;
+  return BaseFontOf(relative)->CharactersCovered(text.data(), long(text.size()), nullptr) >= covered
+             ? relative
+             : found;
 }
 
 }  // namespace
@@ -214,7 +219,7 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CopySystemWideFallbackDescriptorForC
   for (size_t i = 0; i < text.size();) {
     const char32_t character = PLNextCodePoint(text, i);
     if (IsPrivateUse(character)) continue;
-    auto found = CopyFontForScript(*this, character, text);
+    auto found = CopyFontForScript(*this, character, text, baseFont);
     if (!found) found = CopyDescriptorForFontURL(XTCopyFontForCharacter(character, kXTScopeAll, options));
     const TBaseFont* face = BaseFontOf(found);
     if (!face || (baseFont && face->Equal(*baseFont))) continue;

@@ -117,13 +117,15 @@ TFont::TFont(const TFont& font, const char16_t* characters, long count, const PL
   if (const TBaseFont* face = font.GetBaseFont()) {
     const std::u16string_view text = TextOf(characters, count);
     const FallbackSearch search(*face, text, ui);
-    const QLEmojiPolicy asked = EmojiPolicyOfText(text);
+    QLEmojiPolicy ofLanguage;
+    const auto userFonts = font.UserFallbacksForLanguage(language, &ofLanguage);
+    QLEmojiPolicy asked = EmojiPolicyOfText(text);
+    if (!asked && ofLanguage == kQLEmojiPolicyText) asked = ofLanguage;
     const QLEmojiPolicy usual = asked ? asked : UsualEmojiPolicyOfText(text);
     // A program's own fonts show emoji as they have them.
     const bool hasOwnList = font.GetExtras() && font.GetExtras()->contains(kQLFontCascadeListAttribute);
     standIn = FindInLists(
-        search, text, font.UserFallbacksForLanguage(language, nullptr), fallbackOption,
-        [&](const PLArray& list, FontFallbackStage stage) {
+        search, text, userFonts, fallbackOption, [&](const PLArray& list, FontFallbackStage stage) {
           const QLEmojiPolicy policy =
               stage == FontFallbackStage::DefaultFonts || !hasOwnList ? usual : asked;
           auto found = search.FindFallbackDescriptorForCharacters(list, stage, mode, policy, *covered);

@@ -101,12 +101,12 @@ PLTypeRef TFallbacksArray::at(PLIndex index) const {
 
 TPLRef<QLFontDescriptor> TFallbacksArray::MatchFont(const QLFontDescriptor* font) const {
   if (!font->object.GetBaseFont()) return PLShare(font);
-  return TDescriptorSource::CopyPossibleSystemUIFontDescriptor(FindRelative(font), fUI);
+  return TDescriptorSource::CopyPossibleSystemUIFontDescriptor(FindRelative(font, fFace), fUI);
 }
 
-TPLRef<QLFontDescriptor> TFallbacksArray::FindRelative(const QLFontDescriptor* font) const {
+TPLRef<QLFontDescriptor> FindRelative(const QLFontDescriptor* font, const TBaseFont& model) {
   const TBaseFont* own = font->object.GetBaseFont();
-  const TTraitsValues* wanted = fFace.GetPhysicalTraitsValues();
+  const TTraitsValues* wanted = model.GetPhysicalTraitsValues();
   double shortest = wanted ? own->TraitsDistance(*wanted) : 0;
   if (shortest <= kSameStyle || own->IsKestrelColorEmoji()) return PLShare(font);
   const auto family = own->CopyName(kQLFontSyntheticFamilyNameKey);
@@ -125,7 +125,7 @@ TPLRef<QLFontDescriptor> TFallbacksArray::FindRelative(const QLFontDescriptor* f
   }
   const TBaseFont* face = nearest->object.GetBaseFont();
   // A face that kept itself would never go.
-  return face->Equal(fFace) ? TPLBase_NEW<QLFontDescriptor>(CopyFace(*face).get()) : PLShare(nearest);
+  return face->Equal(model) ? TPLBase_NEW<QLFontDescriptor>(CopyFace(*face).get()) : PLShare(nearest);
 }
 
 void TFallbacksArray::AddRangesOf(const QLFontDescriptor* font) const {

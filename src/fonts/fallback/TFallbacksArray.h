@@ -26,6 +26,9 @@ class CharRangeToDescriptorMap {
   std::vector<TPLRef<QLFontDescriptor>> fDescriptors;
 };
 
+// The member of the font's family that looks most like the model. The font must have a face.
+TPLRef<QLFontDescriptor> FindRelative(const QLFontDescriptor* font, const TBaseFont& model);
+
 // Texts rarely need more than one or two of the fonts, so each is matched when it is first looked at, and
 // then exchanged for the member of its family that looks most like the face.
 class TFallbacksArray final : public PLArray {
@@ -42,7 +45,6 @@ class TFallbacksArray final : public PLArray {
 
  private:
   TPLRef<QLFontDescriptor> MatchFont(const QLFontDescriptor* font) const;
-  TPLRef<QLFontDescriptor> FindRelative(const QLFontDescriptor* font) const;
   void AddRangesOf(const QLFontDescriptor* font) const;
 
   const TBaseFont& fFace;

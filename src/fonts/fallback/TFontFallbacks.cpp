@@ -7,6 +7,7 @@
 #include "core/Containers.h"
 #include "core/Generations.h"
 #include "core/Strings.h"
+#include "core/locale/LanguageCaches.h"
 #include "core/locale/Languages.h"
 #include "fontdiscovery/MatchingRequest.h"
 #include "platform/plinth/PLFormat.h"
@@ -163,6 +164,7 @@ TPLRef<PLArray> TFontFallbacks::CopyFontFallbacksForLanguages(const PLString* fa
   const std::lock_guard lock(sFontFallbacksLock);
   KeptLists& kept = GetKeptLists();
   if (kept.moment != now) return list;
+  if (kept.lists->count() >= kMostCachedLanguages) old = std::exchange(kept, {.moment = now});
   kept.lists->add(key, list.get());
   return PLShare(kept.lists->value<PLArray>(key));
 }

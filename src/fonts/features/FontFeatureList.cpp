@@ -214,6 +214,7 @@ void FeatureListMaker::NameByFont(Feature& feature, const CharacterVariantNameID
 // A swash has a type too, whose selector lends its name and learns the tag.
 bool FeatureListMaker::NameByType(Feature& feature, const PLString* tagString) const {
   const auto setting = CopyFeatureSettingForTag(tagString, 1);
+  if (!setting) return false;
   const auto type = FeatureTypeOf(setting), selector = FeatureSelectorOf(setting);
   const Dictionary known = type && selector ? FindSelector(*type, *selector) : nullptr;
   if (!known) return false;

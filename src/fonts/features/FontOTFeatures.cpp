@@ -10,7 +10,7 @@ std::vector<uint32_t> GetOTFeatures(const TBaseFont& face) {
   std::vector<uint32_t> tags;
   for (const uint32_t table : {Tag("GSUB"), Tag("GPOS")}) {
     for (const OTL::TagRecord& feature : OTL::GetFeatureListTable(face.GetCommonTable(table)).records)
-      tags.push_back(feature.tag);
+      if (feature.tag != 0) tags.push_back(feature.tag);
   }
   std::ranges::sort(tags);
   tags.erase(std::unique(tags.begin(), tags.end()), tags.end());

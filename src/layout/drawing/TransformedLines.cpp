@@ -3,6 +3,7 @@
 #include <quillet/QLStringAttributes.h>
 
 #include "layout/drawing/LineDecorations.h"
+#include "layout/model/Ranges.h"
 #include "layout/model/TLine.h"
 
 namespace {
@@ -67,6 +68,7 @@ void AddSegments(const TLine& line, PLIndex runIndex, const QLAttributeOverrides
     PLRange characters;
     const PLDictionary* const overrides =
         overridesAt ? overridesAt(run.storageRange.StringIndexAt(first), &characters) : nullptr;
+    characters = PLRangeIntersection(characters, {0, std::numeric_limits<PLIndex>::max()});
     PLIndex end = first + 1;
     while (end < run.GlyphCount() &&
            (!overridesAt || characters.contains(run.storageRange.StringIndexAt(end))))

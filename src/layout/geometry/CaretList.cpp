@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "core/TCharStreamIterator.h"
+#include "layout/model/LineText.h"
 #include "layout/model/Ranges.h"
 #include "layout/model/TLine.h"
 #include "platform/plinth/PLCharacterSet.h"
@@ -46,11 +47,11 @@ class CaretListMaker {
       if (run >= fLine.RunCount()) break;
       const TLine::Cluster cluster =
           fLine.GetClusterRange(*fLine.Stream(), run, fFirstGlyphs[size_t(run)], next, kCursor);
-      if (!cluster.characters.contains(next)) break;
+      next = cluster.characters.end();
+      if (cluster.glyphs.length == 0) continue;
       if (cluster.isRightToLeft != fIsRightToLeft) FinishStretch();
       fIsRightToLeft = cluster.isRightToLeft;
       AddCluster(cluster);
-      next = cluster.characters.end();
     }
     FinishStretch();
     // Characters without width, such as line ends, share their offset with the one that stands beside them.
@@ -217,7 +218,7 @@ const std::vector<TLine::CaretInfo>& TLine::GetCarets() const {
     std::vector<CaretInfo> carets;
     if (fGlyphCount == 0) {
       carets = {{0, fStringRange.location, true, false}, {0, fStringRange.end() - 1, false, true}};
-    } else {
+    } else if (HasText(*this)) {
       carets = CaretListMaker(*this).Make();
     }
     return std::make_unique<std::vector<CaretInfo>>(std::move(carets));

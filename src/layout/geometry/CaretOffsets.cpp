@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <numeric>
 
-#include "layout/model/TLine.h"
+#include "layout/model/LineText.h"
 
 namespace {
 
@@ -30,7 +30,7 @@ bool IsFollowedBy(const TLine& line, PLIndex run, PLIndex next) {
 }  // namespace
 
 TLine::Offsets TLine::CharIndexToOffsets(PLIndex character) const {
-  if (fRuns.empty() || fStringRange.length == 0) return {0, 0};
+  if (fRuns.empty() || fStringRange.length <= 0 || !HasText(*this)) return {0, 0};
   const PLIndex start = fStringRange.location, end = fStringRange.end();
   const bool isAtEnd = character >= end;
   character = std::clamp(character, start, end - 1);
@@ -56,7 +56,7 @@ TLine::Offsets TLine::CharIndexToOffsets(PLIndex character) const {
 }
 
 PLIndex TLine::PositionToCharIndex(DRPoint position) const {
-  if (fRuns.empty()) return kPLNotFound;
+  if (fRuns.empty() || !HasText(*this)) return kPLNotFound;
   PLIndex left = fStringRange.location, right = fStringRange.end();
   if (Has(kLineRightToLeftParagraph)) std::swap(left, right);
   const std::vector<CaretInfo>& carets = GetCarets();

@@ -1,12 +1,13 @@
 // What is drawn for a caret and for selected text.
+#include "layout/model/LineText.h"
 #include "layout/model/Ranges.h"
-#include "layout/model/TLine.h"
 #include "platform/tracery/DRPath.h"
 
 // Where the direction changes there are two carets, each half as high as the line. The primary one is the
 // upper.
 TPLRef<DRPath> TLine::CopyCaretPath(PLIndex character) const {
   constexpr double kWidth = 1;
+  if (!HasText(*this)) return nullptr;
   const auto [primary, secondary] = CharIndexToOffsets(character);
   const double height = fAscent + fDescent;
   auto path = PLMake<DRPath>();

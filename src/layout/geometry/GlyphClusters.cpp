@@ -35,10 +35,13 @@ class ClusterSearch {
 
   TLine::Cluster Find(PLIndex run, PLIndex glyphsBefore, PLIndex character) {
     const TRun& first = fLine.RunAt(run);
-    if (first.GlyphCount() == 0) return {{character, 0}, {glyphsBefore, 0}, 0, first.IsRightToLeft()};
+    if (first.GlyphCount() == 0) return {{character, 1}, {glyphsBefore, 0}, 0, first.IsRightToLeft()};
     fWanted = PLRangeIntersection(fText.GetClusterRangeAtIndex(character, fType), fLine.StringRange());
     fStart = fLast = {run, first.GetGlyphIndexForCharIndex<true>(character)};
-    const PLRange characters = CharactersOf(fStart);
+    // A character without a glyph of its own goes with the nearest one.
+    const PLRange ofGlyph = CharactersOf(fStart);
+    const PLRange characters = ofGlyph.length ? PLRangeUnion(ofGlyph, {character, 1}) : PLRange{character, 1};
+    if (fWanted.length == 0) fWanted = characters;
     fFound = {characters, {glyphsBefore + fStart.glyph, 1}, GetStartWidth(), first.IsRightToLeft()};
     fCovered.Add(characters);
 
@@ -73,7 +76,7 @@ class ClusterSearch {
     return PLRangeIntersection(characters, fLine.StringRange());
   }
 
-  // To the glyph of earlier or later text, as long as text in the same direction and script goes on.
+  // To the glyph of earlier or later text, as long as text in the same direction goes on.
   bool Step(Place& place, int direction) const {
     const int step = fFound.isRightToLeft ? -direction : direction;
     place.glyph += step;
@@ -82,11 +85,9 @@ class ClusterSearch {
     place.run += step;
     if (place.run < 0 || place.run >= fLine.RunCount()) return false;
     const TRun& to = RunOf(place);
-    const TRun& first = RunOf(fStart);
     place.glyph = step > 0 ? 0 : to.GlyphCount() - 1;
     const bool isNext = direction < 0 ? from.previous == &to : to.previous == &from;
-    return isNext && to.GlyphCount() > 0 && to.storageRange.Level() == first.storageRange.Level() &&
-           to.scriptCode == first.scriptCode;
+    return isNext && to.GlyphCount() > 0 && to.IsRightToLeft() == fFound.isRightToLeft;
   }
 
   void Include(Place place, PLRange characters, int direction) {
@@ -100,7 +101,9 @@ class ClusterSearch {
   // Earlier clusters stay out, unless a mark was deleted here whose base they are.
   void ExtendBackward() {
     bool lacksBase = IsDeletedMark(fStart);
+    PLIndex reach = RunOf(fStart).stringRange.location;
     for (Place place = fStart; Step(place, -1);) {
+      reach = std::min(reach, RunOf(place).stringRange.location);
       const PLRange characters = CharactersOf(place);
       if (characters.length == 0) break;
       bool isBase = false;
@@ -113,6 +116,8 @@ class ClusterSearch {
       lacksBase = isBase && IsDeletedMark(place);
       Include(place, characters, -1);
     }
+    // Characters in the other direction are out of reach: no later glyph will stand for them.
+    if (fWanted.location < reach && reach < fWanted.end()) fWanted = {reach, fWanted.end() - reach};
   }
 
   // Later clusters are taken in as long as some of the wanted characters have no glyph yet.
@@ -192,6 +197,7 @@ class ClusterSearch {
 TLine::Cluster TLine::GetClusterRange(const TCharStream& text, PLIndex character,
                                       PLStringCharacterClusterType type) const {
   const PLIndex run = FindRunWithCharIndex(character);
+  if (run >= RunCount()) return {{character, 1}, {}, 0, false};
   PLIndex glyphsBefore = 0;
   for (PLIndex i = 0; i < run; ++i) glyphsBefore += RunAt(i).GlyphCount();
   return GetClusterRange(text, run, glyphsBefore, character, type);

@@ -84,6 +84,7 @@ struct WantedCharacters {
         if (const auto asked = PolicyOfModifier(character)) policy = asked;
       }
       position = std::min(position + 1, 2);
+      if (IsJoinControl(character)) continue;
       if (!HasProperty(character, UCHAR_DEFAULT_IGNORABLE_CODE_POINT) || IsVisibleFormatter(character))
         text.append(characters.begin() + start, characters.begin() + next);
     }

@@ -32,7 +32,9 @@ class GraphicalBreak {
     const bool isCut = (found.flags & kBreakInCluster) ||
                        ((found.flags & kBreakTabs) && !(found.flags & (kBreakNowhere | kBreakRequired)));
     if (!fTabOverflow && isCut && found.count > 0) found = WithOwnGlyphs(found);
-    if (!fTabOverflow && (found.flags & kBreakTracking)) found = WithHangingTracking(found);
+    // Behind a run that was refused there is no room to gain.
+    const bool endsAtRefusal = found.flags & kBreakNotAcceptedWhole;
+    if (!fTabOverflow && !endsAtRefusal && (found.flags & kBreakTracking)) found = WithHangingTracking(found);
     if (fTabOverflow) return *fTabOverflow;
 
     found.flags = (found.flags & ~uint32_t(kBreakNowhere)) | fRefusal;

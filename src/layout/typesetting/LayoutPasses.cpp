@@ -1,5 +1,7 @@
 // What happens to glyphs once they are encoded: first they are exchanged and brought in order, then they get
 // their places.
+#include "layout/typesetting/JoinerStandIns.h"
+#include "layout/typesetting/SplitSyllables.h"
 #include "layout/typesetting/TBidiEngine.h"
 #include "layout/typesetting/TIntegerizationEngine.h"
 #include "layout/typesetting/TTypesetter.h"
@@ -43,7 +45,11 @@ bool TTypesetter::FinishEncoding(const TypesetterContext& context, TRunGlue& gly
     needsShaping |= marks.needsShaping;
   }
   if (needsShaping) {
+    JoinerStandIns joiners;
+    if (encodingFlags & kEncodingHasDeleted) joiners.Insert(glyphs, context.text);
     changed |= TShapingEngine::ShapeGlyphs(glyphs, context.text);
+    joiners.Remove(glyphs);
+    if (GatherSplitSyllables(line)) glyphs = TRunGlue(line);
   } else {
     TShapingEngine::NoteShapingTypes(line);
   }

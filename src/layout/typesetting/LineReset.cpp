@@ -1,5 +1,6 @@
 // Measuring and positioning the glyphs of a line again, after something was put into it.
 #include "layout/model/TLine.h"
+#include "layout/typesetting/TIntegerizationEngine.h"
 #include "shaping/TRunGlue.h"
 #include "shaping/composition/TCompositionEngine.h"
 #include "vxt/kerning/TKerningEngine.h"
@@ -15,5 +16,6 @@ void TLine::ResetLine(const TCharStream& stream) {
   TRunGlue glyphs(*this);
   TKerningEngine::PositionGlyphs(glyphs, stream, kEncodingHasMarks);
   TCompositionEngine::AdjustSpacing(*this, stream);
+  if (Has(kLineIntegerMetrics)) TIntegerizationEngine(*this).SnapToIntegerMetrics();
   SyncWithRuns();
 }

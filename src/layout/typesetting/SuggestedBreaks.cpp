@@ -4,6 +4,7 @@
 
 #include "core/TCharStreamIterator.h"
 #include "core/ThreadSettings.h"
+#include "layout/model/LineText.h"
 #include "layout/typesetting/TTypesetter.h"
 
 namespace {
@@ -38,20 +39,29 @@ PLIndex DecomposeLastChars(const TypesetterContext& context, PLIndex start, PLIn
 
 // The last opportunity that the language gives within the characters that fit.
 PLIndex FindLineBreak(const TypesetterContext& context, PLIndex start, const Break& fitting) {
+  if (!HasText(context.line)) return fitting.count;
   const TAttributes* const attributes = context.line.GetAttributesAtCharIndex(start + fitting.count);
-  const PLIndex count = context.text.FindLineBreak({start, fitting.count}, fitting.flags & kBreakRequired,
-                                                   attributes ? attributes->language.get() : nullptr);
-  return std::min(count, context.line.StringRange().end() - start);
+  return context.text.FindLineBreak({start, fitting.count}, fitting.flags & kBreakRequired,
+                                    attributes ? attributes->language.get() : nullptr);
+}
+
+// Callers go on from where a line ends, so it takes at least one character and at most all that are left.
+// Only those who decide on each run themselves are told that nothing fits.
+Break WithinLine(const TypesetterContext& context, PLIndex start, Break found,
+                 const BreakAcceptance& accepts) {
+  const PLIndex rest = std::max(context.line.StringRange().end() - start, 0L);
+  found.count = std::min(std::max(found.count, accepts ? 0L : 1L), rest);
+  return found;
 }
 
 Break SuggestLineBreak(const TypesetterContext& context, PLIndex start, double width, double offset,
                        const BreakAcceptance& accepts) {
   Break found = TTypesetter::FindGraphicalBreak(context, start, width, offset, accepts);
-  if (found.flags & kBreakNowhere) return found;
+  if (found.flags & kBreakNowhere) return WithinLine(context, start, found, accepts);
   if (found.count == 0) found.count = DecomposeLastChars(context, start, 0, width, offset);
   if (found.count == 0 && !accepts) found.count = 1;
   found.count = FindLineBreak(context, start, found);
-  return found;
+  return WithinLine(context, start, found, accepts);
 }
 
 // Composed characters stay whole, even one that is wider than the line.
@@ -70,13 +80,13 @@ Break SuggestClusterBreak(const TypesetterContext& context, PLIndex start, doubl
   if (start >= context.line.StringRange().end()) return {kBreakNowhere, 0, 0};
   if (width > LineBreakEpsilon()) {
     found = TTypesetter::FindGraphicalBreak(context, start, width, offset, accepts);
-    if (found.flags & kBreakNowhere) return found;
+    if (found.flags & kBreakNowhere) return WithinLine(context, start, found, accepts);
     if (!(found.flags & kBreakRequired) && found.width - width <= LineBreakEpsilon())
       found.count = DecomposeLastChars(context, start, found.count, width, offset);
   }
   if (found.count == 0 && !accepts) found.count = 1;
   found.count = SnapToCluster(context.text, start, found);
-  return found;
+  return WithinLine(context, start, found, accepts);
 }
 
 }  // namespace

@@ -2,8 +2,10 @@
 #include <algorithm>
 #include <limits>
 
+#include "core/TCharStreamIterator.h"
 #include "core/ThreadSettings.h"
 #include "layout/model/TLine.h"
+#include "platform/plinth/PLLineEnds.h"
 
 namespace {
 
@@ -134,10 +136,12 @@ class BreakSearch {
       const uint32_t props = fGlyphs.PropsAt(glyph);
       if (props & (kGlyphLineBreak | kGlyphTab)) [[unlikely]] {
         if (props & kGlyphLineBreak) {
-          if (fGlyphs.IsDeleted(glyph)) continue;
+          const PLIndex end = EndOfLineBreak();
+          if (fGlyphs.IsDeleted(glyph) || end <= fStart) continue;
           fFlags |= kBreakRequired;
-          return fAt.EndOfGlyph();
+          return end;
         }
+        if (fAt.Character() < fStart) continue;
         fFlags |= kBreakTabs;
         if (!fMeasuresTabs) {
           if (++fSkippedTabs <= kTabsAtOnce) continue;
@@ -157,6 +161,15 @@ class BreakSearch {
       }
     }
     return fAt.Character();
+  }
+
+  // The glyph of a line break also stands for invisible characters beside it. Those behind it begin the next
+  // line, whose search then starts at this glyph.
+  PLIndex EndOfLineBreak() const {
+    TCharStreamIterator text(fStream);
+    for (PLIndex index = fAt.Character(); index < std::min(fAt.EndOfGlyph(), fStream.end()); ++index)
+      if (PLEndsLine(text.GetChar(index)) && index >= fStart) return index + 1;
+    return fAt.Character() < fStart ? fStart : fAt.EndOfGlyph();
   }
 
   bool IsLastOfCluster() {
@@ -224,11 +237,19 @@ Break TLine::FindWidthOverflow(PLIndex start, double width, TabMeasurementBehavi
     return !(found.flags & kBreakRequired) && found.count > 0 &&
            start + found.count >= run->stringRange.end();
   };
-  while (run->next && goesOn()) {
-    run = run->next;
+  while (start + found.count < end && goesOn()) {
+    // Shaping exchanges glyphs between runs, so the chain need not lead to the next character.
+    const PLIndex first = start + found.count;
+    if (IsLinked() && run->next && run->next->stringRange.location == first &&
+        run->next->stringRange.length) {
+      run = run->next;
+    } else if (const PLIndex next = FindRunWithCharIndex(first); Holds(next, first)) {
+      run = &RunAt(next);
+    } else {
+      break;
+    }
     // A line that is full has room for its end, which may have a run of its own.
     if (!(width - found.width > 0) && !BeginsWithLineBreak(*run)) break;
-    const PLIndex first = run->stringRange.location;
     if (const uint8_t refusal = accepts ? accepts(first) : 0) {
       found.flags |= refusal;
       break;

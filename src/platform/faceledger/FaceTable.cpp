@@ -9,6 +9,14 @@
 
 namespace {
 
+// Which of several files with one font is best; 0 is. Only TrueType and OpenType have layout tables.
+int RankOfFormat(const Face& face) {
+  FcChar8* text;
+  if (FcPatternGetString(face.record(), FC_FONTFORMAT, 0, &text) != FcResultMatch) return 2;
+  const std::string_view format = reinterpret_cast<const char*>(text);
+  return format == "TrueType" || format == "CFF" ? 0 : format == "Type 1" ? 1 : 2;
+}
+
 // Lists every face once, with the scopes of all its registrations.
 class Gatherer {
  public:
@@ -28,8 +36,15 @@ class Gatherer {
     }
   }
 
+  // Packages install a font in several formats. One face is kept for each PostScript name.
   void add(const FaceSource& installed) {
+    std::unordered_map<std::string_view, const Face*> best(installed.faces().size());
     for (const auto& face : installed.faces()) {
+      const auto [known, isNew] = best.try_emplace(face->postScriptName(), face.get());
+      if (!isNew && RankOfFormat(*face) < RankOfFormat(*known->second)) known->second = face.get();
+    }
+    for (const auto& face : installed.faces()) {
+      if (best[face->postScriptName()] != face.get()) continue;
       add(*face, kXTScopeUser, !face->file().starts_with("/usr/share/"), true);
     }
   }

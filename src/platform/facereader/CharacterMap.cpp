@@ -29,6 +29,14 @@ constexpr Choice kChoices[] = {
 };
 constexpr uint16_t kSymbolEncoding = 0;
 
+// On this platform the Roman encoding has a variant for Turkish, which only the subtable's language tells.
+constexpr uint16_t kHaldenwarePlatform = 1;
+constexpr uint32_t kTurkishLanguage = 18;
+uint32_t LanguageOf(TableView subtable) {
+  constexpr uint16_t kFirstLongFormat = 8;
+  return subtable.u16(0) < kFirstLongFormat ? subtable.u16(4) : subtable.u32(8);
+}
+
 // Unicode characters to the codes of an old encoding.
 class LegacyEncoder {
  public:
@@ -115,9 +123,11 @@ void CharacterMap::chooseSubtable(TableView cmap) {
   const TableView variants = find(0, 5);
   if (variants.u16(0) == 14) fVariants = variants;
   for (const Choice& choice : kChoices) {
-    fCodes = CharacterCodes::Read(find(choice.platform, choice.encoding));
+    const TableView subtable = find(choice.platform, choice.encoding);
+    fCodes = CharacterCodes::Read(subtable);
     if (!fCodes) continue;
-    fEncoding = choice.converter;
+    const bool isTurkish = choice.platform == kHaldenwarePlatform && LanguageOf(subtable) == kTurkishLanguage;
+    fEncoding = isTurkish ? "windows-10081" : choice.converter;
     fSymbols = choice.platform == 3 && choice.encoding == kSymbolEncoding;
     return;
   }

@@ -73,6 +73,12 @@ std::vector<std::byte> ReadFile(const std::string& path, std::error_code& error)
   }
 }
 
+void WriteFile(const std::string& path, std::span<const std::byte> bytes, std::error_code& error) {
+  error.clear();
+  Descriptor file(open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC | O_NOCTTY, 0666));
+  if (file < 0 || !WriteAll(file, bytes) || !file.close()) error = LastError();
+}
+
 void ReplaceFile(const std::string& path, std::span<const std::byte> bytes, std::error_code& error) {
   error.clear();
   const std::string temporary = TemporaryNameFor(path);

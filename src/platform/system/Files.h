@@ -10,5 +10,8 @@
 // Only ordinary files: a pipe could keep the reader waiting.
 std::vector<std::byte> ReadFile(const std::string& path, std::error_code& error);
 
+// Writes to whatever the path names: through a link, or into a pipe.
+void WriteFile(const std::string& path, std::span<const std::byte> bytes, std::error_code& error);
+
 // The file holds either all the bytes or what it held before, whatever happens meanwhile.
 void ReplaceFile(const std::string& path, std::span<const std::byte> bytes, std::error_code& error);

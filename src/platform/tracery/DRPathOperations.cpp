@@ -107,10 +107,20 @@ TPLRef<DRPath> DRPathStroked(const DRPath* path, DRFloat width, DRLineJoin join,
   // A wide pen is no rounder than any other curve.
   const DRFloat flatness = std::max(kFlatness, radius * (1 - std::cos(std::numbers::pi / kMostPieces)));
   ClipperLib::ClipperOffset pen(miterLimit, flatness * kClipperUnits);
-  pen.AddPaths(lines.closed, joinType, ClipperLib::etClosedLine);
-  pen.AddPaths(lines.open, joinType, ClipperLib::etOpenButt);
-  ClipperLib::Paths outline;
-  pen.Execute(outline, radius * kClipperUnits);
+  // One subpath at a time: the pen leaves a loop at each inner corner, and the sweep that removes them takes
+  // time by the square of what lies side by side.
+  ClipperLib::Paths outline, stroke;
+  const auto strokeEach = [&](const ClipperLib::Paths& subpaths, ClipperLib::EndType ends) {
+    for (const ClipperLib::Path& subpath : subpaths) {
+      pen.Clear();
+      pen.AddPath(subpath, joinType, ends);
+      pen.Execute(stroke, radius * kClipperUnits);
+      outline.insert(outline.end(), stroke.begin(), stroke.end());
+    }
+  };
+  strokeEach(lines.closed, ClipperLib::etClosedLine);
+  strokeEach(lines.open, ClipperLib::etOpenButt);
+  if (lines.closed.size() + lines.open.size() > 1) return DRPathUnited(PathOf(outline), nullptr);
   return PathOf(outline);
 }
 

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "core/TCharStreamIterator.h"
+#include "fonts/face/VisibleFormatters.h"
 
 namespace {
 
@@ -90,8 +91,8 @@ JoiningScriptShapingEngine::Letters JoiningScriptShapingEngine::FindLetters() {
   const int direction = fGlyphs.Direction();
   for (PLIndex i = direction > 0 ? 0 : count - 1; i >= 0 && i < count; i += direction) {
     const uint32_t props = fGlyphs.GetGlyphProps(i);
-    if (props & kGlyphDeleted) continue;
     PLIndex index = fGlyphs.GetStringIndex(i);
+    if (props & kGlyphDeleted && !IsJoinControl(text.GetChar(index))) continue;
     // A further glyph of the same character is no letter of its own.
     const bool isInserted = props & (kGlyphInserted | kGlyphInsertedAsKashida);
     const bool isRepeated = index == lastCharacter;

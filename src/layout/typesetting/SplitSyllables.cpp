@@ -1,0 +1,62 @@
+#include "layout/typesetting/SplitSyllables.h"
+
+#include <algorithm>
+
+#include "layout/model/Ranges.h"
+#include "layout/model/TLine.h"
+
+namespace {
+
+// Only left-to-right text is reordered. A special run keeps its glyphs, since it may be left without any.
+bool ShareCharacters(const TRun& run, const TRun& next) {
+  return PLRangesOverlap(run.stringRange, next.stringRange) && !run.IsRightToLeft() &&
+         !next.IsRightToLeft() && !next.attributes.Has(TAttributes::kSpecialRun) &&
+         run.Font().GetBaseFont() == next.Font().GetBaseFont();
+}
+
+struct SyllableEnd {
+  PLIndex glyphs;     // of the run
+  PLIndex character;  // all later glyphs stand for this one or for those behind it
+};
+
+SyllableEnd FindSyllableEnd(const TStorageRange& glyphs, PLIndex character) {
+  SyllableEnd end{0, character};
+  for (PLIndex i = 0, reach = character; i < glyphs.Length(); ++i) {
+    reach = std::max(reach, glyphs.StringIndexAt(i) + glyphs.AttachmentCountAt(i) + 1);
+    if (glyphs.StringIndexAt(i) < end.character) end = {i + 1, reach};
+  }
+  return end;
+}
+
+void AppendFirstGlyphs(TRun& run, const TRun& next, PLIndex count) {
+  const PLIndex first = run.GlyphCount();
+  run.storageRange.DetachStorage();
+  run.storageRange.InsertGlyphs({first, count});
+  for (PLIndex i = 0; i < count; ++i)
+    run.storageRange.SetGlyphEntry(first + i, next.storageRange.GetGlyphEntry(i));
+  run.glyphOrder = std::max(run.glyphOrder, TRun::GlyphOrder::NonMonotonic);
+}
+
+}  // namespace
+
+bool GatherSplitSyllables(TLine& line) {
+  bool moved = false;
+  for (PLIndex i = 1; i < line.RunCount(); ++i) {
+    TRun &run = line.RunAt(i - 1), &next = line.RunAt(i);
+    if (!ShareCharacters(run, next)) continue;
+    const SyllableEnd end = FindSyllableEnd(next.storageRange, run.stringRange.end());
+    if (end.glyphs == 0) continue;
+    AppendFirstGlyphs(run, next, end.glyphs);
+    run.stringRange = PLRangeUnion(run.stringRange, next.stringRange);
+    if (end.glyphs == next.GlyphCount()) {
+      line.SimpleRunDelete(i);
+    } else {
+      next.TruncateStorageRange({end.glyphs, next.GlyphCount() - end.glyphs});
+      next.stringRange = {end.character, next.stringRange.end() - end.character};
+      run.stringRange.length = end.character - run.stringRange.location;
+    }
+    moved = true;
+    i = std::max(i - 2, 0L);  // the run may now share characters with the one before it
+  }
+  return moved;
+}

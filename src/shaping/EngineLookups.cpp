@@ -1,5 +1,7 @@
 // The lookups of features that an engine has chosen for single glyphs or whole syllables. Their context rules
 // see only the syllable.
+#include <numeric>
+
 #include "shaping/TOpenTypeMorph.h"
 #include "shaping/engines/indic/IndicClassTable.h"
 
@@ -8,6 +10,7 @@ namespace {
 // Each as a whole.
 OTL::GlyphLookups::Spans SyllablesOf(const TGlyphAuxDataList& auxData) {
   OTL::GlyphLookups::Spans syllables;
+  syllables.reserve(auxData.size());
   for (size_t start = 0, end; start < auxData.size(); start = end) {
     for (end = start + 1; end < auxData.size() && auxData[end].syllable == auxData[start].syllable;) ++end;
     const PLRange glyphs{PLIndex(start), PLIndex(end - start)};
@@ -44,12 +47,20 @@ TInlineVector<uint32_t, 64> FeatureBitsOfGlyphs(const TGlyphAuxDataList& auxData
 void TOpenTypeMorph::SetLookups(const uint32_t* tags, OTL::GlyphLookups& plan) const {
   const auto syllables = SyllablesOf(fAuxData);
   const auto bits = FeatureBitsOfGlyphs(fAuxData, tags);
+  const uint32_t ofAllGlyphs = std::reduce(bits.begin(), bits.end(), ~0u, std::bit_and());
+  const uint32_t ofAnyGlyph = std::reduce(bits.begin(), bits.end(), 0u, std::bit_or());
+  const auto wholeSyllables = plan.AddList(syllables);
   OTL::GlyphLookups::Spans spans;
   for (int n = 0; tags[n]; ++n) {
     const OTL::PlannedLookups& lookups = fGSUB->LookupsOf({tags[n]});
-    if (lookups.empty()) continue;
+    if (lookups.empty() || !(ofAnyGlyph >> n & 1)) continue;
+    if (ofAllGlyphs >> n & 1) {
+      plan.SetLookupsInList(lookups, wholeSyllables);
+      continue;
+    }
     const auto hasFeature = [&](PLIndex glyph) { return bits[size_t(glyph)] >> n & 1; };
     spans.clear();
+    spans.reserve(syllables.size());
     for (const auto& [glyphs, syllable] : syllables) {
       for (PLIndex end = glyphs.location; end < glyphs.end(); ++end) {
         const PLIndex start = end;

@@ -11,12 +11,13 @@
 // constant time as long as notes and questions go through the text in order, in either direction.
 class GlyphGrowth {
  public:
-  bool empty() const { return fBefore.empty() && fBehind.empty(); }
+  bool empty() const { return fIsEmpty; }
 
   // The glyph that is at this index now has got more beside it.
   void Note(PLIndex index, PLIndex added) {
     if (added <= 0) return;
     const PLIndex glyph = Original(index);
+    fIsEmpty = false;
     if (fBefore.empty() || fBefore.back().glyph != glyph) fBefore.push_back({glyph, 0});
     fBefore.back().added += added;
     fAddedBefore += added;
@@ -24,7 +25,7 @@ class GlyphGrowth {
 
   // Where the glyphs begin that an original one has become.
   PLIndex Moved(PLIndex glyph) {
-    if (glyph == 0) return 0;
+    if (glyph == 0 || empty()) return glyph;
     while (!fBefore.empty() && fBefore.back().glyph >= glyph) StepBack();
     while (!fBehind.empty() && fBehind.back().glyph < glyph) StepOn();
     return glyph + fAddedBefore;
@@ -37,6 +38,7 @@ class GlyphGrowth {
 
   // The original glyph that the one at this index has come from.
   PLIndex Original(PLIndex index) {
+    if (empty()) return index;
     while (!fBefore.empty() && fBefore.back().glyph + fAddedBefore - fBefore.back().added > index) StepBack();
     while (!fBehind.empty() && fBehind.back().glyph + fAddedBefore <= index) StepOn();
     return fBefore.empty() ? index : std::max(index - fAddedBefore, fBefore.back().glyph);
@@ -58,4 +60,5 @@ class GlyphGrowth {
   // On both sides of the place that was asked for last, the nearest one last.
   TInlineVector<Grown, 4> fBefore, fBehind;
   PLIndex fAddedBefore = 0;
+  bool fIsEmpty = true;
 };

@@ -17,10 +17,10 @@ bool MayZeroMarks(const TRunGlue& glyphs) {
 
 }  // namespace
 
-bool IsJoiner(const TRunGlue& glyphs, uint16_t glyph) {
-  const TBaseFont::SpaceAndJoinerGlyphs& known = glyphs.BaseFont().GetCachedSpaceAndJoinerGlyphs();
-  const uint16_t* const end = known.joiners + known.joinerCount;
-  return glyph != known.space && std::find(known.joiners, end, glyph) != end;
+JoinerGlyphs::JoinerGlyphs(const TBaseFont& face) {
+  const TBaseFont::SpaceAndJoinerGlyphs& known = face.GetCachedSpaceAndJoinerGlyphs();
+  std::copy_if(known.joiners, known.joiners + known.joinerCount, fGlyphs.begin(),
+               [&](uint16_t glyph) { return glyph != known.space; });
 }
 
 bool ZeroCombiningMarkWidths(TRunGlue& glyphs) {
@@ -44,13 +44,14 @@ bool ZeroMarkWidths(TRunGlue& glyphs) {
   // Marks that hang on a letter by a point count from the pen, which now stands still among them.
   const int direction = glyphs.Direction();
   const PLIndex count = glyphs.length();
+  const JoinerGlyphs joiners(glyphs.BaseFont());
   double shift = 0;
   bool changed = false;
   for (PLIndex step = 0; step < count; ++step) {
     const PLIndex i = direction > 0 ? step : count - 1 - step;
     const uint16_t glyph = glyphs.GetGlyphID(i);
     if (glyph == kNoGlyph || glyphs.IsDeleted(i)) continue;
-    if (!OTL::HasGlyph(marks, glyph) && !IsJoiner(glyphs, glyph)) {
+    if (!OTL::HasGlyph(marks, glyph) && !joiners.Has(glyph)) {
       shift = 0;
       continue;
     }

@@ -29,6 +29,9 @@ class TLayoutTables {
     return fGSUB.Make(*this, scriptTag, langSysTag);
   }
 
+  // What the engine of a script, by its tag, has found out from the tables; null for nothing.
+  TPublishedMap<uint32_t, TPLRef<const PLObject>> classesOfScripts;
+
  private:
   template <class Table>
   class BySystem {

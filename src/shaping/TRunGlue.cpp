@@ -215,7 +215,7 @@ PLRange TRunGlue::ActualCharRangeForStorage(const TStorageRange& glyphs) {
 
 void TRunGlue::SetGlyphID(PLIndex index, uint16_t glyph) {
   if (glyph == kNoGlyph) return Delete(index);
-  if (!fCoverage || fCoverage->Add(glyph)) fFilters.Add(glyph);
+  fCoverage ? fCoverage->Add(glyph) : fFilters.Add(glyph);
   const PLIndex slot = Slot(index);
   if (fLine) {
     TStorageRange& glyphs = fRun->storageRange;
@@ -352,11 +352,10 @@ void TRunGlue::ResetCharRange(PLRange characters) {
 
 void TRunGlue::DetermineCoverage(OTL::PresentGlyphs* present) {
   fCoverage = present;
-  GlyphFilters filters = fFilters;
-  const auto note = [&](const uint16_t* glyphs, PLIndex count) {
-    for (const uint16_t glyph : std::span(glyphs, size_t(count))) {
-      if (!present || present->Add(glyph)) filters.Add(glyph);
-    }
+  const auto note = [&](const uint16_t* first, PLIndex count) {
+    const std::span glyphs(first, size_t(count));
+    if (present) return present->Add(glyphs);
+    for (const uint16_t glyph : glyphs) fFilters.Add(glyph);
   };
   if (fLine) {
     for (PLIndex i = fFirstRun; i < fFirstRun + fRunCount; ++i) {
@@ -366,7 +365,6 @@ void TRunGlue::DetermineCoverage(OTL::PresentGlyphs* present) {
   } else {
     note(fGlyphs + fShift, length());
   }
-  fFilters = filters;
 }
 
 bool TRunGlue::CoveredByBitmap(OTL::ConstGlyphBits bitmap, PLRange runs) {

@@ -152,7 +152,7 @@ class TRunGlue {
   void UpdateAdvancesIfNeeded();
 
   // --- Which glyphs there are, for passing over lookups quickly. The set is the caller's: it comes
-  // empty, and is taken back with ForgetCoverage before it goes. Without one there are only the filters.
+  // empty, and is taken back with ForgetCoverage before it goes. Without one the filters are made.
   void DetermineCoverage(OTL::PresentGlyphs* present);
   void ForgetCoverage() {
     fCoverage = nullptr;

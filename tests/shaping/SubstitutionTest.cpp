@@ -338,6 +338,24 @@ TEST(Substitution, LookupsThatAllShareTheirPartsAreNotAllKept) {
   EXPECT_LT(kept, 100u);
 }
 
+// The rule is "x a" with a lookup on the a; here the x is whitespace.
+TEST(Substitution, WhitespaceLearnsThatARuleReachedAcrossIt) {
+  const Shaper& shaper = FontWithContextFormat(1);
+  const uint16_t a = 1, x = 24;
+  TLine line(std::make_shared<TCharStreamPLString>(PLSTR("xax"), nullptr));
+  line.AppendRun(
+      RunOf({{x, {}, kGlyphWhitespace, 0, 0, {}}, {a, {}, 0, 1, 0, {}}, {x, {}, kGlyphWhitespace, 2, 0, {}}},
+            {0, 3}));
+  line.SetStringRange({0, 3});
+  line.LinkRuns();
+  TRunGlue glyphs(line);
+  glyphs.DetermineCoverage(nullptr);
+  SyncState sync;
+  shaper.gsub.ApplyLookups(glyphs, 1, shaper.Plan("chan"), sync);
+  EXPECT_TRUE(glyphs.GetGlyphProps(0) & kGlyphInContextWithNext);
+  EXPECT_FALSE(glyphs.GetGlyphProps(2) & kGlyphInContextWithNext);
+}
+
 TEST(Substitution, LinesLearnWhereTheyCannotBeCut) {
   const Shaper& shaper = FontWithContextFormat(1);
   const auto run = [](uint16_t first, uint16_t second, PLIndex start) {

@@ -8,13 +8,6 @@ namespace {
 
 constexpr std::byte kEmptyClassDef[] = {std::byte(0), std::byte(2), std::byte(0), std::byte(0)};
 
-// The fields of SequenceContext and ChainedSequenceContext subtables, by their offsets.
-constexpr size_t kRuleSetCountOfFormat1 = 4;
-constexpr size_t kClassDefOffset = 4, kClassRuleSetCount = 6;
-constexpr size_t kBacktrackClassDefOffset = 4, kInputClassDefOffset = 6, kLookaheadClassDefOffset = 8,
-                 kChainedClassRuleSetCount = 10;
-constexpr size_t kRuleOfFormat3 = 2;
-
 // Without a table all glyphs have class 0.
 ClassDefTable ClassesAt(TableView subtable, size_t offsetField) {
   const uint16_t offset = subtable.u16(offsetField);
@@ -26,16 +19,17 @@ ClassDefTable ClassesAt(TableView subtable, size_t offsetField) {
 ContextRules::ContextRules(TableView subtable, Kind kind, uint16_t glyph, uint32_t coverageIndex)
     : fSubtable(subtable), fKind(kind) {
   const bool isChained = kind == Kind::Chained;
-  size_t set = coverageIndex - 1, setCountField = kRuleSetCountOfFormat1;
+  size_t set = coverageIndex - 1, setCountField = Context1Field::kRuleSetCount;
   switch (FormatOf(subtable)) {
     case 1:
       break;
     case 2:
-      fInputClasses = ClassesAt(subtable, isChained ? kInputClassDefOffset : kClassDefOffset);
+      fInputClasses = ClassesAt(
+          subtable, isChained ? ChainedContext2Field::kInputClassDefOffset : Context2Field::kClassDefOffset);
       if (!fInputClasses) return;
       fRule.input.classes = &fInputClasses;
       set = fInputClasses.ClassOf(glyph);
-      setCountField = isChained ? kChainedClassRuleSetCount : kClassRuleSetCount;
+      setCountField = isChained ? ChainedContext2Field::kRuleSetCount : Context2Field::kRuleSetCount;
       break;
     case 3:
       fRule.input.coverages = fRule.backtrack.coverages = fRule.lookahead.coverages = subtable;
@@ -50,8 +44,8 @@ ContextRules::ContextRules(TableView subtable, Kind kind, uint16_t glyph, uint32
   fRuleSet = rules.table;
   fRuleOffsets = rules.records;
   if (isChained && fRule.input.classes) {
-    fBacktrackClasses = ClassesAt(subtable, kBacktrackClassDefOffset);
-    fLookaheadClasses = ClassesAt(subtable, kLookaheadClassDefOffset);
+    fBacktrackClasses = ClassesAt(subtable, ChainedContext2Field::kBacktrackClassDefOffset);
+    fLookaheadClasses = ClassesAt(subtable, ChainedContext2Field::kLookaheadClassDefOffset);
     fRule.backtrack.classes = &fBacktrackClasses;
     fRule.lookahead.classes = &fLookaheadClasses;
   }
@@ -79,7 +73,7 @@ bool ContextRules::IsRefused(TableView rule) const {
 
 const ContextRule* ContextRules::Next() {
   if (std::exchange(fHasOnlyRule, false))
-    return Read(ListReader(fSubtable, kRuleOfFormat3), true) == Found::Rule ? &fRule : nullptr;
+    return Read(ListReader(fSubtable, Context3Field::kGlyphCount), true) == Found::Rule ? &fRule : nullptr;
   while (fNext < fRuleOffsets.size()) {
     const uint16_t offset = fRuleOffsets[fNext++];
     const TableView rule = fRuleSet.from(offset);

@@ -9,11 +9,6 @@ namespace {
 constexpr uint32_t kDefaultScript = Tag("DFLT");
 constexpr int kMaxLanguageFallbacks = 8;  // against a circle in the table of fallbacks
 
-bool IsValidHeader(TableView table) {
-  const uint16_t minorVersion = table.u16(2);
-  return table.u16(0) <= 1 && table.holds(0, minorVersion ? 14 : 10);
-}
-
 bool IsVerticalFeature(uint32_t tag) { return tag == Tag("vert") || tag == Tag("vrt2"); }
 
 }  // namespace
@@ -21,7 +16,7 @@ bool IsVerticalFeature(uint32_t tag) { return tag == Tag("vert") || tag == Tag("
 GCommon::GCommon(Kind kind, const Font& font, TableView table, const GDEF& gdef, uint32_t scriptTag,
                  uint32_t langSysTag)
     : fKind(kind), fFont(font), fGDEF(gdef) {
-  if (!IsValidHeader(table)) return;
+  if (!HasLayoutHeader(table)) return;
   fFeatures = GetFeatureListTable(table);
   fLookups = GetLookupListTable(table);
   if (!fFeatures || !fLookups) return;

@@ -14,17 +14,17 @@ class PresentGlyphs {
   PresentGlyphs& operator=(const PresentGlyphs&) = delete;
 
   bool Has(uint16_t glyph) const { return HasGlyph(fUsedWords, glyph / 64u) && HasGlyph(fWords, glyph); }
-  // False when it was there already.
-  bool Add(uint16_t glyph) {
-    if (Has(glyph)) return false;
+  void Add(uint16_t glyph) {
     const unsigned word = glyph / 64u;
-    if (!HasGlyph(fUsedWords, word)) {
+    if (!HasGlyph(fUsedWords, word)) [[unlikely]] {
       fWords[word] = 0;
       fUsedWords[word / 64] |= uint64_t(1) << word % 64;
       fUsedGroups |= 1u << word / 64;
     }
     fWords[word] |= uint64_t(1) << glyph % 64;
-    return true;
+  }
+  void Add(std::span<const uint16_t> glyphs) {
+    for (const uint16_t glyph : glyphs) Add(glyph);
   }
 
   bool SharesAny(GlyphSet::View others) const {

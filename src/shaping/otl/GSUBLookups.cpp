@@ -18,10 +18,28 @@ bool GSUB::ApplyLookups(TRunGlue& glyphs, int direction, const GlyphLookups& pla
 }
 
 // Where the glyphs of a planned range are now.
-PLRange SubstitutionPass::Locate(PLRange planned) {
+inline PLRange SubstitutionPass::Locate(PLRange planned) {
+  if (planned.length >= 0 && fGrowth.empty()) return planned;
+  return LocateAfterGrowth(planned);
+}
+
+PLRange SubstitutionPass::LocateAfterGrowth(PLRange planned) {
   if (planned.length >= 0 && planned.end() < fPlannedLength) return fGrowth.Moved(planned);
   const PLIndex start = fGrowth.Moved(planned.location);
   return {start, fGlyphs.length() - start};
+}
+
+// The first glyph from an index on that the lookup covers, or the length of the view.
+static PLIndex FindCovered(TRunGlue& glyphs, const Lookup& lookup, PLIndex index) {
+  const GlyphSet::View covered = lookup.Covered();
+  for (const PLIndex length = glyphs.length(); index < length;) {
+    const TRunGlue::Window window = glyphs.WindowAt(index);
+    index = std::find_if(window.glyphs + index, window.glyphs + window.end,
+                         [=](uint16_t glyph) { return covered.Has(glyph); }) -
+            window.glyphs;
+    if (index < window.end) break;
+  }
+  return index;
 }
 
 // Most syllables have no glyph that the lookup covers. Those are passed over in one search.
@@ -31,10 +49,10 @@ bool SubstitutionPass::ApplyStep(const Lookup& lookup, const GlyphLookups::Step&
   const int direction = lookup.Type() == kReverseChainedSubstitution ? -fDirection : fDirection;
   bool changed = false;
   for (auto span = spans.begin(); span != spans.end() && !fIsStopped; ++span) {
-    if (step.isAscending && span + 1 != spans.end()) {
-      TGlyphIterator search(fGlyphs, 1, Locate({span->glyphs.location, -1}), nullptr);
-      if (!search.NextCoveredBy(lookup)) break;
-      const PLIndex covered = fGrowth.Original(search.current);
+    if (step.spans.isAscending && span + 1 != spans.end()) {
+      const PLIndex found = FindCovered(fGlyphs, lookup, fGrowth.Moved(span->glyphs.location));
+      if (found == fGlyphs.length()) break;
+      const PLIndex covered = fGrowth.Original(found);
       while (span + 1 != spans.end() && span->glyphs.end() <= covered) ++span;
     }
     TGlyphIterator at(fGlyphs, direction, Locate(span->glyphs), ignored);

@@ -27,7 +27,7 @@ class Lookup {
   bool CoversGlyph(uint16_t glyph) const { return Covered().Has(glyph); }
   // Whether any subtable begins with one of the glyphs. Null: they are not known, and the filters have to do.
   bool CoversAny(const GlyphFilters& filters, const PresentGlyphs* glyphs) const {
-    return fFilters.MayShare(filters) && (!glyphs || glyphs->SharesAny(Covered()));
+    return glyphs ? glyphs->SharesAny(Covered()) : fFilters.MayShare(filters);
   }
   // False when a contextual substitution begins with some of the glyphs, but lacks others for each rule.
   bool MayFindContext(const GDEF& gdef, const PresentGlyphs* glyphs) const;

@@ -5,7 +5,11 @@
 namespace OTL {
 
 PositioningPass::PositioningPass(const GPOS& gpos, TRunGlue& glyphs)
-    : fGPOS(gpos), fGlyphs(glyphs), fFont(glyphs.Font()), fBudget(RuleBudget::ForText(glyphs.length())) {
+    : fGPOS(gpos),
+      fGlyphs(glyphs),
+      fFont(glyphs.Font()),
+      fJoiners(glyphs.BaseFont()),
+      fBudget(RuleBudget::ForText(glyphs.length())) {
   size_t count = 0;
   const int16_t* const coordinates = fFont.GetVariationValues(&count);
   fCoordinates = {coordinates, count};
@@ -25,7 +29,7 @@ bool PositioningPass::ApplyLookup(const Lookup& lookup, TGlyphIterator& glyphs, 
 }
 
 bool PositioningPass::ApplyLookupSubtable(const Lookup& lookup, TableView subtable, const Place& place) {
-  const bool isFormat1 = subtable.u16(0) == 1;
+  const bool isFormat1 = FormatOf(subtable) == 1;
   switch (lookup.Type()) {
     case kSinglePositioning:
       return ApplySinglePos(subtable, place);

@@ -34,7 +34,7 @@ bool SubstitutionPass::ApplyLookup(const Lookup& lookup, uint16_t alternate, TGl
 }
 
 bool SubstitutionPass::ApplyLookupSubtable(uint16_t type, TableView subtable, const Place& place) {
-  const bool isFormat1 = subtable.u16(0) == 1;
+  const bool isFormat1 = FormatOf(subtable) == 1;
   switch (type) {
     case kSingleSubstitution:
       return ApplySingleSubst(subtable, place);

@@ -35,6 +35,7 @@ class SubstitutionPass {
   };
 
   PLRange Locate(PLRange planned);
+  PLRange LocateAfterGrowth(PLRange planned);
 
   // SubstitutionPass.cpp
   // Applies the first subtable that fits at the current glyph. Where a lookup offers a choice, `alternate`

@@ -1,5 +1,6 @@
 #include "shaping/engines/indic/IndicFontClasses.h"
 
+#include "shaping/TLayoutTables.h"
 #include "shaping/TRunGlue.h"
 #include "shaping/otl/GlyphLookups.h"
 
@@ -81,6 +82,15 @@ TPLRef<const IndicFontClasses> IndicFontClasses::For(const QLFont* font, const O
   const auto classes = PLMake<IndicFontClasses>(font, gsub, script, isVersion1);
   face.SetObject(TableAssocation::IndicClassTables, script.scriptTag, classes);
   return classes;
+}
+
+const IndicClassTable& IndicFontClasses::TableFor(const QLFont* font, const OTL::GSUB& gsub,
+                                                  const IndicClassTable& script, bool isVersion1) {
+  const TPLRef<const PLObject>& classes =
+      TLayoutTables::Of(font->object).classesOfScripts.get(script.scriptTag, [&] {
+        return For(font, gsub, script, isVersion1);
+      });
+  return classes ? static_cast<const IndicFontClasses&>(*classes).table : script;
 }
 
 IndicFontClasses::IndicFontClasses(const QLFont* font, const OTL::GSUB& gsub, const IndicClassTable& script,

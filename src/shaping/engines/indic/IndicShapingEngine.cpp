@@ -62,14 +62,14 @@ IndicShapingEngine::IndicShapingEngine(const TCharStream& text, TRunGlue& glyphs
     : OpenTypeShapingEngine(text, glyphs),
       fGSUB(gsub),
       fIsVersion1(gsub.VersionedScriptTag() == 0),
-      fFontClasses(IndicFontClasses::For(glyphs.FontHandle(), gsub, script, fIsVersion1)),
-      fScript(fFontClasses ? fFontClasses->table : script) {}
+      fScript(IndicFontClasses::TableFor(glyphs.FontHandle(), gsub, script, fIsVersion1)) {}
 
 const uint32_t* IndicShapingEngine::Features() const {
   return fIsVersion1 ? kVersion1Features : kVersion2Features;
 }
 
 void IndicShapingEngine::SetFeatures(OpenTypeReorderingOutput& output) {
+  fClasses.reserve(fCharacters.size());
   for (const char32_t character : fCharacters) fClasses.push_back(fScript.getCharClass(character));
   if (fScript.scriptTag == Tag("knda")) PutJoinersAfterRa();
 

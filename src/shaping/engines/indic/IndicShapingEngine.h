@@ -41,7 +41,6 @@ class IndicShapingEngine final : public OpenTypeShapingEngine {
 
   const OTL::GSUB& fGSUB;
   const bool fIsVersion1;
-  const TPLRef<const IndicFontClasses> fFontClasses;
   const IndicClassTable& fScript;        // with what the font does, when it has rules for the script
   TInlineVector<uint32_t, 30> fClasses;  // one for each glyph
   PostGSUBFixups fFixups;

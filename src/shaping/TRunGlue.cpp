@@ -350,11 +350,19 @@ void TRunGlue::ResetCharRange(PLRange characters) {
 
 // --- Which glyphs there are
 
+// For so many glyphs it pays to clear a bit for each of the font's.
+[[gnu::noinline]] static void AddManyGlyphs(std::span<const uint16_t> glyphs, OTL::PresentGlyphs& present) {
+  OTL::AllGlyphBits bits{};
+  for (const uint16_t glyph : glyphs) bits[glyph / 64u] |= uint64_t(1) << glyph % 64;
+  OTL::ForEachGlyph(bits, [&](uint16_t glyph) { present.Add(glyph); });
+}
+
 void TRunGlue::DetermineCoverage(OTL::PresentGlyphs* present) {
+  constexpr PLIndex kLongRun = 2048;
   fCoverage = present;
   const auto note = [&](const uint16_t* first, PLIndex count) {
     const std::span glyphs(first, size_t(count));
-    if (present) return present->Add(glyphs);
+    if (present) return count < kLongRun ? present->Add(glyphs) : AddManyGlyphs(glyphs, *present);
     for (const uint16_t glyph : glyphs) fFilters.Add(glyph);
   };
   if (fLine) {

@@ -5,6 +5,7 @@
 
 #include <thread>
 
+#include "support/Lines.h"
 #include "support/TextGlyphs.h"
 
 namespace {

@@ -73,7 +73,7 @@ void JoiningScriptShapingEngine::SetFeatures(const OTL::GSUB& gsub, OTL::GlyphLo
 void JoiningScriptShapingEngine::AddContextLetter(PLIndex from, int step, Letters& letters) const {
   constexpr int kMaxMarks = 32;  // on one letter
   TCharStreamIterator text(fText);
-  for (int marks = 0; marks <= kMaxMarks && from >= 0 && from < fText.length(); ++marks) {
+  for (int marks = 0; marks <= kMaxMarks; ++marks) {
     PLRange units;
     const char32_t character = text.GetFullChar(from, &units);
     const uint8_t joins = JoinsOf(character);

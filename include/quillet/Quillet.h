@@ -21,6 +21,7 @@
 #include <quillet/QLStringAttributes.h>
 #include <quillet/QLTextTab.h>
 #include <quillet/QLTypesetter.h>
+#include <tracery/DRCairo.h>
 #include <tracery/DRContext.h>
 
 extern "C" {

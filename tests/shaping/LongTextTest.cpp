@@ -38,6 +38,13 @@ std::string LaidOutGlyphs(const QLLine* line) {
   return text;
 }
 
+// Without the bars between runs.
+std::string GlyphNames(const QLLine* line) {
+  std::string names = NamesOf(line->object);
+  for (size_t bar; (bar = names.find(" |")) != names.npos;) names.erase(bar, 2);
+  return names;
+}
+
 std::string Repeated(const std::string& names, int count) {
   std::string all = names;
   while (--count > 0) all += ' ' + names;
@@ -59,7 +66,7 @@ TEST(LongText, HasTheGlyphsOfItsWordsOnEveryThread) {
     }
     const auto alone = LineOf(words, attributes);
     for (const auto& line : lines) {
-      EXPECT_TRUE(NamesOf(line->object) == Repeated(NamesOf(alone->object), kCount)) << font;
+      EXPECT_TRUE(GlyphNames(line) == Repeated(GlyphNames(alone), kCount)) << font;
       EXPECT_NEAR(line->object.RunAt(0).storageRange.Width(),
                   line->object.RunAt(0).storageRange.GetWidth({0, line->object.RunAt(0).GlyphCount()}), 1e-6)
           << font;

@@ -41,10 +41,10 @@ void PositionSimilarRuns(TRunGlue& glyphs, const TCharStream& text, SyncState& s
   const TRun& first = glyphs.Line().RunAt(glyphs.FirstRun());
   if (!first.Font().GetBaseFont()) return;
   KerningStatus kerning = KerningOf(first);
-  OTL::AllGlyphBits coverage;
+  OTL::PresentGlyphs coverage;
   const bool prefersKerx = !(first.shapingBits & TRun::kShapedWithOpenType) && HasKerxTable(first.Font());
   if (!prefersKerx && StackHasAvailable(kStackOfPass)) {
-    glyphs.DetermineCoverage(OTL::ClearedGlyphBits(coverage, glyphs.FontGlyphCount()));
+    glyphs.DetermineCoverage(&coverage);
     TOpenTypePositioningEngine(glyphs, &text).PositionRuns(sync, kerning);
   }
   if (kerning != KerningStatus::Done) KernWithOtherTables(glyphs, sync, kerning);

@@ -33,7 +33,8 @@ extern PL_EXPORT const PLStringRef kQLTextScaleSecondary;  // its only value
 
 // --- Spacing, in points
 
-// Added after each character. 0 turns the kerning of the font off.
+// A number, added after each letter with its marks; Arabic words grow by kashidas instead. 0 turns the
+// kerning of the font off.
 extern PL_EXPORT const PLStringRef kQLKernAttributeName;
 // The same, and takes the place of the former. Anything but 0 turns ligatures off unless the text asks for
 // them.

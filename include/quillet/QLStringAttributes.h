@@ -75,7 +75,8 @@ extern PL_EXPORT const PLStringRef kQLWritingDirectionAttributeName;
 // The direction of a paragraph that neither its style nor its characters give one.
 extern PL_EXPORT const PLStringRef kQLFallbackWritingDirectionAttributeName;
 extern PL_EXPORT const PLStringRef kQLVerticalFormsAttributeName;  // true for lines that run down the page
-// In such a line: 1 to 4 digits side by side.
+// A number from 1 to 4: so many digits stand side by side across a vertical line, if the font has them in
+// half, third or quarter width. Otherwise they stand upright one below the other.
 extern PL_EXPORT const PLStringRef kQLHorizontalInVerticalFormsAttributeName;
 
 // --- Baselines
@@ -105,8 +106,8 @@ extern PL_EXPORT const PLStringRef kQLRunMetricsDelegateAttributeName;  // a QLR
 extern PL_EXPORT const PLStringRef kQLRubyAnnotationAttributeName;      // a QLRubyAnnotation
 extern PL_EXPORT const PLStringRef kQLEmojiImageProviderAttributeName;
 extern PL_EXPORT const PLStringRef kQLAdaptiveImageProviderAttributeName;
-extern PL_EXPORT const PLStringRef kQLTextEncapsulationAttributeName;  // a dictionary: the frame around text
-extern PL_EXPORT const PLStringRef KXTextEncapsulationAttributeName;   // the same as an object
+extern PL_EXPORT const PLStringRef kQLTextEncapsulationAttributeName;  // a dictionary: QLTextEncapsulation.h
+extern PL_EXPORT const PLStringRef KXTextEncapsulationAttributeName;   // a KXTextEncapsulation
 }
 
 // Weights and patterns of underlines and strikethroughs.

@@ -22,15 +22,30 @@ PLIndex RemoveKashidas(TRun& run, PLIndex lineStart) {
 
 void TLine::ResetLine(const TCharStream& stream) {
   if (fRuns.empty()) return;
+  // Runs that have taken their width in the line keep it.
+  struct Sized {
+    TRun* run;
+    TStorageRange glyphs;
+    DRSize initialAdvance;
+  };
+  std::vector<Sized> sized;
   for (QLRun* object : fRuns) {
     TRun& run = object->run();
-    if (run.attributes.Has(TAttributes::kHasRunDelegate)) continue;
     fGlyphCount -= RemoveKashidas(run, fStringRange.location);
+    if (run.attributes.Has(TAttributes::kSpecialWidth)) {
+      sized.push_back({&run, run.storageRange, run.InitialAdvance()});
+      sized.back().glyphs.DetachStorage();
+    }
+    if (run.attributes.Has(TAttributes::kHasRunDelegate)) continue;
     run.storageRange.ResetAdvances(run.Font(), run.attributes.GetRenderingStyle());
   }
   TRunGlue glyphs(*this);
   TKerningEngine::PositionGlyphs(glyphs, stream, kEncodingHasMarks);
   TCompositionEngine::AdjustSpacing(*this, stream);
+  for (const auto& [run, glyphs, initialAdvance] : sized) {
+    run->storageRange = glyphs;
+    run->EnsureRareData().initialAdvance = initialAdvance;
+  }
   if (Has(kLineIntegerMetrics)) TIntegerizationEngine(*this).SnapToIntegerMetrics();
   SyncWithRuns();
 }

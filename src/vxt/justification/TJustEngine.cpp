@@ -27,6 +27,11 @@ void KeepToTrackingFloor(std::span<JustLeftRightMaxima> maxima, const TFont& fon
   }
 }
 
+// Digits that stand across a vertical line count as one character.
+void KeepTogether(std::span<JustLeftRightMaxima> maxima) {
+  for (size_t i = 1; i < maxima.size(); ++i) maxima[i - 1].right = maxima[i].left = 0;
+}
+
 // --- The line
 
 // Those between the last tab and the white space at the end. Punctuation that hangs keeps its advance, or
@@ -103,6 +108,7 @@ void TJustEngine::GenerateMaximaList(const TLine& line, const TCharStream& text,
     } else if (followsKashidas) {
       Postpone(ofPart);
     }
+    if (line.RunAt(index).attributes.Has(TAttributes::kHorizontalInVertical)) KeepTogether(ofPart);
     hasKashidas |= followsKashidas;
     if (gap.options & kQLLineJustificationLimitsCompression)
       KeepToTrackingFloor(ofPart, line.RunAt(index).Font());

@@ -52,9 +52,10 @@ void TVXTBslnEngine::GetBaselineInfo(const BslnTable& table, const TFont& font, 
 bool TVXTBslnEngine::AlignBaselinesForRuns() {
   if (!CanProcess()) return false;
   const BaselineClass ofTable = ClassOfBslnIndex(fTable.DefaultBaseline(), kBaselineRoman);
+  const bool hasScript = fInfo.defaultClass != kNoBaseline && fInfo.scriptTag != Tag("DFLT");
   if (ExplicitClass() != kNoBaseline) {
     ApplySameBaselineToAllGlyphs(ExplicitClass());
-  } else if (ClassOfScript() != kNoBaseline) {
+  } else if (hasScript) {
     ApplySameBaselineToAllGlyphs(ClassOfScript());
   } else if (fTable.HasMap()) {
     ProcessBSLNFormatsWithMap(ofTable);

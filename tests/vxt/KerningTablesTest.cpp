@@ -138,15 +138,7 @@ std::string InLine(const TBaseFont* face, const std::string& text) {
 }
 
 std::string ForClient(const QLFont* font, const std::string& text) {
-  const std::u16string characters(text.begin(), text.end());
-  std::vector<uint16_t> glyphs;
-  std::vector<PLIndex> indices;
-  for (const char letter : text) {
-    indices.push_back(std::ssize(glyphs));
-    glyphs.push_back(Glyph(letter));
-  }
-  std::vector<DRSize> advances(text.size());
-  std::vector<DRPoint> origins(text.size());
+  auto [characters, glyphs, indices, advances, origins] = morx::ClientText(text);
   QLFontGetAdvancesForGlyphs(font, kQLFontOrientationDefault, glyphs.data(), advances.data(),
                              std::ssize(text));
   DRSize pen = QLFontShapeGlyphs(font, glyphs.data(), advances.data(), origins.data(), indices.data(),

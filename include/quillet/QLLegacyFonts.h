@@ -11,7 +11,7 @@ extern "C" {
 
 // 0 for a font that is neither installed nor registered. `attributes`, when given, is set to null.
 PL_EXPORT OrvaneFontRef QLFontGetPlatformFont(QLFontRef font, QLFontDescriptorRef* attributes);
-// Null for a number that this process did not give out.
+// The default font for a number that this process did not give out.
 PL_EXPORT QLFontRef QLFontCreateWithPlatformFont(OrvaneFontRef reference, double size,
                                                  const DRAffineTransform* matrix,
                                                  QLFontDescriptorRef attributes);

@@ -42,8 +42,7 @@ inline std::string Joined(const PLArray* values, const std::function<std::string
 
 inline std::string NamesOf(const PLArray* descriptors) {
   return Joined(descriptors, [](PLTypeRef descriptor) {
-    return Text(
-        Owned(QLFontDescriptorCopyAttribute(QLFontDescriptorRef(descriptor), kQLFontNameAttribute)));
+    return Text(Owned(QLFontDescriptorCopyAttribute(QLFontDescriptorRef(descriptor), kQLFontNameAttribute)));
   });
 }
 

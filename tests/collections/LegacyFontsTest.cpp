@@ -58,7 +58,7 @@ TEST_F(LegacyFonts, AReferenceGivesTheFontAgain) {
   const OrvaneFontRef reference = QLFontGetPlatformFont(font, nullptr);
   EXPECT_EQ(NameOf(PLAdopt(QLFontCreateWithPlatformFont(reference, 30, nullptr, nullptr))),
             "DejaVuSerif-Bold");
-  EXPECT_EQ(QLFontCreateWithPlatformFont(reference + 1, 30, nullptr, nullptr), nullptr);
+  EXPECT_EQ(NameOf(PLAdopt(QLFontCreateWithPlatformFont(reference + 1, 30, nullptr, nullptr))), "DejaVuSans");
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "collections/Collections.h"
 #include "platform/bedrock/KXArchive.h"
 #include "platform/bedrock/KXFileManager.h"
+#include "platform/plinth/PLPreferences.h"
 #include "platform/system/Folders.h"
 
 using testing::ElementsAre;
@@ -112,7 +113,8 @@ TEST_F(NamedCollections, AreListedAfterTheLibrarysOwn) {
             "kestrelhq.AllFonts kestrelhq.UserFonts kestrelhq.Favorites kestrelhq.Recents art Éclair Zoo");
   EXPECT_EQ(Names(kUser, true), "art Éclair Secret");
   EXPECT_EQ(PLAdopt(QLFontCollectionCreateMatchingFontDescriptors(Find("kestrelhq.AllFonts")))->count(), 2);
-  EXPECT_THAT(FontsOf(Find("kestrelhq.UserFonts")), HasSubstr("-Regular"));
+  PLPreferencesSetValue(PLSTR("DefaultSansSerifFamily"), PLSTR("Upright"));
+  EXPECT_THAT(FontsOf(Find("kestrelhq.UserFonts")), HasSubstr("Upright-Regular"));
   EXPECT_TRUE(PLAdopt(QLFontCollectionCopyAttributes(Find("kestrelhq.Recents")))
                   ->contains(KXFontCollectionReadOnlyKey));
 }

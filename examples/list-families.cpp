@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr PLIndex kColumns = 6, kCellWidth = 170, kCellHeight = 78, kMargin = 14;
+constexpr PLIndex kColumns = 5, kCellWidth = 210, kCellHeight = 78, kMargin = 14;
 
 void Draw(PLStringRef string, QLFontRef font, double x, double y, DRContextRef context) {
   const auto text = PLAdopt(PLAttributedStringCreateMutable(string, nullptr));

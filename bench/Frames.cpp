@@ -1,6 +1,7 @@
 // Frames from the attributed string to the place of the last line.
 #include <plinth/PLContainers.h>
 #include <quillet/QLFramesetter.h>
+#include <quillet/QLParagraphStyle.h>
 #include <quillet/QLStringAttributes.h>
 
 #include <fstream>
@@ -9,6 +10,7 @@
 
 #include "Bench.h"
 #include "platform/plinth/PLAttributedString.h"
+#include "platform/plinth/PLNumber.h"
 #include "platform/plinth/PLUnicode.h"
 
 namespace {
@@ -38,6 +40,13 @@ int main() {
   constexpr size_t kLength = 20'000;
   const auto font = PLAdopt(QLFontCreateWithName(PLSTR("DejaVuSans"), 12, nullptr));
   const auto attributes = PLDictionary::Make({{kQLFontAttributeName, font}});
+  const auto alignment = QLTextAlignment::Justified;
+  const QLParagraphStyleSetting setting{QLParagraphStyleSpecifier::Alignment, sizeof alignment, &alignment};
+  const auto style = PLAdopt(QLParagraphStyleCreate(&setting, 1));
+  const auto ofJustified =
+      PLDictionary::Make({{kQLFontAttributeName, font}, {kQLParagraphStyleAttributeName, style}});
+  const auto ofTracked = PLDictionary::Make(
+      {{kQLFontAttributeName, font}, {kQLTrackingAttributeName, PLNumber::Make(1.0).get()}});
   const auto column = PLAdopt(DRPathCreateWithRect({{0, 0}, {500, 1e6}}, nullptr));
   const auto page = PLAdopt(DRPathCreateWithEllipseInRect({{0, 0}, {500, 6000}}, nullptr));
   const struct {
@@ -50,5 +59,10 @@ int main() {
     const std::string of = std::string("characters of ") + name + " text ";
     Measure((of + "in a column").c_str(), string->length(), [&] { Use(FillFrame(text, column)); });
     Measure((of + "in an ellipse").c_str(), string->length(), [&] { Use(FillFrame(text, page)); });
+    for (const auto& [how, spacing] : {std::pair("justified", ofJustified), {"tracked", ofTracked}}) {
+      const auto spaced = PLMake<PLAttributedString>(string.get(), spacing.get());
+      Measure((of + "in a column, " + how).c_str(), string->length(),
+              [&] { Use(FillFrame(spaced, column)); });
+    }
   }
 }

@@ -9,10 +9,14 @@
 #include "platform/plinth/PLURL.h"
 #include "platform/plinth/PLUnicode.h"
 
-inline TPLRef<QLFont> DejaVuSans(double size) {
-  const auto url = PLURL::MakeWithPath("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf");
+inline TPLRef<QLFont> FontInFile(const char* path, double size) {
+  const auto url = PLURL::MakeWithPath(path);
   const auto face = PLMake<TBaseFont>(url, nullptr, TBaseFont::is_unregistered_t());
   return TPLBase_NEW<QLFont>(TPLBase_NEW<QLFontDescriptor>(face.get()).get(), size, nullptr, nullptr);
+}
+
+inline TPLRef<QLFont> DejaVuSans(double size) {
+  return FontInFile("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf", size);
 }
 
 inline std::vector<std::u16string> LinesOf(const std::string& fileName) {

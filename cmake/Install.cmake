@@ -17,3 +17,9 @@ install(FILES ${PROJECT_BINARY_DIR}/quillet-config-version.cmake DESTINATION ${P
 file(RELATIVE_PATH PREFIX_FROM_PC ${CMAKE_INSTALL_FULL_LIBDIR}/pkgconfig ${CMAKE_INSTALL_PREFIX})
 configure_file(cmake/quillet.pc.in quillet.pc @ONLY)
 install(FILES ${PROJECT_BINARY_DIR}/quillet.pc DESTINATION ${CMAKE_INSTALL_LIBDIR}/pkgconfig)
+
+# The library finds its resources from where it lies, in the build tree too.
+file(RELATIVE_PATH DATA_FROM_LIBRARY ${CMAKE_INSTALL_FULL_LIBDIR} ${CMAKE_INSTALL_FULL_DATADIR})
+target_compile_definitions(quillet-objects PRIVATE QUILLET_DATA_FROM_LIBRARY="${DATA_FROM_LIBRARY}")
+file(MAKE_DIRECTORY ${PROJECT_BINARY_DIR}/quillet)
+file(CREATE_LINK ${PROJECT_SOURCE_DIR}/resources ${PROJECT_BINARY_DIR}/quillet/kestrelhq.Quillet SYMBOLIC)

@@ -31,8 +31,8 @@ int main(int argc, char** argv) {
   DRContextFillRect(context, {{0, 0}, {width, height}});
   DRContextSetTextPosition(context, -page.origin.x, -page.origin.y);
   QLLineDraw(line, context);
-  const bool isWritten =
-      isDocument ? bool(context) : DRImageWritePNG(PLAdopt(DRBitmapContextCreateImage(context)), path);
+  const bool isWritten = isDocument ? DRPDFContextClose(context)
+                                    : DRImageWritePNG(PLAdopt(DRBitmapContextCreateImage(context)), path);
   if (!isWritten) std::fprintf(stderr, "%s could not be written\n", path);
   return isWritten ? 0 : 1;
 }

@@ -4,6 +4,7 @@
 #include <plinth/PLAttributedString.h>
 #include <plinth/PLBase.h>
 #include <plinth/PLBitVector.h>
+#include <plinth/PLBundle.h>
 #include <plinth/PLCharacterSet.h>
 #include <plinth/PLContainers.h>
 #include <plinth/PLData.h>

@@ -4,10 +4,10 @@
 #include <plinth/PLBase.h>
 #include <plinth/PLBitVector.h>
 #include <quillet/QLFontDescriptor.h>
+#include <tracery/DRFont.h>
 #include <tracery/DRGeometry.h>
 
 using QLFontRef = const struct __QLFont*;
-using DRFontRef = const struct DRFont*;
 
 // Along which direction text runs.
 enum QLFontOrientation : uint32_t {

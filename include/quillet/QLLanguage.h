@@ -2,8 +2,7 @@
 #pragma once
 
 #include <plinth/PLBase.h>
-
-using PLBundleRef = const struct PLBundle*;
+#include <plinth/PLBundle.h>
 
 // Whose rules place the punctuation of Chinese and Japanese.
 enum class QLCompositionLanguage : uint8_t {

@@ -37,6 +37,12 @@ using QLLineTruncationTokenHandler =
 using QLLineTruncationTokenCallback = QLRunRef (*)(QLLineRef line, PLIndex location, PLIndex length,
                                                    PLDictionaryRef attributes, void* refCon);
 
+enum QLLineJustificationOptions : uint64_t {
+  // No glyph shrinks by more than the font's tightest track, or else by more than 3 % of its size.
+  kQLLineJustificationLimitsCompression = 0x1,
+  kQLLineJustificationAllowsOverflow = 0x2,  // a line that stays too wide is handed out all the same
+};
+
 extern "C" {
 PL_EXPORT QLLineRef QLLineCreateWithAttributedString(PLAttributedStringRef string);
 PL_EXPORT QLLineRef QLLineCreateWithString(PLStringRef string, PLDictionaryRef attributes);
@@ -66,10 +72,14 @@ PL_EXPORT QLLineRef QLLineCreateFromLineWithOffset(QLLineRef line, PLIndex locat
 // The same with a hyphen at its end.
 PL_EXPORT QLLineRef QLLineCreateHyphenatedLineWithOffset(QLLineRef line, PLIndex location, PLIndex length,
                                                          PLStringRef hyphen, double offset);
-// As wide as asked for with a factor of 1, the width it has with 0. Null when that can't be done.
+// As wide as asked for with a factor of 1, the width it has with 0. White space at its end loses its width,
+// and what stands before its last tab stays as it is. Null when it can't be made that narrow. The options are
+// QLLineJustificationOptions.
 PL_EXPORT QLLineRef QLLineCreateJustifiedLine(QLLineRef line, double factor, double width);
 PL_EXPORT QLLineRef QLLineCreateJustifiedLineWithOptions(QLLineRef line, uint64_t options, double factor,
                                                          double width);
+// Whether the text is one line of Arabic that kashidas can make longer. Never for users who prefer Urdu.
+PL_EXPORT bool QLStringIsSuitableForArabicJustification(PLStringRef string);
 
 // At most as wide as asked for, with a token for what had to go; the line itself when it fits. Null when not
 // even the token does.

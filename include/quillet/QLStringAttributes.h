@@ -33,7 +33,8 @@ extern PL_EXPORT const PLStringRef kQLTextScaleSecondary;  // its only value
 
 // --- Spacing, in points
 
-// Added after each character. 0 turns the kerning of the font off.
+// A number, added after each letter with its marks; Arabic words grow by kashidas instead. 0 turns the
+// kerning of the font off.
 extern PL_EXPORT const PLStringRef kQLKernAttributeName;
 // The same, and takes the place of the former. Anything but 0 turns ligatures off unless the text asks for
 // them.
@@ -74,7 +75,8 @@ extern PL_EXPORT const PLStringRef kQLWritingDirectionAttributeName;
 // The direction of a paragraph that neither its style nor its characters give one.
 extern PL_EXPORT const PLStringRef kQLFallbackWritingDirectionAttributeName;
 extern PL_EXPORT const PLStringRef kQLVerticalFormsAttributeName;  // true for lines that run down the page
-// In such a line: 1 to 4 digits side by side.
+// A number from 1 to 4: so many digits stand side by side across a vertical line, if the font has them in
+// half, third or quarter width. Otherwise they stand upright one below the other.
 extern PL_EXPORT const PLStringRef kQLHorizontalInVerticalFormsAttributeName;
 
 // --- Baselines
@@ -104,8 +106,8 @@ extern PL_EXPORT const PLStringRef kQLRunMetricsDelegateAttributeName;  // a QLR
 extern PL_EXPORT const PLStringRef kQLRubyAnnotationAttributeName;      // a QLRubyAnnotation
 extern PL_EXPORT const PLStringRef kQLEmojiImageProviderAttributeName;
 extern PL_EXPORT const PLStringRef kQLAdaptiveImageProviderAttributeName;
-extern PL_EXPORT const PLStringRef kQLTextEncapsulationAttributeName;  // a dictionary: the frame around text
-extern PL_EXPORT const PLStringRef KXTextEncapsulationAttributeName;   // the same as an object
+extern PL_EXPORT const PLStringRef kQLTextEncapsulationAttributeName;  // a dictionary: QLTextEncapsulation.h
+extern PL_EXPORT const PLStringRef KXTextEncapsulationAttributeName;   // a KXTextEncapsulation
 }
 
 // Weights and patterns of underlines and strikethroughs.

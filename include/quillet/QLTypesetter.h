@@ -48,7 +48,9 @@ PL_EXPORT QLTypesetterRef QLTypesetterCreateWithRunArrayAndOptions(PLArrayRef ru
                                                                    QLRunReplacementCallback callback,
                                                                    void* refCon, PLDictionaryRef options);
 
-extern PL_EXPORT const PLStringRef kQLTypesetterOptionVerticalLayout;  // true: lines run down the page
+// True: ideographs and kana stand upright in lines that run down the page. Frames turn their lines so with
+// kQLFrameProgressionRightToLeft or kQLFrameProgressionLeftToRight.
+extern PL_EXPORT const PLStringRef kQLTypesetterOptionVerticalLayout;
 // There is a limit of 10,240 units when the environment has "QLDisallowUnboundedLayout". True lifts it.
 extern PL_EXPORT const PLStringRef kQLTypesetterOptionAllowUnboundedLayout;
 extern PL_EXPORT const PLStringRef kQLTypesetterOptionBidiLevelsProvider;     // of QLBidiLevelsProviderCreate

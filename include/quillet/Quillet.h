@@ -20,12 +20,16 @@
 #include <quillet/QLLine.h>
 #include <quillet/QLLineDecoration.h>
 #include <quillet/QLParagraphStyle.h>
+#include <quillet/QLRubyAnnotation.h>
 #include <quillet/QLRun.h>
 #include <quillet/QLRunDelegate.h>
+#include <quillet/QLRunMetricsDelegate.h>
 #include <quillet/QLSettings.h>
 #include <quillet/QLStringAttributes.h>
+#include <quillet/QLTextEncapsulation.h>
 #include <quillet/QLTextTab.h>
 #include <quillet/QLTypesetter.h>
+#include <tracery/DRCairo.h>
 #include <tracery/DRContext.h>
 
 extern "C" {

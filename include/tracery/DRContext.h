@@ -9,13 +9,18 @@ using DRContextRef = struct DRContext*;
 
 extern "C" {
 PL_EXPORT DRColorRef DRColorCreateSRGB(DRFloat red, DRFloat green, DRFloat blue, DRFloat alpha);
+// Red, green, blue and alpha, from 0 to 1 and not premultiplied. False for what is no colour.
+PL_EXPORT bool DRColorGetComponents(DRColorRef color, DRFloat components[4]);
 
 // A picture of width x height pixels with the origin at the lower left, all transparent.
 // Null when a side is not positive or the memory is not to be had.
 PL_EXPORT DRContextRef DRBitmapContextCreate(PLIndex width, PLIndex height);
 PL_EXPORT DRImageRef DRBitmapContextCreateImage(DRContextRef context);
-// One page of width x height points, written to the file when the context is released.
+// One page of width x height points. Null when the file cannot be opened. For more pages see DRCairo.h.
 PL_EXPORT DRContextRef DRPDFContextCreate(const char* path, DRFloat width, DRFloat height);
+// Writes the file and tells whether it is complete. Releasing the context writes it too, and can only log a
+// failure.
+PL_EXPORT bool DRPDFContextClose(DRContextRef context);
 
 PL_EXPORT PLIndex DRImageGetWidth(DRImageRef image);
 PL_EXPORT PLIndex DRImageGetHeight(DRImageRef image);

@@ -10,11 +10,16 @@
 
 namespace STL {
 
+template <class... Values>
+void hash_combine(size_t& seed, const Values&... values) {
+  ((seed ^= std::hash<Values>()(values) + 0x9e3779b9 + (seed << 6) + (seed >> 2)), ...);
+}
+
 // One hash of several values, for tables in memory only.
 template <class... Values>
 size_t hash_val(const Values&... values) {
   size_t seed = 0;
-  ((seed ^= std::hash<Values>()(values) + 0x9e3779b9 + (seed << 6) + (seed >> 2)), ...);
+  hash_combine(seed, values...);
   return seed;
 }
 

@@ -30,7 +30,7 @@ class TLRUCacheImp {
   // dies last, as its end may reach this cache again.
   void Add(Node node) {
     if (fCount < N) ++fCount;
-    const Node old = std::exchange(use(fCount - 1), std::move(node));
+    [[maybe_unused]] const Node old = std::exchange(use(fCount - 1), std::move(node));
   }
 
   void RemoveAll() {

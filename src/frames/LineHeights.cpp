@@ -126,9 +126,8 @@ LineHeights GetCharMetricsForLine(const TLine& text, PLIndex start, PLIndex char
   if (!attributes) return heights;
   if (attributes->Has(TAttributes::kHasRunDelegate)) {
     const TRunDelegate delegate(attributes->ParsedDictionary()->value(kQLRunDelegateAttributeName));
-    const QLRunDelegateCallbacks& callbacks = delegate.callbacks;
-    if (callbacks.getAscent) heights.ascent = callbacks.getAscent(delegate.refCon);
-    if (callbacks.getDescent) heights.descent = callbacks.getDescent(delegate.refCon);
+    heights.ascent = delegate.GetAscent();
+    heights.descent = delegate.GetDescent();
   } else {
     attributes->Font().GetDefaultMetrics(heights.ascent, heights.descent, heights.leading);
   }

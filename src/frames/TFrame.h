@@ -46,6 +46,7 @@ class TFrame {
 
   void ReadAttributes();
   void DrawFrameVertical(DRContext* context) const;
+  bool IsPassedOver(const class VisibleBand& band, size_t line, double baseline) const;
   bool IsHorizontal() const { return fProgression == kQLFrameProgressionTopToBottom; }
 
   PLRange fStringRange;

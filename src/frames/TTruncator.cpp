@@ -134,6 +134,7 @@ void TTruncator::KeepBeginning(Pieces& pieces, PLIndex limit, double width) cons
     const PLRange range = run.stringRange;
     if (range.location >= limit) break;
     if (range.end() > limit || !Fits(WidthOf(run) - SpaceAfterLastGlyph(run), width)) {
+      width -= run.IsRightToLeft() ? 0 : run.InitialAdvance().width;
       end = range.location + run.CountCharsInWidth({range.location, limit - range.location}, width, 1);
       break;
     }
@@ -153,7 +154,8 @@ void TTruncator::KeepEnd(Pieces& pieces, PLIndex limit, double width) const {
     const PLRange range = run.stringRange;
     if (range.end() <= limit && range.length > 0) break;
     if (range.location < limit || !Fits(WidthOf(run), width)) {
-      start = range.end() - run.CountCharsInWidth({limit, range.end() - limit}, width, -1);
+      start = range.end();
+      if (!run.IsIndivisible()) start -= run.CountCharsInWidth({limit, range.end() - limit}, width, -1);
       break;
     }
     start = range.location;
@@ -232,7 +234,9 @@ std::optional<TTruncator::Character> TTruncator::GetCharacter(PLIndex index) con
                    isSpace};
 }
 
+// A base with ruby stays or goes as a whole, too.
 PLRange TTruncator::ClusterAt(PLIndex index) const {
+  if (const PLRange whole = fSource.object.GetIndivisibleRange(index); whole.length > 1) return whole;
   const PLRange cluster =
       fSource.object.Stream()->GetClusterRangeAtIndex(index, PLStringCharacterClusterType::ComposedCharacter);
   return cluster.contains(index) ? cluster : PLRange{index, 1};

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "core/TCharStreamPLString.h"
+#include "frames/runs/SpecialRuns.h"
 #include "layout/typesetting/TGlyphEncoder.h"
 
 void RunSequence::Append(TPLRef<QLRun> run) {
@@ -14,12 +15,9 @@ void RunSequence::Append(TPLRef<QLRun> run) {
 
 namespace {
 
-// A delegate says how much room its own text takes, which would be the ellipsis' width too.
-TAttributes WithoutRunDelegate(const TAttributes& attributes) {
-  if (!attributes.Has(TAttributes::kHasRunDelegate)) return attributes;
-  const auto dictionary = PLMake<PLMutableDictionary>(attributes.GetDictionary());
-  dictionary->remove(kQLRunDelegateAttributeName);
-  return TAttributes(dictionary, nullptr, {}, false);
+TAttributes AttributesOfEllipsis(const TAttributes& attributes) {
+  const auto plain = CopyAttributesForInsertedText(attributes);
+  return plain ? TAttributes(plain, nullptr, {}, false) : attributes;
 }
 
 void StandFor(TRun& run, PLRange characters, uint8_t level) {
@@ -39,7 +37,7 @@ void StandFor(TRun& run, PLRange characters, uint8_t level) {
 }  // namespace
 
 RunSequence CreateEllipsis(const TRun& replaced) {
-  const TAttributes attributes = WithoutRunDelegate(replaced.attributes);
+  const TAttributes attributes = AttributesOfEllipsis(replaced.attributes);
   const auto text = std::make_shared<TCharStreamPLString>(
       attributes.verticalForms ? PLSTR("\uFE19") : PLSTR("\u2026"), nullptr);
   const auto storage = _QLNativeGlyphStorage::newWithCount(text->length(), text->length());

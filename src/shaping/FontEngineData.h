@@ -6,6 +6,7 @@
 #include "shaping/TFeatureLookups.h"
 #include "shaping/TLayoutTables.h"
 #include "shaping/TPositioningLookups.h"
+#include "vxt/morph/ChainFlagsCache.h"
 
 struct TFont::EngineData final : EngineDataBase {
   explicit EngineData(const TFont& font) : layoutTables(font) {}
@@ -13,6 +14,7 @@ struct TFont::EngineData final : EngineDataBase {
   TLayoutTables layoutTables;
   TFeatureLookups featureLookups;
   TPositioningLookups positioningLookups;
+  ChainFlagsCache chainFlags[2];  // for text without combining marks, and with them
 
   OTL::PairAdjustments& GetPairAdjustments() const {
     return *fPairAdjustments.get([] { return std::make_unique<OTL::PairAdjustments>(); });

@@ -51,6 +51,7 @@ bool TRunGlue::FilterSurrogates(const TCharStream& text, const TInlineVector<PLI
 void TRunGlue::InitPropertiesForCombining(const TCharStream& text) {
   if (fLine) return;
   InitPropertiesFromDeletedGlyphs();
+  fHasPropertiesForCombining = true;
   const PLRange range = CharRange();
   TCharStream::Buffer buffer;
   const char16_t* const characters = text.LazyCopyChars(range, buffer);

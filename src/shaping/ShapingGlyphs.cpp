@@ -6,9 +6,11 @@
 #include "fonts/features/MasterFeatureMap.h"
 #include "fonts/features/RequestedOTFeatures.h"
 #include "shaping/FontLanguageSystems.h"
+#include "shaping/TShapingEngine.h"
 #include "shaping/engines/khmer/KhmerClassTable.h"
 #include "shaping/engines/thai/ThaiClassTable.h"
 #include "shaping/engines/universal/UniversalClassTable.h"
+#include "vxt/morph/TVXTMorphTable.h"
 
 namespace {
 
@@ -58,13 +60,23 @@ void AddLanguageSystem(uint32_t tag, std::vector<uint32_t>& tags) {
   tags.push_back(tag);
 }
 
+// Of a table that can't tell, any glyph may be changed. It is then for shaping to find the damage.
+void AddGlyphsOfMorphTable(const TFont& font, FoundShapingGlyphs& found) {
+  const auto add = [&](uint16_t first, uint16_t last) { OTL::AddGlyphs(found.inAnyLanguage, first, last); };
+  if (!TVXTMorphTable::AddShapingGlyphs(font, add)) add(0, kNoGlyph);
+  found.inDefaultLanguage = found.inAnyLanguage;
+}
+
 }  // namespace
 
-// Not built yet: the glyphs at which the subtables of 'morx' begin.
 FoundShapingGlyphs FindShapingGlyphs(const TFont& font) {
   FoundShapingGlyphs found;
   const TBaseFont* const face = font.GetBaseFont();
   if (!face || face->GetShapingType() == ShapingType::None) return found;
+  if (face->GetCommonTable(Tag("amor"))) {
+    AddGlyphsOfMorphTable(font, found);
+    if (face->GetShapingType() == ShapingType::Morph || !FontRequiresOpenTypeShaping(font)) return found;
+  }
   SeenLookups seenInDefault, seenInAny;
   IterateLanguageSystems(font, [&](uint32_t, uint32_t langSys, const OTL::GSUB& gsub) {
     const VisitGlyphs add = [&](uint16_t first, uint16_t last) {

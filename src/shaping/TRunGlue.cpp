@@ -371,9 +371,10 @@ void TRunGlue::DetermineCoverage(OTL::GlyphBits bitmap) {
   fFilters = filters;
 }
 
-bool TRunGlue::CoveredByBitmap(OTL::ConstGlyphBits bitmap, PLRange runs) {
+bool TRunGlue::CoveredByBitmap(TableView bitmap, PLRange runs) {
   const auto isCovered = [&](const uint16_t* glyphs, PLIndex count) {
-    return std::any_of(glyphs, glyphs + count, [&](uint16_t glyph) { return OTL::HasGlyph(bitmap, glyph); });
+    return std::any_of(glyphs, glyphs + count,
+                       [&](uint16_t glyph) { return bitmap.u8(glyph / 8u) >> glyph % 8 & 1; });
   };
   if (!fLine) return isCovered(fGlyphs + fShift, length());
   for (PLIndex i = runs.location; i < runs.end(); ++i) {

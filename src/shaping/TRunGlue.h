@@ -39,6 +39,8 @@ class TRunGlue {
     PLIndex character;
   };
   class TGlyph;
+  class TGlyphInVector;  // these two in GlyphAccess.h
+  class TGlyphInSingleRun;
 
   explicit TRunGlue(TLine& line);  // all its runs; there must be one
   // Positions and string indices may be null. The first glyph stands for the character at `firstCharacter`.
@@ -148,7 +150,7 @@ class TRunGlue {
     fCoverage = {};
     fFilters = {};
   }
-  bool CoveredByBitmap(OTL::ConstGlyphBits bitmap, PLRange runs);
+  bool CoveredByBitmap(TableView bitmap, PLRange runs);  // of a font's table: glyph 0 is the lowest bit
   const GlyphFilters& Filters() const { return fFilters; }
   OTL::ConstGlyphBits Coverage() const { return fCoverage; }  // empty: unknown
 
@@ -172,6 +174,7 @@ class TRunGlue {
   // --- Characters, for joining marks with their letters (GlyphCharacters.cpp, ComposedCharacters.cpp)
   void InitPropertiesFromDeletedGlyphs();
   void InitPropertiesForCombining(const TCharStream& text);
+  bool HasPropertiesForCombining() const { return fHasPropertiesForCombining; }
   // Removes the glyphs that stand for the second half of a character. Null: they are looked for.
   bool FilterSurrogates(const TCharStream& text, const TInlineVector<PLIndex, 30>* secondHalves);
   // The next letter with its marks, or marks without one. Only a line knows the direction.
@@ -276,6 +279,7 @@ class TRunGlue {
   TInlineVector<uint8_t, 128> fDeletedBits;
   const TRun* fDetachedRun = nullptr;  // the last one whose storage was made its own
   bool fAdvancesAreStale = false;
+  bool fHasPropertiesForCombining = false;
   int fSurrogates = 0;  // 1: their second halves were removed, -1: there are none, 0: unknown
   QLFontRef fFontHandle = nullptr;
   PLIndex fFontGlyphCount = 0;
@@ -288,6 +292,7 @@ class TRunGlue::TGlyph {
   TGlyph(TRunGlue& view, PLIndex index) : fView(&view), fIndex(index) {}
 
   PLIndex Index() const { return fIndex; }
+  void MoveBy(PLIndex step) { fIndex += step; }
   uint16_t glyphID() const { return fView->GetGlyphID(fIndex); }
   bool IsDeleted() const { return glyphID() == kNoGlyph || fView->IsDeleted(fIndex); }
   bool IsIgnorable() const { return glyphID() == 0 || IsDeleted(); }

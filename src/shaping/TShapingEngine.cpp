@@ -3,6 +3,7 @@
 #include "core/ThreadStack.h"
 #include "fonts/features/QLFeatureSetting.h"
 #include "shaping/TOpenTypeMorph.h"
+#include "vxt/morph/TVXTMorphTable.h"
 
 namespace {
 
@@ -31,10 +32,13 @@ PLIndex ShapeRunsWithOpenType(TRunGlue& glyphs, const TCharStream& text, SyncSta
   return glyphs.RunCount();
 }
 
-// Not built yet: the tables of state machines, 'morx'.
-PLIndex ShapeRunsWithMorphTable(TRunGlue& glyphs, ShapingType type) {
-  NoteShapingType(glyphs.Line().RunAt(glyphs.FirstRun()), type);
-  return 1;
+PLIndex ShapeRunsWithMorphTable(TRunGlue& glyphs, ShapingType type, SyncState& sync) {
+  TVXTMorphTable morph(glyphs);
+  if (!morph) return 1;
+  morph.ShapeGlyphs(sync, nullptr);
+  for (PLIndex i = 0; i < glyphs.RunCount(); ++i)
+    NoteShapingType(glyphs.Line().RunAt(glyphs.FirstRun() + i), type);
+  return glyphs.RunCount();
 }
 
 PLIndex ShapeRuns(TRunGlue& glyphs, const TCharStream& text, SyncState& sync) {
@@ -43,7 +47,7 @@ PLIndex ShapeRuns(TRunGlue& glyphs, const TCharStream& text, SyncState& sync) {
   if (type == ShapingType::None) return 1;
   PLIndex runs = 1;
   if (!UsesOpenType(font, type)) {
-    runs = ShapeRunsWithMorphTable(glyphs, type);
+    runs = ShapeRunsWithMorphTable(glyphs, type, sync);
   } else if (StackHasAvailable(kStackOfShaping)) {
     runs = ShapeRunsWithOpenType(glyphs, text, sync);
   }
@@ -93,7 +97,9 @@ bool TShapingEngine::ShapeGlyphs(TRunGlue& glyphs, ShapingType type, const PLStr
                                  ScriptAndLangSys* system, const TCharStream* text) {
   const ScriptAndLangSys found = TOpenTypeMorph::GetInitialScriptAndLangSys(language, glyphs.Font());
   if (system) *system = found;  // also for fonts that only position glyphs
-  // Not built yet: the tables of state machines, 'morx'.
-  if (type == ShapingType::None || !UsesOpenType(glyphs.Font(), type)) return true;
-  return ShapeClientGlyphs(glyphs, found, text);
+  if (type == ShapingType::None) return true;
+  if (UsesOpenType(glyphs.Font(), type)) return ShapeClientGlyphs(glyphs, found, text);
+  TVXTMorphTable morph(glyphs);
+  SyncState sync;
+  return !morph || morph.ShapeGlyphs(sync, language);
 }

@@ -1,8 +1,12 @@
 // The glyphs that characters have in text that runs downward.
 #include <quillet/QLFont.h>
+#include <quillet/QLStringAttributes.h>
+#include <unicode/utf16.h>
 
+#include <numeric>
 #include <vector>
 
+#include "core/TCharStreamUTF16.h"
 #include "core/locale/Scripts.h"
 #include "shaping/FontLanguageSystems.h"
 #include "shaping/TOpenTypeMorph.h"
@@ -23,23 +27,56 @@ std::optional<int32_t> FindScriptForVerticalGlyphs(const TFont& font) {
   return found;
 }
 
+void SubstituteWithOpenType(const QLFont* font, uint16_t* glyphs, PLIndex count) {
+  const auto script = FindScriptForVerticalGlyphs(font->object);
+  if (!script) return;
+  std::vector<DRSize> advances{size_t(count)};
+  TRunGlue view(font, glyphs, advances.data(), count, 0, nullptr, nullptr);
+  PLRange all{0, count};
+  TOpenTypeMorph morph(view, nullptr, {*script, 0}, all);
+  if (morph) morph.ApplyVerticalGlyphs();
+}
+
+// A morph table has no feature that could be applied alone: the glyphs are shaped as a vertical line without
+// ligatures.
+void ShapeAsVerticalLine(const QLFont* font, const char16_t* characters, uint16_t* glyphs, PLIndex count) {
+  const auto storage = _QLNativeGlyphStorage::newWithCount(count, count);
+  if (!storage) return;
+  std::copy_n(glyphs, count, storage->_glyphs);
+  std::iota(storage->_stringIndices, storage->_stringIndices + count, PLIndex(0));
+  const auto dictionary = PLDictionary::Make({{kQLFontAttributeName, font},
+                                              {kQLVerticalFormsAttributeName, kPLBooleanTrue},
+                                              {kQLLigatureAttributeName, PLNumber::Make(0).get()}});
+  const auto text = std::make_shared<TCharStreamUTF16>(characters, count);
+  const TAttributes attributes(dictionary, text.get(), {0, count}, false);
+  TLine line(text);
+  line.AppendRun(TPLBase_NEW<QLGlyphRun>(PLRange{0, count}, storage.get(), attributes));
+  TRunGlue view(line);
+  TShapingEngine::ShapeGlyphs(view, *text);
+  std::copy_n(storage->_glyphs, count, glyphs);
+}
+
 }  // namespace
 
-// Not built yet: fonts with tables of state machines, 'morx'.
 bool TShapingEngine::ApplyVerticalForms(const QLFont* font, const char16_t* characters, uint16_t* glyphs,
                                         PLIndex count) {
   const bool isMapped = QLFontGetGlyphsForCharacters(font, characters, glyphs, count);
-  if (font->object.GetBaseFont()->GetShapingType() != ShapingType::OpenType) return isMapped;
+  const ShapingType type = font->object.GetBaseFont()->GetShapingType();
+  if (type == ShapingType::None || count == 0) return isMapped;
   std::replace(glyphs, glyphs + count, uint16_t(0), uint16_t(kNoGlyph));
-  if (const auto script = FindScriptForVerticalGlyphs(font->object)) {
-    std::vector<DRSize> advances{size_t(count)};
-    TRunGlue view(font, glyphs, advances.data(), count, 0, nullptr, nullptr);
-    PLRange all{0, count};
-    TOpenTypeMorph morph(view, nullptr, {*script, 0}, all);
-    if (morph) morph.ApplyVerticalGlyphs();
+  if (type == ShapingType::OpenType) {
+    SubstituteWithOpenType(font, glyphs, count);
+  } else {
+    ShapeAsVerticalLine(font, characters, glyphs, count);
   }
-  std::replace(glyphs, glyphs + count, uint16_t(kNoGlyph), uint16_t(0));
-  return isMapped;
+  // The second half of a surrogate pair has no glyph to begin with.
+  bool hasAll = isMapped;
+  for (PLIndex i = 0; i < count; ++i) {
+    if (glyphs[i] != kNoGlyph) continue;
+    glyphs[i] = 0;
+    hasAll &= U16_IS_TRAIL(characters[i]);
+  }
+  return hasAll;
 }
 
 bool QLFontGetVerticalGlyphsForCharacters(QLFontRef font, const char16_t* characters, uint16_t* glyphs,

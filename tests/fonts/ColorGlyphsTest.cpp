@@ -129,10 +129,12 @@ TEST(ColorGlyphs, HaveTheBoundsOfTheirDocuments) {
             (DRRect{{-1, -1}, {5, 10}}));
 }
 
-// A compressed document, one that is none, and one without the glyph.
+// A compressed document, one that is none, one without the glyph, and one with more than any glyph needs.
 TEST(ColorGlyphs, HaveOutlinesWhereTheirDocumentsAreDamaged) {
   const std::string whole = R"(<g id="glyph6"><rect y="-700" width="900" height="700" fill="lime"/></g>)";
-  for (const std::string& document : {std::string("<g"), std::string("\x1F\x8B\x08nothing"),
+  std::string crowded = whole;
+  for (int i = 0; i < 30'000; ++i) crowded += "<g/>";
+  for (const std::string& document : {crowded, std::string("<g"), std::string("\x1F\x8B\x08nothing"),
                                       whole.substr(0, 30), std::string(R"(<g id="glyph7"/>)")})
     EXPECT_EQ(
         Drawn(FontOf(FixtureFace("Colored.ttf", {{Tag("SVG "), DocumentTable(document)}}), 10), kDocument)

@@ -68,6 +68,7 @@ TPLRef<DRPath> OutlinesOf(const QLLine* line, const DRAffineTransform& matrix) {
 
 double DifferenceFromOutlines(const QLLine* line, const DRAffineTransform& matrix) {
   Canvas drawn(kWidth, kHeight), expected(kWidth, kHeight);
+  DRContextSetShouldSubpixelQuantizeFonts(drawn.context, false);
   DRContextSetTextMatrix(drawn.context, matrix);
   QLLineDraw(line, drawn.context);
   DRContextFillPath(expected.context, OutlinesOf(line, matrix));

@@ -21,6 +21,8 @@ CALLS_UP = {
     'conversion/MorxConversion.h',
     'fonts/fallback/TFontFallbacks.h',
     'frames/LineTruncation.h',
+    'frames/runs/SpecialRuns.h',
+    'frames/runs/TextEncapsulationData.h',
     'layout/geometry/ImageBounds.h',
     'layout/typesetting/AttributesCache.h',
     'shaping/ShapingGlyphs.h',

@@ -16,5 +16,7 @@ cmake --build "$copy/build"
 
 PKG_CONFIG_PATH=$(dirname "$(find "$copy/installed" -name quillet.pc)")
 export PKG_CONFIG_PATH
-c++ -std=c++20 "$sources/examples/break-lines.cpp" $(pkg-config --cflags --libs quillet) -o "$copy/break-lines"
-LD_LIBRARY_PATH=$(pkg-config --variable=libdir quillet) "$copy/break-lines"
+c++ -std=c++20 "$sources/tests/package/style-name.cpp" $(pkg-config --cflags --libs quillet) -o "$copy/style-name"
+style=$(LANGUAGE=de LANG=de_DE.UTF-8 LD_LIBRARY_PATH=$(pkg-config --variable=libdir quillet) "$copy/style-name")
+echo "$style"
+[ "$style" = Fett ]

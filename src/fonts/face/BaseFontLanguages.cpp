@@ -7,6 +7,7 @@
 #include "core/locale/Scripts.h"
 #include "fonts/face/FontAttributes.h"
 #include "fonts/face/KnownFonts.h"
+#include "fonts/face/MorphTables.h"
 #include "fonts/face/SynthesizedCharacters.h"
 #include "fonts/face/TBaseFont.h"
 #include "platform/faceledger/FontProperties.h"
@@ -238,7 +239,11 @@ bool TBaseFont::SupportsConnectedLanguage() const {
   });
 }
 
-// Not built yet: the languages of morph tables, which come first unless only OpenType's are asked for.
-TPLRef<PLArray> TBaseFont::ShapingLanguages(bool) const {
-  return CopyShapingLanguages(GetCommonTable(Tag("GSUB")));
+TPLRef<PLArray> TBaseFont::ShapingLanguages(bool openTypeOnly) const {
+  if (openTypeOnly || !GetCommonTable(Tag("amor"))) return CopyShapingLanguages(GetCommonTable(Tag("GSUB")));
+  auto languages = PLMake<PLMutableArray>();
+  if (const auto tags = CopyLanguageTags(*this)) {
+    for (const PLDictionary::Entry& tag : tags->entries()) languages->append(tag.key);
+  }
+  return languages;
 }

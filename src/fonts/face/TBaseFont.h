@@ -60,7 +60,7 @@ enum FontFlags : uint32_t {
 };
 
 // Objects that readers of a table keep with the face, by reader.
-enum class TableAssocation : uint32_t { GlyphImages = 0, IndicClassTables = 3, LtagLanguages = 4 };
+enum class TableAssocation : uint32_t { GlyphImages = 0, IndicClassTables = 3, MorphTables = 4 };
 
 class TBaseFont : public PLTyped<TBaseFont> {
  public:

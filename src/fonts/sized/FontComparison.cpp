@@ -4,10 +4,12 @@
 #include <algorithm>
 
 #include "core/Algorithms.h"
+#include "core/TPerThreadLRUCache.h"
 #include "fonts/face/FontAttributes.h"
 #include "fonts/sized/TFont.h"
 #include "fonts/tables/FeatureVariations.h"
 #include "fonts/tables/GDEF.h"
+#include "platform/plinth/PLPerThread.h"
 
 namespace {
 
@@ -66,6 +68,28 @@ bool HaveSameTable(const TBaseFont& a, const TBaseFont& b, uint32_t tag) {
   return PLEqual(a.GetCommonTable(tag), b.GetCommonTable(tag));
 }
 
+// With the glyph classes that its lookups skip by. Styled text asks about the same few pairs at every change
+// of font, so each thread remembers the last answers, by the tokens of the graphics fonts.
+bool HaveSameGSUB(const TBaseFont& a, const TBaseFont& b) {
+  const auto compare = [&] {
+    return HaveSameTable(a, b, Tag("GSUB")) && OTL::GDEF(a.GetCommonTable(Tag("GDEF"))).GlyphClasses() ==
+                                                   OTL::GDEF(b.GetCommonTable(Tag("GDEF"))).GlyphClasses();
+  };
+  const DRFont *const fontA = a.GetGraphicsFont(), *const fontB = b.GetGraphicsFont();
+  if (!fontA || !fontB) return compare();
+  struct Answer {
+    std::pair<uint64_t, uint64_t> tokens;
+    bool isSame;
+  };
+  auto& answers = PLPerThread<TLRUCacheImp<Answer, 32>>();
+  const std::pair<uint64_t, uint64_t> tokens = std::minmax(fontA->token, fontB->token);
+  if (const Answer* known = answers.Find([&](const Answer& answer) { return answer.tokens == tokens; }))
+    return known->isSame;
+  const bool isSame = compare();
+  answers.Add({tokens, isSame});
+  return isSame;
+}
+
 OTL::FeatureSubstitutions SubstitutionsOf(const TFont& font) {
   size_t count;
   const int16_t* values = font.GetVariationValues(&count);
@@ -96,10 +120,7 @@ bool AreShapedAlike(const TFont& a, const TFont& b) {
     case ShapingType::Morph:
       return HaveSameTable(faceA, faceB, Tag("alta")) && HaveSameTable(faceA, faceB, Tag("amor"));
     default:
-      return HaveSameTable(faceA, faceB, Tag("GSUB")) &&
-             OTL::GDEF(faceA.GetCommonTable(Tag("GDEF"))).GlyphClasses() ==
-                 OTL::GDEF(faceB.GetCommonTable(Tag("GDEF"))).GlyphClasses() &&
-             HaveSameFeatureSubstitutions(a, b);
+      return HaveSameGSUB(faceA, faceB) && HaveSameFeatureSubstitutions(a, b);
   }
 }
 

@@ -33,6 +33,8 @@ class RunToDraw {
     fText.indices = fText.runIndices.data() + first;
     return {fRun.IsRightToLeft(), &fText, matrix};
   }
+  bool KeepsText() const { return !fText.runIndices.empty(); }
+  void ForgetText() { fText.characters = {}; }  // glyphs are drawn as standing for no character
 
  private:
   const TRun& fRun;
@@ -85,13 +87,43 @@ void TRun::DrawGlyphsAtPositions(DRContext* context, PLRange range, const DRPoin
 
 namespace {
 
+// Of a whole run.
+struct StretchedGlyphs {
+  const uint16_t* ids;
+  const DRPoint* positions;
+  const DRSize* factors;
+};
+
+// Kashidas are no part of a document's text. Each leaves a deleted glyph where it ends, so that the words
+// stay in one piece.
+class WithoutKashidas {
+ public:
+  WithoutKashidas(const TStorageRange& run, const StretchedGlyphs& glyphs)
+      : fIDs(glyphs.ids, glyphs.ids + run.Length()),
+        fPositions(glyphs.positions, glyphs.positions + run.Length()),
+        fFactors(glyphs.factors, glyphs.factors + run.Length()) {
+    for (size_t i = 0; i < fIDs.size(); ++i) {
+      if (!(run.PropsAt(PLIndex(i)) & kGlyphInsertedAsKashida)) continue;
+      fIDs[i] = kNoGlyph;
+      fPositions[i].x += run.AdvanceWidthAt(PLIndex(i));
+      fFactors[i] = {1, 1};
+    }
+  }
+  StretchedGlyphs Glyphs() const { return {fIDs.data(), fPositions.data(), fFactors.data()}; }
+
+ private:
+  std::vector<uint16_t> fIDs;
+  std::vector<DRPoint> fPositions;
+  std::vector<DRSize> fFactors;
+};
+
 // Calls draw(glyphs, factor) for neighbours that are stretched alike.
 template <class Draw>
-void ForEachStretch(const std::vector<DRSize>& factors, PLRange range, const Draw& draw) {
+void ForEachStretch(const DRSize* factors, PLRange range, const Draw& draw) {
   for (PLIndex first = range.location; first < range.end();) {
     PLIndex end = first + 1;
-    while (end < range.end() && factors[size_t(end)] == factors[size_t(first)]) ++end;
-    draw(PLRange{first, end - first}, factors[size_t(first)]);
+    while (end < range.end() && factors[end] == factors[first]) ++end;
+    draw(PLRange{first, end - first}, factors[first]);
     first = end;
   }
 }
@@ -131,25 +163,36 @@ void TRun::DrawGlyphsAtPositionsInternal(DRContext* context, PLRange range, cons
     DrawBackground(context, range, configuration.attributes, BackgroundPlace::InLine);
 
   RunToDraw run(*this, context);
-  const auto draw = [&](PLRange glyphs, const DRPoint* places, DRSize stretch = {1, 1}) {
-    ::DrawGlyphsAtPositions(Font(), run.GlyphsFrom(glyphs.location), places, glyphs.length, context,
+  const auto draw = [&](const uint16_t* ids, PLRange glyphs, const DRPoint* places, DRSize stretch) {
+    ::DrawGlyphsAtPositions(Font(), ids + glyphs.location, places, glyphs.length, context,
                             {.run = run.From(glyphs.location, stretch),
                              .textEffects = chosen.rareData ? chosen.rareData->textEffects : nullptr});
   };
   const bool isSaved = chosen.SetContextAttributes(context);
   if (!rareData || rareData->stretchFactors.empty()) {
-    draw(range, positions + range.location);
+    draw(run.GlyphsFrom(0), range, positions + range.location, {1, 1});
   } else {
     const OneShape shape(context);
     const DRAffineTransform matrix = DRContextGetTextMatrix(context);
-    ForEachStretch(rareData->stretchFactors, range, [&](PLRange glyphs, DRSize factor) {
-      // The text matrix stretches positions too, so that is undone beforehand.
-      TInlineVector<DRPoint, 30> places;
-      for (PLIndex i = glyphs.location; i < glyphs.end(); ++i)
-        places.push_back({positions[i].x / factor.width, positions[i].y / factor.height});
-      DRContextSetTextMatrix(context, DRAffineTransformScale(matrix, factor.width, factor.height));
-      draw(glyphs, places.data(), factor);
-    });
+    const auto drawStretched = [&](const StretchedGlyphs& all, PLRange part) {
+      ForEachStretch(all.factors, part, [&](PLRange glyphs, DRSize factor) {
+        // The text matrix stretches positions too, so that is undone beforehand.
+        TInlineVector<DRPoint, 30> places;
+        for (PLIndex i = glyphs.location; i < glyphs.end(); ++i)
+          places.push_back({all.positions[i].x / factor.width, all.positions[i].y / factor.height});
+        DRContextSetTextMatrix(context, DRAffineTransformScale(matrix, factor.width, factor.height));
+        draw(all.ids, glyphs, places.data(), factor);
+      });
+    };
+    const StretchedGlyphs glyphs{run.GlyphsFrom(0), positions, rareData->stretchFactors.data()};
+    if (run.KeepsText()) {
+      drawStretched(WithoutKashidas(storageRange, glyphs).Glyphs(), range);
+      run.ForgetText();
+      for (PLIndex i = range.location; i < range.end(); ++i)
+        if (storageRange.PropsAt(i) & kGlyphInsertedAsKashida) drawStretched(glyphs, {i, 1});
+    } else {
+      drawStretched(glyphs, range);
+    }
     DRContextSetTextMatrix(context, matrix);
   }
   if (isSaved) DRContextRestoreGState(context);

@@ -159,6 +159,10 @@ class CaretListMaker {
       if (run != checked && !run->IsRangeMonotonic(PLRangeIntersection(cluster.characters, run->stringRange)))
         return 0;
       checked = run;
+      if (run->storageRange.PropsAt(glyph) & kGlyphInsertedAsKashida) {
+        --count;
+        continue;
+      }
 
       PLIndex index = run->storageRange.StringIndexAt(glyph);
       PLRange range;
@@ -180,8 +184,9 @@ class CaretListMaker {
 
   bool FindEdges(const TLine::Cluster& cluster, PLIndex count, bool canBeSplitEvenly,
                  TInlineVector<double, 8>& edges) const {
-    const auto [run, glyph] =
-        GlyphAt(cluster.isRightToLeft ? cluster.glyphs.end() - 1 : cluster.glyphs.location);
+    auto [run, glyph] = GlyphAt(cluster.isRightToLeft ? cluster.glyphs.end() - 1 : cluster.glyphs.location);
+    while (cluster.isRightToLeft && glyph > 0 && (run->storageRange.PropsAt(glyph) & kGlyphInsertedAsKashida))
+      --glyph;
     edges.resize(size_t(count - 1));
     const PLIndex known = std::min(run->Font().GetLigatureCaretPositionsForGlyph(
                                        run->storageRange.GlyphAt(glyph), edges.data(), count - 1),

@@ -150,7 +150,10 @@ class ClusterSearch {
     constexpr uint32_t kWithOwnWidth =
         kGlyphTab | kGlyphLineBreak | kGlyphCombiningMark | kGlyphFormerMark | kGlyphSpacedForCJK;
     const TRun& run = RunOf(fLast);
-    if (!run.attributes.Has(TAttributes::kHasRunDelegate) && !(PropsOf(fLast) & kWithOwnWidth)) {
+    // As at the end of a justified line.
+    const bool isCollapsed = (PropsOf(fLast) & kGlyphWhitespace) && AdvanceOf(fLast) == 0;
+    if (!run.attributes.Has(TAttributes::kHasRunDelegate) && !(PropsOf(fLast) & kWithOwnWidth) &&
+        !isCollapsed) {
       double kern;
       if (BeginsCluster(fLast) && !run.Font().GetFeatureSettings().GetSettings()) {
         fFound.width += NominalAdvanceOf(fLast) - (AdvanceOf(fLast) - ExtraSpaceOf(fLast));

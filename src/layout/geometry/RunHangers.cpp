@@ -6,11 +6,11 @@
 #include <cstdlib>
 
 #include "core/TCharStreamIterator.h"
-#include "fonts/tables/TVXTPropTable.h"
 #include "layout/geometry/HangingCharacters.h"
 #include "layout/model/TLine.h"
 #include "shaping/composition/CJKCompositionEngine.h"
 #include "shaping/composition/CJKCompositionRules.h"
+#include "vxt/GlyphProperties.h"
 
 namespace {
 
@@ -41,7 +41,7 @@ class RunEnd {
 
   // Fonts can say of any glyph that it hangs.
   PLIndex PassPunctuation(PLIndex glyph, int step, double* width) {
-    const TVXTPropTable properties(fRun.Font());
+    const TVXTPropTable properties = ReadGlyphProperties(fRun.Font());
     const uint16_t hangs =
         fMargin == LeftOrRight::Left ? TVXTPropTable::kHangsLeft : TVXTPropTable::kHangsRight;
     for (; HasGlyph(glyph); glyph += step) {

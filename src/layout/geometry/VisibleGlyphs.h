@@ -52,6 +52,15 @@ class VisibleGlyphs {
     return PLRange{start, (range.length == 0 ? count : Pass(start, range.length)) - start};
   }
 
+  // The visible ones among a range of the run's own.
+  PLRange FromRun(PLRange range) const {
+    if (AreAll()) return range;
+    PLRange visible;
+    for (PLIndex glyph = 0; glyph < range.end(); ++glyph)
+      (glyph < range.location ? visible.location : visible.length) += Contain(glyph);
+    return visible;
+  }
+
  private:
   PLIndex Pass(PLIndex glyph, PLIndex visible) const {
     for (; glyph < fRun.GlyphCount() && visible > 0; ++glyph) visible -= Contain(glyph);

@@ -7,8 +7,10 @@
 #include "core/TCharStreamIterator.h"
 #include "core/TPerThreadLRUCache.h"
 #include "fonts/sized/FontCopies.h"
+#include "frames/runs/TextEncapsulationData.h"
 #include "layout/model/StringAttributes.h"
 #include "layout/model/TRunDelegate.h"
+#include "platform/bedrock/KXTextEncapsulation.h"
 #include "platform/plinth/PLCharacterSet.h"
 #include "platform/plinth/PLLocale.h"
 #include "platform/plinth/PLNumber.h"
@@ -71,11 +73,18 @@ void HandleTextScaleAttribute(PLTypeRef value, Context& context) {
   if (PLEqual(value, kQLTextScaleSecondary)) context.attributes.presence |= TAttributes::kSecondaryTextScale;
 }
 
-// Not built yet: what the value says of the frame, and the smaller font of the text in it.
+// The font of the text gives the measures. Fallback fonts come here again, and take its size on the platter.
+template <class Value>
 void HandleTextEncapsulationAttribute(PLTypeRef value, Context& context) {
-  if (!PLCast<PLDictionary>(value)) return;
+  if (!PLCast<Value>(value)) return;
   context.attributes.presence |= TAttributes::kHasEncapsulation;
   context.attributes.EnsureRareData().encapsulation = PLObjectOf(value);
+  context.fontEdits.push_back([value](TAttributes& attributes) {
+    const auto font = attributes.PrimaryFont();
+    auto& data = attributes.rareData->encapsulationData;
+    if (!data) data = std::make_shared<TextEncapsulationData>(value, font);
+    attributes.ReplaceFont(data->CreateEncapsulationFont(font));
+  });
 }
 
 // --- Vertical lines
@@ -237,6 +246,10 @@ void HandleRunDelegateAttribute(PLTypeRef value, Context& context) {
   if (PLCast<QLRunDelegate>(value)) context.attributes.presence |= TAttributes::kHasRunDelegate;
 }
 
+void HandleRunMetricsDelegateAttribute(PLTypeRef value, Context& context) {
+  if (PLCast<QLRunMetricsDelegate>(value)) context.attributes.presence |= TAttributes::kHasMetricsDelegate;
+}
+
 void HandleImposedGlyphAttribute(PLTypeRef value, Context& context) {
   if (PLCast<PLNumber>(value)) context.attributes.presence |= TAttributes::kHasImposedGlyph;
 }
@@ -254,7 +267,6 @@ struct ByText {
 };
 using Table = std::unordered_map<const PLString*, Entry, ByText, ByText>;
 
-// Not built yet: run metrics delegates, and frames around text that are given as an object.
 const Table& Handlers() {
   using A = TAttributes;
   static const Table& table = *new Table{
@@ -264,7 +276,8 @@ const Table& Handlers() {
       {kQLCharacterShapeAttributeName, {HandleCharacterShapeAttribute, true}},
       {kQLPaletteAttributeName, {HandlePaletteAttribute, true}},
       {kQLTextScaleAttributeName, {HandleTextScaleAttribute}},
-      {kQLTextEncapsulationAttributeName, {HandleTextEncapsulationAttribute, true}},
+      {kQLTextEncapsulationAttributeName, {HandleTextEncapsulationAttribute<PLDictionary>, true}},
+      {KXTextEncapsulationAttributeName, {HandleTextEncapsulationAttribute<KXTextEncapsulation>, true}},
       {kQLVerticalFormsAttributeName, {HandleVerticalFormsAttribute}},
       {kQLHorizontalInVerticalFormsAttributeName, {HandleHorizontalInVerticalFormsAttribute, true}},
 
@@ -296,6 +309,7 @@ const Table& Handlers() {
       {kQLGlyphInfoAttributeName, {NotePresence<A::kHasGlyphInfo>}},
       {kQLImposedGlyphAttributeName, {HandleImposedGlyphAttribute}},
       {kQLRunDelegateAttributeName, {HandleRunDelegateAttribute}},
+      {kQLRunMetricsDelegateAttributeName, {HandleRunMetricsDelegateAttribute}},
       {kQLRubyAnnotationAttributeName, {NotePresence<A::kHasRuby>}},
       {kQLEmojiImageProviderAttributeName, {NotePresence<A::kHasImageProvider>}},
       {kQLAdaptiveImageProviderAttributeName, {NotePresence<A::kHasImageProvider>}},

@@ -189,3 +189,9 @@ bool TLine::AbsorbRunFollowing(PLIndex index) {
   SimpleRunDelete(index + 1);
   return true;
 }
+
+PLRange TLine::GetIndivisibleRange(PLIndex character) const {
+  const PLIndex index = Has(kLineRuby) ? FindRunWithCharIndex(character) : RunCount();
+  return Holds(index, character) && RunAt(index).IsIndivisible() ? RunAt(index).stringRange
+                                                                 : PLRange{character, 1};
+}

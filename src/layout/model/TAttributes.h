@@ -72,8 +72,11 @@ class TAttributes {
     kSecondaryTextScale = 0x2000,
     kHasEncapsulation = 0x8000,
 
-    kSpecialRun = 0x98F6,    // the characters may become a run of a special kind
-    kSpecialWidth = 0x9842,  // whose width depends on its place in the line
+    // Runs whose width is known only when they stand in a line.
+    kSpecialWidth =
+        kHasRunDelegate | kHasMetricsDelegate | kHasRuby | kHorizontalInVertical | kHasEncapsulation,
+    // The characters need more than plain encoding.
+    kSpecialRun = kSpecialWidth | kHasImageProvider | kHasImposedGlyph | kHasGlyphInfo | kHasRenderingStyle,
   };
   enum RareBits : uint16_t {
     kFontKerningOff = 0x01,
@@ -96,7 +99,7 @@ class TAttributes {
     uint16_t digitCount = 0;  // of a horizontal-in-vertical run; 0 is none
     uint16_t bits = 0;
     const PLObject* encapsulation = nullptr;  // likewise
-    std::shared_ptr<TextEncapsulationData> encapsulationData;
+    std::shared_ptr<const TextEncapsulationData> encapsulationData;
     TPLRef<QLFont> primaryFont;  // before secondary text scaling replaced it
   };
 

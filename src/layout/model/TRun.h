@@ -21,7 +21,7 @@ class TCharStream;
 struct DRPath;
 using QLRun = struct __QLRun;
 
-enum class QLRubyPosition : uint32_t;
+enum class QLRubyPosition : uint8_t;
 
 class TRun {
  public:
@@ -85,6 +85,7 @@ class TRun {
   virtual DRRect GetImageBounds(DRContext* context, PLRange range, double& x, double& y) const;
   virtual void CacheGlyphPositions(double& x, double& y) const;
   virtual bool AcceptsOverhang() const { return true; }
+  virtual bool IsIndivisible() const { return false; }  // lines are not to end inside it
   virtual TPLRef<DRPath> CopyEncapsulationPath() const { return nullptr; }
   virtual const struct __QLLine* CopyRubyAnnotationLineForPosition(QLRubyPosition) const { return nullptr; }
   virtual void UpdateCachedMetrics() {}
@@ -96,6 +97,7 @@ class TRun {
   bool IsRightToLeft() const { return storageRange.IsRightToLeft(); }
   const TFont& Font() const { return attributes.Font(); }
   DRSize InitialAdvance() const { return rareData ? rareData->initialAdvance : DRSize(); }
+  double Width() const { return storageRange.Width() + InitialAdvance().width; }
   RareData& EnsureRareData() { return rareData.Ensure(); }
   void NoteCrossStreamPosition(double position);
   void AdvanceInitialAdvance(DRSize by);

@@ -1,7 +1,25 @@
 #include "layout/model/TRunDelegate.h"
 
+#include <cmath>
+
 TRunDelegate::TRunDelegate(PLTypeRef value) {
   if (const auto* delegate = PLCast<QLRunDelegate>(value)) *this = delegate->object;
+}
+
+static double FiniteMeasure(double measure) { return std::isfinite(measure) ? measure : 0; }
+
+double TRunDelegate::GetAscent() const {
+  return callbacks.getAscent ? FiniteMeasure(callbacks.getAscent(refCon)) : 0;
+}
+
+double TRunDelegate::GetDescent() const {
+  return callbacks.getDescent ? FiniteMeasure(callbacks.getDescent(refCon)) : 0;
+}
+
+double TRunDelegate::GetWidth(double position) const {
+  if (callbacks.version == 2)
+    return callbacks.getWidthAt ? FiniteMeasure(callbacks.getWidthAt(refCon, position)) : 0;
+  return callbacks.getWidth ? FiniteMeasure(callbacks.getWidth(refCon)) : 0;
 }
 
 void QLRunDelegate::willDestroy() {
@@ -18,3 +36,13 @@ QLRunDelegateRef QLRunDelegateCreate(const QLRunDelegateCallbacks* callbacks, vo
 }
 
 void* QLRunDelegateGetRefCon(QLRunDelegateRef delegate) { return TRunDelegate(delegate).refCon; }
+
+PLTypeID QLRunMetricsDelegateGetTypeID() { return QLRunMetricsDelegate::kType.identifier(); }
+
+QLRunMetricsDelegateRef QLRunMetricsDelegateCreate(const QLRunMetricsHandlers& handlers) {
+  return PLMake<QLRunMetricsDelegate>(handlers).detach();
+}
+
+const QLRunMetricsHandlers* QLRunMetricsDelegateGetHandlers(QLRunMetricsDelegateRef delegate) {
+  return delegate ? &delegate->handlers : nullptr;
+}

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <quillet/QLRunDelegate.h>
+#include <quillet/QLRunMetricsDelegate.h>
 
 #include "core/TPLBase.h"
 
@@ -12,6 +13,11 @@ struct TRunDelegate {
   TRunDelegate(const QLRunDelegateCallbacks& callbacks, void* refCon)
       : callbacks(callbacks), refCon(refCon) {}
   explicit TRunDelegate(PLTypeRef value);  // all null for what is no run delegate
+
+  // What the functions answer. A measure that is not finite counts as 0.
+  double GetAscent() const;
+  double GetDescent() const;
+  double GetWidth(double position) const;
 };
 
 template <>
@@ -22,4 +28,12 @@ struct TPLTraits<TRunDelegate> {
 struct QLRunDelegate final : TPLBase<TRunDelegate> {
   using TPLBase::TPLBase;
   void willDestroy() override;
+};
+
+struct QLRunMetricsDelegate final : PLTyped<QLRunMetricsDelegate> {
+  static constexpr PLType kType{"QLRunMetricsDelegate"};
+
+  explicit QLRunMetricsDelegate(const QLRunMetricsHandlers& handlers) : handlers(handlers) {}
+
+  const QLRunMetricsHandlers handlers;
 };

@@ -7,9 +7,28 @@
 
 namespace {
 
-// The characters of the run, encoded and laid out as if there were no others.
-void EncodeAgain(const TypesetterContext& context, const TRun& run, TLine& line) {
-  const PLRange range = run.stringRange;
+// A morph table moves glyphs from one run into the next, so its runs can only be made anew together.
+bool WereMorphedTogether(const TRun& first, const TRun& second) {
+  const auto isMorphed = [](const TRun& run) {
+    return run.shapingBits & TRun::kShapedWithMorph && !run.attributes.Has(TAttributes::kSpecialRun);
+  };
+  return isMorphed(first) && isMorphed(second) && first.stringRange.end() == second.stringRange.location &&
+         first.storageRange.Level() == second.storageRange.Level() &&
+         first.Font().Compare(second.Font(), true);
+}
+
+PLRange RunsToEncodeWith(const TLine& line, PLIndex broken) {
+  PLIndex first = broken, last = broken;
+  while (first > 0 && WereMorphedTogether(line.RunAt(first - 1), line.RunAt(first))) --first;
+  while (last + 1 < line.RunCount() && WereMorphedTogether(line.RunAt(last), line.RunAt(last + 1))) ++last;
+  return {first, last + 1 - first};
+}
+
+// The characters of some runs of the source, encoded and laid out as if there were no others.
+void EncodeAgain(const TypesetterContext& context, const TLine& source, PLRange runs, TLine& line) {
+  const TRun& run = source.RunAt(runs.location);
+  const PLIndex start = run.stringRange.location;
+  const PLRange range{start, source.RunAt(runs.end() - 1).stringRange.end() - start};
   TCharStream::Buffer buffer;
   const char16_t* const units = context.text.LazyCopyChars(range, buffer);
   if (!units || range.length == 0) return;
@@ -17,8 +36,12 @@ void EncodeAgain(const TypesetterContext& context, const TRun& run, TLine& line)
   uint32_t flags = 0;
   if (const auto storage =
           _QLNativeGlyphStorage::newWithCount(range.length, std::max(range.length, run.GlyphCount()))) {
-    flags = TGlyphEncoder(*storage, text, line)
-                .EncodeChars({0, range.length}, run.attributes, TGlyphEncoder::Fallbacks::None);
+    TGlyphEncoder encoder(*storage, text, line);
+    for (PLIndex i = runs.location; i < runs.end(); ++i) {
+      const TRun& each = source.RunAt(i);
+      flags |= encoder.EncodeChars({each.stringRange.location - start, each.stringRange.length},
+                                   each.attributes, TGlyphEncoder::Fallbacks::None);
+    }
     storage->puntStringIndices({0, range.length}, range.location);
   }
   if (line.RunCount() == 0) return;
@@ -56,16 +79,18 @@ void TTypesetter::MakeLineConsistent(const TypesetterContext& context, TLine& li
   for (PLIndex i = 0; i < line.RunCount(); ++i) {
     if (line.RunAt(i).glyphOrder != TRun::GlyphOrder::Broken) continue;
     TLine replacement(line.SharedStream());
+    const PLRange runs = context.callback ? PLRange{i, 1} : RunsToEncodeWith(line, i);
     if (context.callback) {
       RelayoutRunUsingCallback(context, line.RunObjectAt(i), replacement);
     } else {
-      EncodeAgain(context, line.RunAt(i), replacement);
+      EncodeAgain(context, line, runs, replacement);
     }
     const PLIndex count = replacement.RunCount();
     if (count == 0) continue;
     if (replacement.Has(kLineGlyphFixups)) line.SetFlag(kLineGlyphFixups);
-    line.ReplaceRun(i, std::move(replacement));
-    i += count - 1;
+    for (PLIndex k = runs.end() - 1; k > runs.location; --k) line.SimpleRunDelete(k);
+    line.ReplaceRun(runs.location, std::move(replacement));
+    i = runs.location + count - 1;
   }
   line.SyncWithRuns();
 }

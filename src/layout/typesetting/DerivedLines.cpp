@@ -7,6 +7,7 @@
 
 #include "core/TCharStreamIterator.h"
 #include "frames/LineTruncation.h"
+#include "frames/runs/SpecialRuns.h"
 #include "layout/model/Ranges.h"
 #include "layout/typesetting/TTabEngine.h"
 #include "layout/typesetting/TTypesetter.h"
@@ -49,7 +50,8 @@ bool HasSoftHyphenAt(const TLine& line, PLIndex index) {
 // The hyphen by itself, with the attributes of the text before it. It stands for a soft hyphen that the line
 // was cut at, and else for no character.
 TPLRef<QLRun> CreateHyphenRun(const PLString* hyphen, const TRun& before, PLRange characters) {
-  TTypesetterString text(hyphen, before.attributes.ParsedDictionary());
+  const auto plain = CopyAttributesForInsertedText(before.attributes);
+  TTypesetterString text(hyphen, plain ? plain.get() : before.attributes.ParsedDictionary());
   if (text.RunCount() == 0) return nullptr;
   TPLRef<QLRun> object = text.RunObjectAt(0)->CloneEntire();
   TRun& run = object->run();

@@ -4,8 +4,8 @@
 #include <atomic>
 
 #include "fonts/face/VisibleFormatters.h"
+#include "frames/runs/SpecialRuns.h"
 #include "layout/model/Ranges.h"
-#include "layout/typesetting/SpecialRuns.h"
 #include "layout/typesetting/TGlyphEncoder.h"
 #include "layout/typesetting/TUnicodeEncoder.h"
 #include "platform/plinth/PLLog.h"

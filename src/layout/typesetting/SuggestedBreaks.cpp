@@ -37,12 +37,18 @@ PLIndex DecomposeLastChars(const TypesetterContext& context, PLIndex start, PLIn
   return count;
 }
 
-// The last opportunity that the language gives within the characters that fit.
+// The last opportunity that the language gives within the characters that fit, but none inside a ruby base
+// that the next line can have whole.
 PLIndex FindLineBreak(const TypesetterContext& context, PLIndex start, const Break& fitting) {
   if (!HasText(context.line)) return fitting.count;
   const TAttributes* const attributes = context.line.GetAttributesAtCharIndex(start + fitting.count);
-  return context.text.FindLineBreak({start, fitting.count}, fitting.flags & kBreakRequired,
-                                    attributes ? attributes->language.get() : nullptr);
+  const PLIndex count = context.text.FindLineBreak({start, fitting.count}, fitting.flags & kBreakRequired,
+                                                   attributes ? attributes->language.get() : nullptr);
+  if (context.line.Has(TLine::kLineRuby) && !(fitting.flags & kBreakRequired)) {
+    const PLIndex before = context.line.GetIndivisibleRange(start + count).location - start;
+    if (before > 0 && before < count) return FindLineBreak(context, start, {0, before, 0});
+  }
+  return count;
 }
 
 // Callers go on from where a line ends, so it takes at least one character and at most all that are left.

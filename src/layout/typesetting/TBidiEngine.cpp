@@ -6,7 +6,7 @@
 
 #include "core/TCharStreamIterator.h"
 #include "fonts/sized/FontCharacters.h"
-#include "fonts/tables/TVXTPropTable.h"
+#include "vxt/GlyphProperties.h"
 
 namespace {
 
@@ -109,7 +109,7 @@ void TBidiEngine::MirrorGlyphs(TRun& run, PLRange range) const {
   const ShapingType type =
       run.Font().GetBaseFont() ? run.Font().GetBaseFont()->GetShapingType() : ShapingType::None;
   const bool isOpenType = type == ShapingType::OpenType || type == ShapingType::ConvertedMorph;
-  const TVXTPropTable properties(run.Font());
+  const TVXTPropTable properties = ReadGlyphProperties(run.Font());
   TCharStreamIterator text(fText);
   if (properties.IsPresent()) {
     const TStorageRange& glyphs = run.storageRange;

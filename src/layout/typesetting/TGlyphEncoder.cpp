@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "frames/runs/SpecialRuns.h"
 #include "layout/model/TParagraphStyle.h"
-#include "layout/typesetting/SpecialRuns.h"
 #include "layout/typesetting/TASCIIEncoder.h"
 #include "layout/typesetting/TBidiLevelsProvider.h"
 

@@ -9,7 +9,7 @@
 
 #include "core/TCharStreamIterator.h"
 #include "fonts/features/TFontFeatures.h"
-#include "layout/typesetting/SpecialRuns.h"
+#include "frames/runs/SpecialRuns.h"
 #include "layout/typesetting/TTypesetter.h"
 #include "shaping/features/FeatureCoverage.h"
 
@@ -137,15 +137,20 @@ class RunTurner {
   // Without rotated glyphs the line turns those that there are.
   bool LieDown(PLIndex index, const VerticalFonts& fonts) {
     TRun& run = fLine.RunAt(index);
-    if (fonts.rotated()) {
-      run.attributes.ReplaceFont(PLShare(fonts.rotated()));
-      Measure(run);
-      return true;
-    }
-    if (!run.attributes.rareData || run.attributes.rareData->digitCount == 0) return false;
-    StandUp(index, fonts);
-    if (run.attributes.Has(TAttributes::kHorizontalInVertical))
-      Replace(index, CreateTateChuYokoRun(*fLine.RunObjectAt(index)));
+    if (run.attributes.rareData && run.attributes.rareData->digitCount > 0) return SetAcross(index, fonts);
+    if (!fonts.rotated()) return false;
+    run.attributes.ReplaceFont(PLShare(fonts.rotated()));
+    Measure(run);
+    return true;
+  }
+
+  // Digits that the font has in a narrow form keep their horizontal advances, and are turned together when
+  // they are drawn: few fonts have rotated glyphs for them. Others stand upright one by one.
+  bool SetAcross(PLIndex index, const VerticalFonts& fonts) {
+    TRun& run = fLine.RunAt(index);
+    if (run.attributes.rareData->digitCount > 1) run.attributes.ApplyTateChuYoko();
+    if (!run.attributes.Has(TAttributes::kHorizontalInVertical)) return StandUp(index, fonts);
+    Replace(index, CreateTateChuYokoRun(*fLine.RunObjectAt(index)));
     return true;
   }
 

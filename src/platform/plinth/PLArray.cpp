@@ -49,7 +49,7 @@ PLMutableArray::PLMutableArray(const PLArray* source) { append(source); }
 void PLMutableArray::append(const PLArray* values) {
   if (!values) return;
   const PLIndex n = values->count();
-  fValues.reserve(fValues.size() + size_t(n));
+  if (fValues.empty()) fValues.reserve(size_t(n));
   for (PLIndex i = 0; i < n; ++i) append(values->at(i));
 }
 

@@ -13,10 +13,14 @@ const PLDictionary* OrEmpty(const PLDictionary* attributes) {
 
 }  // namespace
 
-PLAttributedString::PLAttributedString(const PLString* string, const PLDictionary* attributes)
-    : fString(PLStringImmutableCopy(string)) {
-  if (!fString) fString = PLShare(PLSTR(""));
-  if (length() > 0) fStretches.push_back({length(), PLDictionaryImmutableCopy(OrEmpty(attributes))});
+PLAttributedString::PLAttributedString(const PLString* string, const PLDictionary* attributes) {
+  const PLIndex length = fString.publish(PLStringImmutableCopy(string ? string : PLSTR("")))->length();
+  if (length > 0) fStretches.push_back({length, PLDictionaryImmutableCopy(OrEmpty(attributes))});
+}
+
+PLAttributedString::PLAttributedString(const PLAttributedString& other)
+    : PLTyped(other), fStretches(other.fStretches) {
+  fString.publish(PLShare(other.string()));
 }
 
 size_t PLAttributedString::stretchAt(PLIndex index) const {
@@ -50,7 +54,7 @@ size_t PLAttributedString::splitAt(PLIndex index) {
 }
 
 TPLRef<PLAttributedString> PLAttributedString::substring(PLRange range) const {
-  auto part = PLMake<PLAttributedString>(PLString::Make(fString->view(range)), nullptr);
+  auto part = PLMake<PLAttributedString>(PLString::Make(string()->view(range)), nullptr);
   part->fStretches.clear();
   for (PLIndex at = range.location; at < range.end();) {
     const Stretch& stretch = fStretches[stretchAt(at)];
@@ -76,7 +80,7 @@ TPLRef<PLString> PLAttributedString::describe() const {
   PLMutableString text;
   PLIndex start = 0;
   for (const Stretch& stretch : fStretches) {
-    text.append(fString->view({start, stretch.end - start}));
+    text.append(string()->view({start, stretch.end - start}));
     text.append(stretch.attributes->describe()->view());
     start = stretch.end;
   }
@@ -119,7 +123,15 @@ void PLMutableAttributedString::removeAttribute(PLRange range, const PLString* n
   });
 }
 
+std::u16string& PLMutableAttributedString::edit() {
+  if (!fEdited) fEdited = string()->view();
+  fString.reset();
+  return *fEdited;
+}
+
 void PLMutableAttributedString::replace(PLRange range, const PLString* text) {
+  const TPLRef<PLString> kept = PLShare(text);  // it may be this one's string
+  std::u16string& units = edit();
   const PLIndex source = range.length > 0 || range.location == 0 ? range.location : range.location - 1;
   const TPLRef<PLDictionary> attributes = PLShare(attributesAt(source));
   const size_t last = splitAt(range.end());
@@ -129,18 +141,18 @@ void PLMutableAttributedString::replace(PLRange range, const PLString* text) {
   auto at = fStretches.erase(fStretches.begin() + PLIndex(first), removedEnd);
   const PLIndex growth = text->length() - range.length;
   for (auto later = at; later != fStretches.end(); ++later) later->end += growth;
-  if (text->length() > 0) fStretches.insert(at, {range.location + text->length(), attributes});
-  PLMutableString changed(fString->view());
-  changed.replace(range, text->view());
-  fString = PLString::Make(changed.view());
+  if (at != fStretches.begin() && at[-1].attributes == attributes) {
+    at[-1].end += text->length();
+  } else if (text->length() > 0) {
+    fStretches.insert(at, {range.location + text->length(), attributes});
+  }
+  units.replace(size_t(range.location), size_t(range.length), text->view());
 }
 
 void PLMutableAttributedString::append(const PLAttributedString& text) {
   const PLMutableAttributedString copy(text);  // the text may be this one
   const PLIndex start = length();
-  PLMutableString joined(fString->view());
-  joined.append(copy.string()->view());
-  fString = PLString::Make(joined.view());
+  edit() += copy.string()->view();
   for (const Stretch& stretch : copy.fStretches)
     fStretches.push_back({start + stretch.end, stretch.attributes});
 }

@@ -1,8 +1,11 @@
 // Text with a dictionary of attributes for each stretch of it.
 #pragma once
 
+#include <optional>
+
 #include "platform/plinth/PLDictionary.h"
 #include "platform/plinth/PLString.h"
+#include "platform/plinth/TPublished.h"
 
 // A stretch keeps the very dictionary it was given, and neighbouring stretches with the same
 // dictionary are told apart from ones with equal dictionaries: layout compares identities.
@@ -10,17 +13,19 @@ struct PLAttributedString : PLTyped<PLAttributedString> {
   static constexpr PLType kType{"PLAttributedString"};
 
   PLAttributedString(const PLString* string, const PLDictionary* attributes);
-  PLAttributedString(const PLAttributedString&) = default;
+  PLAttributedString(const PLAttributedString& other);
 
-  PLIndex length() const { return fString->length(); }
-  const PLString* string() const { return fString; }
+  PLIndex length() const { return fStretches.empty() ? 0 : fStretches.back().end; }
+  const PLString* string() const {  // immutable
+    return fString.get([this] { return PLString::Make(*fEdited); });
+  }
   // The attributes at the index, never null, and the stretch over which that very dictionary holds.
   const PLDictionary* attributesAt(PLIndex index, PLRange* effective = nullptr) const;
   TPLRef<PLAttributedString> substring(PLRange range) const;
   virtual bool isMutable() const { return false; }
 
   bool equal(const PLObject& other) const override;
-  uint64_t hash() const override { return fString->hash(); }
+  uint64_t hash() const override { return string()->hash(); }
   TPLRef<PLString> describe() const override;
 
  protected:
@@ -31,7 +36,9 @@ struct PLAttributedString : PLTyped<PLAttributedString> {
   size_t stretchAt(PLIndex index) const;
   size_t splitAt(PLIndex index);  // the stretch that starts at the index
 
-  TPLRef<PLString> fString;
+  // Edits work in place, and the string is made again when somebody asks for it.
+  TPublished<TPLRef<PLString>> fString;
+  std::optional<std::u16string> fEdited;
   std::vector<Stretch> fStretches;  // ascending ends, the last one the length; none for empty text
 };
 
@@ -51,6 +58,7 @@ struct PLMutableAttributedString final : PLAttributedString {
   void append(const PLAttributedString& text);
 
  private:
+  std::u16string& edit();
   void change(PLRange range, const std::function<TPLRef<PLDictionary>(const PLDictionary*)>& changed);
 };
 

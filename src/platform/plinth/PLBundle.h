@@ -2,6 +2,8 @@
 // texts, property lists named "<language>.lproj/<table>.strings".
 #pragma once
 
+#include <plinth/PLBundle.h>
+
 #include <memory>
 #include <string>
 #include <utility>
@@ -21,12 +23,11 @@ struct PLBundle final : PLTyped<PLBundle> {
   struct Contents;  // read when they are asked for, and then kept
   const std::unique_ptr<Contents> contents;
 };
-using PLBundleRef = const PLBundle*;
 
 // The program's; its folder is the executable's.
 const PLBundle* PLBundleGetMain();
-// The folder "quillet/<identifier>" among the shared data of the user or the computer; null when there is
-// none. The library's own is "kestrelhq.Quillet".
+// The folder "quillet/<identifier>" among the shared data of the user, of the library's own prefix or of the
+// computer; null when there is none. The library's own is "kestrelhq.Quillet".
 const PLBundle* PLBundleGetWithIdentifier(const PLString* identifier);
 
 TPLRef<PLDictionary> PLBundleCopyInformation(const PLBundle* bundle);  // may be null

@@ -1,10 +1,12 @@
 #include "platform/plinth/PLData.h"
 
 #include <algorithm>
+#include <cstring>
 
 bool PLData::equal(const PLObject& other) const {
   const auto& data = static_cast<const PLData&>(other);
-  return std::equal(fBytes.begin(), fBytes.end(), data.fBytes.begin(), data.fBytes.end());
+  return fBytes.size() == data.fBytes.size() &&
+         (fBytes.empty() || std::memcmp(fBytes.data(), data.fBytes.data(), fBytes.size()) == 0);
 }
 
 uint64_t PLData::hash() const {

@@ -1,6 +1,9 @@
 #include "platform/system/Folders.h"
 
+#include <dlfcn.h>
+
 #include <cstdlib>
+#include <filesystem>
 #include <string_view>
 
 namespace {
@@ -12,6 +15,18 @@ std::string FolderOf(const char* variable, const char* underHome) {
   return home && home[0] == '/' ? std::string(home) + underHome : std::string();
 }
 
+// Found from the library's own file, so that an installed tree can be moved. A build tree has the data beside
+// the library.
+void AddOwnDataFolders(std::vector<std::string>& folders) {
+  Dl_info library;
+  if (!dladdr(reinterpret_cast<void*>(&AddOwnDataFolders), &library) || !library.dli_fname) return;
+  std::error_code error;
+  const std::filesystem::path folder = std::filesystem::canonical(library.dli_fname, error).parent_path();
+  if (error) return;
+  folders.push_back((folder / QUILLET_DATA_FROM_LIBRARY).lexically_normal());
+  folders.push_back(folder);
+}
+
 }  // namespace
 
 std::string UserConfigFolder() { return FolderOf("XDG_CONFIG_HOME", "/.config"); }
@@ -20,6 +35,7 @@ std::string UserRuntimeFolder() { return FolderOf("XDG_RUNTIME_DIR", nullptr); }
 
 std::vector<std::string> DataFolders() {
   std::vector<std::string> folders{UserDataFolder()};
+  AddOwnDataFolders(folders);
   const char* listed = getenv("XDG_DATA_DIRS");
   std::string_view rest = listed && *listed ? listed : "/usr/local/share:/usr/share";
   while (!rest.empty()) {

@@ -1,7 +1,8 @@
-// Owning pointers to cairo's objects.
+// Owning pointers to the objects of cairo and pixman.
 #pragma once
 
 #include <cairo.h>
+#include <pixman.h>
 
 #include <memory>
 
@@ -17,3 +18,4 @@ using CairoContext = std::unique_ptr<cairo_t, CairoDestroy<cairo_destroy>>;
 using CairoSurface = std::unique_ptr<cairo_surface_t, CairoDestroy<cairo_surface_destroy>>;
 using CairoFontFace = std::unique_ptr<cairo_font_face_t, CairoDestroy<cairo_font_face_destroy>>;
 using CairoScaledFont = std::unique_ptr<cairo_scaled_font_t, CairoDestroy<cairo_scaled_font_destroy>>;
+using PixmanImage = std::unique_ptr<pixman_image_t, CairoDestroy<pixman_image_unref>>;

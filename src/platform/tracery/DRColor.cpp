@@ -24,3 +24,12 @@ const DRColor* DRColorGetBlack() {
 DRColorRef DRColorCreateSRGB(DRFloat red, DRFloat green, DRFloat blue, DRFloat alpha) {
   return new DRColor(red, green, blue, alpha);
 }
+
+bool DRColorGetComponents(DRColorRef color, DRFloat components[4]) {
+  if (!PLCast<DRColor>(color) || !components) return false;
+  components[0] = color->red;
+  components[1] = color->green;
+  components[2] = color->blue;
+  components[3] = color->alpha;
+  return true;
+}

@@ -4,48 +4,116 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "platform/plinth/PLLog.h"
 #include "platform/tracery/DRFont.h"
+#include "platform/tracery/DRPainting.h"
+#include "platform/tracery/DocumentResources.h"
 
 DRContext::DRContext(DRContextType type, CairoSurface surface, DRFloat height, std::FILE* file)
     : type(type), fFile(file), fSurface(std::move(surface)), fHeight(height) {
   fLayers.push_back({CairoContext(cairo_create(fSurface.get())), {}, {}});
+  if (type != DRContextType::Bitmap) return;
+  cairo_surface_t* const image = fSurface.get();
+  fBitmap.reset(pixman_image_create_bits(PIXMAN_a8r8g8b8, cairo_image_surface_get_width(image),
+                                         cairo_image_surface_get_height(image),
+                                         reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(image)),
+                                         cairo_image_surface_get_stride(image)));
+  cairo_surface_mark_dirty(image);  // or cairo would take it for still empty, and overwrite what pixman drew
+}
+
+DRContext::DRContext(DRContextType type, cairo_t* host, DRFloat height)
+    : type(type), fHost(host), fHeight(height) {
+  fLayers.push_back({CairoContext(cairo_reference(host)), {}, {}});
 }
 
 DRContext::~DRContext() {
-  fLayers.clear();
-  if (!fFile) return;
+  if (fFile && !finishDocument()) PLLog(PLLogLevel::Error, "Quillet: A PDF file could not be written.");
+}
+
+bool DRContext::finishDocument() {
+  if (!fFile) return fIsComplete;
+  const bool isDrawn = cairo_status(fLayers[0].cairo.get()) == CAIRO_STATUS_SUCCESS;
   cairo_surface_finish(fSurface.get());
-  const cairo_status_t status = cairo_surface_status(fSurface.get());
   // Cairo tells nobody of a full disk, hence the file of our own.
-  bool failed = std::ferror(fFile);
-  failed |= std::fclose(fFile) != 0;
-  if (!failed && status == CAIRO_STATUS_SUCCESS) return;
-  PLLog(PLLogLevel::Error, "Quillet: A PDF file is not complete: %s",
-        failed ? "it could not be written" : cairo_status_to_string(status));
+  fIsComplete =
+      isDrawn && cairo_surface_status(fSurface.get()) == CAIRO_STATUS_SUCCESS && !std::ferror(fFile);
+  fIsComplete &= std::fclose(std::exchange(fFile, nullptr)) == 0;
+  return fIsComplete;
+}
+
+DRContext::Access::Access(DRContext& context)
+    : fCairo(context.fLayers.back().cairo.get()), fHost(context.activeHost()) {
+  if (fHost) fHost->borrow(context.state.hostClips);
+}
+
+DRContext::Access::~Access() {
+  if (fHost) fHost->giveBack();
+}
+
+void DRContext::Access::setMatrix(const DRAffineTransform& toPixels) const {
+  const cairo_matrix_t matrix =
+      DRCairoMatrix(fHost ? DRAffineTransformConcat(toPixels, fHost->fromPixels()) : toPixels);
+  cairo_set_matrix(fCairo, &matrix);
+}
+
+PixelBox DRContext::Access::clipBox() const {
+  double left, top, right, bottom;
+  cairo_clip_extents(fCairo, &left, &top, &right, &bottom);
+  const auto inside = [](double edge) { return int(std::clamp(edge, -kFarthestPixel, kFarthestPixel)); };
+  return {inside(std::floor(left)), inside(std::floor(top)), inside(std::ceil(right)),
+          inside(std::ceil(bottom))};
+}
+
+DRAffineTransform DRContext::toPixels() const {
+  const DRAffineTransform yDown = DRAffineTransformConcat(state.ctm, {1, 0, 0, -1, 0, fHeight});
+  return fHost ? DRAffineTransformConcat(yDown, fHost->toPixels()) : yDown;
+}
+
+DRAffineTransform DRContextGetUserSpaceToDeviceSpaceTransform(DRContextRef context) {
+  return DRAffineTransformConcat(context->toPixels(), {1, 0, 0, -1, 0, 0});
+}
+
+DRRect DRContext::visibleRect() {
+  const PixelBox box = Access(*this).clipBox();
+  const DRFloat reach = shadowInPixels().reach() + 1;
+  const DRRect pixels{{DRFloat(box.left), DRFloat(box.top)}, {DRFloat(box.width()), DRFloat(box.height())}};
+  return DRRectApplyAffineTransform(DRRectInset(pixels, -reach, -reach), DRAffineTransformInvert(toPixels()));
+}
+
+// With a host, shadows are measured in the user space of that.
+DRShadow DRContext::shadowInPixels() const {
+  if (!fHost || !state.shadow.color) return state.shadow;
+  const DRAffineTransform m = fHost->toPixels();
+  const DRSize offset =
+      DRSizeApplyAffineTransform({state.shadow.offset.width, -state.shadow.offset.height}, m);
+  return {{offset.width, -offset.height}, state.shadow.blur * DRScaleOf(m), state.shadow.color};
+}
+
+DocumentResources& DRContext::resources() {
+  return DocumentResources::Of(cairo_get_target(fLayers[0].cairo.get()));
 }
 
 void DRContext::save() {
-  cairo_save(cairo());
+  if (!activeHost()) cairo_save(Access(*this));
   fLayers.back().saved.push_back(state);
 }
 
 void DRContext::restore() {
   std::vector<State>& saved = fLayers.back().saved;
   if (saved.empty()) return;
-  cairo_restore(cairo());
+  if (!activeHost()) cairo_restore(Access(*this));
   state = std::move(saved.back());
   saved.pop_back();
 }
 
 void DRContext::beginLayer() {
   // What lies outside the clip can still throw a shadow into it.
-  const DRFloat reach = state.shadow.reach();
-  double left, top, right, bottom;
-  cairo_clip_extents(cairo(), &left, &top, &right, &bottom);
-  const cairo_rectangle_t extents{left - reach, top - reach, right - left + 2 * reach,
-                                  bottom - top + 2 * reach};
+  const DRFloat reach = shadowInPixels().reach();
+  const PixelBox clip = Access(*this).clipBox();
+  const cairo_rectangle_t extents{clip.left - reach, clip.top - reach, clip.width() + 2 * reach,
+                                  clip.height() + 2 * reach};
   const CairoSurface recording(cairo_recording_surface_create(CAIRO_CONTENT_COLOR_ALPHA, &extents));
   fLayers.push_back({CairoContext(cairo_create(recording.get())), state, {}});
   state.alpha = 1;
@@ -61,20 +129,21 @@ void DRContext::endLayer() {
 
   cairo_surface_t* recording = cairo_get_target(layer.cairo.get());
   const bool clears = state.blendMode == DRBlendMode::Clear;
-  cairo_save(cairo());
-  cairo_set_operator(cairo(), clears ? CAIRO_OPERATOR_DEST_OUT : CAIRO_OPERATOR_OVER);
+  const Access cr(*this);
+  cairo_save(cr);
+  cairo_set_operator(cr, clears ? CAIRO_OPERATOR_DEST_OUT : CAIRO_OPERATOR_OVER);
   if (state.shadow.color && !clears) {
     constexpr int kPrintedPixels = 4;  // for a point of a page
-    DRDrawShadow(cairo(), recording, state.shadow, state.alpha,
+    DRDrawShadow(cr, recording, shadowInPixels(), state.alpha,
                  type == DRContextType::Bitmap ? 1 : kPrintedPixels);
   }
   double x, y, width, height;
   cairo_recording_surface_ink_extents(recording, &x, &y, &width, &height);
-  cairo_rectangle(cairo(), x, y, width, height);
-  cairo_clip(cairo());
-  cairo_set_source_surface(cairo(), recording, 0, 0);
-  cairo_paint_with_alpha(cairo(), state.alpha);
-  cairo_restore(cairo());
+  cairo_rectangle(cr, x, y, width, height);
+  cairo_clip(cr);
+  cairo_set_source_surface(cr, recording, 0, 0);
+  cairo_paint_with_alpha(cr, state.alpha);
+  cairo_restore(cr);
 }
 
 DRContextRef DRBitmapContextCreate(PLIndex width, PLIndex height) {
@@ -95,6 +164,8 @@ DRContextRef DRPDFContextCreate(const char* path, DRFloat width, DRFloat height)
   CairoSurface surface(cairo_pdf_surface_create_for_stream(write, file, width, height));
   return new DRContext(DRContextType::PDF, std::move(surface), height, file);
 }
+
+bool DRPDFContextClose(DRContextRef context) { return context && context->finishDocument(); }
 
 void DRContextSaveGState(DRContextRef context) {
   if (context) context->save();

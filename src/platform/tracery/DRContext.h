@@ -4,16 +4,19 @@
 #include <tracery/DRContext.h>
 
 #include <cstdio>
+#include <optional>
 #include <vector>
 
-#include "platform/tracery/Cairo.h"
+#include "platform/tracery/CairoHost.h"
 #include "platform/tracery/DRColor.h"
 #include "platform/tracery/DRImage.h"
 #include "platform/tracery/DRPath.h"
 #include "platform/tracery/DRShadow.h"
 #include "platform/tracery/GlyphMask.h"
 
+class DocumentResources;
 class DocumentText;
+class DRPainting;
 struct DRFont;
 struct DRTextRecord;
 
@@ -39,10 +42,15 @@ struct DRContext final : PLTyped<DRContext> {
     DRFloat fontSize = 0;
     bool drawBitmapRuns = false;
     bool antialias = true;
+    bool quantizesGlyphs = true;
+    bool isClipped = false;
+    std::vector<CairoHost::Clip> hostClips;  // a program's cairo context has them only while it is borrowed
   };
 
   DRContext(DRContextType type, CairoSurface surface, DRFloat height, std::FILE* file = nullptr);
+  DRContext(DRContextType type, cairo_t* host, DRFloat height);
   ~DRContext();
+  bool finishDocument();  // whether its file is complete
 
   const DRContextType type;
   State state;
@@ -65,9 +73,25 @@ struct DRContext final : PLTyped<DRContext> {
                        const DRTextRecord* text);
   void showFromTextPosition(const uint16_t* glyphs, const DRSize* advances, PLIndex count);
 
-  // Paths reach cairo in pixels: its own matrix is the identity but while it strokes or draws an image.
-  cairo_t* cairo() const { return fLayers.back().cairo.get(); }
-  DRAffineTransform toPixels() const;
+  DRAffineTransform toPixels() const;  // from user space; y down
+  DRRect visibleRect();                // in user space: what is drawn outside it changes no pixel
+
+  // While this lives, cairo may be called. It takes pixels, unless it is given a matrix.
+  class Access {
+   public:
+    explicit Access(DRContext& context);
+    ~Access();
+    Access(const Access&) = delete;
+    Access& operator=(const Access&) = delete;
+
+    operator cairo_t*() const { return fCairo; }
+    void setMatrix(const DRAffineTransform& toPixels) const;
+    PixelBox clipBox() const;
+
+   private:
+    cairo_t* const fCairo;
+    CairoHost* const fHost;
+  };
 
  private:
   struct Layer {
@@ -76,23 +100,23 @@ struct DRContext final : PLTyped<DRContext> {
     std::vector<State> saved;  // inside it
   };
 
-  void addPath(const DRPath& path);
+  CairoHost* activeHost() { return fHost && fLayers.size() == 1 ? &*fHost : nullptr; }
+  DRShadow shadowInPixels() const;
   // Glyphs at points of user space, in the shapes that the text matrix gives them.
   void show(const uint16_t* glyphs, const DRPoint* origins, PLIndex count, const DRTextRecord* text);
   // These two are false when only the outlines can be drawn.
-  bool showInPixels(const uint16_t* glyphs, const DRPoint* origins, PLIndex count);
+  bool showInPixels(const DRPainting& cr, const uint16_t* glyphs, const DRPoint* origins, PLIndex count);
   bool showText(const uint16_t* glyphs, const DRPoint* origins, PLIndex count, const DRTextRecord* text,
                 bool visible);
+  void paintCoverage(const DRPainting& cr, const CoverageBuffer& coverage);
   void paintText(const DocumentText& content, cairo_scaled_font_t* font, DRFloat alpha);
-  cairo_surface_t* embedded(const DRImage& image);
-  cairo_font_face_t* embedded(const DRFont* font);  // null: the font of text that is not seen
+  DocumentResources& resources();
 
-  // What a document embeds. It is written when the surface goes, so these go after it.
-  std::vector<std::pair<TPLRef<DRImage>, CairoSurface>> fImages;
-  std::vector<std::pair<TPLRef<DRFont>, CairoFontFace>> fFonts;
-
-  std::FILE* fFile;  // of a document
-  CairoSurface fSurface;
+  std::FILE* fFile = nullptr;  // of a document, until it is finished
+  bool fIsComplete = false;
+  CairoSurface fSurface;  // null with a host
+  PixmanImage fBitmap;    // the same pixels, where the surface has any
+  std::optional<CairoHost> fHost;
   DRFloat fHeight;
   std::vector<Layer> fLayers;  // the first is the page itself
 
@@ -105,9 +129,7 @@ struct DRContext final : PLTyped<DRContext> {
 inline DRContextType DRContextGetType(DRContextRef context) { return context->type; }
 inline void DRContextSetCTM(DRContextRef context, DRAffineTransform matrix) { context->state.ctm = matrix; }
 // Pixels of a bitmap, points of a page, y up.
-inline DRAffineTransform DRContextGetUserSpaceToDeviceSpaceTransform(DRContextRef context) {
-  return context->state.ctm;
-}
+DRAffineTransform DRContextGetUserSpaceToDeviceSpaceTransform(DRContextRef context);
 inline DRFloat DRContextGetAlpha(DRContextRef context) { return context->state.alpha; }
 inline const DRColor* DRContextGetFillColorAsColor(DRContextRef context) { return context->state.fill; }
 // The shadow, or null when there is none.
@@ -129,5 +151,7 @@ inline void DRContextSetShouldDrawBitmapRuns(DRContextRef context, bool draw) {
   context->state.drawBitmapRuns = draw;
 }
 inline bool DRContextGetShouldDrawBitmapRuns(DRContextRef context) { return context->state.drawBitmapRuns; }
-// Glyphs stand at their exact positions in every context, so there is no quantization to switch off.
-inline void DRContextSetShouldSubpixelQuantizeFonts(DRContextRef, bool) {}
+// In bitmaps, small upright glyphs stand at the nearest quarter of a pixel unless this is switched off.
+inline void DRContextSetShouldSubpixelQuantizeFonts(DRContextRef context, bool quantize) {
+  context->state.quantizesGlyphs = quantize;
+}

@@ -4,10 +4,10 @@
 #include <utility>
 
 #include "platform/tracery/DRPainting.h"
+#include "platform/tracery/DocumentResources.h"
 
 namespace {
-// Cairo's coordinates end at 2^23 pixels, and it computes with their differences.
-constexpr DRFloat kFarthest = 1 << 22;
+constexpr DRFloat kWidestPen = 1 << 16;  // pixels
 
 DRPath PathOf(DRRect rect) {
   DRPath path;
@@ -24,38 +24,33 @@ DRPainting::DRPainting(DRContext& context) : fContext(context) {
   const DRContext::State& state = context.state;
   // A document still holds the text that is not seen.
   const bool unseen = state.alpha == 0 && context.type == DRContextType::Bitmap;
-  if (unseen || !DRIsUsable(state.ctm)) return;
+  if (unseen || !DRIsUsable(context.toPixels())) return;
   const bool clears = state.blendMode == DRBlendMode::Clear;
   fLayered = state.shadow.color && state.alpha > 0 && !clears;
   if (fLayered) context.beginLayer();
-  fCairo = context.cairo();
-  cairo_set_operator(fCairo, clears ? CAIRO_OPERATOR_CLEAR : CAIRO_OPERATOR_OVER);
-  cairo_set_antialias(fCairo, state.antialias ? CAIRO_ANTIALIAS_DEFAULT : CAIRO_ANTIALIAS_NONE);
+  cairo_t* const cr = fAccess.emplace(context);
+  cairo_set_operator(cr, clears ? CAIRO_OPERATOR_CLEAR : CAIRO_OPERATOR_OVER);
+  cairo_set_antialias(cr, state.antialias ? CAIRO_ANTIALIAS_DEFAULT : CAIRO_ANTIALIAS_NONE);
 }
 
 DRPainting::~DRPainting() {
+  fAccess.reset();
   if (fLayered) fContext.endLayer();
 }
 
-void DRPainting::setColor(const DRColor& color) {
-  cairo_set_source_rgba(fCairo, color.red, color.green, color.blue, color.alpha * fContext.state.alpha);
+void DRPainting::setColor(const DRColor& color) const {
+  cairo_set_source_rgba(*fAccess, color.red, color.green, color.blue, color.alpha * fContext.state.alpha);
 }
 
-DRAffineTransform DRContext::toPixels() const {
-  return DRAffineTransformConcat(state.ctm, {1, 0, 0, -1, 0, fHeight});
-}
-
-// A path with a coordinate that is no number adds nothing.
-void DRContext::addPath(const DRPath& path) {
-  const DRAffineTransform matrix = toPixels();
+void DRSetCairoPath(cairo_t* cr, const DRPath& path, const DRAffineTransform& matrix) {
   bool valid = true;
   const auto pixels = [&](DRPoint point) {
     const auto [x, y] = DRTransformed(point, matrix);
     valid &= !std::isnan(x) && !std::isnan(y);
-    return DRPoint{std::clamp(x, -kFarthest, kFarthest), std::clamp(y, -kFarthest, kFarthest)};
+    return DRPoint{std::clamp(x, -kFarthestPixel, kFarthestPixel),
+                   std::clamp(y, -kFarthestPixel, kFarthestPixel)};
   };
   DRPoint current;
-  cairo_t* cr = cairo();
   cairo_new_path(cr);
   for (const auto& [kind, points] : path.elements()) {
     switch (kind) {
@@ -89,15 +84,18 @@ void DRContext::addPath(const DRPath& path) {
 }
 
 void DRContext::clip(DRRect rect) {
-  addPath(PathOf(rect));
-  cairo_clip(cairo());
+  state.isClipped = true;
+  if (activeHost()) return state.hostClips.push_back({rect, toPixels()});
+  const Access cr(*this);
+  DRSetCairoPath(cr, PathOf(rect), toPixels());
+  cairo_clip(cr);
 }
 
 void DRContext::fill(const DRPath& path) {
   DRPainting cr(*this);
   if (!cr) return;
   cr.setColor(*state.fill);
-  addPath(path);
+  DRSetCairoPath(cr, path, toPixels());
   cairo_fill(cr);
 }
 
@@ -105,21 +103,16 @@ void DRContext::stroke(const DRPath& path) {
   DRPainting cr(*this);
   if (!cr) return;
   cr.setColor(*state.stroke);
-  addPath(path);
-  const cairo_matrix_t matrix = DRCairoMatrix(toPixels());
-  cairo_set_matrix(cr, &matrix);
-  cairo_set_line_width(cr, state.lineWidth);
+  DRSetCairoPath(cr, path, toPixels());
+  // Cairo's pen is a polygon as fine as the tolerance, which a wide one does not need.
+  const DRFloat scale = DRScaleOf(toPixels()), width = std::min(state.lineWidth, kWidestPen / scale);
+  cairo_save(cr);
+  cairo_set_tolerance(cr, std::max(cairo_get_tolerance(cr), width * scale / 200));
+  cr->setMatrix(toPixels());
+  cairo_set_line_width(cr, width);
   cairo_set_dash(cr, state.dashes.data(), int(state.dashes.size()), state.dashPhase);
   cairo_stroke(cr);
-  cairo_identity_matrix(cr);
-}
-
-// A document holds an image once, however often it is drawn: cairo knows it by its surface.
-cairo_surface_t* DRContext::embedded(const DRImage& image) {
-  for (const auto& [known, surface] : fImages) {
-    if (known == &image) return surface.get();
-  }
-  return fImages.emplace_back(PLShare(&image), image.surface()).second.get();
+  cairo_restore(cr);
 }
 
 void DRContext::draw(const DRImage& image, DRRect rect) {
@@ -131,23 +124,22 @@ void DRContext::draw(const DRImage& image, DRRect rect) {
   if (!DRIsUsable(pixels)) return;
   DRPainting cr(*this);
   if (!cr) return;
-  const cairo_matrix_t matrix = DRCairoMatrix(pixels);
   cairo_save(cr);
-  cairo_set_matrix(cr, &matrix);
+  cr->setMatrix(pixels);
   cairo_rectangle(cr, 0, 0, width, height);
   cairo_clip(cr);
   if (type == DRContextType::Bitmap) {
     cairo_set_source_surface(cr, image.surface().get(), 0, 0);
     cairo_pattern_set_extend(cairo_get_source(cr), CAIRO_EXTEND_PAD);  // or enlarged edges fade out
   } else {
-    cairo_set_source_surface(cr, embedded(image), 0, 0);
+    cairo_set_source_surface(cr, resources().surfaceOf(image), 0, 0);
   }
   cairo_paint_with_alpha(cr, state.alpha);
   cairo_restore(cr);
 }
 
 TPLRef<DRImage> DRContext::copyImage() const {
-  if (type != DRContextType::Bitmap) return nullptr;
+  if (type != DRContextType::Bitmap || !fSurface) return nullptr;
   cairo_surface_t* surface = fSurface.get();
   cairo_surface_flush(surface);
   const PLIndex height = cairo_image_surface_get_height(surface),

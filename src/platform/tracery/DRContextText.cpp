@@ -6,6 +6,7 @@
 
 #include "platform/tracery/DRFont.h"
 #include "platform/tracery/DRPainting.h"
+#include "platform/tracery/DocumentResources.h"
 #include "platform/tracery/DocumentText.h"
 #include "platform/tracery/EmbeddedFont.h"
 
@@ -21,19 +22,6 @@ constexpr DRFloat kUnseenWidth = 2.4;
 
 bool HasColorLayers(const DRFont& font) { return font.parserFont && font.parserFont->table(Tag("COLR")); }
 }  // namespace
-
-cairo_font_face_t* DRContext::embedded(const DRFont* font) {
-  for (const auto& [known, face] : fFonts) {
-    if (known == font) return face.get();
-  }
-  CairoFontFace face;
-  if (!font) {
-    face = MakeUnseenFont();
-  } else if (font->parserFont) {
-    face = MakeEmbeddedFont(*font->parserFont);
-  }
-  return fFonts.emplace_back(PLShare(font), std::move(face)).second.get();
-}
 
 void DRContext::showInTextSpace(const uint16_t* glyphs, const DRPoint* positions, PLIndex count,
                                 const DRTextRecord* text) {
@@ -62,7 +50,7 @@ void DRContext::show(const uint16_t* glyphs, const DRPoint* origins, PLIndex cou
   const bool fills = state.textMode != DRTextDrawingMode::Stroke;
   const bool strokes = state.textMode != DRTextDrawingMode::Fill;
   const bool filled = type == DRContextType::PDF ? showText(glyphs, origins, count, text, fills)
-                                                 : fills && showInPixels(glyphs, origins, count);
+                                                 : fills && showInPixels(whole, glyphs, origins, count);
   if (filled && !strokes) return;
 
   // All glyphs are one shape, so that they do not show through each other where they overlap.
@@ -78,23 +66,39 @@ void DRContext::show(const uint16_t* glyphs, const DRPoint* origins, PLIndex cou
   if (strokes) stroke(fOutlines);
 }
 
-bool DRContext::showInPixels(const uint16_t* glyphs, const DRPoint* origins, PLIndex count) {
+bool DRContext::showInPixels(const DRPainting& cr, const uint16_t* glyphs, const DRPoint* origins,
+                             PLIndex count) {
   if (!state.antialias || !state.font->parserFont) return false;
   const DRAffineTransform pixels = toPixels();
   const DRFloat scale = state.fontSize / DRFontGetUnitsPerEm(state.font);
-  DRAffineTransform matrix =
-      DRAffineTransformConcat(DRAffineTransformScale(textMatrix, scale, scale), pixels);
-  fMask.clear();
-  for (PLIndex i = 0; i < count; ++i) {
-    const DRPoint origin = DRTransformed(origins[i], pixels);
-    matrix.tx = origin.x;
-    matrix.ty = origin.y;
-    fMask.add(*state.font->parserFont, glyphs[i], matrix);
+  fMask.begin(*state.font, DRAffineTransformConcat(DRAffineTransformScale(textMatrix, scale, scale), pixels),
+              state.quantizesGlyphs, cr->clipBox());
+  for (PLIndex i = 0; i < count; ++i) fMask.add(glyphs[i], DRTransformed(origins[i], pixels));
+  const auto coverage = fMask.finish();
+  if (coverage && !coverage->box.isEmpty()) paintCoverage(cr, *coverage);
+  return bool(coverage);
+}
+
+// Cairo takes as long to set a mask up as to paint a word, so where it has nothing to add pixman is called
+// directly.
+void DRContext::paintCoverage(const DRPainting& cr, const CoverageBuffer& coverage) {
+  const PixelBox& box = coverage.box;
+  if (!fBitmap || fLayers.size() > 1 || state.isClipped || state.blendMode != DRBlendMode::Normal) {
+    const CairoSurface mask(cairo_image_surface_create_for_data(coverage.pixels, CAIRO_FORMAT_A8, box.width(),
+                                                                box.height(), coverage.rowBytes));
+    cr.setColor(*state.fill);
+    return cairo_mask_surface(cr, mask.get(), box.left, box.top);
   }
-  DRPainting cr(*this);
-  if (!cr) return true;
-  cr.setColor(*state.fill);
-  return fMask.paint(cr);
+  const DRFloat alpha = state.fill->alpha * state.alpha;
+  const auto premultiplied = [&](DRFloat component) { return uint16_t(component * alpha * 0xFFFF + 0.5); };
+  const pixman_color_t color{premultiplied(state.fill->red), premultiplied(state.fill->green),
+                             premultiplied(state.fill->blue), premultiplied(1)};
+  const PixmanImage source(pixman_image_create_solid_fill(&color));
+  const PixmanImage mask(pixman_image_create_bits(
+      PIXMAN_a8, box.width(), box.height(), reinterpret_cast<uint32_t*>(coverage.pixels), coverage.rowBytes));
+  if (!source || !mask) return;
+  pixman_image_composite32(PIXMAN_OP_OVER, source.get(), mask.get(), fBitmap.get(), 0, 0, 0, 0, box.left,
+                           box.top, box.width(), box.height());
 }
 
 bool DRContext::showText(const uint16_t* glyphs, const DRPoint* origins, PLIndex count,
@@ -103,7 +107,6 @@ bool DRContext::showText(const uint16_t* glyphs, const DRPoint* origins, PLIndex
   // cairo, which would draw them even unseen.
   const bool picture = (text && text->characters == u"\uFFFC") || DRFontIsBitmapOnly(state.font) ||
                        (state.alpha == 0 && HasColorLayers(*state.font));
-  cairo_font_face_t* face = embedded(picture ? nullptr : state.font.get());
 
   const DRFloat height = state.fontSize, width = picture ? height * kUnseenWidth : height;
   const DRAffineTransform shape{
@@ -112,12 +115,15 @@ bool DRContext::showText(const uint16_t* glyphs, const DRPoint* origins, PLIndex
   const DRAffineTransform onPage = DRAffineTransformConcat(shape, toPixels());
   const DRFloat largest =
       std::max({std::abs(onPage.a), std::abs(onPage.b), std::abs(onPage.c), std::abs(onPage.d)});
-  if (!face || !DRIsUsable(onPage) || largest > kLargestText) return false;
+  if (!DRIsUsable(onPage) || largest > kLargestText) return false;
 
   const DRPoint em{height * textMatrix.a, height * textMatrix.b};
   const DocumentText content(state.font, em, glyphs, origins, count, text);
+  cairo_font_face_t* const face =
+      picture ? resources().unseenFace() : resources().faceOf(*state.font, content.glyphs());
   const CairoScaledFont font =
-      SizedForGlyphs(face, DRCairoMatrix(shape), DRCairoMatrix(toPixels()), content.glyphs());
+      face ? SizedForGlyphs(face, DRCairoMatrix(shape), DRCairoMatrix(toPixels()), content.glyphs())
+           : nullptr;
   if (!font) return false;
 
   const DRFloat alpha = visible && !picture ? state.fill->alpha * state.alpha : 0;
@@ -135,13 +141,12 @@ bool DRContext::showText(const uint16_t* glyphs, const DRPoint* origins, PLIndex
 }
 
 void DRContext::paintText(const DocumentText& content, cairo_scaled_font_t* font, DRFloat alpha) {
-  cairo_t* cr = cairo();
-  const cairo_matrix_t matrix = DRCairoMatrix(toPixels());
-  cairo_set_matrix(cr, &matrix);
+  const Access cr(*this);
+  cr.setMatrix(toPixels());
   cairo_set_scaled_font(cr, font);
   cairo_set_source_rgba(cr, state.fill->red, state.fill->green, state.fill->blue, alpha);
   content.show(cr);
-  cairo_identity_matrix(cr);
+  cr.setMatrix(DRAffineTransformIdentity);
 }
 
 void DRContextShowGlyphsAtPositions(DRContextRef context, const uint16_t* glyphs, const DRPoint* positions,

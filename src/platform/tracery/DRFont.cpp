@@ -1,6 +1,7 @@
 #include "platform/tracery/DRFont.h"
 
 #include <ft2build.h>
+#include <tracery/DRFont.h>
 #include FT_TYPE1_TABLES_H
 
 #include <atomic>
@@ -89,4 +90,9 @@ bool DRFontIsBitmapOnly(const DRFont* font) {
   }
   const auto face = parserFont->freeType->lock();
   return face && !FT_IS_SCALABLE(face);
+}
+
+DRFontRef DRFontCreateWithData(PLDataRef data) {
+  auto fonts = DRFontCreateFontsFromData(PLCast<PLData>(data));
+  return fonts.empty() ? nullptr : fonts.front().detach();
 }

@@ -12,8 +12,14 @@ TPLRef<DRImage> DRImage::Make(PLIndex width, PLIndex height, PLIndex rowBytes,
 }
 
 CairoSurface DRImage::surface() const {
-  return CairoSurface(cairo_image_surface_create_for_data(fPixels.get(), CAIRO_FORMAT_ARGB32, int(fWidth),
-                                                          int(fHeight), int(fRowBytes)));
+  CairoSurface surface(cairo_image_surface_create_for_data(fPixels.get(), CAIRO_FORMAT_ARGB32, int(fWidth),
+                                                           int(fHeight), int(fRowBytes)));
+  static constinit cairo_user_data_key_t key{};
+  const auto release = [](void* image) { PLRelease(static_cast<DRImage*>(image)); };
+  if (cairo_surface_set_user_data(surface.get(), &key, const_cast<DRImage*>(this), release) ==
+      CAIRO_STATUS_SUCCESS)
+    PLRetain(this);
+  return surface;
 }
 
 PLIndex DRImageGetWidth(DRImageRef image) { return image ? image->width() : 0; }

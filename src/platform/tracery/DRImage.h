@@ -19,7 +19,8 @@ struct DRImage final : PLTyped<DRImage> {
   PLIndex width() const { return fWidth; }
   PLIndex height() const { return fHeight; }
 
-  // Threads share images but not surfaces: each drawing makes its own, over the same pixels.
+  // Threads share images but not surfaces: each drawing makes its own, over the same pixels. It keeps
+  // the image.
   CairoSurface surface() const;
 
  private:

@@ -8,6 +8,9 @@ namespace {
 constexpr DRFloat kLargestBlur = 500;
 constexpr DRFloat kFarthestShadow = 100000;
 
+constexpr DRFloat kLargestBoxRadius = 16;  // in pixels of the mask
+constexpr DRFloat kMostShadowPixels = 16 << 20;
+
 // Three passes of a box make nearly a bell curve.
 constexpr int kPasses = 3;
 
@@ -51,7 +54,7 @@ DRFloat DRShadow::reach() const {
 }
 
 void DRDrawShadow(cairo_t* target, cairo_surface_t* recording, const DRShadow& shadow, DRFloat alpha,
-                  int resolution) {
+                  int finest) {
   // The part of the drawing whose shadow can fall inside the clip.
   double inkX, inkY, inkWidth, inkHeight, left, top, right, bottom;
   cairo_recording_surface_ink_extents(recording, &inkX, &inkY, &inkWidth, &inkHeight);
@@ -64,8 +67,12 @@ void DRDrawShadow(cairo_t* target, cairo_surface_t* recording, const DRShadow& s
   bottom = std::ceil(std::min(bottom - dy, inkY + inkHeight) + reach);
   if (!(right > left && bottom > top)) return;
 
-  const CairoSurface mask(cairo_image_surface_create(CAIRO_FORMAT_A8, int(right - left) * resolution,
-                                                     int(bottom - top) * resolution));
+  // A wide blur leaves no detail that would need more pixels.
+  const double resolution = std::min({double(finest), kLargestBoxRadius / std::max(radius, 1.0),
+                                      std::sqrt(kMostShadowPixels / ((right - left) * (bottom - top)))});
+  const CairoSurface mask(cairo_image_surface_create(CAIRO_FORMAT_A8,
+                                                     int(std::ceil((right - left) * resolution)),
+                                                     int(std::ceil((bottom - top) * resolution))));
   if (cairo_surface_status(mask.get()) != CAIRO_STATUS_SUCCESS) return;
   cairo_surface_set_device_scale(mask.get(), resolution, resolution);
   const CairoContext shape(cairo_create(mask.get()));

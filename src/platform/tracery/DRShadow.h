@@ -13,6 +13,6 @@ struct DRShadow {
   DRFloat reach() const;  // how far from a drawing there can be shadow
 };
 
-// Paints the shadow of a recorded drawing. The resolution is in pixels of the shadow for one of the target.
+// Paints the shadow of a recorded drawing. `finest` is the most pixels of the shadow for one of the target.
 void DRDrawShadow(cairo_t* target, cairo_surface_t* recording, const DRShadow& shadow, DRFloat alpha,
-                  int resolution);
+                  int finest);

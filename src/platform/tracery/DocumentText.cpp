@@ -33,6 +33,13 @@ std::vector<Piece> PiecesOf(const uint16_t* glyphs, PLIndex count, const DRTextR
   std::vector<PLIndex> starts(text.runIndices.begin(), text.runIndices.end());
   std::sort(starts.begin(), starts.end());
 
+  // A deleted glyph before a letter, with the same character, holds the place of a kashida.
+  std::vector<bool> opensPiece(size_t(count) + 1);
+  for (PLIndex i = count - 1; i >= 0; --i) {
+    opensPiece[i] =
+        !isDeleted(i) || (opensPiece[i + 1] && text.indices[place(i)] == text.indices[place(i + 1)]);
+  }
+
   std::vector<Piece> pieces;
   PLIndex first = 0, latest = text.start;
   bool shown = false;
@@ -41,7 +48,7 @@ std::vector<Piece> PiecesOf(const uint16_t* glyphs, PLIndex count, const DRTextR
     shown |= !isDeleted(i);
     // What was deleted belongs to the glyph before it, as the rest of a ligature does. So do marks: readers
     // take them for words of their own when they stand apart.
-    const bool ends = i + 1 == count || (shown && firstFrom[i + 1] > latest && !isDeleted(i + 1) &&
+    const bool ends = i + 1 == count || (shown && firstFrom[i + 1] > latest && opensPiece[i + 1] &&
                                          !IsMarkAt(text, firstFrom[i + 1]));
     if (!ends) continue;
     const auto next = std::upper_bound(starts.begin(), starts.end(), latest);
@@ -126,7 +133,10 @@ void DocumentText::addFromRightToLeft(std::u16string_view characters, const uint
     pen = next;
   }
   const int begin = addGlyphs(&fBlank, &pen, 0, 1);
-  addCluster(characters, begin + addGlyphs(glyphs, origins, first, end));
+  const int shown = addGlyphs(glyphs, origins, first, end);
+  // Readers would take the room of kashidas for a gap between words, so the letter reaches across it.
+  addCluster(characters,
+             begin + shown + (letter < end - 1 ? addGlyphs(&fBlank, &origins[end - 1], 0, 1) : 0));
 }
 
 void DocumentText::show(cairo_t* cr) const {

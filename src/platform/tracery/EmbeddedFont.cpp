@@ -3,6 +3,7 @@
 #include <cairo-ft.h>
 
 #include "platform/facereader/FreeTypeFace.h"
+#include "platform/tracery/DRPainting.h"
 
 namespace {
 // Only cairo touches this face, since cairo leaves its transform in it.
@@ -27,6 +28,31 @@ CairoFontFace MakeEmbeddedFont(const FRFont& font) {
     return nullptr;
   own.release();
   return made;
+}
+
+CairoFontFace MakeOutlineFont(const DRFont& font) {
+  static constinit cairo_user_data_key_t key{};
+  CairoFontFace face(cairo_user_font_face_create());
+  const auto release = [](void* data) { PLRelease(static_cast<DRFont*>(data)); };
+  if (cairo_font_face_set_user_data(face.get(), &key, const_cast<DRFont*>(&font), release) !=
+      CAIRO_STATUS_SUCCESS)
+    return nullptr;
+  PLRetain(&font);
+  cairo_user_font_face_set_render_glyph_func(face.get(), [](cairo_scaled_font_t* sized, unsigned long index,
+                                                            cairo_t* cr, cairo_text_extents_t* extents) {
+    const auto* const font = static_cast<const DRFont*>(
+        cairo_font_face_get_user_data(cairo_scaled_font_get_font_face(sized), &key));
+    const uint16_t glyph = uint16_t(index);
+    const DRFloat scale = 1.0 / DRFontGetUnitsPerEm(font);
+    DRPath outline;
+    DRFontAddGlyphPath(font, glyph, DRAffineTransformIdentity, outline);
+    DRSetCairoPath(cr, outline, {scale, 0, 0, -scale, 0, 0});
+    cairo_fill(cr);
+    FRFontGetGlyphIdealAdvanceWidths(font->parserFont, &glyph, &extents->x_advance, 1);
+    extents->x_advance *= scale;
+    return CAIRO_STATUS_SUCCESS;
+  });
+  return face;
 }
 
 CairoFontFace MakeUnseenFont() {

@@ -3,10 +3,13 @@
 
 #include <span>
 
-#include "platform/facereader/FRFont.h"
 #include "platform/tracery/Cairo.h"
+#include "platform/tracery/DRFont.h"
 
 CairoFontFace MakeEmbeddedFont(const FRFont& font);  // null for a damaged font
+
+// A Type 3 font of the outlines, for fonts whose bytes cairo must not see.
+CairoFontFace MakeOutlineFont(const DRFont& font);
 
 // Carries the text of what is drawn as pictures. Its glyphs are half an em wide, with a speck of
 // ink, since cairo drops text without.

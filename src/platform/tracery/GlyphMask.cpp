@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
+#include <cstring>
 
 #include "platform/facereader/GlyphOutline.h"
 #include "platform/plinth/PLPerThread.h"
@@ -13,6 +13,8 @@ namespace {
 constexpr int kUnits = 64;  // of a pixel
 // Beyond this many pixels FreeType refuses.
 constexpr double kFarthestPoint = 1 << 14;
+
+constexpr int kLargestMaskSide = 32767;  // of an image, for cairo and pixman
 
 // FreeType lets each library be used by one thread only.
 struct Rasterizer {
@@ -33,71 +35,59 @@ FT_Pos InUnits(double pixels) {
 int FloorOfPixel(FT_Pos position) { return int(position >> 6); }
 int CeilingOfPixel(FT_Pos position) { return int((position + kUnits - 1) >> 6); }
 
+uint8_t AddedCoverage(uint8_t a, uint8_t b) { return uint8_t(std::min(a + b, 0xFF)); }
+
 }  // namespace
 
-void GlyphMask::clear() {
+void GlyphOutlines::clear() {
   fSizes.clear();
   fPoints.clear();
   fTags.clear();
   fContourEnds.clear();
-  constexpr FT_Pos kFar = std::numeric_limits<FT_Pos>::max();
-  fBounds = {kFar, kFar, -kFar, -kFar};
+  fBounds = {};
   fIsTooLarge = false;
 }
 
-void GlyphMask::add(const FRFont& font, uint16_t glyph, const DRAffineTransform& toPixels) {
+void GlyphOutlines::add(const FRFont& font, uint16_t glyph, const DRAffineTransform& toPixels) {
   UseGlyphOutline(font, glyph, [&](const FT_Outline& outline) { addOutline(outline, toPixels); });
 }
 
-void GlyphMask::addOutline(const FT_Outline& outline, const DRAffineTransform& toPixels) {
+void GlyphOutlines::addOutline(const FT_Outline& outline, const DRAffineTransform& toPixels) {
   for (int i = 0; i < outline.n_points; ++i) {
     const DRPoint point = DRTransformed({double(outline.points[i].x), double(outline.points[i].y)}, toPixels);
     if (!(std::abs(point.x) < kFarthestPoint && std::abs(point.y) < kFarthestPoint)) {
       fIsTooLarge = true;
       return;
     }
-    const FT_Vector place{InUnits(point.x), InUnits(point.y)};
-    fPoints.push_back(place);
-    fBounds = {std::min(fBounds.xMin, place.x), std::min(fBounds.yMin, place.y),
-               std::max(fBounds.xMax, place.x), std::max(fBounds.yMax, place.y)};
+    const int x = int(InUnits(point.x)), y = int(InUnits(point.y));
+    fPoints.push_back({x, y});
+    fBounds = fBounds | PixelBox{x, y, x, y};
   }
   fTags.insert(fTags.end(), outline.tags, outline.tags + outline.n_points);
   fContourEnds.insert(fContourEnds.end(), outline.contours, outline.contours + outline.n_contours);
   fSizes.push_back({outline.n_points, outline.n_contours});
 }
 
-// Where two glyphs touch within a pixel, each covers a part of its own.
-void GlyphMask::addSpans(int y, int count, const FT_Span* spans) {
-  uint8_t* const row = fPixels.data() + ptrdiff_t(y - fTop) * fRowBytes - fLeft;
-  for (const FT_Span* span = spans; span < spans + count; ++span) {
-    for (int x = span->x; x < span->x + span->len; ++x)
-      row[x] = uint8_t(std::min(row[x] + span->coverage, 0xFF));
-  }
+PixelBox GlyphOutlines::bounds() const {
+  if (fPoints.empty()) return {};
+  return {FloorOfPixel(fBounds.left), FloorOfPixel(fBounds.top), CeilingOfPixel(fBounds.right),
+          CeilingOfPixel(fBounds.bottom)};
 }
 
-bool GlyphMask::paint(cairo_t* cr) {
-  const FT_Library library = PLPerThread<Rasterizer>().library;
-  if (fIsTooLarge || !library) return false;
-  if (fSizes.empty()) return true;
-
-  double clipLeft, clipTop, clipRight, clipBottom;
-  cairo_clip_extents(cr, &clipLeft, &clipTop, &clipRight, &clipBottom);
-  const auto inside = [](double edge) { return int(std::clamp(edge, -kFarthestPoint, kFarthestPoint)); };
-  fLeft = std::max(FloorOfPixel(fBounds.xMin), inside(std::floor(clipLeft)));
-  fTop = std::max(FloorOfPixel(fBounds.yMin), inside(std::floor(clipTop)));
-  const int right = std::min(CeilingOfPixel(fBounds.xMax), inside(std::ceil(clipRight)));
-  const int bottom = std::min(CeilingOfPixel(fBounds.yMax), inside(std::ceil(clipBottom)));
-  if (right <= fLeft || bottom <= fTop) return true;
-  fRowBytes = cairo_format_stride_for_width(CAIRO_FORMAT_A8, right - fLeft);
-  fPixels.assign(size_t(fRowBytes) * size_t(bottom - fTop), 0);
-
+void GlyphOutlines::addCoverage(const CoverageBuffer& buffer) {
+  const PixelBox clip = buffer.box & bounds();
+  const FT_Library library = clip.isEmpty() ? nullptr : PLPerThread<Rasterizer>().library;
+  if (!library) return;
   FT_Raster_Params parameters{};
   parameters.flags = FT_RASTER_FLAG_AA | FT_RASTER_FLAG_DIRECT | FT_RASTER_FLAG_CLIP;
-  parameters.gray_spans = [](int y, int count, const FT_Span* spans, void* mask) {
-    static_cast<GlyphMask*>(mask)->addSpans(y, count, spans);
+  parameters.gray_spans = [](int y, int count, const FT_Span* spans, void* target) {
+    for (const FT_Span& span : std::span(spans, size_t(count))) {
+      for (uint8_t& pixel : std::span(static_cast<const CoverageBuffer*>(target)->at(span.x, y), span.len))
+        pixel = AddedCoverage(pixel, span.coverage);
+    }
   };
-  parameters.user = this;
-  parameters.clip_box = {fLeft, fTop, right, bottom};
+  parameters.user = const_cast<CoverageBuffer*>(&buffer);
+  parameters.clip_box = {clip.left, clip.top, clip.right, clip.bottom};
   FT_Outline outline{};
   outline.points = fPoints.data();
   outline.tags = fTags.data();
@@ -110,8 +100,86 @@ bool GlyphMask::paint(cairo_t* cr) {
     outline.tags += size.points;
     outline.contours += size.contours;
   }
-  const CairoSurface mask(cairo_image_surface_create_for_data(fPixels.data(), CAIRO_FORMAT_A8, right - fLeft,
-                                                              bottom - fTop, fRowBytes));
-  cairo_mask_surface(cr, mask.get(), fLeft, fTop);
+}
+
+// --- The mask of a run
+
+void GlyphMask::begin(const DRFont& font, const DRAffineTransform& shape, bool quantizes,
+                      const PixelBox& clip) {
+  fFont = &font;
+  fShape = shape;
+  fShape.tx = fShape.ty = 0;
+  fClip = clip;
+  fPlaced.clear();
+  fPlacedBounds = {};
+  fOutlines.clear();
+  fCache = quantizes && GlyphCache::Takes(font, shape) ? &GlyphCache::OfThread() : nullptr;
+  if (fCache) fCache->select(font, shape);
+
+  if (fToken != font.token) {
+    // The font's box may be too small: variable fonts have that of their default instance.
+    const double slack = 2.0 * DRFontGetUnitsPerEm(&font);
+    fFontBox = DRRectInset(DRFontGetFontBBox(&font), -slack, -slack);
+    fToken = font.token;
+  }
+  const DRRect ink = DRRectApplyAffineTransform(fFontBox, fShape);
+  fOrigins = {{clip.left - ink.origin.x - ink.size.width, clip.top - ink.origin.y - ink.size.height},
+              {clip.width() + ink.size.width, clip.height() + ink.size.height}};
+}
+
+void GlyphMask::add(uint16_t glyph, DRPoint origin) {
+  const double x = origin.x - fOrigins.origin.x, y = origin.y - fOrigins.origin.y;
+  if (!(x >= 0 && x <= fOrigins.size.width && y >= 0 && y <= fOrigins.size.height)) return;
+  if (fCache && addCached(glyph, origin)) return;
+  DRAffineTransform matrix = fShape;
+  matrix.tx = origin.x;
+  matrix.ty = origin.y;
+  fOutlines.add(*fFont->parserFont, glyph, matrix);
+}
+
+bool GlyphMask::addCached(uint16_t glyph, DRPoint origin) {
+  static_assert(GlyphCache::kSubpixels == 4);
+  constexpr int kShift = 1 << 26;  // keeps the numbers positive, so that cutting off rounds
+  const int x = int(origin.x * 4 + (kShift + 0.5)) - kShift, y = int(origin.y * 4 + (kShift + 0.5)) - kShift;
+  const GlyphCache::Mask* const mask = fCache->find(glyph, x & 3, y & 3);
+  if (!mask) return false;
+  const int left = (x >> 2) + mask->left, top = (y >> 2) + mask->top;
+  const PixelBox box{left, top, left + mask->width, top + mask->height};
+  if ((box & fClip).isEmpty()) return true;
+  fPlaced.push_back({box, mask->offset, mask->rowBytes()});
+  fPlacedBounds = fPlacedBounds | box;
   return true;
+}
+
+// Whole blocks: the zeros at the end of a row may reach into the next row of the buffer, or behind the last.
+void GlyphMask::addCoverage(const Placed& glyph, const CoverageBuffer& buffer) const {
+  using Block = uint8_t __attribute__((vector_size(GlyphCache::kBlock)));
+  const uint8_t* const pixels = fCache->pixels() + glyph.offset;
+  const ptrdiff_t fromStep = glyph.rowBytes, toStep = buffer.rowBytes;
+  for (int x = 0; x < glyph.rowBytes; x += GlyphCache::kBlock) {
+    const uint8_t* from = pixels + x;
+    uint8_t* to = buffer.at(glyph.box.left + x, glyph.box.top);
+    for (int rows = glyph.box.height(); rows > 0; --rows, from += fromStep, to += toStep) {
+      Block present, added;
+      std::memcpy(&present, to, sizeof present);
+      std::memcpy(&added, from, sizeof added);
+      const Block room = ~present;
+      present += added < room ? added : room;
+      std::memcpy(to, &present, sizeof present);
+    }
+  }
+}
+
+std::optional<CoverageBuffer> GlyphMask::finish() {
+  if (fOutlines.isTooLarge()) return {};
+  const PixelBox outlines = fOutlines.bounds() & fClip;
+  const PixelBox box = outlines.isEmpty() ? fPlacedBounds : fPlacedBounds | outlines;
+  if (box.isEmpty()) return CoverageBuffer{};
+  if (std::max(box.width(), box.height()) > kLargestMaskSide) return {};
+  const int rowBytes = (box.width() + 3) & ~3;
+  fPixels.assign(size_t(rowBytes) * size_t(box.height()) + GlyphCache::kBlock, 0);
+  const CoverageBuffer buffer{fPixels.data(), rowBytes, box};
+  for (const Placed& glyph : fPlaced) addCoverage(glyph, buffer);
+  fOutlines.addCoverage(buffer);
+  return buffer;
 }

@@ -5,18 +5,48 @@
 #include <ft2build.h>
 #include FT_OUTLINE_H
 
+#include <algorithm>
+#include <climits>
+#include <optional>
 #include <vector>
 
-#include "platform/facereader/FRFont.h"
-#include "platform/tracery/Cairo.h"
+#include "platform/tracery/GlyphCache.h"
 
-class GlyphMask {
+struct PixelBox {
+  int left = INT_MAX, top = INT_MAX, right = INT_MIN, bottom = INT_MIN;
+
+  bool isEmpty() const { return right <= left || bottom <= top; }
+  int width() const { return right - left; }
+  int height() const { return bottom - top; }
+  PixelBox operator|(const PixelBox& b) const {
+    return {std::min(left, b.left), std::min(top, b.top), std::max(right, b.right),
+            std::max(bottom, b.bottom)};
+  }
+  PixelBox operator&(const PixelBox& b) const {
+    return {std::max(left, b.left), std::max(top, b.top), std::min(right, b.right),
+            std::min(bottom, b.bottom)};
+  }
+};
+
+// A byte for each pixel of a box. Where two glyphs touch within a pixel each covers a part of its own, so
+// coverage adds up.
+struct CoverageBuffer {
+  uint8_t* pixels;
+  int rowBytes;
+  PixelBox box;
+
+  uint8_t* at(int x, int y) const { return pixels + ptrdiff_t(y - box.top) * rowBytes + (x - box.left); }
+};
+
+// Outlines at their exact positions, for FreeType's rasterizer.
+class GlyphOutlines {
  public:
   void clear();
   void add(const FRFont& font, uint16_t glyph, const DRAffineTransform& toPixels);
-  // Paints all glyphs as one shape, with the source of the context, whose matrix is the identity. False when
-  // they are too large, and nothing was painted.
-  bool paint(cairo_t* cr);
+
+  bool isTooLarge() const { return fIsTooLarge; }
+  PixelBox bounds() const;
+  void addCoverage(const CoverageBuffer& buffer);
 
  private:
   using Tag = std::remove_pointer_t<decltype(FT_Outline::tags)>;
@@ -27,16 +57,45 @@ class GlyphMask {
   };
 
   void addOutline(const FT_Outline& outline, const DRAffineTransform& toPixels);
-  void addSpans(int y, int count, const FT_Span* spans);
 
   // The outlines of all glyphs, one after another, in 64ths of a pixel. Vectors are kept for their storage.
   std::vector<Size> fSizes;
   std::vector<FT_Vector> fPoints;
   std::vector<Tag> fTags;
   std::vector<ContourEnd> fContourEnds;
-  FT_BBox fBounds;
+  PixelBox fBounds;
   bool fIsTooLarge = false;
+};
 
+// The glyphs of one call as one shape.
+class GlyphMask {
+ public:
+  // The matrix leads from font units to pixels; its translation does not count. Quantized glyphs stand at the
+  // nearest quarter of a pixel, where they are small and upright.
+  void begin(const DRFont& font, const DRAffineTransform& shape, bool quantizes, const PixelBox& clip);
+  void add(uint16_t glyph, DRPoint origin);
+  // Until the next call. None when the glyphs are too large.
+  std::optional<CoverageBuffer> finish();
+
+ private:
+  struct Placed {
+    PixelBox box;
+    uint32_t offset;
+    int rowBytes;
+  };
+
+  bool addCached(uint16_t glyph, DRPoint origin);
+  void addCoverage(const Placed& glyph, const CoverageBuffer& buffer) const;
+
+  const DRFont* fFont = nullptr;
+  std::optional<uint64_t> fToken;  // of the font whose box is known
+  DRRect fFontBox;
+  DRAffineTransform fShape;
+  PixelBox fClip;
+  DRRect fOrigins;  // of glyphs that may reach into the clip
+  GlyphCache* fCache = nullptr;
+  std::vector<Placed> fPlaced;
+  PixelBox fPlacedBounds;
+  GlyphOutlines fOutlines;
   std::vector<uint8_t> fPixels;
-  int fLeft = 0, fTop = 0, fRowBytes = 0;
 };

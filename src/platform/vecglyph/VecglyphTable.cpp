@@ -6,30 +6,60 @@
 #include <cstdio>
 #include <string>
 
+#include "platform/system/OptionalLibrary.h"
 #include "platform/tracery/DRPainting.h"
 #include "platform/vecglyph/PaletteVariables.h"
 
 namespace {
 
-struct Unref {
-  void operator()(void* object) const { g_object_unref(object); }
+// It brings some twenty libraries along, so only programs that draw an SVG glyph load it.
+struct Rsvg : OptionalLibrary {
+  Rsvg() : OptionalLibrary({"librsvg-2.so.2"}) {}
+
+  OPTIONAL_FUNCTION(rsvg_handle_new_from_data);
+  OPTIONAL_FUNCTION(rsvg_handle_has_sub);
+  OPTIONAL_FUNCTION(rsvg_handle_get_geometry_for_layer);
+  OPTIONAL_FUNCTION(rsvg_handle_render_layer);
+  OPTIONAL_FUNCTION(g_zlib_decompressor_new);
+  OPTIONAL_FUNCTION(g_converter_convert);
+  OPTIONAL_FUNCTION(g_object_unref);
 };
 
-// Fonts may hold their documents compressed. What is larger than any glyph needs is cut off, and then no
-// document.
-std::string Uncompressed(std::string_view bytes) {
-  constexpr size_t kLargest = 1 << 26;
-  if (!bytes.starts_with("\x1F\x8B")) return std::string(bytes);
+const Rsvg& GetRsvg() {
+  static const Rsvg library;
+  return library;
+}
+
+struct Unref {
+  void operator()(void* object) const { GetRsvg().g_object_unref(object); }
+};
+
+// What a document may hold. Emoji fonts put thousands of glyphs into one, to share their paths; a single
+// glyph is rarely more than some hundred elements.
+struct DocumentLimits {
+  explicit DocumentLimits(size_t glyphs)
+      : bytes(std::min<size_t>((2 << 20) + glyphs * (32 << 10), 32 << 20)),
+        tags(std::min<size_t>(20'000 + glyphs * 200, 250'000)) {}
+
+  size_t bytes, tags;
+};
+
+// Fonts may hold their documents gzipped. Empty when it is damaged or too large.
+std::string Uncompressed(std::string_view bytes, size_t largest) {
+  if (!bytes.starts_with("\x1F\x8B")) return std::string(bytes.size() <= largest ? bytes : "");
+  constexpr size_t kHighestRatio = 50;  // real documents shrink to a fifth or a tenth
+  largest = std::min(largest, (64 << 10) + kHighestRatio * bytes.size());
   const std::unique_ptr<GZlibDecompressor, Unref> decompressor(
-      g_zlib_decompressor_new(G_ZLIB_COMPRESSOR_FORMAT_GZIP));
+      GetRsvg().g_zlib_decompressor_new(G_ZLIB_COMPRESSOR_FORMAT_GZIP));
   std::string text;
   GConverterResult result = G_CONVERTER_CONVERTED;
-  while (result != G_CONVERTER_FINISHED && text.size() < kLargest) {
+  while (result != G_CONVERTER_FINISHED) {
     char buffer[16384];
     gsize read = 0, written = 0;
-    result = g_converter_convert(G_CONVERTER(decompressor.get()), bytes.data(), bytes.size(), buffer,
-                                 sizeof buffer, G_CONVERTER_INPUT_AT_END, &read, &written, nullptr);
-    if (result == G_CONVERTER_ERROR) return {};
+    result = GetRsvg().g_converter_convert(reinterpret_cast<GConverter*>(decompressor.get()), bytes.data(),
+                                           bytes.size(), buffer, sizeof buffer, G_CONVERTER_INPUT_AT_END,
+                                           &read, &written, nullptr);
+    if (result == G_CONVERTER_ERROR || text.size() + written > largest) return {};
     bytes.remove_prefix(read);
     text.append(buffer, written);
   }
@@ -77,20 +107,28 @@ std::shared_ptr<VecglyphDocument> VecglyphTable::documentAt(const Entry& entry) 
   Kept& kept = fKept[size_t(&entry - fEntries.begin()) % fKept.size()];
   if (kept.entry == &entry) return kept.document;
   const auto bytes = fList.part(entry.offset, entry.length).bytes();
-  std::string text =
-      WithPaletteColors(Uncompressed({reinterpret_cast<const char*>(bytes.data()), bytes.size()}), *fColors);
+  size_t glyphs = 0;
+  for (const Entry& other : fEntries) {
+    if (other.offset == entry.offset && other.lastGlyph >= other.firstGlyph)
+      glyphs += other.lastGlyph - other.firstGlyph + 1;
+  }
+  const DocumentLimits limits(glyphs);
+  std::string text = WithPaletteColors(
+      Uncompressed({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, limits.bytes), *fColors);
   const auto document = std::make_shared<VecglyphDocument>();
   document->page = MakeRoom(text, fUnitsPerEm);
   // Without a place of its own, the document can refer to no file.
-  document->handle.reset(
-      rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(text.data()), text.size(), nullptr));
+  if (size_t(std::ranges::count(text, '<')) <= limits.tags)
+    document->handle.reset(GetRsvg().rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(text.data()),
+                                                               text.size(), nullptr));
   kept = {&entry, document};
   return document;
 }
 
 std::unique_ptr<VecglyphRecording> VecglyphTable::createRecording(uint16_t glyph) const {
   const Entry* const entry = entryForGlyph(glyph);
-  return entry ? VecglyphRecording::Make(documentAt(*entry), glyph, fPointSize / fUnitsPerEm) : nullptr;
+  return entry && GetRsvg() ? VecglyphRecording::Make(documentAt(*entry), glyph, fPointSize / fUnitsPerEm)
+                            : nullptr;
 }
 
 void VecglyphTable::forEachGlyphRange(const std::function<void(uint16_t first, uint16_t last)>& visit) const {
@@ -107,8 +145,8 @@ std::unique_ptr<VecglyphRecording> VecglyphRecording::Make(std::shared_ptr<Vecgl
   recording->fName = "#glyph" + std::to_string(glyph);
   const char* const name = recording->fName.c_str();
   RsvgRectangle ink;
-  if (!handle || !rsvg_handle_has_sub(handle, name) ||
-      !rsvg_handle_get_geometry_for_layer(handle, name, &document->page, &ink, nullptr, nullptr))
+  if (!handle || !GetRsvg().rsvg_handle_has_sub(handle, name) ||
+      !GetRsvg().rsvg_handle_get_geometry_for_layer(handle, name, &document->page, &ink, nullptr, nullptr))
     return nullptr;
   recording->fScale = scale;
   recording->fInk = {{ink.x * scale, -(ink.y + ink.height) * scale}, {ink.width * scale, ink.height * scale}};
@@ -124,10 +162,9 @@ void VecglyphRecording::play(DRContext* context) const {
   if (isLayer) context->beginLayer();
   if (const DRPainting cr(*context); cr) {
     const std::lock_guard lock(fDocument->lock);
-    const cairo_matrix_t drawn = DRCairoMatrix(matrix);
     cairo_save(cr);
-    cairo_set_matrix(cr, &drawn);
-    rsvg_handle_render_layer(fDocument->handle.get(), cr, fName.c_str(), &fDocument->page, nullptr);
+    cr->setMatrix(matrix);
+    GetRsvg().rsvg_handle_render_layer(fDocument->handle.get(), cr, fName.c_str(), &fDocument->page, nullptr);
     cairo_restore(cr);
   }
   if (isLayer) context->endLayer();

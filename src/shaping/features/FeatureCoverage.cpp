@@ -5,6 +5,7 @@
 #include "fonts/features/RequestedOTFeatures.h"
 #include "fonts/features/TFontFeatures.h"
 #include "shaping/FontLanguageSystems.h"
+#include "vxt/morph/TVXTMorphTable.h"
 
 namespace {
 
@@ -24,9 +25,11 @@ bool AddCoveredGlyphs(const TFont& font, const QLFeatureSetting* setting,
   return isReadable;
 }
 
-bool HasFeature(const TBaseFont& face, const QLFeatureSetting* setting) {
-  const auto known = TFontFeatures(face.CopyFeatures(false)).SettingsByNormalizing(face, setting, nullptr);
-  return known && known->count();
+// The morph table knows a setting by the types and selectors that it stands for in this font.
+bool AddGlyphsOfMorphTable(const TFont& font, const PLArray& settings, const OTL::GSUB::VisitGlyphs& visit) {
+  for (PLTypeRef setting : settings)
+    if (!TVXTMorphTable::AddCoveredGlyphs(font, PLCast<PLDictionary>(setting), visit)) return false;
+  return true;
 }
 
 // With a tag and no value the feature is turned on.
@@ -40,16 +43,19 @@ TPLRef<QLFeatureSetting> MakeSetting(const PLDictionary* setting) {
 
 }  // namespace
 
-// Not built yet: the glyphs that 'morx' tables change for the setting.
 TPLRef<PLBitVector> CoverageForFeatureSetting(const TFont& font, const QLFeatureSetting* setting) {
   const PLIndex count = font.GetGlyphCount();
   auto covered = PLMake<PLBitVector>(count);
   const TBaseFont* const face = font.GetBaseFont();
-  if (!face || !HasFeature(*face, setting)) return covered;
+  if (!face) return covered;
+  const auto known = TFontFeatures(face->CopyFeatures(false)).SettingsByNormalizing(*face, setting, nullptr);
+  if (!known || !known->count()) return covered;
   const auto add = [&](uint16_t first, uint16_t last) {
     if (last < count) covered->set(first, last);
   };
-  return AddCoveredGlyphs(font, setting, add) ? covered : PLMake<PLBitVector>(count);
+  const bool isListed = face->GetCommonTable(Tag("amor")) ? AddGlyphsOfMorphTable(font, *known, add)
+                                                          : AddCoveredGlyphs(font, setting, add);
+  return isListed ? covered : PLMake<PLBitVector>(count);
 }
 
 PLBitVectorRef QLFontCopyGlyphCoverageForFeature(QLFontRef font, PLDictionaryRef setting) {

@@ -7,6 +7,7 @@
 #include "shaping/TOpenTypeMorph.h"
 #include "shaping/TOpenTypePositioningEngine.h"
 #include "shaping/marks/TCombiningEngine.h"
+#include "vxt/justification/TTrackingEngine.h"
 
 namespace {
 
@@ -52,17 +53,45 @@ void PositionSimilarRuns(TRunGlue& glyphs, const TCharStream& text, SyncState& s
   glyphs.ForgetCoverage();
 }
 
+struct TrackedRuns {
+  double amount;
+  PLRange runs;
+};
+using TrackList = TInlineVector<TrackedRuns, 30>;
+
+void AppendTrackAmountForRunIndex(TrackList& tracks, double amount, PLIndex run) {
+  if (amount == 0) return;
+  if (!tracks.empty() && tracks.back().amount == amount && tracks.back().runs.end() == run) {
+    ++tracks.back().runs.length;
+  } else {
+    tracks.push_back({amount, {run, 1}});
+  }
+}
+
 }  // namespace
 
 bool TKerningEngine::PositionGlyphs(TRunGlue& glyphs, const TCharStream& text, uint32_t encodingFlags) {
   if (glyphs.length() == 0) return false;
+  bool changed = KernGlyphs(glyphs, text, encodingFlags);
+  TLine& line = glyphs.Line();
+  TrackList tracks;
+  for (PLIndex run = 0; run < line.RunCount(); ++run) {
+    const TAttributes& attributes = line.RunAt(run).attributes;
+    double amount = 0;
+    if (attributes.rareData) attributes.GetKernSetting(&amount);
+    AppendTrackAmountForRunIndex(tracks, amount, run);
+  }
+  for (const auto& [amount, runs] : tracks) changed |= TTrackingEngine::TrackRuns(line, text, runs, amount);
+  return changed;
+}
+
+bool TKerningEngine::KernGlyphs(TRunGlue& glyphs, const TCharStream& text, uint32_t encodingFlags) {
   SyncState sync;
   do {
     DetermineSimilarRuns(glyphs);
     PositionSimilarRuns(glyphs, text, sync);
   } while (glyphs.NextRunRange(glyphs.RunCount()));
   if (encodingFlags & kEncodingHasMarks) sync.changed |= TCombiningEngine(glyphs, text).PlaceCombiningMarks();
-  // Not built yet: the space that text has between its letters.
   return sync.changed;
 }
 

@@ -7,8 +7,10 @@
 #include "shaping/TRunGlue.h"
 
 struct TKerningEngine {
-  // Whether anything changed. The flags are those of encoding.
+  // Whether anything changed. The flags are those of encoding. Tracking may leave the view stale.
   static bool PositionGlyphs(TRunGlue& glyphs, const TCharStream& text, uint32_t encodingFlags);
+  // The same without tracking, for a view that has glyphs.
+  static bool KernGlyphs(TRunGlue& glyphs, const TCharStream& text, uint32_t encodingFlags);
   // For the glyphs of a client, by the type of their font. All that is handed by pointer may be null; then
   // the language tells the script. The options are those of QLFontShapeGlyphs. False when a glyph could not
   // be moved.

@@ -1,0 +1,43 @@
+#include "fonts/tables/MorxSubtable.h"
+
+namespace {
+
+template <class Header, class Entry>
+void ReadStateTable(MorxSubtable& subtable) {
+  if (!subtable.body.record<Header>()) return;
+  subtable.states = TVXTStateTable(subtable.body);
+  subtable.isValid = subtable.states.IsValid();
+  if (!subtable.isValid) return;
+  subtable.states.PrepareSearches();
+  const auto transitions = subtable.states.GetTransitions<Entry>();
+  for (uint16_t glyphClass = 0; glyphClass < subtable.idleClasses.size(); ++glyphClass) {
+    const Entry* const entry = transitions.EntryFor(TVXTStateTable::kStartOfText, glyphClass);
+    subtable.idleClasses[glyphClass] = entry && entry->newState == TVXTStateTable::kStartOfText &&
+                                       !(entry->flags & TVXTStateTable::kDontAdvance) && !entry->HasAction();
+  }
+}
+
+}  // namespace
+
+MorxSubtable::MorxSubtable(const Header& header, TableView body)
+    : coverage(header.coverage), subFeatureFlags(header.subFeatureFlags), body(body) {
+  switch (GetType()) {
+    case Type::Rearrangement:
+      ReadStateTable<TVXTStateTable::Header, MorxRearrangementEntry>(*this);
+      break;
+    case Type::Contextual:
+      ReadStateTable<MorxContextualHeader, MorxContextualEntry>(*this);
+      break;
+    case Type::Ligature:
+      ReadStateTable<MorxLigatureHeader, MorxLigatureEntry>(*this);
+      break;
+    case Type::Insertion:
+      ReadStateTable<MorxInsertionHeader, MorxInsertionEntry>(*this);
+      break;
+    case Type::Noncontextual:
+      replacements = TVXTLookupTable(body);
+      replacements.PrepareSearches();
+      isValid = replacements.IsAccessWithinRange();
+      break;
+  }
+}

@@ -1,0 +1,38 @@
+#include "frames/runs/SpecialRuns.h"
+
+#include <quillet/QLStringAttributes.h>
+
+#include "frames/runs/TDelegateRun.h"
+#include "frames/runs/TMetricsDelegateRun.h"
+#include "frames/runs/TRubyRun.h"
+#include "frames/runs/TTateChuYokoRun.h"
+#include "frames/runs/TTextEncapsulationRun.h"
+
+TPLRef<QLRun> CreateSpecialRun(const QLRun& object, bool vertical) {
+  const TRun& run = object.run();
+  const TAttributes& attributes = run.attributes;
+  if (attributes.Has(TAttributes::kHasRunDelegate)) return TPLBase_NEW<QLDelegateRun>(run);
+  // Not built yet: emoji images.
+
+  if (attributes.Has(TAttributes::kHasMetricsDelegate)) return TPLBase_NEW<QLMetricsDelegateRun>(run);
+  if (attributes.Has(TAttributes::kHasRuby)) return CreateRubyRun(object, vertical);
+  if (attributes.Has(TAttributes::kHorizontalInVertical)) return CreateTateChuYokoRun(object);
+  if (attributes.Has(TAttributes::kHasEncapsulation)) return TPLBase_NEW<QLTextEncapsulationRun>(run);
+  return nullptr;
+}
+
+TPLRef<QLRun> CreateTateChuYokoRun(const QLRun& run) { return TPLBase_NEW<QLTateChuYokoRun>(run.run()); }
+TPLRef<QLRun> CreateRubyRun(const QLRun& run, bool vertical) {
+  return TPLBase_NEW<QLRubyRun>(run.run(), vertical);
+}
+
+TPLRef<PLDictionary> CopyAttributesForInsertedText(const TAttributes& attributes) {
+  using A = TAttributes;
+  if (!attributes.Has(A::Presence(A::kHasRunDelegate | A::kHasRuby | A::kHasEncapsulation))) return nullptr;
+  const auto plain = PLMake<PLMutableDictionary>(attributes.ParsedDictionary());
+  for (const PLString* key : {kQLRunDelegateAttributeName, kQLRubyAnnotationAttributeName,
+                              kQLTextEncapsulationAttributeName, KXTextEncapsulationAttributeName})
+    plain->remove(key);
+  if (attributes.verticalForms) plain->set(kQLVerticalFormsAttributeName, kPLBooleanTrue);
+  return plain;
+}

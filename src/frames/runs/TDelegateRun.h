@@ -1,0 +1,33 @@
+// Room in a line for something of the client's: a run delegate gives the measures.
+#pragma once
+
+#include "frames/runs/TSpecialWidthRun.h"
+#include "layout/model/TRunDelegate.h"
+
+class TDelegateRun final : public TSpecialWidthRun {
+ public:
+  explicit TDelegateRun(const TRun& run);
+  TDelegateRun(const TDelegateRun&) = default;
+  TDelegateRun(const TDelegateRun& other, PLRange range, SubrangingStyle style);
+
+  void DrawGlyphs(DRContext* context, PLRange range) const override;
+  void DrawGlyphsAtPositions(DRContext* context, PLRange range, const DRPoint* positions,
+                             const DrawGlyphsAtPositionsConfiguration& configuration) const override;
+  double GetAscent() const override { return fAscent; }
+  double GetDescent() const override { return fDescent; }
+  double GetLeading() const override { return 0; }
+  bool CanUpdateWidth() const override { return true; }
+  double UpdateWidth(TLine* line, PLIndex runIndex, double position) override;
+
+ private:
+  void SetAdvances(double width);
+
+  const TPLRef<const QLRunDelegate> fDelegate;
+  const double fAscent;
+  const double fDescent;
+  const double fWidth;  // of a glyph, when the run was made. With 0 nothing is drawn, whatever it is later
+};
+
+struct QLDelegateRun final : TPLRunBase<QLDelegateRun, TDelegateRun, __QLRun> {
+  using TPLRunBase::TPLRunBase;
+};

@@ -1,0 +1,17 @@
+// Text whose clusters a client widens or narrows when the line is finished.
+#pragma once
+
+#include "frames/runs/TSpecialWidthRun.h"
+
+class TMetricsDelegateRun final : public TSpecialWidthRun {
+ public:
+  using TSpecialWidthRun::TSpecialWidthRun;
+
+  bool CanUpdateWidth() const override { return true; }
+  // Of adjacent runs with the same delegate, the last one in logical order does it for all.
+  double UpdateWidth(TLine* line, PLIndex runIndex, double position) override;
+};
+
+struct QLMetricsDelegateRun final : TPLRunBase<QLMetricsDelegateRun, TMetricsDelegateRun, __QLRun> {
+  using TPLRunBase::TPLRunBase;
+};

@@ -1,0 +1,164 @@
+#include "frames/runs/TRubyAnnotationLine.h"
+
+#include <quillet/QLFontDescriptor.h>
+
+#include <algorithm>
+
+#include "core/Containers.h"
+#include "layout/model/Ranges.h"
+#include "layout/model/StringAttributes.h"
+#include "layout/typesetting/TTypesetter.h"
+
+namespace {
+
+// Ruby after the base does without the kana that are drawn for it.
+TPLRef<QLFont> CreateRubyFont(const QLFont* font, double size, QLRubyPosition position) {
+  constexpr int32_t kRubyKana = 28, kRubyKanaOn = 2;
+  auto descriptor = font->object.CopyDescriptor(false);
+  if (position != QLRubyPosition::After)
+    descriptor = PLAdopt(QLFontDescriptorCreateCopyWithFeature(descriptor, PLNumber::Make(kRubyKana),
+                                                               PLNumber::Make(kRubyKanaOn)));
+  const auto made = PLAdopt(QLFontCreateWithFontDescriptor(descriptor, size, nullptr));
+  return made ? made : PLShare(font);
+}
+
+const QLFont* FontAmong(const PLDictionary* attributes) {
+  return attributes ? _QLFontEnsureFontRef(attributes->value(kQLFontAttributeName)) : nullptr;
+}
+
+TPLRef<QLLine> CreateLine(const PLAttributedString* text, bool isVertical) {
+  const auto options =
+      isVertical ? PLDictionary::Make({{kQLTypesetterOptionVerticalLayout, kPLBooleanTrue}}) : nullptr;
+  TTypesetterAttrString typesetter(text, options, true);
+  auto line = TPLBase_NEW<QLLine>(typesetter.SharedStream());
+  if (line) typesetter.FillLine(line->object, kUnlimited, 0);
+  return ExternalizeLine(std::move(line));
+}
+
+// Its own attributes stay, and it gets the others.
+TPLRef<PLMutableAttributedString> CompleteAttributes(const PLAttributedString& own,
+                                                     const PLDictionary& inherited, QLRubyPosition position) {
+  const auto text = PLMake<PLMutableAttributedString>(own);
+  for (PLRange range; range.end() < own.length();) {
+    const TPLMutableDictionary attributes(own.attributesAt(range.end(), &range));
+    if (const QLFont* font = FontAmong(attributes))
+      attributes->set(kQLFontAttributeName, CreateRubyFont(font, font->object.GetSize(), position));
+    for (const auto& entry : inherited.entries()) attributes->add(entry.key, entry.value);
+    text->setAttributes(range, attributes);
+  }
+  return text;
+}
+
+// Null when the position has none.
+TPLRef<PLMutableAttributedString> CreateRubyText(const TRubyAnnotation& annotation, QLRubyPosition position,
+                                                 const PLDictionary& inherited) {
+  if (annotation.attributedString)
+    return position == annotation.position
+               ? CompleteAttributes(*annotation.attributedString, inherited, position)
+               : nullptr;
+  const PLString* const string = annotation.TextFor(position);
+  if (!string) return nullptr;
+  const TPLMutableDictionary attributes(&inherited);
+  const QLFont* const font = FontAmong(&inherited);
+  attributes->set(kQLFontAttributeName, CreateRubyFont(font, font->object.GetSize(), position));
+  return PLMake<PLMutableAttributedString>(string, attributes.get());
+}
+
+void ScaleToFit(PLMutableAttributedString& text, const QLFont* font, double maximumWidth) {
+  const double size = maximumWidth / double(text.length());
+  if (size < font->object.GetSize())
+    text.setAttribute({0, text.length()}, kQLFontAttributeName,
+                      CreateRubyFont(font, size, QLRubyPosition::After));
+}
+
+}  // namespace
+
+TRubyAnnotationLine::Style TRubyAnnotationLine::StyleFor(const TRubyAnnotation& annotation, const TRun& base,
+                                                         bool isVertical) {
+  const PLDictionary* const ofBase = base.attributes.GetDictionary();
+  const PLDictionary* const source = annotation.attributes ? annotation.attributes.get() : ofBase;
+  const TPLMutableDictionary attributes;
+  for (const PLString* key :
+       {kQLBackgroundColorAttributeName, kQLBaselineOffsetAttributeName, kQLForegroundColorAttributeName,
+        kQLKernAttributeName, kQLLanguageAttributeName, kQLLigatureAttributeName,
+        kQLRenderingStyleAttributeName, kQLStrokeWidthAttributeName, kQLStrokeColorAttributeName,
+        kQLTrackingAttributeName, kKXBackgroundColorAttributeName}) {
+    if (PLTypeRef value = source->value(key)) attributes->set(key, value);
+  }
+
+  const QLFont* const ownFont = FontAmong(annotation.attributes);
+  const double baseSize = base.Font().GetSize();
+  attributes->set(kQLFontAttributeName,
+                  CreateRubyFont(ownFont ? ownFont : base.attributes.FontObject(),
+                                 ownFont ? ownFont->object.GetSize() : annotation.sizeFactor * baseSize,
+                                 annotation.attributes ? annotation.position : QLRubyPosition::After));
+  if (base.attributes.foregroundColor)
+    attributes->add(kQLForegroundColorAttributeName, base.attributes.foregroundColor);
+  // The background of the base lies under its ruby too.
+  if (PLTypeRef background = TAttributes::GetBackgroundColor(ofBase)) {
+    for (const PLString* key : {kQLBackgroundColorAttributeName, kKXBackgroundColorAttributeName})
+      if (PLEqual(attributes->value(key), background)) attributes->remove(key);
+  }
+  return {attributes, baseSize * double(base.stringRange.length),
+          isVertical || base.attributes.verticalForms};
+}
+
+void TRubyAnnotationLine::InitWithAnnotation(const TRubyAnnotation& annotation, QLRubyPosition position,
+                                             const Style& style) {
+  const auto text = CreateRubyText(annotation, position, *style.attributes);
+  if (!text || text->length() == 0) return;
+  if (annotation.scaleToFit) ScaleToFit(*text, FontAmong(style.attributes), style.maximumWidth);
+  if (position == QLRubyPosition::InterCharacter) {
+    constexpr char16_t kSecondTone = 0x2CA, kThirdTone = 0x2C7, kFourthTone = 0x2CB, kNeutralTone = 0x2D9;
+    text->setAttribute({0, text->length()}, kQLVerticalFormsAttributeName, kPLBooleanTrue);
+    const PLRange last{text->length() - 1, 1};
+    const char16_t mark = text->string()->view().back();
+    if (mark == kNeutralTone) {
+      text->replace({0, 0}, PLString::Make(std::u16string_view(&mark, 1)));
+      text->erase({last.end(), 1});
+      hasLightToneFirst = true;
+    } else if (mark == kSecondTone || mark == kThirdTone || mark == kFourthTone) {
+      toneLine = CreateLine(text->substring(last), style.isVertical);
+      text->erase(last);
+    }
+  }
+  line = CreateLine(text, style.isVertical);
+  width = QLLineGetTypographicBounds(line, &ascent, &descent, &leading);
+  isVertical = style.isVertical;
+}
+
+void TRubyAnnotationLine::UpdateWidth(QLRubyAlignment alignment, double baseWidth, double overhang) {
+  using enum QLRubyAlignment;
+  if (!line || alignment == None) return;
+  if (width < baseWidth && IsDistributed(alignment)) {
+    PLIndex count = 0;
+    for (PLIndex i = 0; i < line->object.RunCount(); ++i) count += CountGraphemes(line->object.RunAt(i));
+    const double ends = alignment == DistributeLetter ? 0 : (baseWidth - width) / double(count);
+    if (auto justified =
+            count >= 2 ? PLAdopt(QLLineCreateJustifiedLine(line, 1, baseWidth - ends)) : nullptr) {
+      line = std::move(justified);
+      width = baseWidth - ends;
+    }
+  }
+  offset = std::max((baseWidth - width) * PartAtStart(alignment), -overhang);
+}
+
+bool IsDistributed(QLRubyAlignment alignment) {
+  using enum QLRubyAlignment;
+  return alignment == Auto || alignment == DistributeLetter || alignment == DistributeSpace;
+}
+
+double PartAtStart(QLRubyAlignment alignment) {
+  return alignment == QLRubyAlignment::Start ? 0 : alignment == QLRubyAlignment::End ? 1 : 0.5;
+}
+
+bool BeginsGrapheme(const TRun& run, PLIndex glyph) {
+  return !run.storageRange.IsDeleted(glyph) &&
+         !(run.storageRange.PropsAt(glyph) & (kGlyphCombiningMark | kGlyphFormerMark));
+}
+
+PLIndex CountGraphemes(const TRun& run) {
+  PLIndex count = 0;
+  for (PLIndex glyph = 0; glyph < run.GlyphCount(); ++glyph) count += BeginsGrapheme(run, glyph);
+  return count;
+}

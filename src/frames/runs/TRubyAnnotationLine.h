@@ -1,0 +1,40 @@
+// One text of a ruby annotation, laid out as a line of its own.
+#pragma once
+
+#include "frames/runs/TRubyAnnotation.h"
+#include "layout/model/TLine.h"
+
+// Copies of a ruby run share the lines, so these never change: where they stand is kept beside them.
+struct TRubyAnnotationLine {
+  // What the text takes from its base.
+  struct Style {
+    TPLRef<PLDictionary> attributes;
+    double maximumWidth;  // for annotations that scale to fit
+    bool isVertical;
+  };
+  static Style StyleFor(const TRubyAnnotation& annotation, const TRun& base, bool isVertical);
+
+  void InitWithAnnotation(const TRubyAnnotation& annotation, QLRubyPosition position, const Style& style);
+  // Aligns it with a base of that width. It may begin before the base by the overhang.
+  void UpdateWidth(QLRubyAlignment alignment, double baseWidth, double overhang);
+  double Height() const { return ascent + descent; }
+
+  TPLRef<const QLLine> line;      // null without text
+  TPLRef<const QLLine> toneLine;  // the tone mark of Bopomofo, which stands beside the syllable
+  double ascent = 0;
+  double descent = 0;
+  double leading = 0;
+  double width = 0;
+  double offset = 0;  // along the line, from the origin of the run
+  double toneOffset = 0;
+  bool isVertical = false;
+  bool hasLightToneFirst = false;  // the mark of the neutral tone, which stands before the syllable
+};
+
+// Whether the alignment puts space between the characters.
+bool IsDistributed(QLRubyAlignment alignment);
+// How much of the difference in width between ruby and base lies at their start, from 0 to 1.
+double PartAtStart(QLRubyAlignment alignment);
+// Whether the glyph is neither deleted nor a combining mark, and how many of those the run has.
+bool BeginsGrapheme(const TRun& run, PLIndex glyph);
+PLIndex CountGraphemes(const TRun& run);

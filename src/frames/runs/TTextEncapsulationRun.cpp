@@ -1,0 +1,197 @@
+#include "frames/runs/TTextEncapsulationRun.h"
+
+#include <quillet/QLStringAttributes.h>
+
+#include <algorithm>
+
+#include "frames/MaskedPaths.h"
+#include "platform/tracery/DRContext.h"
+#include "platform/tracery/DRPathOperations.h"
+
+// The platter is made anew: the copy may be justified or cut.
+TTextEncapsulationRun::TTextEncapsulationRun(const TTextEncapsulationRun& other)
+    : TSpecialWidthRun(other),
+      fGroup(other.fGroup),
+      fNeedsWidthUpdate(other.fNeedsWidthUpdate),
+      fHasLeadingPad(other.fHasLeadingPad),
+      fHasTrailingPad(other.fHasTrailingPad) {}
+
+// Text of a finished line is encoded again, which takes the pads out of its advances.
+TTextEncapsulationRun::TTextEncapsulationRun(const TTextEncapsulationRun& other, PLRange range,
+                                             SubrangingStyle style)
+    : TSpecialWidthRun(other, range, style), fHasTrailingPad(other.fHasTrailingPad) {
+  if (other.fNeedsWidthUpdate) return;
+  glyphOrder = GlyphOrder::Broken;
+  if (!rareData) return;
+  rareData->initialAdvance = {};
+  rareData->stretchFactors.clear();
+}
+
+// --- Layout
+
+// Null for runs of other kinds, which may have the attribute too.
+static const PLObject* EncapsulationOf(const TRun& run) {
+  return dynamic_cast<const TTextEncapsulationRun*>(&run) ? run.attributes.rareData->encapsulation : nullptr;
+}
+
+void TTextEncapsulationRun::MakeGroup(TLine& inLine, PLIndex runIndex) {
+  const PLRange runs = AdjacentRuns(inLine, runIndex, EncapsulationOf);
+  const auto member = [&](PLIndex index) -> auto& {
+    return static_cast<TTextEncapsulationRun&>(inLine.RunAt(index));
+  };
+  double width = 0;
+  DRRect ink;
+  for (PLIndex i = runs.location; i < runs.end(); ++i) {
+    const TRun& run = member(i);
+    double x = 0, y = -run.attributes.BaselineOffset();
+    ink = DRRectUnion(ink, run.TRun::GetImageBounds(nullptr, {0, run.GlyphCount()}, x, y));
+    width += run.Width();
+  }
+
+  // Text is centred by its capitals, but by its ink where that leaves the font's ascent and descent.
+  const TextEncapsulationData& data = Data();
+  const double ratio = Font().GetSize() / data.baseFontSize, capHeight = ratio * data.baseCapHeight;
+  const auto original = attributes.OriginalFont();
+  const bool isTall = ink.origin.y < -ratio * original->object.GetDescent() ||
+                      ink.origin.y + ink.size.height > ratio * original->object.GetAscent();
+  const double verticalOffset = isTall ? (data.baseCapHeight - ink.size.height) / 2 - ink.origin.y
+                                       : (data.baseCapHeight - capHeight) / 2;
+
+  constexpr double kRoomForCorners[] = {0, 0.0625, 0.25};  // by shape, in cap heights
+  const double outline = data.GetOutlineWidth();
+  const double pad =
+      outline + std::max(capHeight * kRoomForCorners[data.shape] + (data.GetPlatterHeight() - capHeight) / 2,
+                         (data.minimumWidth - width - outline) / 2);
+  width += member(runs.end() - 1).fHasTrailingPad ? pad : 2 * pad;
+  const auto group = std::make_shared<const RunGroup>(RunGroup{runs, verticalOffset, pad, width});
+  for (PLIndex i = runs.location; i < runs.end(); ++i) member(i).fGroup = group;
+}
+
+double TTextEncapsulationRun::UpdateWidth(TLine* inLine, PLIndex runIndex, double) {
+  if (!inLine) return 0;
+  if (!fGroup || !fGroup->runs.contains(runIndex)) MakeGroup(*inLine, runIndex);
+  const double baseline =
+      attributes.GetOriginalValueOf(kQLBaselineOffsetAttributeName) + fGroup->verticalOffset;
+  if (baseline != attributes.BaselineOffset()) {
+    attributes.EnsureRareData().baselineOffset = baseline;
+    attributes.baselineOffsetApplied = true;
+  }
+  const double width = Width();
+  if (runIndex == fGroup->runs.location && !std::exchange(fHasLeadingPad, true))
+    AdvanceInitialAdvance({fGroup->pad, 0});
+  if (runIndex == fGroup->runs.end() - 1 && !std::exchange(fHasTrailingPad, true))
+    AddSpaceAfterGlyph(*this, GlyphCount() - 1, fGroup->pad);
+  fNeedsWidthUpdate = false;
+  return Width() - width;
+}
+
+// The pad is no white space.
+std::pair<PLIndex, double> TTextEncapsulationRun::GetLeftWhitespaceGlyphCountAndWidth() const {
+  if (!fHasLeadingPad) return {0, 0};
+  const auto [count, width] = TRun::GetLeftWhitespaceGlyphCountAndWidth();
+  return {count, std::max(width - fGroup->pad, 0.0)};
+}
+
+// --- The platter
+
+// All of the group, as they stand in the line now: truncation may have taken some. None when the line is
+// gone.
+TInlineVector<const TRun*, 30> TTextEncapsulationRun::RunsOnPlatter() const {
+  TInlineVector<const TRun*, 30> runs;
+  for (PLIndex i = 0; line && i < line->RunCount(); ++i) {
+    const auto* const run = dynamic_cast<const TTextEncapsulationRun*>(&line->RunAt(i));
+    if (run && run->fGroup == fGroup) {
+      runs.push_back(run);
+    } else if (std::find(runs.begin(), runs.end(), this) != runs.end()) {
+      break;
+    } else {
+      runs.clear();
+    }
+  }
+  return runs;
+}
+
+TPLRef<DRPath> TTextEncapsulationRun::CopyPlatterPath() const {
+  const TextEncapsulationData& data = Data();
+  const auto runs = RunsOnPlatter();
+  if (runs.empty() ? !fHasLeadingPad : runs[0] != this) return nullptr;
+  double width = runs.empty() ? fGroup->width : 0;
+  for (const TRun* run : runs) width += run->Width();
+
+  constexpr double kCornerRadius[] = {0, 0.25, 0.5};  // by shape, in platter heights
+  const double height = data.GetPlatterHeight(), outline = data.GetOutlineWidth();
+  const DRRect rect{{outline, (data.baseCapHeight - height) / 2}, {width - 2 * outline, height}};
+  const auto shape =
+      PLAdopt(data.shape == kQLTextEncapsulationShapeRectangle
+                  ? DRPathCreateWithRect(rect, nullptr)
+                  : DRPathCreateWithRoundedRect(rect, height * kCornerRadius[data.shape], nullptr));
+  if (data.IsFilled()) return shape;
+  constexpr double kMiterLimit = 10;
+  const auto stroke = DRPathStroked(shape, outline, DRLineJoin::Miter, kMiterLimit);
+  if (attributes.verticalForms) return stroke;
+
+  // The outline leaves a gap around glyphs that reach into it.
+  const auto glyphs = PLMake<DRPath>();
+  for (const TRun* run : runs) glyphs->add(*run->CopyPath(), {1, 0, 0, 1, -Origin().x, -Origin().y});
+  if (DRPathIsEmpty(glyphs)) return stroke;
+  const DRRect room = DRRectInset(stroke->bounds(), 1.5 * outline, 1.5 * outline), ink = glyphs->bounds();
+  if (DRRectContainsPoint(room, ink.origin) &&
+      DRRectContainsPoint(room, {ink.origin.x + ink.size.width, ink.origin.y + ink.size.height}))
+    return stroke;
+  return CreateMaskedPath(stroke, glyphs, outline, nullptr, true);
+}
+
+const DRPath* TTextEncapsulationRun::Platter() const {
+  return fGroup ? fPlatter.get([this] { return CopyPlatterPath(); }) : nullptr;
+}
+
+TPLRef<DRPath> TTextEncapsulationRun::CopyEncapsulationPath() const {
+  if (!Platter()) return nullptr;
+  const DRAffineTransform toLine{1, 0, 0, 1, Origin().x, Origin().y};
+  return PLAdopt(DRPathCreateCopyByTransformingPath(Platter(), &toLine));
+}
+
+DRRect TTextEncapsulationRun::GetImageBounds(DRContext* context, PLRange range, double& x, double& y) const {
+  const DRPoint origin{x - InitialAdvance().width, y - InitialAdvance().height};
+  const DRRect ink = TRun::GetImageBounds(context, range, x, y);
+  if (DRRectIsNull(ink) || !Platter()) return ink;
+  const DRRect platter = DRRectOffset(Platter()->bounds(), origin.x, origin.y);
+  return DRRectIsEmpty(ink) ? platter : DRRectUnion(ink, platter);
+}
+
+// --- Drawing
+
+// Glyphs in the colour of their platter would not show.
+bool TTextEncapsulationRun::IsKnockedOut() const {
+  const PLTypeRef text = attributes.foregroundColor, platter = Data().enclosureColor;
+  return fGroup && Data().IsFilled() && (!text || !platter || PLEqual(text, platter));
+}
+
+void TTextEncapsulationRun::DrawGlyphsAtPositions(
+    DRContext* context, PLRange range, const DRPoint* positions,
+    const DrawGlyphsAtPositionsConfiguration& configuration) const {
+  if (range.length <= 0) return;
+  if (configuration.drawsBackground)
+    DrawBackground(context, range, configuration.attributes, BackgroundPlace::InLine);
+  // Once for a run that is drawn in parts: it would cover the parts before.
+  if (range.location == 0 && Platter()) {
+    DRContextSaveGState(context);
+    DRContextConcatCTM(context,
+                       DRAffineTransformTranslate(GetTextMatrixOfLine(context), Origin().x, Origin().y));
+    if (Data().enclosureColor || !(attributes.drawing & TAttributes::kForegroundFromContext))
+      TAttributes::SetFillColor(
+          context, Data().enclosureColor ? Data().enclosureColor : attributes.foregroundColor.get());
+    DRContextFillPath(context, Platter());
+    DRContextRestoreGState(context);
+  }
+  DRContextSaveGState(context);
+  DRContextSetShouldSubpixelQuantizeFonts(context, false);
+  if (IsKnockedOut()) DRContextSetBlendMode(context, DRBlendMode::Clear);
+  TRun::DrawGlyphsAtPositions(context, range, positions,
+                              {.drawsBackground = false, .attributes = configuration.attributes});
+  DRContextRestoreGState(context);
+}
+
+DRPathRef QLRunCopyEncapsulationPath(QLRunRef run) {
+  return run ? run->run().CopyEncapsulationPath().detach() : nullptr;
+}

@@ -1,0 +1,45 @@
+// Where an Arabic word is best made longer, by the presentation forms of its letters.
+#pragma once
+
+#include <cstdint>
+
+// Letters are named after the first of those that are drawn alike.
+enum class KashidaClass : uint8_t {
+  Other,
+  Ignored,  // deleted and inserted glyphs, and the alef of a lam-alef
+  InitialJeem,
+  InitialSeen,
+  InitialOther,
+  MedialJeem,
+  MedialSeen,
+  MedialTah,
+  MedialMeem,
+  MedialBeh,
+  MedialOther,
+  FinalDal,
+  FinalMeem,
+  FinalBeh,
+  FinalOther,
+  Haraka,
+  Tatweel,
+};
+
+KashidaClass KashidaClassOf(char16_t presentationForm);
+
+// A kashida goes before a letter that is joined to the one before it.
+inline bool TakesKashida(KashidaClass letter) {
+  return letter >= KashidaClass::MedialJeem && letter <= KashidaClass::FinalOther;
+}
+
+// Is given the letters in the order of the text, and prefers at most one of each group of joined ones.
+class TKashidaStateMachine {
+ public:
+  static constexpr uint16_t kPreferred = 1;
+
+  // The category of this letter or of an earlier one may become kPreferred.
+  void Step(KashidaClass letter, uint16_t& category);
+
+ private:
+  uint8_t fState = 0;
+  uint16_t* fMarked = nullptr;
+};

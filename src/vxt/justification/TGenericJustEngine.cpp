@@ -1,0 +1,83 @@
+#include "vxt/justification/TGenericJustEngine.h"
+
+#include <unicode/uchar.h>
+#include <unicode/uscript.h>
+
+#include <algorithm>
+
+#include "fonts/face/TBaseFont.h"
+#include "vxt/justification/TClusterWalk.h"
+
+namespace {
+
+struct GenericLimits {
+  JustLeftRightMaxima letter;
+  JustLeftRightMaxima space;
+};
+
+GenericLimits GenericLimitsFor(const TJustEngineImplementation::Request& request, double em) {
+  if (request.distribution == Distribution::Tracking) {
+    const JustLeftRightMaxima all{0, request.grows ? em : -em, kKashidaPriority};
+    return {all, all};
+  }
+  const double letter = em * (request.grows ? 37 : -11) / 256, space = em * (request.grows ? 128 : -11) / 256;
+  return {{letter, letter, kInterLetterPriority}, {space, space, kWhitespacePriority}};
+}
+
+bool HasEastAsianWidth(char32_t character) {
+  constexpr char32_t kFirstWide = 0x1100;
+  if (character < kFirstWide) return false;
+  const int32_t width = u_getIntPropertyValue(UChar32(character), UCHAR_EAST_ASIAN_WIDTH);
+  return width == U_EA_HALFWIDTH || width == U_EA_FULLWIDTH || width == U_EA_WIDE;
+}
+
+// Arabic letters are never moved apart. Those under a headline, and those that fill their square, can't be
+// moved together.
+bool TakesLetterSpacing(char32_t character, const TJustEngineImplementation::Request& request) {
+  constexpr char32_t kFirstArabic = 0x600;
+  if (request.distribution == Distribution::Tracking || character < kFirstArabic) return true;
+  UErrorCode status = U_ZERO_ERROR;
+  switch (uscript_getScript(UChar32(character), &status)) {
+    case USCRIPT_ARABIC:
+      return false;
+    case USCRIPT_BENGALI:
+    case USCRIPT_DEVANAGARI:
+    case USCRIPT_HAN:
+      return request.grows;
+    case USCRIPT_COMMON:
+      return request.grows || !HasEastAsianWidth(character);
+    default:
+      return true;
+  }
+}
+
+}  // namespace
+
+bool TGenericJustEngine::GenerateMaximas(const Request& request, JustMaximaList& maxima,
+                                         bool& pendingBoundary) {
+  const TBaseFont* const face = fRun.Font().GetBaseFont();
+  const bool isCursive = face && face->HasCursiveAttachment();
+  const GenericLimits limits = GenericLimitsFor(request, fRun.Font().GetSize());
+  const TStorageRange& glyphs = fRun.storageRange;
+  JustLeftRightMaxima* const ofRun = MaximaOfRun(maxima);
+  std::fill_n(ofRun + request.glyphs.location, request.glyphs.length,
+              JustLeftRightMaxima{.priority = kNotJustifiable});
+
+  TCharStreamIterator text(fPlace.text);
+  TClusterWalk clusters(fPlace, request.glyphs);
+  for (TClusterWalk::Cluster cluster; clusters.Next(cluster);) {
+    const PLIndex base = fRun.IsRightToLeft() ? cluster.right : cluster.left;
+    PLIndex index = glyphs.StringIndexAt(base);
+    const char32_t character = text.GetFullChar(index);
+    const bool isSpace = (glyphs.PropsAt(base) & kGlyphWhitespace) && !HasEastAsianWidth(character);
+    if (!isSpace && (isCursive || !TakesLetterSpacing(character, request))) continue;
+
+    const JustLeftRightMaxima& limit = isSpace ? limits.space : limits.letter;
+    ofRun[cluster.left].priority = ofRun[cluster.right].priority = limit.priority;
+    if (!cluster.continuesLeft) ofRun[cluster.left].left = limit.left;
+    if (!cluster.continuesRight) ofRun[cluster.right].right = limit.right;
+    if (isSpace && pendingBoundary) HandleWhitespaceBoundary(maxima, fPlace.glyphOffset + cluster.left);
+    pendingBoundary = !isSpace;
+  }
+  return true;
+}

@@ -1,0 +1,72 @@
+// What the engines have in common that tell how far the glyphs of a run may grow or shrink.
+#pragma once
+
+#include <vector>
+
+#include "layout/model/TLine.h"
+
+// Glyphs of a lower priority take up the gap first.
+enum JustPriority : uint16_t {
+  kKashidaPriority = 0,
+  kWhitespacePriority = 1,
+  kInterLetterPriority = 2,
+  kNullPriority = 3,
+  kNotJustifiable = 4,
+};
+
+// The limits of one glyph, in points: above 0 for growing, below 0 for shrinking.
+struct JustLeftRightMaxima {
+  double left = 0;
+  double right = 0;
+  uint16_t priority = kKashidaPriority;
+  bool unlimited = false;  // takes what is left once all glyphs of its priority are at their limits
+};
+// These two have an entry for each glyph of the line. A delta is what the glyph was given on both sides.
+using JustMaximaList = TInlineVector<JustLeftRightMaxima, 128>;
+using JustDeltas = TInlineVector<double, 128>;
+
+// Tracking puts all space on the right of glyphs, also of the last one.
+enum class Distribution { Justification = 0, Tracking = 1 };
+
+struct RunOfLine {
+  const TLine& line;
+  const TCharStream& text;
+  PLIndex index;
+  PLIndex glyphOffset;  // of its first glyph, among those of the line
+};
+
+class TJustEngineImplementation {
+ public:
+  struct Request {
+    PLRange glyphs;  // of the run
+    bool grows;
+    Distribution distribution;
+  };
+
+  explicit TJustEngineImplementation(const RunOfLine& place)
+      : fPlace(place), fRun(place.line.RunAt(place.index)) {}
+  virtual ~TJustEngineImplementation() = default;
+
+  // Whether the engine serves these glyphs. A boundary is pending from a letter until the next space.
+  virtual bool GenerateMaximas(const Request& request, JustMaximaList& maxima, bool& pendingBoundary) = 0;
+  virtual bool HasPostcompensation() const { return false; }
+  virtual TPLRef<PLData> PostcompTable() const { return nullptr; }
+  std::vector<uint16_t> TakeCategories() { return std::move(fCategories); }
+
+ protected:
+  // A space grows and shrinks on one side only: none is added between it and the word before it.
+  static void HandleWhitespaceBoundary(JustMaximaList& maxima, PLIndex index) {
+    for (PLIndex i = index; --i >= 0;) {
+      if (maxima[size_t(i)].priority == kNotJustifiable) continue;
+      maxima[size_t(i)].right = maxima[size_t(index)].left = 0;
+      return;
+    }
+  }
+  JustLeftRightMaxima* MaximaOfRun(JustMaximaList& maxima) const {
+    return maxima.data() + fPlace.glyphOffset;
+  }
+
+  const RunOfLine fPlace;
+  const TRun& fRun;
+  std::vector<uint16_t> fCategories;  // one for each glyph of the run, or none
+};

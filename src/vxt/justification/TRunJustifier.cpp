@@ -1,0 +1,41 @@
+#include "vxt/justification/TRunJustifier.h"
+
+#include <algorithm>
+
+#include "layout/model/Ranges.h"
+
+TRunJustifier::Served TRunJustifier::GenerateMaximas(const TJustEngineImplementation::Request& request,
+                                                     JustMaximaList& maxima, bool& pendingBoundary) {
+  if (fPlace.line.RunAt(fPlace.index).attributes.Has(TAttributes::kHasRunDelegate)) {
+    std::fill_n(maxima.begin() + fPlace.glyphOffset + request.glyphs.location, request.glyphs.length,
+                JustLeftRightMaxima{.priority = kNotJustifiable});
+    return Served::Generically;
+  }
+  if (fTable.GenerateMaximas(request, maxima, pendingBoundary)) {
+    NoteActions(fTable, request.glyphs);
+    return Served::ByTable;
+  }
+  fGeneric.GenerateMaximas(request, maxima, pendingBoundary);
+  if (fTable.HasPostcompensation() || !fArabic.GenerateMaximas(request, maxima, pendingBoundary))
+    return Served::Generically;
+  NoteActions(fArabic, request.glyphs);
+  return Served::WithKashidas;
+}
+
+void TRunJustifier::NoteActions(TJustEngineImplementation& engine, PLRange glyphs) {
+  if (!engine.HasPostcompensation()) return;
+  fGlyphsWithActions = fWithActions ? PLRangeUnion(fGlyphsWithActions, glyphs) : glyphs;
+  fWithActions = &engine;
+}
+
+void TRunJustifier::AddPostcompensation(PostcompList& list) {
+  if (!fWithActions) return;
+  list.push_back({fPlace.index, fPlace.glyphOffset, fGlyphsWithActions, fWithActions->TakeCategories(),
+                  fWithActions->PostcompTable()});
+}
+
+void TRunJustifier::LetKashidasTakeTheRest(JustMaximaList& maxima, PLRange glyphs) {
+  const std::span all(maxima.data() + glyphs.location, size_t(glyphs.length));
+  if (std::ranges::any_of(all, &JustLeftRightMaxima::unlimited)) return;
+  for (JustLeftRightMaxima& limits : all) limits.unlimited = limits.priority == kKashidaPriority;
+}

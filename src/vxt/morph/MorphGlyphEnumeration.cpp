@@ -1,0 +1,96 @@
+// The glyphs at which the subtables of 'morx' can begin to act. Text without any needs no shaping.
+#include "fonts/face/MorphTables.h"
+#include "vxt/morph/TVXTMorphChain.h"
+#include "vxt/morph/TVXTMorphTable.h"
+
+namespace {
+
+using VisitMorphGlyphs = TVXTMorphTable::VisitGlyphs;
+
+template <class Entry>
+bool StateNeedsAction(const Entry* entry) {
+  constexpr uint16_t kCommonFlags = 0xE000;  // in all types: marks, actions and "don't advance"
+  return entry && (entry->newState != TVXTStateTable::kStartOfText || entry->flags & kCommonFlags ||
+                   entry->HasAction());
+}
+
+// Two states stand for all: the first one, and that after a glyph which the subtable does not know.
+template <class Entry>
+bool AddGlyphsOfStates(const TVXTStateTable& table, const VisitMorphGlyphs& visit) {
+  const auto transitions = table.GetTransitions<Entry>();
+  const Entry* const unknown =
+      transitions.nClasses > TVXTStateTable::kOutOfBounds
+          ? transitions.EntryFor(TVXTStateTable::kStartOfText, TVXTStateTable::kOutOfBounds)
+          : nullptr;
+  const uint16_t second = unknown ? uint16_t(unknown->newState) : TVXTStateTable::kStartOfText;
+  return table.Classes().Iterate([&](uint16_t first, uint16_t last, uint16_t glyphClass) {
+    if (glyphClass >= transitions.nClasses || first > last) return;
+    if (StateNeedsAction(transitions.EntryFor(TVXTStateTable::kStartOfText, glyphClass)) ||
+        StateNeedsAction(transitions.EntryFor(second, glyphClass)))
+      visit(first, last);
+  });
+}
+
+bool AddReplacedGlyphs(const TVXTLookupTable& replacements, const VisitMorphGlyphs& visit) {
+  return replacements.Iterate([&](uint16_t first, uint16_t last, uint16_t replacement) {
+    if (replacement == 0 || first > last) return;
+    if (first < replacement) visit(first, std::min(last, uint16_t(replacement - 1)));
+    if (last > replacement) visit(std::max(first, uint16_t(replacement + 1)), last);
+  });
+}
+
+bool AddGlyphsOfSubtable(const MorxSubtable& subtable, const TFont& font, const VisitMorphGlyphs& visit) {
+  if (subtable.glyphBitmap) {
+    for (size_t glyph = 0, count = size_t(font.GetGlyphCount()); glyph < count; ++glyph)
+      if (subtable.glyphBitmap.u8(glyph / 8) >> glyph % 8 & 1) visit(uint16_t(glyph), uint16_t(glyph));
+    return true;
+  }
+  if (!subtable.AppliesTo(font.IsVertical())) return true;
+  if (!subtable.isValid) return false;
+  switch (subtable.GetType()) {
+    case MorxSubtable::Type::Rearrangement:
+      return AddGlyphsOfStates<MorxRearrangementEntry>(subtable.states, visit);
+    case MorxSubtable::Type::Contextual:
+      return AddGlyphsOfStates<MorxContextualEntry>(subtable.states, visit);
+    case MorxSubtable::Type::Ligature:
+      return AddGlyphsOfStates<MorxLigatureEntry>(subtable.states, visit);
+    case MorxSubtable::Type::Insertion:
+      return AddGlyphsOfStates<MorxInsertionEntry>(subtable.states, visit);
+    case MorxSubtable::Type::Noncontextual:
+      return AddReplacedGlyphs(subtable.replacements, visit);
+  }
+  return false;
+}
+
+template <class FlagsOf>
+bool AddGlyphsOfChains(const TFont& font, const VisitMorphGlyphs& visit, const FlagsOf& flagsOf) {
+  const auto table = CopyMorphTable(*font.GetBaseFont());
+  if (!table) return false;
+  for (const MorxChain& chain : table->Chains()) {
+    const uint32_t flags = flagsOf(chain);
+    for (const MorxSubtable& subtable : chain.subtables)
+      if (subtable.subFeatureFlags & flags && !AddGlyphsOfSubtable(subtable, font, visit)) return false;
+    if (!chain.IsComplete()) return false;
+  }
+  return table->IsComplete();
+}
+
+}  // namespace
+
+// With combining marks in the text other subtables may be on: those that compose them.
+bool TVXTMorphTable::AddShapingGlyphs(const TFont& font, const VisitGlyphs& visit) {
+  return AddGlyphsOfChains(font, visit, [&](const MorxChain& chain) {
+    return TVXTMorphChain(chain, font, false)
+               .ResolveFlags(chain.defaultFlags, font.GetFeatureSettings(), kPLNull) |
+           TVXTMorphChain(chain, font, true)
+               .ResolveFlags(chain.defaultFlags, font.GetFeatureSettings(), kPLNull);
+  });
+}
+
+bool TVXTMorphTable::AddCoveredGlyphs(const TFont& font, const PLDictionary* setting,
+                                      const VisitGlyphs& visit) {
+  const TFontFeatureSettingList settings(PLArray::Make({setting}));
+  return AddGlyphsOfChains(font, visit, [&](const MorxChain& chain) {
+    return TVXTMorphChain(chain, font, false).ResolveFlags(0, settings, nullptr);
+  });
+}

@@ -1,0 +1,92 @@
+// The loop that drives the state tables of rearrangement, contextual and ligature subtables.
+#pragma once
+
+#include "shaping/GlyphAccess.h"
+#include "vxt/morph/MorphProbes.h"
+#include "vxt/morph/TVXTMorphSubtable.h"
+
+// Lets a machine stay on a glyph only as long as it makes progress there.
+class MorphLoopGuard {
+ public:
+  bool MayStay(uint16_t glyph, uint16_t state, uint16_t newState) {
+    constexpr size_t kMostStays = 256;  // real tables need a handful
+    const Stay stay{glyph, state, newState};
+    if (fStays.size() == kMostStays || std::ranges::find(fStays, stay) != fStays.end()) return false;
+    fStays.push_back(stay);
+    return true;
+  }
+  void Advance() { fStays.clear(); }
+
+ private:
+  using Stay = std::array<uint16_t, 3>;
+  TInlineVector<Stay, 4> fStays;
+};
+
+// Most steps of most machines only change the state or move a mark. This takes such steps, in a loop that
+// calls nothing, up to a glyph that needs more or to the last one.
+template <class Actions, class Glyph>
+[[gnu::noinline]] uint16_t TakePlainSteps(
+    const MorxSubtable& subtable, const TVXTStateTable::Transitions<typename Actions::Entry>& transitions,
+    uint16_t state, Glyph& cursor, PLIndex step, PLIndex last, Actions& actions) {
+  const GlyphMemo classes = subtable.memo;
+  const auto idleClasses = subtable.idleClasses;
+  Glyph glyph = cursor;
+  for (; glyph.Index() != last; glyph.MoveBy(step)) {
+    const unsigned glyphClass = classes.Known(glyph.glyphID());
+    if (state == TVXTStateTable::kStartOfText && glyphClass < idleClasses.size() && idleClasses[glyphClass])
+      continue;
+    if (glyph.IsDeleted()) continue;
+    if (glyphClass == GlyphMemo::kUnknown) break;
+    const auto* const entry = transitions.EntryFor(state, uint16_t(glyphClass));
+    if (!entry || entry->flags & TVXTStateTable::kDontAdvance || !Actions::OnlyMarks(*entry)) break;
+    actions.Mark(*entry, glyph.Index());
+    state = entry->newState;
+  }
+  cursor.MoveBy(glyph.Index() - cursor.Index());
+  return state;
+}
+
+// Actions have:
+//   Entry                                 the record of their entry table
+//   bool Perform(entry, index)            false ends the pass
+//   OnlyMarks(entry), Mark(entry, index)  for entries that change no glyph
+//   IsTraced(), Trace(state, glyph, class, entry)
+template <class Actions>
+void TVXTMorphSubtable::RunStateMachine(Actions& actions) {
+  WithGlyphCursor(fGlyphs, FindFirstGlyph(), [&](auto first) { RunStateMachineFrom(first, actions); });
+}
+
+// Deleted glyphs cause no transition. At the end of the text the last glyph stays the current one.
+template <class Actions, class Glyph>
+void TVXTMorphSubtable::RunStateMachineFrom(Glyph glyph, Actions& actions) {
+  using Entry = typename Actions::Entry;
+  const auto transitions = fSubtable.states.GetTransitions<Entry>();
+  const PLIndex step = fDirection, last = step > 0 ? fGlyphs.length() - 1 : 0;
+  const bool isTraced = Actions::IsTraced();
+  MorphLoopGuard guard;
+  uint16_t state = TVXTStateTable::kStartOfText;
+
+  enum Next { kAdvance, kStay, kEnd };
+  const auto transit = [&](uint16_t glyphClass) __attribute__((always_inline)) {
+    const Entry* const entry = transitions.EntryFor(state, glyphClass);
+    if (!entry) return kEnd;
+    const uint16_t id = glyph.glyphID();
+    if (isTraced) [[unlikely]]
+      actions.Trace(state, id, glyphClass, *entry);
+    if (!actions.Perform(*entry, glyph.Index())) return kEnd;
+    const uint16_t old = std::exchange(state, entry->newState);
+    return entry->flags & TVXTStateTable::kDontAdvance && guard.MayStay(id, old, state) ? kStay : kAdvance;
+  };
+
+  for (;;) {
+    const Next next = glyph.IsDeleted() ? kAdvance : transit(FetchClass(glyph.glyphID()));
+    if (next == kEnd) return;
+    if (next == kStay) continue;
+    guard.Advance();
+    if (glyph.Index() == last) break;
+    glyph.MoveBy(step);
+    if (!isTraced) state = TakePlainSteps(fSubtable, transitions, state, glyph, step, last, actions);
+  }
+  while (transit(TVXTStateTable::kEndOfText) == kStay) {
+  }
+}

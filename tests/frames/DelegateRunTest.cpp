@@ -1,0 +1,115 @@
+#include <gmock/gmock.h>
+
+#include "support/SpecialRuns.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+struct Picture {
+  double width, ascent = 30, descent = 5;
+};
+
+TPLRef<const QLRunDelegate> DelegateFor(const Picture& picture) {
+  QLRunDelegateCallbacks callbacks;
+  callbacks.getAscent = [](void* of) { return static_cast<Picture*>(of)->ascent; };
+  callbacks.getDescent = [](void* of) { return static_cast<Picture*>(of)->descent; };
+  callbacks.getWidth = [](void* of) { return static_cast<Picture*>(of)->width; };
+  return PLAdopt(QLRunDelegateCreate(&callbacks, const_cast<Picture*>(&picture)));
+}
+
+TEST(DelegateRun, GivesEachGlyphTheWidthAndTheLineItsHeights) {
+  const Picture picture{25};
+  for (const auto& [characters, places] : {std::pair(u"a\uFFFCb", std::vector<double>{0, 10, 35}),
+                                           {u"axyb", {0, 10, 35, 60}},
+                                           {u"a\u4E00\u05D0b", {0, 10, 35, 60}}}) {
+    const auto text = Cells(characters);
+    text->setAttribute({1, text->length() - 2}, kQLRunDelegateAttributeName, DelegateFor(picture));
+    const auto line = LineOf(text);
+    EXPECT_EQ(PlacesOf(line), places);
+    EXPECT_EQ(line->object.Width(), places.back() + 10);
+    EXPECT_EQ(line->object.Ascent(), 30);
+    EXPECT_EQ(line->object.Descent(), 5);
+  }
+}
+
+TEST(DelegateRun, BreaksLinesByItsWidthWhateverThatIs) {
+  const struct {
+    Picture picture;
+    std::vector<PLIndex> lengths;
+  } cases[] = {{{25}, {5, 2}}, {{26}, {3, 2, 2}},         {{500}, {3, 2, 2}},        {{0}, {5, 2}},
+               {{-15}, {7}},   {{NAN, NAN, NAN}, {5, 2}}, {{INFINITY, 0, 0}, {5, 2}}};
+  for (const auto& [picture, lengths] : cases) {
+    for (const auto* characters : {u"aa \uFFFC bb", u"aa x bb"}) {
+      const auto text = Cells(characters);
+      text->setAttribute({3, 1}, kQLRunDelegateAttributeName, DelegateFor(picture));
+      const auto frame = FrameOf(text, DRSize{55, 200});
+      std::vector<PLIndex> found;
+      for (size_t i = 0; i < frame->object.LineOrigins().size(); ++i) {
+        found.push_back(frame->object.GetLineAtIndex(PLIndex(i))->object.StringRange().length);
+        EXPECT_TRUE(std::isfinite(frame->object.LineOrigins()[i].y));
+      }
+      EXPECT_EQ(found, lengths) << picture.width;
+    }
+  }
+}
+
+// A spring that reaches to 70, and that had no width when it was made.
+TEST(DelegateRun, TakesItsWidthFromItsPlaceInTheLine) {
+  QLRunDelegateCallbacks callbacks;
+  callbacks.version = 2;
+  callbacks.getWidthAt = [](void*, double position) { return position > 0 ? 70 - position : 0; };
+  const auto text = PLMake<PLMutableAttributedString>(PLSTR("aXb"), InFont(DejaVuSans(20)));
+  text->setAttribute({1, 1}, kQLRunDelegateAttributeName, PLAdopt(QLRunDelegateCreate(&callbacks, nullptr)));
+  const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedString(text));
+  EXPECT_EQ(PlacesOf(PLAdopt(QLTypesetterCreateLineWithOffset(typesetter, {}, 20)))[2], 50);
+  EXPECT_EQ(QLTypesetterSuggestClusterBreak(typesetter, 0, 75), 2);
+
+  const auto line = LineOf(text);
+  ExpectInkAsItsBounds(line);  // what follows is drawn in its place
+  EXPECT_LT(InkOf(PLAdopt(QLTypesetterCreateLine(typesetter, {0, 2}))).size.width, 13);  // no X
+}
+
+TEST(MetricsDelegateRun, HandlesAGroupOnceClusterByCluster) {
+  std::string calls;
+  const auto delegate = PLAdopt(QLRunMetricsDelegateCreate({
+      [&](PLIndex count, PLRange characters, double width, double position, double ascent, double) {
+        calls += PLEncodeUTF8(PLFormat("%ld in %ld+%ld, %g at %g, %.0f:", count, characters.location,
+                                       characters.length, width, position, ascent)
+                                  ->view());
+        return PLTypeRef(PLString::MakeASCII("context").detach());
+      },
+      [&](PLTypeRef, PLRange characters, QLRunRef, double* ascent, PLRange glyphs, double*, double advance) {
+        calls += PLEncodeUTF8(
+            PLFormat(" %ld=%ld+%ld/%g", characters.location, glyphs.location, glyphs.length, advance)
+                ->view());
+        if (characters.location == 3) *ascent = 40;
+        return characters.location == 1 ? 3.0 : -1.0;
+      },
+      [&](PLTypeRef context) { calls += " " + PLEncodeUTF8(PLCast<PLString>(context)->view()); },
+  }));
+  const auto text = Cells(u"ax\u0301yzb");
+  text->setAttribute({1, 4}, kQLRunMetricsDelegateAttributeName, delegate);
+  text->setAttribute({4, 1}, kQLFontAttributeName, CellFont(20));
+  const auto line = LineOf(text);
+  EXPECT_EQ(calls, "3 in 1+4, 40 at 10, 16: 1=0+2/10 3=2+1/10 4=0+1/20 context");
+  const auto places = PlacesOf(line);
+  EXPECT_THAT(std::vector(places.begin() + 3, places.end()), ElementsAre(23, 32, 51));
+  EXPECT_EQ(line->object.Width(), 61);
+  EXPECT_EQ(line->object.RunAt(2).GetAscent(), 40);
+  EXPECT_EQ(line->object.Ascent(), 40);
+}
+
+TEST(MetricsDelegateRun, AddsSpaceInTheDirectionOfTheLineAndBreaksByIt) {
+  const auto delegate = PLAdopt(QLRunMetricsDelegateCreate({{}, [](auto...) { return 5.0; }, {}}));
+  const auto text = Cells(u"\u05D0\u05D1\u05D2", {{kQLRunMetricsDelegateAttributeName, delegate}});
+  const auto line = LineOf(text);
+  EXPECT_EQ(QLRunGetInitialAdvance(RunOf(line, 0)).width, 5);  // which hangs, like other space at the end
+  EXPECT_THAT(PlacesOf(line), ElementsAre(0, 15, 30));
+  const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedString(
+      Cells(u"abcd", {{kQLRunMetricsDelegateAttributeName, delegate}})));
+  EXPECT_EQ(QLTypesetterSuggestClusterBreak(typesetter, 0, 40), 2);
+  EXPECT_EQ(PLAdopt(QLTypesetterCreateLine(typesetter, {}))->object.Width(), 60);
+}
+
+}  // namespace

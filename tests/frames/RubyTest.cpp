@@ -1,0 +1,271 @@
+#include <gmock/gmock.h>
+
+#include "frames/runs/TRubyAnnotation.h"
+#include "platform/bedrock/KXArchive.h"
+#include "support/SpecialRuns.h"
+
+namespace {
+
+using testing::ElementsAre;
+using Alignment = QLRubyAlignment;
+using Overhang = QLRubyOverhang;
+using enum QLRubyPosition;
+
+TPLRef<const QLRubyAnnotation> Ruby(std::u16string_view text, QLRubyPosition position = Before,
+                                    Alignment alignment = Alignment::Auto, Overhang overhang = Overhang::Auto,
+                                    const PLDictionary* attributes = nullptr) {
+  return PLAdopt(
+      QLRubyAnnotationCreateWithAttributes(alignment, overhang, position, PLString::Make(text), attributes));
+}
+
+// An installed font: ruby takes its font by a descriptor. Ideographs and kana are 20 wide, those of ruby 10.
+TPLRef<PLMutableAttributedString> Japanese(std::u16string_view characters, PLRange base = {},
+                                           const QLRubyAnnotation* ruby = nullptr) {
+  const auto font = PLAdopt(QLFontCreateWithName(PLSTR("NotoSansCJKjp-Regular"), 20, nullptr));
+  const auto text = PLMake<PLMutableAttributedString>(PLString::Make(characters), InFont(font));
+  if (ruby) text->setAttribute(base, kQLRubyAnnotationAttributeName, ruby);
+  return text;
+}
+
+TPLRef<const QLLine> RubyOf(const QLLine* line, PLIndex run, QLRubyPosition position = Before) {
+  return PLAdopt(QLRunCopyRubyAnnotationLineForPosition(RunOf(line, run), position));
+}
+
+TPLRef<const QLLine> VerticalLineOf(const PLAttributedString* text) {
+  const auto options = With({{kQLTypesetterOptionVerticalLayout, kPLBooleanTrue}});
+  return PLAdopt(
+      QLTypesetterCreateLine(PLAdopt(QLTypesetterCreateWithAttributedStringAndOptions(text, options)), {}));
+}
+
+TEST(RubyAnnotation, KeepsWhatItIsGivenAndEqualsOnlyItself) {
+  const auto factor = With({{kQLRubyAnnotationSizeFactorAttributeName, PLNumber::Make(0.3)}});
+  const auto ruby = Ruby(u"a", InterCharacter, Alignment::End, Overhang::None, factor);
+  const auto copy = PLAdopt(QLRubyAnnotationCreateCopy(ruby));
+  EXPECT_FALSE(PLEqual(ruby, copy));
+  EXPECT_EQ(PLHash(ruby), PLHash(copy));
+  EXPECT_NE(PLHash(ruby), PLHash(Ruby(u"b", InterCharacter, Alignment::End, Overhang::None, factor)));
+  EXPECT_EQ(QLRubyAnnotationGetSizeFactor(copy), 0.3);
+
+  const std::string_view allowed[] = {"KXRubyAnnotation"};
+  const auto read = KXUnarchive(KXArchive(PLSTR("root"), ruby)->bytes(), PLSTR("root"), allowed);
+  const auto* const back = PLCast<QLRubyAnnotation>(read);
+  EXPECT_EQ(QLRubyAnnotationGetSizeFactor(back), double(0.3f));
+  EXPECT_EQ(QLRubyAnnotationGetAlignment(back), Alignment::End);
+  EXPECT_EQ(QLRubyAnnotationGetOverhang(back), Overhang::None);
+  for (int i = 0; i < 6; ++i)
+    EXPECT_EQ(QLRubyAnnotationGetTextForPosition(back, QLRubyPosition(i)) != nullptr, i == 2);
+
+  EXPECT_EQ(QLRubyAnnotationGetAlignment(nullptr), Alignment::Invalid);
+  for (const auto empty :
+       {QLRubyAnnotationCreate({}, {}, 0.5, nullptr),
+        QLRubyAnnotationCreateWithAttributes({}, {}, QLRubyPosition(4), PLSTR("a"), nullptr),
+        QLRubyAnnotationCreateWithAttributedString({}, {}, Before, Japanese(u""))})
+    EXPECT_EQ(RubyOf(LineOf(Japanese(u"字", {0, 1}, PLAdopt(empty))), 0), nullptr);
+}
+
+TEST(RubyRun, AlignsRubyAndBase) {
+  const struct {
+    const char16_t *text, *ruby;  // the base lies between the first character and the last
+    Alignment alignment;
+    Overhang overhang;
+    std::vector<double> base;  // with the glyph that follows
+    std::vector<double> above;
+  } cases[] = {
+      {u"の字の", u"ああああ", Alignment::Auto, Overhang::Auto, {25, 50}, {15, 25, 35, 45}},
+      {u"の字の", u"ああああ", Alignment::Center, Overhang::None, {30, 60}, {20, 30, 40, 50}},
+      {u"の字の", u"ああああ", Alignment::Center, Overhang::Start, {25, 55}, {15, 25, 35, 45}},
+      {u"の字の", u"ああああ", Alignment::Center, Overhang::End, {30, 55}, {20, 30, 40, 50}},
+      {u"の字の", u"ああああ", Alignment::Start, Overhang::Auto, {20, 55}, {20, 30, 40, 50}},
+      {u"の字の", u"ああああ", Alignment::End, Overhang::Auto, {35, 55}, {15, 25, 35, 45}},
+      {u"の字の", u"ああああ", Alignment::None, Overhang::Auto, {20, 40}, {20, 30, 40, 50}},
+      {u"の漢字の",
+       u"ああああああ",
+       Alignment::DistributeSpace,
+       Overhang::Auto,
+       {22.5, 47.5, 70},
+       {15, 25, 35, 45, 55, 65}},
+      {u"の漢字の",
+       u"ああああああ",
+       Alignment::DistributeSpace,
+       Overhang::Start,
+       {27.5, 55, 75},
+       {15, 25, 35, 45, 55, 65}},
+      {u"の漢字の",
+       u"ああああああ",
+       Alignment::DistributeLetter,
+       Overhang::None,
+       {20, 60, 80},
+       {20, 30, 40, 50, 60, 70}},
+      {u"の漢字の", u"ああ", Alignment::Start, Overhang::Auto, {20, 40, 60}, {20, 30}},
+      {u"の漢字の", u"ああ", Alignment::Center, Overhang::Auto, {20, 40, 60}, {30, 40}},
+      {u"の漢字の", u"ああ", Alignment::End, Overhang::Auto, {20, 40, 60}, {40, 50}},
+      {u"の漢字の", u"あ", Alignment::Auto, Overhang::Auto, {20, 40, 60}, {35}},
+      {u"の漢字の", u"ああ", Alignment::Auto, Overhang::Auto, {20, 40, 60}, {25, 45}},
+      {u"の漢字の", u"あああ", Alignment::DistributeLetter, Overhang::Auto, {20, 40, 60}, {20, 35, 50}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    const PLRange base{1, PLIndex(c.base.size()) - 1};
+    const auto line = LineOf(Japanese(c.text, base, Ruby(c.ruby, Before, c.alignment, c.overhang)));
+    const auto places = PlacesOf(line);
+    EXPECT_EQ(std::vector(places.begin() + 1, places.end()), c.base);
+    EXPECT_EQ(PlacesOf(RubyOf(line, 1)), c.above);
+    EXPECT_DOUBLE_EQ(line->object.Width(), c.base.back() + (c.alignment == Alignment::None ? 40 : 20));
+  }
+}
+
+TEST(RubyRun, OverhangsNeitherTheMarginNorOtherRubyAndLinesOfOneTextStayApart) {
+  const auto text = Japanese(u"の漢字の", {1, 1}, Ruby(u"ああああ", Before, Alignment::Center));
+  text->setAttribute({2, 1}, kQLRubyAnnotationAttributeName, Ruby(u"いいいい", Before, Alignment::Center));
+  const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedString(text));
+  const auto whole = PLAdopt(QLTypesetterCreateLine(typesetter, {})),
+             part = PLAdopt(QLTypesetterCreateLine(typesetter, {1, 2}));
+  EXPECT_THAT(PlacesOf(part), ElementsAre(10, 50));
+  EXPECT_THAT(PlacesOf(whole), ElementsAre(0, 25, 65, 90));
+  EXPECT_EQ(PlacesOf(RubyOf(part, 0))[0], 0);
+  EXPECT_EQ(PlacesOf(RubyOf(whole, 1))[0], 15);
+}
+
+TEST(RubyRun, KeepsItsRoomAtTheEndOfARightToLeftLineAndBeforeAHyphen) {
+  const auto ruby = Ruby(u"ああああ", Before, Alignment::Center, Overhang::None);
+  EXPECT_EQ(PlacesOf(RubyOf(LineOf(Japanese(u"\u05D0", {0, 1}, ruby)), 0))[0], 0);
+  const auto hyphenated = PLAdopt(
+      QLLineCreateHyphenatedLineWithOffset(LineOf(Japanese(u"字の", {0, 1}, ruby)), 0, 1, PLSTR("-"), 0));
+  EXPECT_THAT(PlacesOf(hyphenated), ElementsAre(10, 40));
+  EXPECT_EQ(RubyOf(hyphenated, 1), nullptr);
+}
+
+TEST(RubyRun, StandsInEachPosition) {
+  const auto plain = LineOf(Japanese(u"の字の"));
+  const double ascent = plain->object.Ascent(), descent = plain->object.Descent(),
+               height = (ascent + descent) / 2;
+  const struct {
+    QLRubyPosition position;
+    const char16_t* ruby;
+    double width, ascent, descent;
+  } cases[] = {
+      {Before, u"あい", 60, ascent + height, descent}, {After, u"あい", 60, ascent, descent + height},
+      {Inline, u"あい", 80, ascent, descent},          {InterCharacter, u"ㄏㄢ", 70, ascent, descent},
+      {InterCharacter, u"ㄏㄢˋ", 80, ascent, descent}, {InterCharacter, u"ㄏㄢ˙", 70, ascent, descent}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    const auto text = Japanese(u"の字の", {1, 1}, Ruby(c.ruby, c.position));
+    const auto line = LineOf(text);
+    EXPECT_NEAR(line->object.Width(), c.width, 1e-3);
+    EXPECT_NEAR(line->object.Ascent(), c.ascent, 1e-6);
+    EXPECT_NEAR(line->object.Descent(), c.descent, 1e-6);
+    EXPECT_EQ(RubyOf(line, 1, ToneMark) != nullptr, c.ruby[2] == u'ˋ');
+    text->erase({2, 1});  // so that the ruby is at the edge of the ink
+    ExpectInkAsItsBounds(LineOf(text));
+    ExpectInkAsItsBounds(VerticalLineOf(text));
+  }
+  const auto light =
+      RubyOf(LineOf(Japanese(u"字", {0, 1}, Ruby(u"ㄉㄜ˙", InterCharacter))), 0, InterCharacter);
+  EXPECT_EQ(light->object.Stream()->CopyChars()->view(), u"˙ㄉㄜ");
+}
+
+TEST(RubyRun, TakesItsAttributesFromTheAnnotationAndTheBase) {
+  const auto red = PLAdopt(DRColorCreateSRGB(1, 0, 0, 1));
+  const auto firstRun = [&](const QLRubyAnnotation* ruby) {
+    const auto text = Japanese(u"字", {0, 1}, ruby);
+    text->setAttribute({0, 1}, kQLForegroundColorAttributeName, red);
+    return PLShare(RunOf(RubyOf(LineOf(text), 0), 0));
+  };
+  const auto size = [&](const QLRubyAnnotation* ruby) { return firstRun(ruby)->run().Font().GetSize(); };
+  EXPECT_EQ(firstRun(Ruby(u"a", Before, {}, {}, With({})))->run().attributes.foregroundColor.get(),
+            red.get());
+  EXPECT_EQ(size(Ruby(u"a", Before, {}, {}, InFont(DejaVuSans(7)))), 7);
+  EXPECT_EQ(size(Ruby(u"あいうえ", Before, {}, {},
+                      With({{kQLRubyAnnotationScaleToFitAttributeName, kPLBooleanTrue}}))),
+            5);
+  EXPECT_EQ(size(PLAdopt(QLRubyAnnotationCreateWithAttributedString({}, {}, Before, Japanese(u"あ")))), 20);
+
+  const auto alone =
+      Ruby(u"あ", Before, {}, {}, With({{kQLRubyAnnotationDrawBaseTextAttributeName, kPLBooleanFalse}}));
+  for (const Drawn way : kWaysToDraw)
+    EXPECT_GT(InkOf(LineOf(Japanese(u"字", {0, 1}, alone)), way).origin.y, 20);
+}
+
+TEST(RubyRun, GoesToTheNextLineAsAWhole) {
+  const struct {
+    const char16_t *text, *ruby;
+    double width;
+    PLIndex count;
+    const char* why;
+  } cases[] = {{u"のの漢字の", u"あ", 70, 2, "half of the base fits"},
+               {u"のの漢字の", u"あ", 80, 4, "all fits"},
+               {u"のの漢字の", u"ああああああ", 85, 2, "the base fits, but not its ruby"},
+               {u"のの漢字の", u"あああああ", 70, 2, "overhang leaves the width as it is"},
+               {u"のの漢字。", u"あ", 80, 2, "the full stop can't begin a line"}};
+  for (const auto& c : cases) {
+    const auto typesetter =
+        PLAdopt(QLTypesetterCreateWithAttributedString(Japanese(c.text, {2, 2}, Ruby(c.ruby))));
+    EXPECT_EQ(QLTypesetterSuggestLineBreak(typesetter, 0, c.width), c.count) << c.why;
+    EXPECT_EQ(QLTypesetterSuggestLineBreak(typesetter, 2, 10), 1);
+    EXPECT_EQ(RubyOf(PLAdopt(QLTypesetterCreateLine(typesetter, {0, 3})), 1), nullptr);
+  }
+}
+
+TEST(RubyRun, TakesRoomAboveItsLineInAFrame) {
+  const auto pitch = [](const QLRubyAnnotation* ruby) {
+    const auto frame = FrameOf(Japanese(u"のの漢字", {2, 2}, ruby), DRSize{45, 200});
+    return frame->object.LineOrigins().at(0).y - frame->object.LineOrigins().at(1).y;
+  };
+  EXPECT_NEAR(pitch(Ruby(u"あ")), 1.5 * pitch(nullptr), 1);
+}
+
+TEST(RubyRun, StaysOrGoesWithItsBaseInTruncatedLines) {
+  const auto line = LineOf(Japanese(u"のの漢字ののの", {2, 2}, Ruby(u"ああああああ")));
+  for (const auto type :
+       {QLLineTruncationType::Start, QLLineTruncationType::Middle, QLLineTruncationType::End}) {
+    for (double width = 20; width < 150; width += 5) {
+      const auto cut = PLAdopt(QLLineCreateTruncatedLineWithTokenHandler(line, width, type, {}));
+      ASSERT_TRUE(cut);
+      EXPECT_LE(cut->object.Width(), width + 1e-3);
+      for (PLIndex i = 0; i < cut->object.RunCount(); ++i) {
+        const bool isBase =
+            QLRunGetStringRange(RunOf(cut, i)) == PLRange{2, 2} && QLRunGetGlyphCount(RunOf(cut, i)) == 2;
+        EXPECT_EQ(RubyOf(cut, i) != nullptr, isBase) << width;
+      }
+    }
+  }
+}
+
+TEST(RubyRun, StaysOverTheMiddleOfItsBaseInJustifiedLines) {
+  const auto line = LineOf(Japanese(u"の漢字の", {1, 2}, Ruby(u"ああ", Before, Alignment::Center)));
+  const auto wide = PLAdopt(QLLineCreateJustifiedLine(line, 1, 140));
+  ASSERT_TRUE(wide);
+  const auto base = PlacesOf(wide), ruby = PlacesOf(RubyOf(wide, 1));
+  EXPECT_NEAR((ruby[0] + ruby[1] + 10) / 2, (base[1] + base[2] + 20) / 2, 0.01);
+  EXPECT_THAT(PlacesOf(RubyOf(line, 1)), ElementsAre(30, 40));
+}
+
+// Two digits side by side are broader than they are tall, which is across the line.
+TEST(TateChuYoko, TurnsDigitsThatFitTheColumn) {
+  const auto lineOf = [](std::u16string_view characters, const QLRubyAnnotation* ruby = nullptr) {
+    const PLRange digits{1, PLIndex(characters.size()) - 1};
+    const auto text = Japanese(characters, digits, ruby);
+    text->setAttribute(digits, kQLHorizontalInVerticalFormsAttributeName, PLNumber::Make(2));
+    return VerticalLineOf(text);
+  };
+  const auto line = lineOf(u"\u300088");
+  EXPECT_NEAR(line->object.Width(), 40, 1e-6);
+  const DRRect ink = QLRunGetImageBounds(RunOf(line, 1), nullptr, {});
+  EXPECT_GT(ink.size.height, ink.size.width);
+  EXPECT_NEAR(ink.origin.x + ink.size.width / 2, 30, 1);
+  EXPECT_NEAR(ink.origin.y + ink.size.height / 2, 0, 1);
+  ExpectInkAsItsBounds(line);
+  ExpectInkAsItsBounds(lineOf(u"\u300088", Ruby(u"あ")));
+
+  const auto text = Japanese(u"字88字");
+  text->setAttribute({1, 2}, kQLHorizontalInVerticalFormsAttributeName, PLNumber::Make(2));
+  const auto wide = PLAdopt(QLLineCreateJustifiedLine(VerticalLineOf(text), 1, 160));
+  const DRRect justified = QLRunGetImageBounds(RunOf(wide, 1), nullptr, {});
+  EXPECT_NEAR(justified.size.height, ink.size.height, 1e-6);
+  EXPECT_NEAR(justified.origin.y, ink.origin.y, 1e-6);
+
+  const DRRect many = QLRunGetImageBounds(RunOf(lineOf(u"\u30008888"), 1), nullptr, {});
+  EXPECT_GT(many.size.width, 35);
+}
+
+}  // namespace

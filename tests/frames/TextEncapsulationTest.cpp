@@ -1,0 +1,102 @@
+#include <gmock/gmock.h>
+
+#include "frames/runs/TextEncapsulationData.h"
+#include "platform/bedrock/KXArchive.h"
+#include "platform/bedrock/KXTextEncapsulation.h"
+#include "support/SpecialRuns.h"
+
+namespace {
+
+TPLRef<PLMutableAttributedString> OnPlatter(std::u16string_view characters, PLRange range, PLTypeRef value) {
+  const auto font = PLAdopt(QLFontCreateWithName(PLSTR("DejaVuSans"), 20, nullptr));
+  const auto text = PLMake<PLMutableAttributedString>(PLString::Make(characters), InFont(font));
+  text->setAttribute(
+      range,
+      PLCast<PLDictionary>(value) ? kQLTextEncapsulationAttributeName : KXTextEncapsulationAttributeName,
+      value);
+  return text;
+}
+
+DRRect PlatterOf(const QLLine* line, PLIndex run) {
+  const auto path = PLAdopt(QLRunCopyEncapsulationPath(RunOf(line, run)));
+  return path ? path->bounds() : DRRectNull;
+}
+
+TEST(TextEncapsulation, ReadsDictionariesAndObjects) {
+  const auto font = DejaVuSans(20);
+  const TextEncapsulationData odd(With({{kQLTextEncapsulationTraitShape, PLNumber::Make(3)},
+                                        {kQLTextEncapsulationTraitStyle, kPLBooleanTrue},
+                                        {kQLTextEncapsulationTraitScale, PLNumber::Make(0)}}),
+                                  font);
+  EXPECT_EQ(odd.shape, kQLTextEncapsulationShapeRoundedRectangle);
+  EXPECT_FALSE(odd.IsFilled());
+  EXPECT_NEAR(odd.GetPlatterHeight(), 13.32, 1e-9);
+  for (const auto& [weight, weightClass] : {std::pair(0.3, 600), {0.35, 650}, {-1, 0}, {0.7, 1000}})
+    EXPECT_EQ(TextEncapsulationData::GetClassOfWeight(weight), weightClass);
+
+  const auto red = PLAdopt(DRColorCreateSRGB(1, 0, 0, 1));
+  const auto object = PLAdopt(KXTextEncapsulationCreate({.shape = 1, .lineWeight = 3, .color = red}));
+  const std::string_view allowed[] = {"KXTextEncapsulation", "KXColor"};
+  const auto read = KXUnarchive(KXArchive(PLSTR("root"), object)->bytes(), PLSTR("root"), allowed);
+  const TextEncapsulationData data(read, font);
+  EXPECT_EQ(data.shape, kQLTextEncapsulationShapeRectangle);
+  EXPECT_NEAR(data.GetPlatterHeight(), 20 * (0.666 + 0.43 * (1.102 - 0.666)), 1e-9);
+  EXPECT_EQ(data.GetOutlineWidth(), 3);
+  EXPECT_TRUE(PLEqual(data.enclosureColor, red));
+}
+
+TEST(TextEncapsulation, RunsShareOnePlatterAndOneSize) {
+  const auto line = LineOf(
+      OnPlatter(u"xA字Bx", {1, 3}, PLAdopt(KXTextEncapsulationCreate({.style = 1, .minimumWidth = 80}))));
+  ASSERT_EQ(line->object.RunCount(), 5);
+  for (PLIndex i = 1; i <= 3; ++i) {
+    EXPECT_NEAR(line->object.RunAt(i).Font().GetSize(), 20 * (0.4997 + 0.43 * (0.8229 - 0.4997)), 1e-3);
+    EXPECT_EQ(DRRectIsNull(PlatterOf(line, i)), i != 1);
+  }
+  const double x = line->object.RunAt(0).Width();
+  EXPECT_NEAR(PlatterOf(line, 1).origin.x, x, 1e-6);
+  EXPECT_NEAR(PlatterOf(line, 1).size.width, 80, 1e-6);
+  EXPECT_NEAR(line->object.Width(), 80 + 2 * x, 1e-6);
+  EXPECT_GT(line->object.RunAt(2).attributes.BaselineOffset(), 2);
+}
+
+TEST(TextEncapsulation, KeepsItsPlatterInLinesThatAreMadeOfOthers) {
+  const auto text =
+      OnPlatter(u"x AB CD x x x x", {2, 5}, With({{kQLTextEncapsulationTraitStyle, PLNumber::Make(1)}}));
+  const auto line = LineOf(text);
+  const double width = line->object.Width();
+  for (const auto made :
+       {QLLineCreateTruncatedLineWithTokenHandler(line, width - 20, QLLineTruncationType::End, {}),
+        QLLineCreateJustifiedLine(line, 1, width + 50), QLLineCreateFromLineWithOffset(line, 0, 9, 0),
+        QLLineCreateFromLineWithOffset(line, 0, 4, 0)}) {
+    const auto other = PLAdopt(made);
+    ASSERT_TRUE(other);
+    EXPECT_NEAR(PlatterOf(other, 1).size.width, other->object.RunAt(1).Width(), 1e-6);
+    EXPECT_NEAR(other->object.RunAt(1).InitialAdvance().width, line->object.RunAt(1).InitialAdvance().width,
+                1e-6);
+  }
+  // The pads count where lines break.
+  const double end = line->object.GetWidthOfRuns(2);
+  const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedString(text));
+  EXPECT_EQ(QLTypesetterSuggestLineBreak(typesetter, 0, end + 0.1), 8);
+  EXPECT_EQ(QLTypesetterSuggestLineBreak(typesetter, 0, end - 0.1), 5);
+}
+
+TEST(TextEncapsulation, KnocksGlyphsOutOfAPlatterOfTheirColor) {
+  const auto red = PLAdopt(DRColorCreateSRGB(1, 0, 0, 1)), blue = PLAdopt(DRColorCreateSRGB(0, 0, 1, 1));
+  for (const auto& [color, expected] : {std::pair(red, kNothing), {blue, kBlue}}) {
+    const auto text =
+        OnPlatter(u"\u2588", {0, 1},
+                  PLAdopt(KXTextEncapsulationCreate({.style = 1, .minimumWidth = 40, .color = red})));
+    text->setAttribute({0, 1}, kQLForegroundColorAttributeName, color);
+    Canvas canvas(40, 30);
+    DRContextSetTextPosition(canvas.context, 0, 5);
+    QLLineDraw(LineOf(text), canvas.context);
+    EXPECT_EQ(canvas(5, 12), kRed);
+    EXPECT_EQ(canvas(20, 12), expected);
+    EXPECT_EQ(DRContextGetTextPosition(canvas.context).x, 40);
+  }
+  ExpectInkAsItsBounds(LineOf(OnPlatter(u"xAB", {1, 2}, With({}))));
+}
+
+}  // namespace

@@ -1,0 +1,168 @@
+// Drawing into a program's own cairo context, and the glyph masks that bitmaps keep.
+#include <cairo-pdf.h>
+#include <gtest/gtest.h>
+#include <quillet/Quillet.h>
+
+#include <functional>
+
+#include "support/Canvas.h"
+#include "support/Documents.h"
+
+namespace {
+
+TPLRef<const struct __QLLine> Label(const char* words, double size = 12) {
+  const auto font =
+      PLAdopt(QLFontCreateWithName(PLAdopt(PLStringCreateWithUTF8("DejaVuSans")), size, nullptr));
+  const auto text = PLAdopt(PLAttributedStringCreateMutable(PLAdopt(PLStringCreateWithUTF8(words)), nullptr));
+  PLAttributedStringSetAttribute(text, {0, PLAttributedStringGetLength(text)}, kQLFontAttributeName, font);
+  return PLAdopt(QLLineCreateWithAttributedString(text));
+}
+
+void DrawLabel(DRContextRef context, const char* words, DRPoint at, double size = 12) {
+  DRContextSetTextPosition(context, at.x, at.y);
+  QLLineDraw(Label(words, size), context);
+}
+
+std::vector<uint32_t> PixelsOf(cairo_surface_t* image) {
+  cairo_surface_flush(image);
+  const auto* const pixels = reinterpret_cast<const uint32_t*>(cairo_image_surface_get_data(image));
+  return {pixels, pixels + cairo_image_surface_get_width(image) * cairo_image_surface_get_height(image)};
+}
+
+std::vector<uint32_t> Drawn(const std::function<void(DRContextRef)>& draw) {
+  const Canvas canvas(120, 60);
+  draw(canvas.context);
+  return PixelsOf(canvas.context->copyImage()->surface().get());
+}
+
+void DrawScene(DRContextRef context) {
+  DRContextSaveGState(context);
+  DRContextClipToRect(context, {{0, 0}, {25, 30}});
+  DrawLabel(context, "Clipped text", {2, 5});
+  DRContextRestoreGState(context);
+  DRContextStrokeLine(context, {30, 4}, {50, 4});
+  DRContextBeginTransparencyLayer(context);
+  DrawLabel(context, "Layer", {10, 18});
+  DRContextEndTransparencyLayer(context);
+}
+
+TEST(CairoContext, GoesByTheProgramsMatrixClipAndDeviceScale) {
+  const CairoSurface surface(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, 120, 60));
+  cairo_surface_set_device_scale(surface.get(), 2, 2);
+  const CairoContext cr(cairo_create(surface.get()));
+  const auto context = PLAdopt(DRCairoContextCreate(cr.get(), 30));
+  cairo_rectangle(cr.get(), 0, 0, 40, 30);
+  cairo_clip(cr.get());
+  cairo_translate(cr.get(), 3, -1);
+  cairo_set_line_cap(cr.get(), CAIRO_LINE_CAP_ROUND);
+  DrawScene(context);
+
+  EXPECT_EQ(PixelsOf(surface.get()), Drawn([](DRContextRef own) {
+              DRContextScaleCTM(own, 2, 2);
+              DRContextClipToRect(own, {{0, 0}, {40, 30}});
+              DRContextTranslateCTM(own, 3, 1);
+              DrawScene(own);
+            }));
+}
+
+TEST(CairoContext, LeavesTheProgramsStateAndPathAlone) {
+  const CairoSurface surface(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, 120, 60));
+  const CairoContext cr(cairo_create(surface.get()));
+  cairo_scale(cr.get(), 2, 3);
+  cairo_set_operator(cr.get(), CAIRO_OPERATOR_ADD);
+  cairo_rectangle(cr.get(), 1, 2, 3, 4);
+  const cairo_pattern_t* const source = cairo_get_source(cr.get());
+  const auto context = PLAdopt(DRCairoContextCreate(cr.get(), 20));
+  DRContextClipToRect(context, {{0, 0}, {5, 5}});
+  DRContextSaveGState(context);  // and never restored
+  DrawScene(context);
+
+  double left, top, right, bottom;
+  cairo_path_extents(cr.get(), &left, &top, &right, &bottom);
+  EXPECT_EQ(std::tuple(left, top, right, bottom), std::tuple(1, 2, 4, 6));
+  cairo_clip_extents(cr.get(), &left, &top, &right, &bottom);
+  EXPECT_EQ(std::tuple(right, bottom), std::tuple(60, 20));
+  EXPECT_EQ(cairo_get_operator(cr.get()), CAIRO_OPERATOR_ADD);
+  EXPECT_EQ(cairo_get_source(cr.get()), source);
+  EXPECT_EQ(cairo_status(cr.get()), CAIRO_STATUS_SUCCESS);
+}
+
+TEST(CairoContext, PagesOfADocumentKeepTheirTextAfterTheContextsAreGone) {
+  const CairoSurface surface(cairo_pdf_surface_create(PathOfDocument().c_str(), 100, 40));
+  const CairoContext cr(cairo_create(surface.get()));
+  for (const char* words : {"office", "second"}) {
+    const auto context = PLAdopt(DRCairoContextCreate(cr.get(), 40));
+    DrawLabel(context, words, {5, 15});
+    DRContextDrawImage(context, {{80, 0}, {10, 10}}, Canvas(4, 4).context->copyImage());
+    cairo_show_page(cr.get());
+  }
+  cairo_surface_finish(surface.get());
+  EXPECT_EQ(TextOfDocument(PathOfDocument()), "officesecond");
+}
+
+TEST(Documents, ClosingTellsWhetherTheFileIsComplete) {
+  for (const std::string& path : {PathOfDocument(), std::string("/dev/full")}) {
+    const auto context = PLAdopt(DRPDFContextCreate(path.c_str(), 100, 40));
+    DrawLabel(context, "hi", {5, 15});
+    EXPECT_EQ(DRPDFContextClose(context), path != "/dev/full");
+    DrawLabel(context, "too late", {5, 15});
+  }
+  EXPECT_EQ(TextOfDocument(PathOfDocument()), "hi");
+}
+
+TEST(GlyphMasks, StandAtTheNearestQuarterPixelUnlessAskedOtherwise) {
+  const auto at = [](DRPoint origin, bool quantizes) {
+    return Drawn([&](DRContextRef context) {
+      DRContextSetShouldSubpixelQuantizeFonts(context, quantizes);
+      DrawLabel(context, "W", origin, 20);
+    });
+  };
+  for (const DRPoint quarter : {DRPoint{10.25, 20.5}, {-3.75, -2.25}}) {
+    const DRPoint near{quarter.x + 0.1, quarter.y - 0.1};
+    EXPECT_EQ(at(near, true), at(quarter, false));
+    EXPECT_NE(at(near, false), at(quarter, false));
+  }
+}
+
+TEST(GlyphMasks, AreRightAfterTheCacheRanOver) {
+  const auto draw = [](DRContextRef context) { DrawLabel(context, "again", {4.5, 20}); };
+  const auto first = Drawn(draw);
+  const Canvas scratch(2000, 200);
+  for (double size = 90; size < 120; size += 0.1) DrawLabel(scratch.context, "MWQ@#%&", {0, 50}, size);
+  EXPECT_EQ(Drawn(draw), first);
+}
+
+TEST(GlyphMasks, StayUnderWhatIsPaintedOverThem) {
+  Canvas canvas(40, 40);
+  DrawLabel(canvas.context, "█", {0, 8}, 40);
+  canvas.fill(0x80FF0000, {{0, 0}, {40, 40}});
+  EXPECT_EQ(canvas(10, 20), 0xFF800000);
+}
+
+TEST(Frames, LinesOutsideTheClipStillReachIntoIt) {
+  const auto text = PLAdopt(PLAttributedStringCreateMutable(
+      PLAdopt(
+          PLStringCreateWithUTF8("1\n2\n3\n4\n5\n6\n7\n8\n9\n10\n11\n12\n13\n14\n15\n16\n17\n18\n19\n20")),
+      nullptr));
+  const auto frame = PLAdopt(
+      QLFramesetterCreateFrame(PLAdopt(QLFramesetterCreateWithAttributedString(text)), {},
+                               PLAdopt(DRPathCreateWithRect({{0, -340}, {100, 400}}, nullptr)), nullptr));
+  const auto lines = QLFrameGetLines(frame);
+  std::vector<DRPoint> origins(size_t(PLArrayGetCount(lines)));
+  QLFrameGetLineOrigins(frame, {}, origins.data());
+  const auto withShadow = [](const std::function<void(DRContextRef)>& draw) {
+    return Drawn([&](DRContextRef context) {
+      DRContextSetShadow(context, {40, 200}, 0, DRColorGetBlack());
+      draw(context);
+    });
+  };
+  EXPECT_EQ(withShadow([&](DRContextRef context) { QLFrameDraw(frame, context); }),
+            withShadow([&](DRContextRef context) {
+              for (size_t i = 0; i < origins.size(); ++i) {
+                DRContextSetTextPosition(context, origins[i].x, origins[i].y - 340);
+                QLLineDraw(QLLineRef(PLArrayGetValueAtIndex(lines, PLIndex(i))), context);
+              }
+            }));
+}
+
+}  // namespace

@@ -1,0 +1,67 @@
+// Fonts in PDF files: sound ones are embedded, and cairo's subsetters see no others.
+#include <gtest/gtest.h>
+
+#include <numeric>
+
+#include "platform/tracery/DRContextText.h"
+#include "platform/tracery/DRFont.h"
+#include "platform/tracery/EmbeddingCheck.h"
+#include "support/DamagedFonts.h"
+#include "support/Documents.h"
+#include "support/SfntFile.h"
+
+namespace {
+
+// Whether the file is complete.
+bool WriteGlyphs(const DRFont* font, std::span<const uint16_t> glyphs) {
+  const auto context = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 200, 40));
+  DRContextSetFont(context, font);
+  DRContextSetFontSize(context, 20);
+  DRContextSetTextPosition(context, 5, 10);
+  const std::vector<DRSize> advances(glyphs.size(), {12, 0});
+  DRContextShowGlyphsWithAdvances(context, glyphs.data(), advances.data(), PLIndex(glyphs.size()));
+  return DRPDFContextClose(context);
+}
+
+TEST(Embedding, EveryGlyphOfRealFontsPasses) {
+  for (const char* path : {"/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf", TEST_FONTS "/Upright.otf",
+                           "/usr/share/fonts/opentype/noto/NotoSansCJK-Regular.ttc"}) {
+    const auto font = FRFontCreateFontsWithPath(path).at(0);
+    const EmbeddingCheck check(*font);
+    for (unsigned glyph = 0; glyph < font->face.glyphCount; ++glyph)
+      ASSERT_TRUE(check.isSound(glyph)) << path << glyph;
+  }
+}
+
+TEST(Embedding, AFontThatFailsIsDrawnAsOutlinesAndKeepsItsText) {
+  std::error_code error;
+  const auto sound = ReadFile("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf", error);
+  const std::string endlessNames("\0\0\xFF\xFF\0\6", 6);
+  std::vector<int> ink;
+  for (const auto& bytes : {sound, FontWithTables(sound, {{Tag("name"), endlessNames}})}) {
+    const auto font = DRFontCreateFontsFromData(PLData::Copy(bytes)).at(0);
+    EXPECT_EQ(EmbeddingCheck(*font->parserFont).isSound(0), ink.empty());
+    uint16_t glyphs[3];
+    DRFontGetGlyphsForUnichars(font, u"bée", glyphs, 3);
+    ASSERT_TRUE(WriteGlyphs(font, glyphs));
+    EXPECT_EQ(TextOfDocument(PathOfDocument()), "bée");
+    const auto points = InkOfDocument(PathOfDocument());
+    ink.push_back(std::accumulate(points.begin(), points.end(), 0));
+  }
+  EXPECT_NEAR(ink[1], ink[0], ink[0] / 4);
+}
+
+TEST(Embedding, DamagedFontsLeaveDocumentsWhole) {
+  std::mt19937 random(1);
+  constexpr uint16_t kGlyphs[] = {0, 1, 2, 3, 4, 5};
+  for (const char* fixture : {"Plain.ttf", "Upright.otf", "Identified.otf"}) {
+    std::error_code error;
+    const auto sound = ReadFile(TEST_FONTS "/" + std::string(fixture), error);
+    for (int i = 0; i < 400; ++i) {
+      for (const auto& font : DRFontCreateFontsFromData(PLData::Copy(Damaged(sound, random))))
+        ASSERT_TRUE(WriteGlyphs(font, kGlyphs)) << fixture << i;
+    }
+  }
+}
+
+}  // namespace

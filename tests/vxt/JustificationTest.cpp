@@ -1,0 +1,208 @@
+// Justification with fonts that have no 'just' table.
+#include <quillet/QLRunDelegate.h>
+
+#include <cmath>
+
+#include "platform/plinth/PLLocale.h"
+#include "support/Documents.h"
+#include "support/Frames.h"
+#include "support/Spacing.h"
+
+namespace {
+
+using Specifier = QLParagraphStyleSpecifier;
+using Kashidas = std::map<PLIndex, double>;
+
+double WidthOf(const QLLine* line) { return line->object.Width(); }
+
+// At 10 points a space grows by 5 on a side and a letter by 1.445; both shrink by 0.43.
+TEST(Justification, SharesOutTheGapByPriorities) {
+  constexpr uint64_t kLimited = kQLLineJustificationLimitsCompression,
+                     kOver = kQLLineJustificationAllowsOverflow;
+  const struct {
+    const char16_t* text;
+    double width;
+    const char* advances;
+    const char* why;
+    uint64_t options = 0;
+    double factor = 1;
+  } cases[] = {
+      {u"ab cd", 54, "10 10 14 10 10", "spaces first, and on their right only"},
+      {u"ab cd", 58, "11.2 10 15.6 11.2 10", "then letters, but not before a space or at the ends"},
+      {u"ab cd", 80, "12.89 10 34.22 12.89 10", "spaces take what is beyond all limits"},
+      {u"abc", 40, "15 15 10", "or letters, when there is no space"},
+      {u"ab cd", 54, "10 10 12 10 10", "half of the gap", 0, 0.5},
+      {u"ab cd", 54, "10 10 10 10 10", "a factor that is no number", 0, std::nan("")},
+      {u"ab cd ", 50.0001, "10 10 10 10 10 10", "too small a gap"},
+      {u"a b  ", 34, "10 14 10 0 0", "white space at the end loses its width"},
+      {u"אב ג ", 44, "0 10 14 10 10", "which is on the left here"},
+      {u"a\u0301b", 22, "10 2 10", "a mark stays on its base"},
+      {u"אב\u05B8ג", 34, "12 0 12 10", "also from right to left"},
+      {u"a b\tc d", 90, "10 10 10 26 10 14 10", "only behind the last tab"},
+      {u"a b\t", 90, "10 10 10 26", "where there may be nothing"},
+      {u"a", 30, "10", "nothing to space out"},
+      {u"ab cd", 49.8, "10 10 9.8 10 10", "spaces shrink first"},
+      {u"abc", 26, "8 8 10", "beyond the limits"},
+      {u"abc", 26, "null", "unless that is forbidden", kLimited},
+      {u"abc", 26, "9.7 9.7 10", "3 % of the size at most", kLimited | kOver},
+      {u"a", 5, "null", "nothing to shrink"},
+  };
+  for (const auto& c : cases) {
+    const auto line = LineOf(Cells(c.text));
+    const std::string before = AdvancesOf(line);
+    EXPECT_EQ(AdvancesOf(Justified(line, c.width, c.options, c.factor)), c.advances) << c.why;
+    EXPECT_EQ(AdvancesOf(line), before) << c.why;
+  }
+}
+
+TEST(Justification, ReachesAcrossRuns) {
+  const auto colored = Cells(u"ab\u0301c");
+  colored->setAttribute({2, 1}, kQLForegroundColorAttributeName, PLNumber::Make(1));
+  EXPECT_EQ(AdvancesOf(Justified(LineOf(colored), 34)), "12 10 2 10") << "a mark of another colour";
+
+  QLRunDelegateCallbacks callbacks{};
+  callbacks.getWidth = [](void*) { return 10.0; };
+  for (const PLIndex place : {0, 1}) {
+    const auto text = Cells(u"abcd");
+    text->setAttribute({place, 1}, kQLRunDelegateAttributeName,
+                       PLAdopt(QLRunDelegateCreate(&callbacks, nullptr)));
+    const auto line = Justified(LineOf(text), 50);
+    EXPECT_NEAR(WidthOf(line), 50, 1e-9);
+    EXPECT_EQ(line->object.RunAt(place).storageRange.Width(), 10);
+  }
+}
+
+TEST(Justification, LetsPunctuationHang) {
+  const uint64_t options = kQLLineBoundsHangingPunctuation;
+  const QLParagraphStyleSetting setting{Specifier::LineBoundsOptions, sizeof options, &options};
+  const auto style = PLAdopt(QLParagraphStyleCreate(&setting, 1));
+  const auto line =
+      Justified(LineOf(Cells(u"\u2018ab,\u2019", {{kQLParagraphStyleAttributeName, style}})), 50);
+  EXPECT_EQ(line->object.GetLeftHangingWidth(), 10);
+  EXPECT_NEAR(WidthOf(line) - line->object.GetHangingWidth(), 50, 1e-9) << AdvancesOf(line);
+}
+
+// At 10 points a preferred place takes 8 before any other takes anything.
+TEST(Justification, LengthensArabicWordsByKashidas) {
+  const struct {
+    const char16_t* text;
+    double gap;
+    Kashidas kashidas;
+    const char* why;
+  } cases[] = {
+      {u"سلم", 6, {{1, 6}}, "after an initial seen"},
+      {u"بحسن", 6, {{1, 6}}, "before the marked letter, once the word has ended"},
+      {u"سلم", 13, {{1, 8}, {2, 5}}, "then at all other joins"},
+      {u"بب بب", 40, {{1, 20}, {4, 20}}, "without limit, and no space grows"},
+      {u"بَب", 6, {{2, 6}}, "behind a vowel sign"},
+      {u" بب بلا", 6, {{2, 3}, {5, 3}}, "a space at the start and a lam-alef at the end"},
+      {u"بب a b", 6, {{1, 6}}, "Latin text waits"},
+      {u"دار دار", 6, {}, "letters that don't join leave it to the spaces"},
+  };
+  const auto font = DejaVuSans(10);
+  for (const auto& c : cases) {
+    const auto line = LineOf(c.text, InFont(font));
+    const auto wider = Justified(line, WidthOf(line) + c.gap);
+    EXPECT_EQ(KashidasOf(wider), c.kashidas) << c.why;
+    EXPECT_NEAR(WidthOf(wider), WidthOf(line) + c.gap, 1e-9) << c.why;
+    EXPECT_EQ(KashidasOf(Justified(line, WidthOf(line) - 1, kQLLineJustificationAllowsOverflow)), Kashidas());
+  }
+}
+
+TEST(Justification, KnowsTextThatKashidasSuit) {
+  const auto suits = [](std::u16string_view text) {
+    return QLStringIsSuitableForArabicJustification(PLString::Make(text));
+  };
+  EXPECT_TRUE(suits(u"سلام، 12 (عليكم)"));
+  for (const auto* text : {u"", u"سلام a", u"سلام\nعليكم", u"دار", u"12"}) EXPECT_FALSE(suits(text));
+  EXPECT_FALSE(QLStringIsSuitableForArabicJustification(nullptr));
+  PLLocaleSetPreferredLanguages(PLArray::Make({PLSTR("ur")}));
+  EXPECT_FALSE(suits(u"سلام"));
+}
+
+// --- Real text
+
+constexpr std::u16string_view kArabic = u"يولد جميع الناس أحرارا متساوين في الكرامة والحقوق بلا تمييز";
+
+TPLRef<QLFont> Installed(const char* name) {
+  return PLAdopt(QLFontCreateWithName(PLString::MakeASCII(name), 12, nullptr));
+}
+
+// A click beside a caret finds the place in the text that has this caret.
+void ExpectCaretsAgreeWithHits(const QLLine* line) {
+  const auto& carets = line->object.GetCarets();
+  for (size_t i = 0; i + 1 < carets.size(); ++i) {
+    const auto &left = carets[i], &right = carets[i + 1];
+    if (left.isRightEdge || right.offset - left.offset < 0.5) continue;
+    for (const auto& [caret, inward] : {std::pair(left, 0.1), {right, -0.1}}) {
+      const PLIndex index = QLLineGetStringIndexForPosition(line, {caret.offset + inward, 0});
+      ASSERT_EQ(index, caret.character + !caret.isLeadingEdge);
+      double secondary;
+      const double primary = QLLineGetOffsetForStringIndex(line, index, &secondary);
+      // Where the direction changes, carets stand at the edges of runs, not in the middle of the added space.
+      if (primary == secondary) {
+        ASSERT_EQ(primary, caret.offset) << index;
+      }
+    }
+  }
+}
+
+TEST(Justification, FillsColumnsOfAnyWidth) {
+  const struct {
+    const char* font;
+    std::u16string_view text;
+  } cases[] = {
+      {"DejaVuSans", u"The first office staff find fluffy waffles, naïve cafe\u0301s and AVATARS difficult"},
+      {"DejaVuSans", kArabic},
+      {"NotoNaskhArabic-Regular", u"بِسْمِ اللَّهِ الرَّحْمَٰنِ الرَّحِيمِ 123 and Latin الحمد لله رب العالمين، لا إله"},
+      {"NotoSans-Regular", u"כל בני אדם נולדו בני חורין and equal ושווים בערכם ובזכויותיהם"},
+      {"NotoSans-Regular", u"सभी मनुष्यों को गौरव और अधिकारों के मामले में जन्मजात स्वतन्त्रता प्राप्त है"},
+      {"NotoSansCJKjp-Regular",
+       u"すべての人間は、生まれながらにして自由であり、かつ、「尊厳」と権利とについて平等である。"},
+  };
+  const auto alignment = QLTextAlignment::Justified;
+  const QLParagraphStyleSetting setting{Specifier::Alignment, sizeof alignment, &alignment};
+  const auto style = PLAdopt(QLParagraphStyleCreate(&setting, 1));
+  for (const auto& [font, sentence] : cases) {
+    const auto string = PLString::Make(std::u16string(sentence) + u" " + std::u16string(sentence));
+    const auto attributes =
+        With({{kQLFontAttributeName, Installed(font)}, {kQLParagraphStyleAttributeName, style}});
+    const auto text = PLMake<PLAttributedString>(string.get(), attributes.get());
+    for (int step = 0; step < 200; ++step) {
+      const double width = 100 + 1.13 * step;
+      SCOPED_TRACE(PLEncodeUTF8(sentence) + " in " + std::to_string(width));
+      const auto frame = FrameOf(text, DRSize{width, 1e4});
+      const auto count = std::ssize(frame->object.LineOrigins());
+      ASSERT_GT(count, 1);
+      for (PLIndex i = 0; i + 1 < count; ++i) {
+        const QLLine* const line = frame->object.GetLineAtIndex(i);
+        ASSERT_NEAR(WidthOf(line) - line->object.GetHangingWidth(), width, 0.001) << "line " << i;
+        ASSERT_EQ(frame->object.LineOrigins()[size_t(i)].x, 0);
+        ASSERT_NO_FATAL_FAILURE(ExpectCaretsAgreeWithHits(line)) << "line " << i;
+      }
+    }
+  }
+}
+
+TEST(Justification, KeepsEveryCaretOfArabicText) {
+  const auto line = LineOf(kArabic, InFont(DejaVuSans(12)));
+  const auto wider = Justified(line, 2 * WidthOf(line));
+  for (PLIndex i = 0; i < std::ssize(kArabic); ++i)
+    EXPECT_GT(QLLineGetOffsetForStringIndex(wider, i, nullptr),
+              QLLineGetOffsetForStringIndex(wider, i + 1, nullptr))
+        << i;
+}
+
+TEST(Justification, LeavesKashidasOutOfTheTextOfDocuments) {
+  for (const char* const font : {"DejaVuSans", "NotoNaskhArabic-Regular"}) {
+    const auto line = Justified(LineOf(kArabic, InFont(Installed(font))), 560);
+    ASSERT_GT(KashidasOf(line).size(), 10u);
+    auto document = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 600, 60));
+    DRContextSetTextPosition(document, 20, 20);
+    QLLineDraw(line, document);
+    document = nullptr;
+    EXPECT_EQ(TextOfDocument(PathOfDocument()), PLEncodeUTF8(kArabic)) << font;
+  }
+}
+
+}  // namespace

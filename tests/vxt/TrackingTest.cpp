@@ -1,0 +1,109 @@
+// The kern and tracking attributes, and the 'trak' table.
+#include <cfloat>
+
+#include "fonts/tables/TVXTTrakTable.h"
+#include "support/Frames.h"
+#include "support/Spacing.h"
+
+namespace {
+
+TPLRef<QLLine> Spaced(std::u16string_view text, PLStringRef attribute, double amount) {
+  return LineOf(text, With({{kQLFontAttributeName, DejaVuSans(10)}, {attribute, PLNumber::Make(amount)}}));
+}
+
+TEST(Tracking, AddsToEachCluster) {
+  const struct {
+    const char16_t* text;
+    double amount;
+    const char* advances;
+    const char* why;
+  } cases[] = {
+      {u"a b", 2, "12 12 12", "spaces and the last letter too"},
+      {u"ab", -3, "7 7", "tighter"},
+      {u"ab", -15, "0 0", "never below 0"},
+      {u"a\u0301b c", 2, "10 2 12 12 12", "behind a mark"},
+      {u"א\u05B8ב", 2, "12 0 12", "and on the right of its base from right to left"},
+  };
+  for (const auto& c : cases) {
+    for (const PLStringRef attribute : {kQLKernAttributeName, kQLTrackingAttributeName})
+      EXPECT_EQ(AdvancesOf(LineOf(Cells(c.text, {{attribute, PLNumber::Make(c.amount)}}))), c.advances)
+          << c.why;
+  }
+  const auto parts = Cells(u"abcd");
+  parts->setAttribute({0, 1}, kQLKernAttributeName, PLNumber::Make(1));
+  parts->setAttribute({2, 2}, kQLKernAttributeName, PLNumber::Make(1));
+  parts->setAttribute({3, 1}, kQLTrackingAttributeName, PLNumber::Make(4));
+  EXPECT_EQ(AdvancesOf(LineOf(parts)), "11 10 11 14");
+
+  for (const auto& [text, advances] : {std::pair(u"a\u0301bc", "10 2 12 12"), {u"א\u05B8ב", "12 0 12"}}) {
+    const auto colored = Cells(text, {{kQLKernAttributeName, PLNumber::Make(2)}});
+    colored->setAttribute({1, 2}, kQLForegroundColorAttributeName, PLNumber::Make(1));
+    EXPECT_EQ(AdvancesOf(LineOf(colored)), advances) << "a mark of another colour";
+  }
+}
+
+TEST(Tracking, CountsALigatureOnceOrTakesItApart) {
+  const auto widthOf = [](auto... arguments) { return Spaced(arguments...)->object.Width(); };
+  EXPECT_NEAR(widthOf(u"AVfi", kQLKernAttributeName, 2), widthOf(u"AVfi", kQLTrackingAttributeName, 0) + 6,
+              1e-9);
+  EXPECT_EQ(NamesOf(Spaced(u"fi", kQLTrackingAttributeName, 2)->object), "f i");
+}
+
+TEST(Tracking, KeepsArabicLettersJoined) {
+  using Kashidas = std::map<PLIndex, double>;
+  const auto line = Spaced(u"سلم بَب", kQLTrackingAttributeName, 2);
+  const Kashidas kashidas{{1, 6}, {6, 4}};
+  EXPECT_EQ(KashidasOf(line), kashidas);
+  EXPECT_NEAR(line->object.Width(), Spaced(u"سلم بَب", kQLTrackingAttributeName, 0)->object.Width() + 12,
+              1e-9);
+  EXPECT_EQ(KashidasOf(Spaced(u"سلم", kQLTrackingAttributeName, -1)), Kashidas());
+
+  EXPECT_EQ(KashidasOf(PLAdopt(QLLineCreateFromLineWithOffset(line, 4, 3, 0))), (Kashidas{{6, 4}}));
+  EXPECT_EQ(KashidasOf(PLAdopt(QLLineCreateHyphenatedLineWithOffset(line, 0, 0, PLSTR("-"), 0))), kashidas)
+      << "a line that is measured again is not tracked twice";
+  EXPECT_EQ(KashidasOf(Justified(line, line->object.Width() + 2)), (Kashidas{{1, 8}, {6, 6}}))
+      << "the tracking at its end hangs";
+}
+
+TEST(Tracking, HangsOverTheMarginOfFlushLines) {
+  const auto line = LineOf(Cells(u"abc", {{kQLTrackingAttributeName, PLNumber::Make(5)}}));
+  const double lastLetter = 30;
+  EXPECT_EQ(QLLineGetPenOffsetForFlush(line, 1, 100) + lastLetter + 10, 100);
+  EXPECT_EQ(AdvancesOf(Justified(line, 100)), "45 45 15");
+}
+
+// Tracks -1 and 0, at 12 and 24 points; nothing for vertical text.
+TableWriter TrakTable() {
+  TableWriter table;
+  table.u16({1, 0, 0, 12, 0, 0}).u16({2, 2}).u32(36);
+  table.u16({-1, 0, 256, 44}).u16({0, 0, 257, 48}).u16({12, 0, 24, 0});
+  return table.u16({-50, -80}).u16({-10, -20});
+}
+
+TEST(TrakTable, InterpolatesBetweenSizesAndTracks) {
+  const auto bytes = TrakTable().bytes();
+  const TVXTTrakTable table{TableView(bytes)};
+  const struct {
+    double size, track, amount;
+  } cases[] = {{12, 0, -10}, {18, 0, -15},    {8, 0, -10},         {36, 0, -20},
+               {12, 3, -10}, {18, -0.5, -40}, {24, -DBL_MAX, -80}, {DBL_MAX, -1, -80}};
+  for (const auto& [size, track, amount] : cases)
+    EXPECT_EQ(table.UnscaledTrackAmountForSize(size, false, track), amount) << size << ", " << track;
+  EXPECT_EQ(table.UnscaledTrackAmountForSize(12, true, 0), 0);
+  for (size_t length = 0; length < bytes.size(); ++length)
+    EXPECT_EQ(TVXTTrakTable(TableView(bytes).part(0, length)).UnscaledTrackAmountForSize(12, false, 0), 0);
+}
+
+TEST(TrakTable, TracksTheFontAndLimitsCompression) {
+  const auto face = FixtureFace("Plain.ttf", {{Tag("trak"), BytesOf(TrakTable())}});
+  const auto font = FontOf(face, 24, nullptr, {{kQLFontOpticalSizeAttribute, PLNumber::Make(24.0)}});
+  EXPECT_EQ(font->object.GetUnscaledTrackAmount(), -20);
+  EXPECT_DOUBLE_EQ(QLFontGetTrackingFloor(font), -60 * 0.024);
+
+  const auto line = LineOf(u"AAA", InFont(font));
+  const auto tight =
+      Justified(line, 0, kQLLineJustificationLimitsCompression | kQLLineJustificationAllowsOverflow);
+  EXPECT_NEAR(tight->object.Width() - line->object.Width(), 2 * -60 * 0.024, 1e-9);
+}
+
+}  // namespace

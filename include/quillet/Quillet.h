@@ -3,19 +3,24 @@
 
 #include <plinth/Plinth.h>
 #include <quillet/AdaptiveImageGlyph.h>
+#include <quillet/KXFontCollection.h>
 #include <quillet/QLAdaptiveImageGlyph.h>
 #include <quillet/QLEmojiImageAsset.h>
 #include <quillet/QLFont.h>
+#include <quillet/QLFontCollection.h>
 #include <quillet/QLFontDescriptor.h>
+#include <quillet/QLFontDownloads.h>
 #include <quillet/QLFontDrawing.h>
 #include <quillet/QLFontImages.h>
 #include <quillet/QLFontManager.h>
+#include <quillet/QLFontSamples.h>
 #include <quillet/QLFontShaping.h>
 #include <quillet/QLFrame.h>
 #include <quillet/QLFramesetter.h>
 #include <quillet/QLGlyphInfo.h>
 #include <quillet/QLGlyphStorage.h>
 #include <quillet/QLLanguage.h>
+#include <quillet/QLLegacyFonts.h>
 #include <quillet/QLLine.h>
 #include <quillet/QLLineDecoration.h>
 #include <quillet/QLParagraphStyle.h>

@@ -15,8 +15,12 @@ const StateInfo* FindSuffixState(const std::vector<StateInfo>& states, const Sta
 }
 
 // A state's own ligatures are longer and win.
-void LearnMembers(StateInfo& state, const StateInfo& suffix) {
-  for (const auto& [glyph, theirs] : suffix.members) {
+void LearnMembers(StateInfo& state, const StateInfo& suffix, LigatureOverlap overlap) {
+  for (auto [glyph, theirs] : suffix.members) {
+    if (overlap != LigatureOverlap::All) {
+      if (!theirs.completed) continue;
+      theirs.next = StateMemberInfo::kEnd;
+    }
     StateMemberInfo& own = state.members.try_emplace(glyph, theirs).first->second;
     if (!own.completed) own = {theirs.completed, theirs.ligature, own.next};
   }
@@ -68,10 +72,10 @@ bool DoSubgroupSubstitutions(std::vector<StateInfo>& states, LigatureOverlap ove
       if (member.completed) member.completed = state.identity.size();
       if (member.next != StateMemberInfo::kEnd) continuing.push_back(glyph);
     }
-    if (overlap == LigatureOverlap::Allowed) {
+    if (overlap != LigatureOverlap::None) {
       if (const StateInfo* const suffix = FindSuffixState(states, byIdentity, state.identity)) {
         if (!limits.Spend(limits.kStepsPerRecord * suffix->members.size())) return false;
-        LearnMembers(state, *suffix);
+        LearnMembers(state, *suffix, overlap);
       }
       byIdentity.try_emplace(state.identity, queue[i]);
     }

@@ -25,9 +25,12 @@ struct StateInfo {
 // Of inputs with equal components the first one counts.
 std::vector<StateInfo> BuildLigatureTree(std::span<const LigInput> inputs);
 
-// Whether a ligature may begin inside a longer match that fails, like "fl" in "ffl" when there is only "ffi".
-// Not so for ligatures that need a context before them.
-enum class LigatureOverlap : bool { Never, Allowed };
+// Which ligatures may begin inside a longer match that fails.
+enum class LigatureOverlap {
+  None,        // they need a context before them
+  Completing,  // those that the next glyph completes, like "fl" in "ffl" when there is "ffi"
+  All,         // also "ffi" in "fffi", which would take glyphs from the "ff" of a later subtable
+};
 
 // Works out the identities, from the first components onwards. False when that is too much work.
 bool DoSubgroupSubstitutions(std::vector<StateInfo>& states, LigatureOverlap overlap,

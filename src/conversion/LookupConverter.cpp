@@ -96,19 +96,20 @@ bool LookupConverter::ConvertMultiple(TableView subtable, bool isRightToLeft) {
 }
 
 bool LookupConverter::AppendLigatures(MorxSubtableOptions options, const GlyphSets& context,
-                                      std::span<const LigInput> inputs) {
-  MorxLigatureSubtableBuilder builder;
-  return builder.FromLigInputs(fLimits, options, context, inputs, fIgnored) &&
-         fChain.Append(builder, fLimits);
+                                      std::span<const std::span<const LigInput>> runs) {
+  return std::ranges::all_of(runs, [&](const auto& run) {
+    const auto overlap = &run == &runs.back() ? LigatureOverlap::All : LigatureOverlap::Completing;
+    MorxLigatureSubtableBuilder builder;
+    return builder.FromLigInputs(fLimits, options, context, run, fIgnored, overlap) &&
+           fChain.Append(builder, fLimits);
+  });
 }
 
 bool LookupConverter::ConvertLigatures(TableView subtable) {
   LigInputs inputs;
   if (!LigInputsForLigatureSubst(fLimits, subtable, fIgnored, inputs)) return false;
   if (fArabic) AddPrevLigaturesFromLigInputs(*fArabic, inputs);
-  return std::ranges::all_of(SplitIntoLigatureRuns(inputs), [&](std::span<const LigInput> run) {
-    return AppendLigatures(fOptions, {}, run);
-  });
+  return AppendLigatures(fOptions, {}, SplitIntoLigatureRuns(inputs));
 }
 
 OTL::LookupSubtable LookupConverter::NestedSubtable(const SubstFormat3& rule) const {
@@ -178,13 +179,12 @@ bool LookupConverter::ConvertLigaturesInContext(const SubstFormat3& rule) {
     return false;
   });
   if (fArabic) AddPrevLigaturesFromLigInputs(*fArabic, inputs);
-  if (rule.lookahead.empty()) return AppendLigatures(fOptions, Reversed(rule.backtrack), inputs);
+  if (rule.lookahead.empty())
+    return AppendLigatures(fOptions, Reversed(rule.backtrack), std::array{std::span<const LigInput>(inputs)});
 
   // Against the direction of the text a ligature does not stay on the component stack, so it can't be a step
   // towards a longer one.
   for (LigInput& input : inputs) std::ranges::reverse(input.components);
-  const GlyphSets context = Reversed(rule.lookahead);
-  return std::ranges::all_of(SplitIntoLigatureRuns(inputs), [&](std::span<const LigInput> run) {
-    return AppendLigatures(InOppositeDirection(fOptions), context, run);
-  });
+  return AppendLigatures(InOppositeDirection(fOptions), Reversed(rule.lookahead),
+                         SplitIntoLigatureRuns(inputs));
 }

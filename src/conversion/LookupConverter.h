@@ -24,7 +24,7 @@ class LookupConverter {
   bool ConvertLigaturesInContext(const SubstFormat3& rule);
 
   bool AppendLigatures(MorxSubtableOptions options, const GlyphSets& context,
-                       std::span<const LigInput> inputs);
+                       std::span<const std::span<const LigInput>> runs);
   bool NoteSubstitutes(const PLData* lookupTable);
   OTL::LookupSubtable NestedSubtable(const SubstFormat3& rule) const;
   bool IsLikeRule(const SubstFormat3& rule, const SubstFormat3& first) const;

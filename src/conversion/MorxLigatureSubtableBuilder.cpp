@@ -4,15 +4,14 @@
 
 bool MorxLigatureSubtableBuilder::FromLigInputs(ConversionLimits& limits, MorxSubtableOptions options,
                                                 const GlyphSets& context, std::span<const LigInput> inputs,
-                                                const GlyphList& ignored) {
+                                                const GlyphList& ignored, LigatureOverlap overlap) {
   From(limits.GlyphCount(), options, MorxSubtable::Type::Ligature);
   ClassTableBuilder classes(limits.GlyphCount());
   if (!AddClasses(classes, context, inputs)) return false;
   std::vector<StateInfo> tree = BuildLigatureTree(inputs);
   fFirstTreeState = uint16_t(kFirstState + context.size());
   if (!SetClasses(classes, ignored, kFirstState + context.size() + tree.size(), limits)) return false;
-  const auto overlap = context.empty() ? LigatureOverlap::Allowed : LigatureOverlap::Never;
-  if (!DoSubgroupSubstitutions(tree, overlap, limits)) return false;
+  if (!DoSubgroupSubstitutions(tree, context.empty() ? overlap : LigatureOverlap::None, limits)) return false;
 
   AddFirstEntries();
   AddContextStates(classes, context, tree);

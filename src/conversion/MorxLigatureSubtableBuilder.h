@@ -9,7 +9,8 @@ class MorxLigatureSubtableBuilder : public MorxStateTableSubtableBuilder<MorxSta
   // A glyph of each context set must come before a ligature. False when the font lacks one of the glyphs, or
   // the 16 bits of states, entries and actions don't suffice.
   bool FromLigInputs(ConversionLimits& limits, MorxSubtableOptions options, const GlyphSets& context,
-                     std::span<const LigInput> inputs, const GlyphList& ignored);
+                     std::span<const LigInput> inputs, const GlyphList& ignored,
+                     LigatureOverlap overlap = LigatureOverlap::All);
   TPLRef<PLData> CreateSubtableData() const {
     return CreateStateTableData({fActions, fComponents, fLigatures});
   }

@@ -3,6 +3,7 @@
 #include "conversion/MorxContextualSubtableBuilder.h"
 #include "conversion/MorxLigatureSubtableBuilder.h"
 #include "conversion/MorxSwashSubtableBuilder.h"
+#include "conversion/SubstitutionSubtable.h"
 #include "fonts/face/TBaseFont.h"
 #include "fonts/tables/GDEF.h"
 
@@ -116,8 +117,8 @@ OTL::LookupSubtable LookupConverter::NestedSubtable(const SubstFormat3& rule) co
   return OTL::ResolveLookupSubtableWithIndex(LookupOfList(fLookups, rule.records[0].lookupListIndex), 0);
 }
 
-// Of the rules of a lookup only the first that matches applies, but all subtables of a chain do. That comes
-// to the same for rules that differ only in their glyph sets.
+// Of the rules of a lookup only the first that matches applies, but all subtables of a chain do. So only
+// rules that differ in nothing but their glyph sets are taken.
 bool LookupConverter::IsLikeRule(const SubstFormat3& rule, const SubstFormat3& first) const {
   if (!HasOneLookupAtFirstGlyph(rule) || rule.backtrack.size() != first.backtrack.size() ||
       rule.lookahead.size() != first.lookahead.size())
@@ -125,6 +126,7 @@ bool LookupConverter::IsLikeRule(const SubstFormat3& rule, const SubstFormat3& f
   if (rule.records[0].lookupListIndex == first.records[0].lookupListIndex) return true;
   const OTL::LookupSubtable nested = NestedSubtable(rule);
   return nested.type == OTL::kSingleSubstitution &&
+         fLimits.Spend(SubstitutionSubtable(nested.table).Values().size()) &&
          SingleSubstIsEqualTo(nested.table, NestedSubtable(first).table);
 }
 

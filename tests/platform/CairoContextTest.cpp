@@ -110,6 +110,13 @@ TEST(Documents, ClosingTellsWhetherTheFileIsComplete) {
   EXPECT_EQ(TextOfDocument(PathOfDocument()), "hi");
 }
 
+TEST(Documents, GoOnAfterNoncharacters) {
+  const auto context = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 100, 40));
+  DrawLabel(context, "a\uFDD0\uFFFF\U0001FFFEb", {5, 15});
+  EXPECT_TRUE(DRPDFContextClose(context));
+  EXPECT_TRUE(TextOfDocument(PathOfDocument()).ends_with("\uFFFDb"));
+}
+
 TEST(GlyphMasks, StandAtTheNearestQuarterPixelUnlessAskedOtherwise) {
   const auto at = [](DRPoint origin, bool quantizes) {
     return Drawn([&](DRContextRef context) {

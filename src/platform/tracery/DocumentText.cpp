@@ -82,6 +82,21 @@ std::u16string Readable(std::u16string_view characters) {
   std::erase_if(text, [](char16_t unit) { return unit < 0x20 || (unit >= 0x7F && unit < 0xA0); });
   return text;
 }
+
+// cairo takes them for invalid text, and would draw nothing more into the document.
+std::u16string WithoutNoncharacters(std::u16string_view characters) {
+  constexpr char16_t kReplacementCharacter = 0xFFFD;
+  std::u16string text;
+  for (size_t next = 0; next < characters.size();) {
+    const size_t start = next;
+    if (const char32_t character = PLNextCodePoint(characters, next); U_IS_UNICODE_NONCHAR(character)) {
+      text += kReplacementCharacter;
+    } else {
+      text += characters.substr(start, next - start);
+    }
+  }
+  return text;
+}
 }  // namespace
 
 DocumentText::DocumentText(const DRFont* font, DRPoint em, const uint16_t* glyphs, const DRPoint* origins,
@@ -156,7 +171,7 @@ int DocumentText::addGlyphs(const uint16_t* glyphs, const DRPoint* origins, PLIn
 }
 
 void DocumentText::addCluster(std::u16string_view characters, int glyphCount) {
-  const std::string bytes = PLEncodeUTF8(characters);
+  const std::string bytes = PLEncodeUTF8(WithoutNoncharacters(characters));
   if (bytes.empty() && !glyphCount) return;
   fText += bytes;
   fClusters.push_back({int(bytes.size()), glyphCount});

@@ -196,4 +196,14 @@ TEST(MorphSubtables, LeaveRunsThatCanBeCutIntoLines) {
   }
 }
 
+TEST(MorphSubtables, DoNotRearrangeAcrossTheEndOfALineThatEndsWithARun) {
+  const auto font = FontWith({Rearrangement({{0, "a", 0, kMarkFirst}, {0, "d", 0, kMarkLast | 3}})});
+  const auto text = TextIn(font, "abcd");
+  SplitIntoRuns(*text, 2);
+  const auto typesetter = TypesetterOf(text, false);
+  EXPECT_EQ(Letters(PLAdopt(QLTypesetterCreateLine(typesetter, {0, 4}))), "dbca");
+  EXPECT_EQ(Letters(PLAdopt(QLTypesetterCreateLine(typesetter, {0, 2}))), "ab");
+  EXPECT_EQ(Letters(PLAdopt(QLTypesetterCreateLine(typesetter, {2, 2}))), "cd");
+}
+
 }  // namespace

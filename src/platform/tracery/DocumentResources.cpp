@@ -32,7 +32,9 @@ cairo_font_face_t* DocumentResources::faceOf(const DRFont& font, std::span<const
       known.isChecked[glyph.index] = known.check.isSound(unsigned(glyph.index));
     return bool(known.isChecked[glyph.index]);
   };
-  if (isSound({0, 0, 0}) && std::ranges::all_of(glyphs, isSound)) {
+  // Cairo would paint the colour strikes itself, and may not come to an end with that.
+  const bool hasStrikes = font.parserFont->table(Tag("CBDT")) || font.parserFont->table(Tag("sbix"));
+  if (!hasStrikes && isSound({0, 0, 0}) && std::ranges::all_of(glyphs, isSound)) {
     if (!known.embedded) known.embedded = MakeEmbeddedFont(*font.parserFont);
     return known.embedded.get();
   }

@@ -44,9 +44,16 @@ enum XTSymbolicTraits : uint32_t {
   kXTExpanded = 0x20,
   kXTCondensed = 0x40,
   kXTMonospaced = 0x400,
+  kXTColored = 0x2000,
   kXTSerifClass = 0x20000000,
   kXTSansSerifClass = 0x80000000,
 };
+
+// What the registry knows of a static face's style without opening it: less than its traits, but mostly
+// enough to put a family in order. A dictionary of the symbolic traits for slant, spacing and colour, and of
+// the two classes of 'OS/2'.
+extern const PLStringRef kXTFontPropertyListedStyle;
+extern const PLStringRef kXTWeightClass, kXTWidthClass;
 
 extern const PLStringRef kXTFontPropertyFlags;
 enum XTFontFlags : uint32_t {

@@ -76,9 +76,10 @@ TPLRef<QLCollection> CreateEmptyPanelCollection(const PLString* name, Mutability
 
 // --- Looking up
 
-// A zero would end the name of the file early.
+// A zero would end the name of the file early, and names that differ in a lone surrogate would share a file.
 bool CanNameCollection(const PLString* name) {
-  return name && name->length() && name->view().find(u'\0') == std::u16string_view::npos;
+  return name && name->length() && name->view().find(u'\0') == std::u16string_view::npos &&
+         PLEqual(name, PLString::MakeUTF8(name->utf8()));
 }
 
 TPLRef<QLCollection> LookUpCollection(const PLString* name, uint32_t visibility, Mutability mutability) {

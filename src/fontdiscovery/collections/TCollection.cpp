@@ -152,7 +152,7 @@ TCollection::Fields TCollection::CopyFields() const {
 
 TPLRef<PLDictionary> TCollection::CopyAttributes() const {
   const auto attributes = CopyFields().attributes;
-  return attributes ? attributes : PLDictionary::Make({});
+  return attributes ? PLDictionaryImmutableCopy(attributes) : PLDictionary::Make({});
 }
 
 TPLRef<PLDictionary> TCollection::CopyOptions() const {

@@ -10,7 +10,9 @@
 #include <quillet/QLFontDrawing.h>
 #include <quillet/QLFontImages.h>
 #include <quillet/QLFontManager.h>
+#include <quillet/QLFontManagerError.h>
 #include <quillet/QLFontShaping.h>
+#include <quillet/QLFontTraits.h>
 #include <quillet/QLFrame.h>
 #include <quillet/QLFramesetter.h>
 #include <quillet/QLGlyphInfo.h>

@@ -37,7 +37,7 @@ int Precedence(const TBaseFont& font) { return font.IsSystemUI() ? 0 : font.IsIn
 
 // Faces for text, then decorative and script ones, symbols, and those without a class.
 int PlaceOfClass(uint32_t traits) {
-  const uint32_t stylisticClass = traits >> kTraitClassShift;
+  const uint32_t stylisticClass = traits >> kQLTraitClassShift;
   if (stylisticClass == 0 || stylisticClass > 12) return 999;
   return stylisticClass <= 8 ? 1 : stylisticClass <= 11 ? 2 : 3;
 }
@@ -92,7 +92,7 @@ int CompareFonts(const TBaseFont& a, const TBaseFont& b, DescriptorOrder order) 
 
   // Style and class have their own places below.
   constexpr uint32_t kOthers =
-      ~(kTraitItalic | kTraitBold | kTraitExpanded | kTraitCondensed | kTraitClassMask);
+      ~(kQLTraitItalic | kQLTraitBold | kQLTraitExpanded | kQLTraitCondensed | kQLTraitClassMask);
   const uint32_t traitsOfA = a.GetSymbolicTraitsInternal(), traitsOfB = b.GetSymbolicTraitsInternal();
   if (const int result = Ascending(traitsOfA & kOthers, traitsOfB & kOthers)) return result;
   if (const int result = CompareTraitsValues(a, b, order)) return result;

@@ -61,12 +61,12 @@ Value TraitsOf(const KnownFace& known) {
   if (!font) return nullptr;
   constexpr int kSemibold = 6;
   const SubstituteFamily& family = *font->family;
-  uint32_t symbolic = family.kind == SubstituteFamily::Kind::Serif        ? kXTSerifClass
-                      : family.kind == SubstituteFamily::Kind::Monospaced ? kXTMonospaced
-                                                                          : kXTSansSerifClass;
-  if (font->isItalic) symbolic |= kXTItalic;
-  if (font->weight >= kSemibold) symbolic |= kXTBold;
-  if (family.width != 0) symbolic |= family.width < 0 ? kXTCondensed : kXTExpanded;
+  uint32_t symbolic = family.kind == SubstituteFamily::Kind::Serif        ? kQLTraitClassTransitionalSerif
+                      : family.kind == SubstituteFamily::Kind::Monospaced ? kQLTraitMonospaced
+                                                                          : kQLTraitClassSansSerif;
+  if (font->isItalic) symbolic |= kQLTraitItalic;
+  if (font->weight >= kSemibold) symbolic |= kQLTraitBold;
+  if (family.width != 0) symbolic |= family.width < 0 ? kQLTraitCondensed : kQLTraitExpanded;
   return PLDictionary::Make(
       {{kXTSymbolicTrait, PLNumber::Make(symbolic)},
        {kXTWeightTrait, PLNumber::Make(kQLFontDefaultWeights[font->weight - 1])},

@@ -55,7 +55,8 @@ PL_EXPORT QLFontRef QLFontCreateWithFontDescriptor(QLFontDescriptorRef descripto
 PL_EXPORT QLFontRef QLFontCreateWithFontDescriptorAndOptions(QLFontDescriptorRef descriptor, double size,
                                                              const DRAffineTransform* matrix,
                                                              uint64_t options);
-// By PostScript name: "DejaVuSans-Bold". The default font when there is no such font.
+// By PostScript name ("DejaVuSans-Bold"), or else by full or family name. The default font when there is no
+// such font.
 PL_EXPORT QLFontRef QLFontCreateWithName(PLStringRef name, double size, const DRAffineTransform* matrix);
 PL_EXPORT QLFontRef QLFontCreateWithNameAndOptions(PLStringRef name, double size,
                                                    const DRAffineTransform* matrix, uint64_t options);
@@ -205,8 +206,9 @@ PL_EXPORT PLDictionaryRef QLFontStrikeMetricsCreateDictionaryRepresentation(QLFo
 
 // --- From characters to glyphs, by the 'cmap' table: without shaping and without fallback
 
-// One glyph a UTF-16 unit: that of a surrogate pair stands at its first unit, with 0 at the second. Unmapped
-// characters have glyph 0. True when all are mapped.
+// One glyph a UTF-16 unit: that of a surrogate pair stands at its first unit, with 0 at the second. A
+// variation selector picks the glyph of the character before it. Unmapped characters have glyph 0. True when
+// all are mapped.
 PL_EXPORT bool QLFontGetGlyphsForCharacters(QLFontRef font, const char16_t* characters, uint16_t* glyphs,
                                             PLIndex count);
 PL_EXPORT bool QLFontGetGlyphsForLongCharacters(QLFontRef font, const char32_t* characters, uint16_t* glyphs,
@@ -376,7 +378,8 @@ PL_EXPORT PLDictionaryRef QLFontCopyTextScaleRecipeForStringAttributes(QLFontRef
 PL_EXPORT double QLFontGetWidth(QLFontRef font);  // as kQLFontWidthCondensed
 
 // The member of the same family whose QLFontSymbolicTraits in the mask are as in `traits`, and otherwise as
-// they were. A size of 0 is that of the font; its matrix is not taken over.
+// they were. A size of 0 is that of the font. Its matrix and feature settings are not taken over. Only fonts
+// of the user interface can be made monospaced, and the class bits are ignored.
 //
 // Nothing is emboldened or slanted synthetically. Where the family has no such member, the result is the
 // family's first font (a font of the user interface stays as it is), so ask QLFontGetSymbolicTraits what you

@@ -68,7 +68,7 @@ extern "C" {
 
 // Strings.
 extern PL_EXPORT const PLStringRef kQLFontNameAttribute;  // the PostScript name, or a full or family name
-extern PL_EXPORT const PLStringRef kQLFontPostScriptNameAttribute;  // only the PostScript name
+extern PL_EXPORT const PLStringRef kQLFontPostScriptNameAttribute;  // a PostScript name
 extern PL_EXPORT const PLStringRef kQLFontDisplayNameAttribute;     // the full name
 extern PL_EXPORT const PLStringRef kQLFontFamilyNameAttribute;
 extern PL_EXPORT const PLStringRef kQLFontStyleNameAttribute;            // "Bold Italic"
@@ -146,7 +146,8 @@ extern PL_EXPORT const PLStringRef kQLFontAllowCellularDownloadAttribute;
 // Numbers: the index of a size category, and a QLFontTextStylePlatform (QLTextStyle.h).
 extern PL_EXPORT const PLStringRef kQLFontSizeCategoryAttribute;
 extern PL_EXPORT const PLStringRef kQLFontTextStylePlatformAttribute;
-// A number: the share of the extra room for tall scripts that is added to the line height.
+// A number. Up to 1, the share of the extra room for tall scripts that lines take in; above 1, a factor for
+// their height.
 extern PL_EXPORT const PLStringRef kQLFontLanguageAwareLineHeightRatioAttribute;
 // A number: a fixed line height in points. It takes precedence over the former.
 extern PL_EXPORT const PLStringRef kQLFontLineSpacingOverrideAttribute;
@@ -175,8 +176,8 @@ extern PL_EXPORT const PLStringRef kQLFontOpticalPointSizesAttribute;
 extern PL_EXPORT const PLStringRef kQLFontHaldenwareEncodingsAttribute;
 // Whether text is shaped without being split into script runs. Descriptors answer a boolean, fonts 1 or 0.
 extern PL_EXPORT const PLStringRef kQLFontIgnoreScriptAnalysisAttribute;
-// Data, of fonts only: two sets of 65,536 bits for the glyphs that shaping can change, and the 32-bit tags of
-// the font's OpenType language systems.
+// Data, of fonts only: two sets of 65,536 bits for the glyphs that shaping can change; and for the system
+// font the 32-bit tags of its OpenType language systems.
 extern PL_EXPORT const PLStringRef kQLFontShapingGlyphsAttribute;
 extern PL_EXPORT const PLStringRef kQLFontLangSysListAttribute;
 

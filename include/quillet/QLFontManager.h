@@ -6,9 +6,9 @@
 
 #include <functional>
 
-// Who sees a font: what the functions below take and give as a scope.
+// Who sees a font: what the functions below take and give as a scope. Installed fonts count as persistent.
 enum QLFontManagerScope : uint32_t {
-  kQLFontManagerScopeNone = 0,
+  kQLFontManagerScopeNone = 0,  // only an answer: registering with it fails
   kQLFontManagerScopeProcess = 1,
   kQLFontManagerScopePersistent = 2,  // every program of the user, from now on
   kQLFontManagerScopeSession = 3,     // every program of the user, until the end of the session

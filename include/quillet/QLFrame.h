@@ -7,7 +7,7 @@
 
 using QLFrameRef = const struct QLFrame*;
 
-// How the lines follow each other. With the last two they run down the page, and the whole text lies on its
+// How the lines follow each other. With the last two they are vertical, and the whole text lies on its
 // side unless it was laid out for that: make a typesetter with kQLTypesetterOptionVerticalLayout, and the
 // framesetter of it (QLFramesetterCreateWithTypesetter).
 enum QLFrameProgression : int32_t {

@@ -72,7 +72,7 @@ PL_EXPORT QLLineRef QLLineCreateFromLineWithOffset(QLLineRef line, PLIndex locat
 // The same with a hyphen at its end.
 PL_EXPORT QLLineRef QLLineCreateHyphenatedLineWithOffset(QLLineRef line, PLIndex location, PLIndex length,
                                                          PLStringRef hyphen, double offset);
-// As wide as asked for with a factor of 1, the width it has with 0. White space at its end loses its width,
+// As wide as asked for with a factor of 1, the width it has with 0. Whitespace at its end loses its width,
 // and what stands before its last tab stays as it is. Null when it can't be made that narrow. The options are
 // QLLineJustificationOptions.
 PL_EXPORT QLLineRef QLLineCreateJustifiedLine(QLLineRef line, double factor, double width);

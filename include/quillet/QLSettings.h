@@ -7,7 +7,7 @@
 
 // The presentation of characters that have both a text and an emoji form (UTS #51).
 enum QLEmojiPolicy : uint32_t {
-  kQLEmojiPolicyDefault = 0,  // as the text and its language say
+  kQLEmojiPolicyDefault = 0,  // as variation selectors, the character and the language say
   kQLEmojiPolicyText = 1,
   kQLEmojiPolicyEmoji = 2,
 };

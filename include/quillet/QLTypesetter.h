@@ -54,8 +54,8 @@ extern PL_EXPORT const PLStringRef kQLTypesetterOptionVerticalLayout;
 extern PL_EXPORT const PLStringRef kQLTypesetterOptionAllowUnboundedLayout;
 extern PL_EXPORT const PLStringRef kQLTypesetterOptionBidiLevelsProvider;     // of QLBidiLevelsProviderCreate
 extern PL_EXPORT const PLStringRef kQLTypesetterOptionDisableBidiProcessing;  // true: all text left to right
-extern PL_EXPORT const PLStringRef
-    kQLTypesetterOptionForcedEmbeddingLevel;  // a number: the bidi level of all
+// A number: the bidi level of all the text.
+extern PL_EXPORT const PLStringRef kQLTypesetterOptionForcedEmbeddingLevel;
 
 PL_EXPORT PLTypeRef QLBidiLevelsProviderCreate(const QLBidiLevelsHandler& handler);
 

@@ -10,6 +10,7 @@
 #include <plinth/PLContainers.h>
 #include <plinth/PLData.h>
 #include <plinth/PLError.h>
+#include <plinth/PLNotificationCenter.h>
 #include <plinth/PLNumber.h>
 #include <plinth/PLString.h>
 #include <plinth/PLURL.h>

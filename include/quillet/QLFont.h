@@ -207,8 +207,8 @@ PL_EXPORT PLDictionaryRef QLFontStrikeMetricsCreateDictionaryRepresentation(QLFo
 // --- From characters to glyphs, by the 'cmap' table: without shaping and without fallback
 
 // One glyph a UTF-16 unit: that of a surrogate pair stands at its first unit, with 0 at the second. A
-// variation selector picks the glyph of the character before it. Unmapped characters have glyph 0. True when
-// all are mapped.
+// variation selector that the font knows changes the glyph before it, and gets 0xFFFF itself. Unmapped
+// characters have glyph 0. True when all are mapped.
 PL_EXPORT bool QLFontGetGlyphsForCharacters(QLFontRef font, const char16_t* characters, uint16_t* glyphs,
                                             PLIndex count);
 PL_EXPORT bool QLFontGetGlyphsForLongCharacters(QLFontRef font, const char32_t* characters, uint16_t* glyphs,

@@ -90,4 +90,7 @@ PL_EXPORT PLCharacterSetRef _QLFontManagerGetCharacterCoverage();  // what the i
 PL_EXPORT int QLFontManagerCompareFontFamilyNames(PLTypeRef a, PLTypeRef b, void* context);
 PL_EXPORT int QLFontManagerCompareFontDescriptors(PLTypeRef a, PLTypeRef b, void* context);
 PL_EXPORT int QLFontManagerCompareFontDescriptors2(PLTypeRef a, PLTypeRef b, void* context);
+
+// Posted without an object when fonts came or went (see PLNotificationCenter.h).
+extern PL_EXPORT const PLStringRef kQLFontManagerRegisteredFontsChangedNotification;
 }

@@ -19,7 +19,8 @@ enum QLFontManagerError : PLIndex {
   kQLFontManagerErrorNameTaken = 305,         // another font of this scope has the PostScript name
   kQLFontManagerErrorNoAssets = 500,          // from QLFontManagerRegisterFontsWithAssetNames
 
-  // These belong to the domain, but registering fonts does not give them on this system.
+  // These belong to the domain, but registering fonts does not give them on this system. Downloads use
+  // the numbers 301 to 303 in a sense of their own: see QLFontDownloadError.
   kQLFontManagerErrorInUse = 202,
   kQLFontManagerErrorProviderFailed = 301,
   kQLFontManagerErrorProviderNotEntitled = 302,

@@ -3,14 +3,18 @@
 
 #include <plinth/Plinth.h>
 #include <quillet/AdaptiveImageGlyph.h>
+#include <quillet/KXFontCollection.h>
 #include <quillet/QLAdaptiveImageGlyph.h>
 #include <quillet/QLEmojiImageAsset.h>
 #include <quillet/QLFont.h>
+#include <quillet/QLFontCollection.h>
 #include <quillet/QLFontDescriptor.h>
+#include <quillet/QLFontDownloads.h>
 #include <quillet/QLFontDrawing.h>
 #include <quillet/QLFontImages.h>
 #include <quillet/QLFontManager.h>
 #include <quillet/QLFontManagerError.h>
+#include <quillet/QLFontSamples.h>
 #include <quillet/QLFontShaping.h>
 #include <quillet/QLFontTraits.h>
 #include <quillet/QLFrame.h>
@@ -18,6 +22,7 @@
 #include <quillet/QLGlyphInfo.h>
 #include <quillet/QLGlyphStorage.h>
 #include <quillet/QLLanguage.h>
+#include <quillet/QLLegacyFonts.h>
 #include <quillet/QLLine.h>
 #include <quillet/QLLineDecoration.h>
 #include <quillet/QLParagraphStyle.h>

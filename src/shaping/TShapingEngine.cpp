@@ -23,8 +23,8 @@ void NoteShapingType(TRun& run, ShapingType type) {
 PLIndex ShapeRunsWithOpenType(TRunGlue& glyphs, const TCharStream& text, SyncState& sync) {
   TOpenTypeMorph morph(glyphs, &text);
   if (!morph) return 1;
-  OTL::AllGlyphBits coverage;
-  glyphs.DetermineCoverage(OTL::ClearedGlyphBits(coverage, glyphs.FontGlyphCount()));
+  OTL::PresentGlyphs coverage;
+  glyphs.DetermineCoverage(&coverage);
   morph.ShapeGlyphs(sync);
   glyphs.ForgetCoverage();
   for (PLIndex i = 0; i < glyphs.RunCount(); ++i)

@@ -29,7 +29,6 @@
 class TBMPDataCache;
 class TcmapTable;
 namespace OTL {
-class Lookup;
 class MergeTable;
 }  // namespace OTL
 
@@ -289,13 +288,11 @@ class TBaseFont : public PLTyped<TBaseFont> {
   bool HasFeature(uint16_t type, uint16_t selector) const;
   virtual TPLRef<PLData> CopyOTFontFeatureTable() const;
   bool HasOTFontFeatureTable() const;
-  // The parsed lookups of a 'GSUB' or 'GPOS' table, kept with the face. The caller holds fLookupLock.
+  // The parsed lookups of a 'GSUB' or 'GPOS' table, which shaping makes and the face keeps.
   struct LookupCache {
-    std::vector<std::shared_ptr<const OTL::Lookup>> lookups;  // by index; null for those never needed
-    size_t recordCount = 0;                                   // what they take, all together
+    virtual ~LookupCache() = default;
   };
-  LookupCache& GetLookupCache(bool gpos) const { return fLookups[gpos]; }
-  std::mutex& GetLookupLock() const { return fLookupLock; }
+  const TPublished<std::unique_ptr<LookupCache>>& GetLookupCache(bool gpos) const { return fLookups[gpos]; }
 
   // --- Fallback fonts (BaseFontFallbacks.cpp)
   virtual TPLRef<PLArray> CopyCascadeList() const { return nullptr; }
@@ -396,8 +393,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
   mutable std::atomic<int32_t> fFormat{0};
   mutable std::atomic<uint32_t> fPlatformFont{0};
 
-  mutable std::mutex fLookupLock;
-  mutable LookupCache fLookups[2];  // 'GSUB', 'GPOS'
+  TPublished<std::unique_ptr<LookupCache>> fLookups[2];  // 'GSUB', 'GPOS'
 
   mutable std::mutex fRetainedObjectsLock;
   mutable std::vector<std::unique_ptr<uint16_t[]>> fKerningData;

@@ -2,6 +2,7 @@
 
 #include <iterator>
 
+#include "platform/assetlane/ALAsset.h"
 #include "platform/faceledger/FontProperties.h"
 #include "platform/plinth/PLCharacterSet.h"
 #include "platform/plinth/PLNumber.h"
@@ -27,12 +28,17 @@ Value ScopeOf(const KnownFace& known) {
   return nullptr;
 }
 
+bool IsOfAsset(const KnownFace& known) {
+  return known.isUserInstalled && ALAsset::HoldsFile(known.face->file());
+}
+
 Value FlagsOf(const KnownFace& known) {
   uint32_t flags = 0;
   if (!known.isEnabled) flags |= kXTFontDisabled;
   if (known.face->substitute() || DRFontIsEmojiAlias(known.face->postScriptName())) flags |= kXTFontFromMaker;
   if (known.face->isHidden()) flags |= kXTFontHidden;
   if (known.face->isLastResort()) flags |= kXTFontLastResort;
+  if (IsOfAsset(known)) flags |= kXTFontDownloadable | kXTFontDownloaded;
   return PLNumber::Make(int32_t(flags));
 }
 
@@ -101,8 +107,8 @@ const Property* FindProperty(const PLString* key) {
       {kXTFontPropertyVariationAxes,
        [](const KnownFace& known) { return OrNull(known.face->variationAxes()); }},
       {kXTFontPropertyVariations, [](const KnownFace& known) { return OrNull(known.face->variations()); }},
-      {kXTFontPropertyDownloadable, [](const KnownFace&) { return BooleanOf(false); }},
-      {kXTFontPropertyDownloaded, [](const KnownFace&) { return BooleanOf(false); }},
+      {kXTFontPropertyDownloadable, [](const KnownFace& known) { return BooleanOf(IsOfAsset(known)); }},
+      {kXTFontPropertyDownloaded, [](const KnownFace& known) { return BooleanOf(IsOfAsset(known)); }},
       {kXTFontPropertyDownloadableStub, [](const KnownFace&) { return BooleanOf(false); }},
   };
   for (const Property& property : kProperties) {

@@ -246,6 +246,12 @@ TEST(InstalledEmoji, AreOneGlyphWithInkAndOneCaretStep) {
   EXPECT_GE(count, 3655);
 }
 
+// Those of this font are 1.245 em wide as they are.
+TEST(InstalledEmoji, AreEnlargedOnlyByWhatTheyLack) {
+  for (const auto& [size, width] : {std::pair(12, 15), {16, 20}, {20, 25}, {100, 125}})
+    EXPECT_EQ(LineOf(u"🥳", InFont(DejaVuSans(size)))->object.Width(), width);
+}
+
 TEST(InstalledEmoji, StayInsideTheirLine) {
   const auto line = LineOf(u"🟥", nullptr);
   const DRRect room = QLLineGetBoundsWithOptions(line, 0), ink = QLLineGetImageBounds(line, nullptr);
@@ -254,8 +260,8 @@ TEST(InstalledEmoji, StayInsideTheirLine) {
   Canvas canvas(30, 30);
   DRContextSetTextPosition(canvas.context, 0, 10);
   QLLineDraw(line, canvas.context);
-  EXPECT_EQ(canvas(9, 21) >> 24, 0xFFu);
-  EXPECT_EQ(canvas(9, 5), kNothing);
+  EXPECT_EQ(canvas(7, 19) >> 24, 0xFFu);
+  EXPECT_EQ(canvas(7, 5), kNothing);
 }
 
 TEST(InstalledEmoji, AreTextInADocumentThatHasEachImageOnce) {

@@ -23,14 +23,17 @@ TPLRef<QLLine> ImageLine(std::u16string_view text, PLTypeRef provider, bool vert
                                           {kQLVerticalFormsAttributeName, PLBooleanOf(vertical)}}));
 }
 
-// At 8 points the images are 10 wide and high, from 2 below the baseline; the emoji font's space is 12 wide.
-constexpr double kSpace = 12;
+// At 8 points the images are 10 wide and high, from 2 below the baseline, and so is the emoji font's space.
+constexpr double kSpace = 10;
 
 TEST(ImageProviders, AreAskedForTheSizeOfEmoji) {
   for (const auto& [size, side] : {std::pair(12, 15.0), {17, 20.5}, {30, 30.0}}) {
     DRRect rect;
     EXPECT_TRUE(PLAdopt(QLFontCopyImageFromAdaptiveImageProvider(DejaVuSans(size), Squares(), &rect, 1)));
-    EXPECT_EQ(rect, (DRRect{{0, -0.125 * size - (side - size) / 2}, {side, side}}));
+    EXPECT_EQ(rect.size, (DRSize{side, side}));
+    EXPECT_EQ(rect.origin.y, -0.125 * size - (side - size) / 2);
+    const DRRect room = QLFontGetTypographicBoundsForAdaptiveImageProvider(DejaVuSans(size), nullptr);
+    EXPECT_NEAR(rect.origin.x + side / 2, room.size.width / 2, 0.25);
   }
   std::string asked;
   const auto answer = [&](const char* name) {
@@ -64,9 +67,9 @@ TEST(EmojiImageRun, HasAnImageForEachCluster) {
                    : QLRunDraw(QLLineGetRunAtIndex(drawn, 0), canvas.context, {});
     return canvas.row(3);
   };
-  EXPECT_EQ(row(line, 1), "##########..##########..##########..");
-  EXPECT_EQ(row(line, 2), "##########..............##########..");
-  EXPECT_EQ(row(line, 0.5), "#####.#####.#####...................");
+  EXPECT_EQ(row(line, 1), "##############################......");
+  EXPECT_EQ(row(line, 2), "##########..........##########......");
+  EXPECT_EQ(row(line, 0.5), "###############.....................");
   EXPECT_EQ(row(line, 1, kNothing), std::string(36, '.'));
   EXPECT_EQ(row(PLAdopt(QLLineCreateFromLineWithOffset(line, 1, 4, 0)), 1),
             "##########" + std::string(26, '.'));
@@ -80,8 +83,8 @@ TEST(EmojiImageRun, StandsUprightInItsPlaceOfAColumn) {
   QLLineDraw(line, canvas.context);
   const DRRect ink =
       DRRectApplyAffineTransform(QLLineGetImageBounds(line, nullptr), DRContextGetCTM(canvas.context));
-  EXPECT_NEAR(ink.origin.x + 5, 20, 1.5);
-  EXPECT_NEAR(ink.origin.y + 5, 30 - kSpace / 2, 2.5);
+  EXPECT_NEAR(ink.origin.x + 5, 20, 0.5);
+  EXPECT_NEAR(ink.origin.y + 5, 30 - kSpace / 2, 0.5);
   const int x = int(ink.origin.x), y = int(ink.origin.y);
   for (const int up : {2, 8}) {
     EXPECT_EQ(canvas(x + 2, y + up), kRed);

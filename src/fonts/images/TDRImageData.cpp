@@ -1,5 +1,6 @@
 #include "fonts/images/TDRImageData.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "fonts/images/ImageProviders.h"
@@ -49,6 +50,14 @@ TDRImageData::TDRImageData(const QLFont* font, PLTypeRef provider, double conten
   const ProvidedImage provided = AskImageProvider(provider, size, contentsScale);
   if (!provided.image) return;
   fTranslate = emoji->GetColorBitmapFontTranslate();
+  // In the middle of a space that is wider than the image was asked to be.
+  fTranslate.x += std::max(emoji->GetSize() * EmojiWidthInEms(*emoji->GetBaseFont()) - size, 0.0) / 2;
+  // In a column nothing lowers it, but emoji with bearings reach below the baseline there too.
+  if (const TGlyphImages* images = emoji->GetGlyphImages();
+      emoji->IsVertical() && images && images->HasBearings()) {
+    const auto [ascent, descent] = emoji->GetHorizontalAscentDescent();
+    fTranslate.y = (ascent - descent - size) / 2;
+  }
   fImage = provided.image;
   fOrigin = provided.offset;
   fSize = provided.size;

@@ -1,6 +1,7 @@
 // The measures of lines in a font: what its face says, at the font's size and through its matrix.
 #include <quillet/QLFont.h>
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 
@@ -25,11 +26,19 @@ double EmojiEnlargement(double size) {
   return size < 24 ? (24 - size) * 0.5 : 0;
 }
 
+double EmojiWidthInEms(const TBaseFont& face) {
+  const uint16_t space = face.GetCachedSpaceAndJoinerGlyphs().space;
+  DRSize advance;
+  if (!space || !face.GetUnscaledAdvances(&space, &advance.width, AdvanceStride::Sizes, 1)) return 1;
+  return std::max(advance.width / DRFontGetUnitsPerEm(face.GetInitializedGraphicsFont()), 1.0);
+}
+
 double TFont::GetEffectiveSize() const {
   if (!fBaseFont->IsKestrelColorEmoji() || fFlags & kFontKeepsColorBitmapSize) return fSize;
+  // The enlargement is meant for emoji that are one em wide: wider ones get only what they lack of it.
+  const double enlarged = (fSize + EmojiEnlargement(fSize)) / EmojiWidthInEms(*fBaseFont);
   // Some change there must be: it tells elsewhere that emoji stand lower than letters.
-  const double enlargement = EmojiEnlargement(fSize);
-  return fSize + (enlargement == 0 ? 0.0001 : enlargement);
+  return enlarged > fSize ? enlarged : fSize + 0.0001;
 }
 
 DRAffineTransform TFont::GetEffectiveMatrix() const {

@@ -27,6 +27,8 @@ enum FontOptions : uint32_t {
 
 // Colour emoji are drawn larger than letters of their size, but not where that would be clumsy.
 double EmojiEnlargement(double size);
+// The room of an emoji, which is that of the face's space, and at least 1. Common 'CBDT' fonts have 1.25.
+double EmojiWidthInEms(const TBaseFont& face);
 
 class TFont {
  public:
@@ -223,6 +225,7 @@ class TFont {
   // What text attributes make of the font again and again. Null: there is nothing to change.
   struct Copies {
     TPublished<TPLRef<struct __QLFont>> vertical, withoutLigatures, withAllLigatures, emoji;
+    TPublished<TPLRef<struct __QLFont>> ruby, rubyWithKana;  // in the first size that was asked for
   } copies;
 
   // What is known of the font for the secondary text scale (uifonts/TextScale.cpp).

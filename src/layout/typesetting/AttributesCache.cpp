@@ -31,6 +31,7 @@ std::shared_ptr<const TAttributes> GetCachedAttributes(const PLDictionary* dicti
 void CacheAttributes(const PLDictionary* dictionary, std::shared_ptr<const TAttributes> attributes) {
   // How many digits stand side by side depends on the text too.
   if (!dictionary || dictionary->contains(kQLHorizontalInVerticalFormsAttributeName)) return;
+  if (attributes->Has(TAttributes::kHasEncapsulation)) return;  // its properties may be set anew
   auto* const slot = GetSlot();
   if (!slot) return;
   auto record = std::make_unique<Record>(PLShare(dictionary), std::move(attributes));

@@ -27,7 +27,7 @@ enum QLFontMatchingOptions : uint32_t {
   kQLMatchCarryAttributes = 0x100,  // the matches get the request's size, features and the like
   kQLMatchNoDownloads = 0x200,      // the asset catalogue is not asked
   kQLMatchSystemUI = 0x400,         // for a user interface
-  kQLMatchStubsToo = 0x800,         // placeholders of fonts that are not downloaded yet
+  kQLMatchStubsToo = 0x800,         // placeholders among the installed fonts; this system has none
   kQLMatchNoTailguard = 0x2000,     // not the last-resort font
   kQLMatchOpticalSize = 0x8000,     // the optical size is chosen already
   kQLMatchSystemUICopy = 0x10000,   // derived from a resolved descriptor: hidden font names stay as they are

@@ -93,4 +93,7 @@ PL_EXPORT int QLFontManagerCompareFontDescriptors2(PLTypeRef a, PLTypeRef b, voi
 
 // Posted without an object when fonts came or went (see PLNotificationCenter.h).
 extern PL_EXPORT const PLStringRef kQLFontManagerRegisteredFontsChangedNotification;
+// Keys of its user info. Each has an array of strings, perhaps empty: the URLs of those fonts.
+extern PL_EXPORT const PLStringRef kQLFontManagerAvailableFontURLsAddedKey;
+extern PL_EXPORT const PLStringRef kQLFontManagerAvailableFontURLsRemovedKey;
 }

@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <quillet/QLLine.h>
 
 #include <algorithm>
 #include <random>

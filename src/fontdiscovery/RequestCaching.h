@@ -13,7 +13,7 @@
 //   cached.Add(descriptors);
 class TCachedRequest {
  public:
-  // The key is a reduced request, or the name of a font. Nothing is cached with the option kMatchUncached,
+  // The key is a reduced request, or the name of a font. Nothing is cached with the option kQLMatchUncached,
   // nor on queues with the mark TDescriptorSource::DoNotCacheKey.
   TCachedRequest(PLTypeRef key, uint32_t options, PLComparison compare = nullptr);
 

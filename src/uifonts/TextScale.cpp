@@ -118,8 +118,8 @@ TPLRef<QLFontDescriptor> CopyFamilyMemberOfWeight(const TFont& font, double weig
   const auto family = font.CopyAttribute(kIDFamilyName, kQLFontFamilyNameAttribute);
   if (!family) return nullptr;
   const auto request = PLDictionary::Make({{kQLFontFamilyNameAttribute, family}});
-  const auto members = TDescriptor(request).CreateMatchingDescriptors(nullptr, kMatchSystemUI);
-  constexpr uint32_t kShape = kTraitItalic | kTraitCondensed | kTraitExpanded;
+  const auto members = TDescriptor(request).CreateMatchingDescriptors(nullptr, kQLMatchSystemUI);
+  constexpr uint32_t kShape = kQLTraitItalic | kQLTraitCondensed | kQLTraitExpanded;
   const uint32_t shape = font.GetBaseFont()->GetSymbolicTraitsInternal() & kShape;
 
   const QLFontDescriptor* nearest = nullptr;

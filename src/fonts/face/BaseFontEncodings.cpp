@@ -65,7 +65,7 @@ TPLRef<PLNumber> TBaseFont::CopyHaldenwareEncodings() const {
 
 namespace {
 
-constexpr int kNoScript = 0x100;
+constexpr int kNoScript = kQLFontStringEncodingNone;
 
 enum ScriptCode : int {
   kRoman = 0,

@@ -15,7 +15,7 @@ TPLRef<PLNumber> NumberIn(const TPLRef<const PLObject>& value) { return PLShare(
 
 TPLRef<PLDictionary> TBaseFont::CopyTraits(bool vertical) const {
   auto traits = CopyTraitsInternal();
-  return vertical ? CreateTraitsWithSymbolicTraits(traits, kTraitVertical, kTraitVertical) : traits;
+  return vertical ? CreateTraitsWithSymbolicTraits(traits, kQLTraitVertical, kQLTraitVertical) : traits;
 }
 
 TPLRef<PLDictionary> TBaseFont::CopyTraitsInternal() const {

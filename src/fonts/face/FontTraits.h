@@ -15,23 +15,6 @@
 
 class TBaseFont;
 
-// The bits under kQLFontSymbolicTrait.
-enum SymbolicTraits : uint32_t {
-  kTraitItalic = 0x1,
-  kTraitBold = 0x2,
-  kTraitExpanded = 0x20,
-  kTraitCondensed = 0x40,
-  kTraitMonospaced = 0x400,
-  kTraitVertical = 0x800,
-  kTraitForInterface = 0x1000,
-  kTraitColorGlyphs = 0x2000,
-  kTraitComposite = 0x4000,  // put together of several faces
-  kTraitTightLeading = 0x8000,
-  kTraitLooseLeading = 0x10000,
-  kTraitClassMask = 0xF0000000,  // the kind of design, numbered as in 'OS/2' tables
-};
-constexpr int kTraitClassShift = 28;
-
 // A style as numbers, as far as it is known.
 struct StyleValues {
   std::optional<double> weight, width, slant;

@@ -68,7 +68,7 @@ PLCharacterSetRef QLFontCopyLogicalCharacterSet(QLFontRef font) {
 
 uint32_t QLFontGetStringEncoding(QLFontRef font) {
   const TFont* own = FontWithFace(font);
-  return own ? uint32_t(own->GetBaseFont()->GetStringEncoding()) : 0x100;
+  return own ? uint32_t(own->GetBaseFont()->GetStringEncoding()) : kQLFontStringEncodingNone;
 }
 
 PLCharacterSetRef _QLFontCopyPredefinedCharacterSet(PLStringRef name) {

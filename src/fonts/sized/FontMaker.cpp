@@ -193,7 +193,7 @@ bool IsChinese(const PLString* language) {
 
 bool HasVerticalTrait(const QLFontDescriptor* requested) {
   return GetSymbolicTraitsFromTraits(AttributeOf<PLDictionary>(requested, kQLFontTraitsAttribute)) &
-         kTraitVertical;
+         kQLTraitVertical;
 }
 
 }  // namespace
@@ -218,7 +218,7 @@ void FontMaker::SetFlags(uint32_t options, const QLFontDescriptor* requested) {
   if (IsChinese(AttributeOf<PLString>(requested, kQLFontDescriptorLanguageAttribute)))
     options |= kFontRequestIsChinese;
   const auto* fallbacks = numberOf(kQLFontFallbackOptionAttribute);
-  const uint32_t fallbackOption = fallbacks ? uint32_t(fallbacks->integer()) : kFallbackToAllFonts;
+  const uint32_t fallbackOption = fallbacks ? uint32_t(fallbacks->integer()) : kQLFallbackToAllFonts;
   fFont.fFlags = options | (fallbackOption << kFontFallbackOptionShift & kFontFallbackOptionMask);
 }
 

@@ -24,7 +24,7 @@ QLFontRef CreateVariant(const QLFontDescriptor* variant, QLFontRef font, double 
 uint32_t QLFontGetSymbolicTraits(QLFontRef font) {
   const TBaseFont* face = BaseFontOf(font);
   if (!face) return 0;
-  return face->GetSymbolicTraitsInternal() | (font->object.IsVertical() ? kTraitVertical : 0u);
+  return face->GetSymbolicTraitsInternal() | (font->object.IsVertical() ? kQLTraitVertical : 0u);
 }
 
 uint32_t QLFontGetPhysicalSymbolicTraits(QLFontRef font) {

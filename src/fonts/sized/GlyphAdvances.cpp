@@ -13,9 +13,6 @@
 
 namespace {
 
-constexpr uint32_t kIdealAdvances = 0x1, kFractionalAdvances = 0x4;
-constexpr uint32_t kDefaultStyle = kIdealAdvances | kFractionalAdvances;
-
 // Changes the advances of those glyphs that have one: marks stay without.
 template <class Change>
 void ChangeAdvances(double* advances, AdvanceStride stride, long count, const Change& change) {
@@ -76,7 +73,7 @@ bool GetUnscaledAdvances(const TFont& font, const uint16_t* glyphs, double* adva
 bool TFont::ComputeAdvances(const uint16_t* glyphs, double* advances, AdvanceStride stride, long count,
                             QLFontOrientation orientation, uint32_t style) const {
   const bool vertical = IsVertical(orientation);
-  if (!vertical && !(style & kIdealAdvances)) {
+  if (!vertical && !(style & kQLRenderingStyleIdeal)) {
     const double size = GetEffectiveSize();
     const DRAffineTransform m = GetEffectiveMatrix();
     const DRAffineTransform alongLine{m.a * size, 0, m.c * size, size, m.tx, m.ty};
@@ -86,7 +83,7 @@ bool TFont::ComputeAdvances(const uint16_t* glyphs, double* advances, AdvanceStr
   if (!GetUnscaledAdvances(*this, glyphs, advances, stride, count, orientation)) return false;
 
   const bool isEmoji = fBaseFont->IsKestrelColorEmoji();
-  const bool toWholePoints = !(style & kFractionalAdvances);
+  const bool toWholePoints = !(style & kQLRenderingStyleFractional);
   if (fHasFixedAdvance) {
     ApplyFixedAdvances(*fExtras, isEmoji || toWholePoints, count, advances, stride);
     return true;
@@ -103,13 +100,15 @@ bool TFont::ComputeAdvances(const uint16_t* glyphs, double* advances, AdvanceStr
 void TFont::GetUnsummedAdvancesForGlyphs(const uint16_t* glyphs, double* advances, AdvanceStride stride,
                                          long count, QLFontOrientation orientation,
                                          std::optional<uint32_t> style) const {
-  ComputeAdvances(glyphs, advances, stride, count, orientation, style.value_or(kDefaultStyle));
+  ComputeAdvances(glyphs, advances, stride, count, orientation, style.value_or(kQLRenderingStyleDefault));
 }
 
 double TFont::GetAdvancesForGlyphs(const uint16_t* glyphs, double* advances, AdvanceStride stride, long count,
                                    QLFontOrientation orientation, std::optional<uint32_t> style,
                                    const DRAffineTransform* matrix) const {
-  if (!ComputeAdvances(glyphs, advances, stride, count, orientation, style.value_or(kDefaultStyle))) return 0;
+  if (!ComputeAdvances(glyphs, advances, stride, count, orientation,
+                       style.value_or(kQLRenderingStyleDefault)))
+    return 0;
   if (matrix) ChangeAdvances(advances, stride, count, [&](double a) { return a * matrix->a; });
   return SumOf(advances, stride, count);
 }
@@ -155,8 +154,8 @@ TPLRef<PLString> TFont::CopyNameForGlyph(uint16_t glyph) const {
 
 double QLFontGetAdvancesForGlyphs(QLFontRef font, QLFontOrientation orientation, const uint16_t* glyphs,
                                   DRSize* advances, PLIndex count) {
-  return QLFontGetTransformedAdvancesForGlyphsAndStyle(font, orientation, kDefaultStyle, nullptr, glyphs,
-                                                       advances, count);
+  return QLFontGetTransformedAdvancesForGlyphsAndStyle(font, orientation, kQLRenderingStyleDefault, nullptr,
+                                                       glyphs, advances, count);
 }
 
 double QLFontGetTransformedAdvancesForGlyphsAndStyle(QLFontRef font, QLFontOrientation orientation,

@@ -106,7 +106,7 @@ void FontMaker::ChooseFamilyMemberForOpticalSize() {
   if (!traits || !family) return;
 
   const auto members = TDescriptorSource().CopyMatchingDescriptorsForFamily(
-      family, kMatchNoSplicedFonts | kMatchPlainNames,
+      family, kQLMatchNoSplicedFonts | kQLMatchPlainNames,
       CompareDescriptorsByTraitsAndPrecedenceForSingleFamily);
   for (PLIndex i = 0; members && i < members->count(); ++i) {
     const auto* member = members->at<QLFontDescriptor>(i);

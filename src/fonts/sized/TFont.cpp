@@ -65,7 +65,7 @@ TPLRef<QLFontDescriptor> DescriptorWithName(const PLString* name, double size, u
 
 TFont::TFont(by_name_t, const PLString* name, double size, const DRAffineTransform* matrix,
              uint64_t options) {
-  FontMaker(*this).Make(DescriptorWithName(name, size, MatchingOptionsOf(options) | kMatchNames), size,
+  FontMaker(*this).Make(DescriptorWithName(name, size, MatchingOptionsOf(options) | kQLMatchNames), size,
                         matrix, nullptr);
 }
 

@@ -40,7 +40,8 @@ void NoteDecoration(PLTypeRef, Context& context) {
 void HandleFontAttribute(PLTypeRef value, Context& context) { context.font = _QLFontEnsureFontRef(value); }
 
 void HandleLigatureAttribute(PLTypeRef value, Context& context) {
-  if (const auto level = Int32Of(value)) context.ligatures = uint8_t(std::min(*level, 2));
+  if (const auto level = Int32Of(value))
+    context.ligatures = uint8_t(std::min<int32_t>(*level, kQLLigaturesAll));
 }
 
 void EditFontWithFeature(Context& context, uint16_t type, uint16_t selector) {

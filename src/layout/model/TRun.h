@@ -67,7 +67,6 @@ class TRun {
   };
 
   // --- What special runs do their own way
-  enum DescriptionOptions : uint32_t { kDescribeGlyphNames = 0x1, kDescribeMetrics = 0x2 };
   virtual TPLRef<PLDictionary> CopyDescriptionDictionary(uint32_t options) const;
   virtual void DrawGlyphs(DRContext* context, PLRange range) const;
   virtual TPLRef<DRPath> CopyPath() const;

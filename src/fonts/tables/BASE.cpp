@@ -11,7 +11,7 @@ namespace {
 constexpr uint32_t kBaselines[] = {Tag("hang"), Tag("icfb"), Tag("icfl"), Tag("icfr"), Tag("icft"),
                                    Tag("ideo"), Tag("idtp"), Tag("math"), Tag("romn")};
 
-// The tags of all baselines that an axis has; empty when they do not fit.
+// The baseline tags of an axis; empty when they do not fit.
 Array<BE32> BaseTagList(TableView axis) {
   const TableView list = axis.u16(0) ? axis.from(axis.u16(0)) : TableView();
   return list.array<BE32>(2, list.u16(0));
@@ -19,7 +19,7 @@ Array<BE32> BaseTagList(TableView axis) {
 
 TableView BaseScriptList(TableView axis) { return axis.u16(2) ? axis.from(axis.u16(2)) : TableView(); }
 
-// Also by the name that the script had before, as 'dev2' had 'deva'. Of several the last one counts.
+// Also by the script's oldest tag, as 'deva' for 'dev2'. Of several the last one counts.
 uint16_t FindScript(Array<TagRecord> scripts, uint32_t tag) {
   uint16_t offset = 0;
   for (const uint32_t wanted : {tag, OldestScriptTag(tag)}) {

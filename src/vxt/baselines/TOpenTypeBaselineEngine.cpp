@@ -32,8 +32,7 @@ std::optional<BaselineClass> BaselineClassForTag(uint32_t tag) {
 
 Axis AxisOf(const TFont& font) { return font.IsVertical() ? Axis::Vertical : Axis::Horizontal; }
 
-// In points. Its format says what moves the coordinate: nothing, a point of a glyph, or the font's
-// variations.
+// A BaseCoord, in points. Format 1 is plain, 2 follows a contour point, 3 has a variation index.
 double GetCoord(const OTL::BASE& base, const TFont& font, TableView coord) {
   const double scale = font.InitStrikeMetrics().scale.y;
   const uint16_t format = coord.u16(0);

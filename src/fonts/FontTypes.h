@@ -12,7 +12,7 @@ enum class UIFontFlag : uint32_t { Document = 0, UserInterface = 1 };
 // Whether a fallback font must cover the first character only, or all of them.
 enum class QLFontFallbackMode : uint32_t { FirstCharacter = 0, AllCharacters = 1 };
 
-// Which fallback fonts may serve a font that lacks characters: none at all, or these and others.
+// What may stand in for a font that lacks characters: nothing at all, or these and others.
 enum FallbackOptions : uint32_t {
   kFallbackToNothing = 0,
   kFallbackToDefaultFonts = 0x1,

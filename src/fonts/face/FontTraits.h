@@ -25,7 +25,7 @@ enum SymbolicTraits : uint32_t {
   kTraitVertical = 0x800,
   kTraitForInterface = 0x1000,
   kTraitColorGlyphs = 0x2000,
-  kTraitComposite = 0x4000,  // spliced from several faces
+  kTraitComposite = 0x4000,  // put together of several faces
   kTraitTightLeading = 0x8000,
   kTraitLooseLeading = 0x10000,
   kTraitClassMask = 0xF0000000,  // the kind of design, numbered as in 'OS/2' tables

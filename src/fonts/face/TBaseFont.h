@@ -252,7 +252,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
 
   // --- Legacy encodings (BaseFontEncodings.cpp)
   virtual int GetUnicodeEncoding() const;  // 1 + the index of the best 'cmap' record for Unicode, 0 for none
-  // The script code of the legacy encoding that the face was made for, or 0x100.
+  // The script code of the old encoding that the face was made for, or 0x100.
   virtual int GetStringEncoding() const;
   virtual TPLRef<PLNumber> CopyStringEncoding() const;
   virtual TPLRef<PLNumber> CopyHaldenwareEncodings() const;  // a bit for each script code

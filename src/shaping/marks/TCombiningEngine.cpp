@@ -33,8 +33,8 @@ bool IsAllIn(const Block (&blocks)[count], const MarkedText::Characters& text) {
   return true;
 }
 
-// The Hangul, Indic and related engines reorder their syllables themselves, and need them unnormalized. Their
-// marks may follow a space or a bracket.
+// The engines of Hangul and of the scripts of India and its neighbours put letters and signs in order
+// themselves, and need to see them as the text has them. Signs may follow a space or a bracket.
 bool HasShapingEngine(const MarkedText::Characters& text) {
   for (size_t i = 0; i < text.size();) {
     const bool isFirst = i == 0;

@@ -1,5 +1,5 @@
-// How a descriptor finds its font. What it holds decides the road: nothing, a text style or a design of the
-// user interface, the name of a font, or other attributes that select fonts.
+// Descriptor matching. What a descriptor holds decides the path: nothing, a text style or a UI design, the
+// name of a font, or other attributes that select fonts.
 #include "core/Containers.h"
 #include "fontdiscovery/DescriptorSorting.h"
 #include "fontdiscovery/MatchingRequest.h"
@@ -40,7 +40,7 @@ class Finisher {
 
 }  // namespace
 
-// --- Wishes for a system font
+// --- Requests for a system font
 
 void SystemFontWishes::completeFrom(const PLDictionary& request) {
   if (!language) language = request.value<PLString>(kQLFontDescriptorLanguageAttribute);

@@ -1,5 +1,5 @@
-// The fonts that meet a request, and lists of all fonts. The sources are asked in turn: the fonts of the
-// interface, those that can be downloaded, the registry, and fonts that the user has put together.
+// The fonts that meet a request, and lists of all fonts. The sources are asked in turn: UI fonts,
+// downloadable fonts, the registry, and the user's composite fonts.
 #include <quillet/QLFontManager.h>
 
 #include "core/Collections.h"
@@ -249,7 +249,7 @@ TPLRef<PLArray> TDescriptorSource::CopyAllDescriptorsSorted(uint32_t options) co
   return options & kQLMatchDisabledToo ? make() : lists[options & kQLMatchNames ? 1 : 0].get(make);
 }
 
-// Fonts that the user has put together of others are files of a format of their own.
+// The user's composite fonts are files of a format of their own.
 TPLRef<PLArray> TDescriptorSource::CopyUserSplicedFonts() const {
   static auto& fonts = *new KeptDescriptors;
   return fonts.get([] {

@@ -1,5 +1,5 @@
-// What earlier searches for fonts found: each thread's last answers, and for the whole process the
-// requests that no font meets.
+// Caches of font matching: each thread's last answers, and for the whole process the requests that no font
+// meets.
 #pragma once
 
 #include "core/TRequestCache.h"

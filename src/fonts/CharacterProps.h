@@ -1,4 +1,4 @@
-// What encoding notes of each character before text is shaped.
+// The character properties that encoding notes before text is shaped.
 #pragma once
 
 #include <quillet/QLGlyphStorage.h>
@@ -26,7 +26,7 @@ enum EncodingFlags : uint32_t {
   kEncodingNeedsShaping = 0x1,
   kEncodingHasRightToLeft = 0x2,
   kEncodingHasMarks = 0x4,     // and whatever else joins the character before it
-  kEncodingHasUnmapped = 0x8,  // another font is needed
+  kEncodingHasUnmapped = 0x8,  // a fallback font is needed
   kEncodingHasDeleted = 0x10,
 };
 

@@ -6,7 +6,7 @@
 
 #include <cstdint>
 
-// What text a font is looked for.
+// Whether a font is sought for a document or for the user interface.
 enum class UIFontFlag : uint32_t { Document = 0, UserInterface = 1 };
 
 // Whether a fallback font must cover the first character only, or all of them.

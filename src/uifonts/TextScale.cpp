@@ -113,7 +113,7 @@ std::optional<ScaleRecipe> SecondaryScaleRecipeForFont(const QLFont* secondary, 
 
 // --- The scaled font
 
-// Half-way between two weights the heavier one, and of equal ones the first that leans as the font does.
+// Half-way between two weights the heavier one, and of equal ones the first that slants as the font does.
 TPLRef<QLFontDescriptor> CopyFamilyMemberOfWeight(const TFont& font, double weightClass) {
   const auto family = font.CopyAttribute(kIDFamilyName, kQLFontFamilyNameAttribute);
   if (!family) return nullptr;

@@ -1,4 +1,4 @@
-// The colours that a font draws its coloured glyphs with: one of its palettes, as the font was asked for it.
+// The colours for a font's colour glyphs: the 'CPAL' palette that the font was asked for.
 #include <quillet/QLFontDrawing.h>
 
 #include "fonts/drawing/ColorPaletteTable.h"

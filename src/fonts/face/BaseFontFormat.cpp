@@ -1,4 +1,4 @@
-// What kind of font a file holds.
+// The format of a font file: TrueType, OpenType, PostScript or bitmap.
 #include <algorithm>
 #include <fstream>
 

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr double kUprightSlant = 1e-6;  // leaning less than this is rounding
+constexpr double kUprightSlant = 1e-6;  // a slant below this is rounding
 
 std::optional<double> ValueOf(const PLDictionary* values, PLTypeRef key) {
   return values ? PLDoubleOf(values->value(key)) : std::nullopt;

@@ -1,5 +1,5 @@
-// How bold, wide and slanted a font is: the dictionary under kQLFontTraitsAttribute, and the numbers that
-// it is made from.
+// The weight, width and slant of a font: the dictionary under kQLFontTraitsAttribute, and the numbers that it
+// is made from.
 #pragma once
 
 #include <quillet/QLFontDescriptor.h>
@@ -33,7 +33,7 @@ TTraitsValues CreateTraitsValuesFromTraitsDictionary(const PLDictionary* traits)
 // The traits with the bits of the mask as in the value. Without traits the value counts as it is.
 TPLRef<PLDictionary> CreateTraitsWithSymbolicTraits(const PLDictionary* traits, uint32_t value,
                                                     uint32_t mask);
-// For a font put together of several faces: no bit that is given gets lost. The design may be null.
+// For a composite font: no bit that is given gets lost. The design may be null.
 TPLRef<PLDictionary> CreateTraitValues(const StyleValues& values, uint32_t symbolic, const PLString* design);
 TPLRef<PLDictionary> CreateTraitsByStyleGlossaryString(const PLString* styleName);  // null for null
 

@@ -1,5 +1,5 @@
-// The fonts that stand in by default, as programs see them. They get plain lists: those inside the library
-// must not outlive the font that they belong to.
+// The default cascade lists, as programs see them. They get plain lists: those inside the library must not
+// outlive the font that they belong to.
 #include <quillet/QLFont.h>
 #include <quillet/QLUIFontType.h>
 

@@ -1,4 +1,4 @@
-// The fonts that stand in for a face where it lacks characters, unless a font's user says otherwise.
+// The default cascade list of a face: its fallback fonts, unless a font's user names others.
 #include <quillet/QLFontDescriptor.h>
 
 #include "core/Containers.h"

@@ -80,7 +80,7 @@ bool ListSearch::accepts(const TBaseFont& face) {
   return true;
 }
 
-// A font that is put together of several stands for these.
+// A composite font stands for its components.
 TPLRef<QLFontDescriptor> ListSearch::tryFont(TPLRef<QLFontDescriptor> font, bool mayBeItself) {
   const TBaseFont* face = BaseFontOf(font);
   if (!face) return nullptr;

@@ -1,4 +1,4 @@
-// Fonts that stand in for one that lacks characters.
+// Finds a fallback font for a string.
 #include <quillet/QLFont.h>
 
 #include "core/Containers.h"

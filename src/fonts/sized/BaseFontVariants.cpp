@@ -14,7 +14,7 @@
 
 namespace {
 
-// Grades make strokes heavier without making letters wider. A variant keeps its own.
+// The grade axis changes weight without changing advances. A variant keeps its own.
 constinit const PLNumber kGradeAxis(PLNumber::Kind::Int64, int64_t(Tag("GRAD")), PLObject::kConstant);
 
 double CurrentValue(const TBaseFont& font, const PLDictionary* axis) {
@@ -93,7 +93,7 @@ TPLRef<QLFontDescriptor> CreateVariantOnWeightAxis(const TBaseFont& font, const 
   return TPLBase_NEW<QLFontDescriptor>(&font, variation.get(), options & kMatchSystemUIRequest);
 }
 
-// As the bold trait says when it is asked for, else what the descriptor wishes or the face has.
+// As the bold trait says when it is asked for, else what the descriptor asks for or the face has.
 double WeightOfVariant(const TBaseFont& font, const PLDictionary* requestedTraits, uint32_t traits,
                        uint32_t mask) {
   if (mask & kQLTraitBold && !font.IsTextStyleFont()) {

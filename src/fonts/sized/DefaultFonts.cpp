@@ -1,4 +1,4 @@
-// The fonts of text that names none, and the font of last resort.
+// The default fonts, for text that names none, and the last-resort font.
 #include <quillet/QLFontDescriptor.h>
 #include <quillet/QLUIFontType.h>
 

@@ -1,4 +1,4 @@
-// From characters to glyphs, which are those of the face whatever the size.
+// Maps characters to glyphs, which are those of the face whatever the size.
 #include "fonts/sized/FontCharacters.h"
 
 #include <quillet/QLFont.h>

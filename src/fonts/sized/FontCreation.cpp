@@ -1,4 +1,4 @@
-// Making fonts, and what a font says of itself.
+// Creating fonts, and reading their attributes.
 #include <quillet/QLFont.h>
 
 #include "fontdiscovery/MatchingRequest.h"
@@ -84,7 +84,7 @@ QLFontRef QLFontCreateCopyWithAttributes(QLFontRef font, double size, const DRAf
   return QLFontCreateWithFontDescriptor(descriptor, size, matrix);
 }
 
-// --- What a font says of itself
+// --- The attributes of a font
 
 PLTypeID QLFontGetTypeID() { return QLFont::kType.identifier(); }
 

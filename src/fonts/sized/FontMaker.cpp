@@ -173,7 +173,7 @@ void FontMaker::CopyFeatureSettings(const PLDictionary* source, const PLArray* g
   fFont.fFlags &= ~kFontExtrasNotFromRequest;
   if (given || !fFont.IsSystemUIFontAndForShaping()) return;
 
-  // Fonts that stand in for this one get what they can understand too.
+  // Its fallback fonts get those that are not specific to it too.
   auto general = PLMake<PLMutableArray>();
   for (PLTypeRef setting : *settings) {
     if (!IsFontSpecificFeatureSetting(PLCast<PLDictionary>(setting)) && !general->contains(setting))

@@ -1,4 +1,4 @@
-// How a font looks, and fonts that look like it but for one thing.
+// The traits of a font, and copies of it with other traits or in another family.
 #include <quillet/QLFont.h>
 
 #include "fonts/face/FontTraits.h"

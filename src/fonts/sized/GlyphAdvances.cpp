@@ -1,4 +1,4 @@
-// How far glyphs of a font advance the pen, in points.
+// The advances and vertical origins of a font's glyphs, in points.
 #include "fonts/sized/GlyphAdvances.h"
 
 #include <quillet/QLFont.h>
@@ -28,7 +28,7 @@ double SumOf(const double* advances, AdvanceStride stride, long count) {
   return sum;
 }
 
-// Heights of glyphs as vertical text has them, in font units.
+// Vertical advances, in font units.
 bool GetUnscaledHeights(const DRFont* font, const uint16_t* glyphs, double* advances, AdvanceStride stride,
                         long count) {
   auto heights = TInlineVector<int32_t, 30>(size_t(count));
@@ -117,7 +117,7 @@ const TASCIIDataCache& TFont::InitASCIIDataCache() const {
   return *fASCIIDataCache.get([this] { return std::make_unique<TASCIIDataCache>(*this); });
 }
 
-// --- From the origin of vertical text to that of the outline
+// --- From the vertical origin to the horizontal one
 
 bool TFont::GetVerticalTranslationsForGlyphs(const uint16_t* glyphs, DRSize* translations, long count) const {
   if (!DRFontGetGlyphVerticalOffsets(fBaseFont->GetInitializedGraphicsFont(), glyphs, count, translations))
@@ -138,7 +138,7 @@ bool TFont::GetUnscaledVerticalTranslationsForGlyphs(const uint16_t* glyphs, DRS
   return true;
 }
 
-// --- Glyphs by number and name
+// --- Glyph IDs and names
 
 long TFont::GetGlyphCount() const { return fBaseFont->GetGlyphCount(); }
 

@@ -1,4 +1,4 @@
-// The boxes around a font's glyphs, in points.
+// The bounding boxes and outlines of a font's glyphs, in points.
 #include <quillet/QLFont.h>
 
 #include "fonts/images/TGlyphImages.h"

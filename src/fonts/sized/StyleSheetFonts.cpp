@@ -1,4 +1,4 @@
-// Fonts as style sheets ask for them: by a name, a weight from 1 to 1000 and italic or not.
+// CSS font matching: by a name, a weight from 1 to 1000 and italic or not.
 #include <quillet/QLFont.h>
 
 #include <cmath>
@@ -50,7 +50,7 @@ void StyleSheetChoice::add(const Face& face, bool hasStyle) {
   }
 }
 
-// Regular and medium stand in for each other; otherwise light text rather gets lighter, and bold text bolder.
+// Regular and medium fall back to each other; otherwise light text rather gets lighter, and bold text bolder.
 const QLFontDescriptor* StyleSheetChoice::choose() const {
   if (exact) return exact;
   if (sameStyle.empty()) return otherStyle ? otherStyle->descriptor : nullptr;

@@ -94,7 +94,7 @@ void HandleVerticalFormsAttribute(PLTypeRef value, Context& context) {
   context.attributes.verticalForms = PLIsTrue(value);
 }
 
-// Up to so many digits stand side by side; with anything else among them each character stands alone.
+// Up to so many digits are set as tate-chu-yoko; with anything else among them each character stands alone.
 uint16_t DigitCount(const TCharStream& stream, PLRange range, int32_t wanted) {
   const PLCharacterSet& digits = *PLCharacterSetGetPredefined(PLPredefinedSet::DecimalDigit);
   TCharStreamIterator characters(stream);

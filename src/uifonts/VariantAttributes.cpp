@@ -5,6 +5,7 @@
 #include "fontdiscovery/TDescriptorSource.h"
 #include "fonts/face/FontTraits.h"
 #include "uifonts/SystemFonts.h"
+#include "uifonts/names/SystemFontTable.h"
 #include "uifonts/spliced/SpliceKeys.h"
 #include "uifonts/styles/TextStyles.h"
 
@@ -23,19 +24,26 @@ const PLString* HiddenNameOf(const TDescriptor& descriptor, const TBaseFont& fac
   return spliceName ? spliceName : attributes->value<PLString>(kQLFontNameAttribute);
 }
 
+// Also of the extra large titles, whose names don't lead to it: design and platform count only with a style.
+const PLString* TextStyleOfVariant(const PLString* name) {
+  const SystemFont& font = *SystemFontNamed(name);
+  return font.family == SystemFamily::TextStyle ? &font.textStyle
+                                                : TDescriptorSource::TextStyleForUIFontName(name);
+}
+
 // The design, weight and so on that a text style was asked for with, but for those that the mask changes.
 TPLRef<PLDictionary> TraitsForVariant(const PLDictionary* styleTraits, const PLString* variant,
                                       uint32_t requested, uint32_t mask) {
   const TPLMutableDictionary traits(styleTraits);
-  if (mask & kTraitBold) traits->remove(kQLFontWeightTrait);
-  if (mask & (kTraitExpanded | kTraitCondensed)) traits->remove(kQLFontWidthTrait);
-  if (!(mask & kTraitItalic)) return traits;
+  if (mask & kQLTraitBold) traits->remove(kQLFontWeightTrait);
+  if (mask & (kQLTraitExpanded | kQLTraitCondensed)) traits->remove(kQLFontWidthTrait);
+  if (!(mask & kQLTraitItalic)) return traits;
 
   // A style without an italic variant is slanted by the trait.
   const bool needsTrait =
-      requested & kTraitItalic && variant->view().find(u"Italic") == std::u16string_view::npos;
+      requested & kQLTraitItalic && variant->view().find(u"Italic") == std::u16string_view::npos;
   traits->remove(kQLFontSymbolicTrait);
-  if (needsTrait) traits->set(kQLFontSymbolicTrait, PLNumber::Make(uint32_t(kTraitItalic)));
+  if (needsTrait) traits->set(kQLFontSymbolicTrait, PLNumber::Make(uint32_t(kQLTraitItalic)));
   return traits;
 }
 
@@ -50,23 +58,31 @@ bool SystemUIFontAttributesForSymbolicTraits(PLMutableDictionary& attributes, ui
   if (!variant) return false;
   attributes.set(kQLFontNameAttribute, variant);
 
+  // What was asked for together with the traits goes before what the font had.
   const auto carry = [&](const PLString* key) {
     auto value = descriptor.CopyAttributeExternal(key);
-    if (value) attributes.set(key, value);
+    if (value) attributes.add(key, value);
     return value;
   };
-  if (const PLString* style = TDescriptorSource::TextStyleForUIFontName(variant)) {
+  if (const PLString* style = TextStyleOfVariant(variant)) {
     attributes.set(kQLFontDescriptorTextStyleAttribute, style);
     const auto old = descriptor.CopyAttributeExternal(kQLFontTextStyleTraitsAttribute);
     const auto kept = TraitsForVariant(PLCast<PLDictionary>(old), variant, traits, mask);
     if (kept->count()) attributes.set(kQLFontTraitsAttribute, kept);
     carry(kQLFontTextStylePlatformAttribute);
   }
+  // Or a bold word would have other line heights and fallback fonts than the text around it.
+  for (const PLString* key :
+       {kQLFontDescriptorLanguageAttribute, kQLFontLanguageAwareLineHeightRatioAttribute,
+        kQLFontLineSpacingOverrideAttribute, kQLFontLegibilityWeightAttribute,
+        kQLFontIgnoreLegibilityWeightAttribute}) {
+    if (PLTypeRef value = descriptor.GetAttributes(true)->value(key)) attributes.add(key, value);
+  }
   carry(kQLFontOpticalSizeAttribute);
   carry(kQLFontFeatureSettingsAttribute);
   const auto size = carry(kQLFontSizeAttribute);
   const auto category = PLIntegerOf(carry(kQLFontSizeCategoryAttribute));
-  if (category && (traits & kTraitCondensed || !size)) {
+  if (category && (traits & kQLTraitCondensed || !size)) {
     const auto platform =
         TextStylePlatformOf(descriptor.CopyAttributeExternal(kQLFontTextStylePlatformAttribute));
     if (const double own = MapTextStyleSizeCategory(variant, *category, platform))

@@ -8,14 +8,7 @@ void MoveBaseline(TRun& run, double by) {
 
 bool TBaselineEngineImplementation::SplitRunAt(PLIndex index, PLIndex character) {
   const TRun& run = fInfo.line.RunAt(index);
-  if (character <= run.stringRange.location || character >= run.stringRange.end()) return false;
-  if (run.glyphOrder == TRun::GlyphOrder::NonMonotonic) {
-    const auto isOnLeft = [&](PLIndex glyph) {
-      return (run.storageRange.StringIndexAt(glyph) < character) != run.IsRightToLeft();
-    };
-    for (PLIndex glyph = 1; glyph < run.GlyphCount(); ++glyph)
-      if (isOnLeft(glyph) && !isOnLeft(glyph - 1)) return false;
-  }
+  if (run.IsReorderedAcross(character)) return false;
   return fInfo.line.SplitRun(index, character - run.stringRange.location,
                              TRun::SubrangingStyle::BetweenClusters);
 }

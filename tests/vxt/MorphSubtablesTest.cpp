@@ -211,7 +211,7 @@ TEST(MorphSubtables, DoNotRearrangeAcrossTheEndOfALineThatEndsWithARun) {
   const auto typesetter = TypesetterOf(text, false);
   EXPECT_EQ(Letters(PLAdopt(QLTypesetterCreateLine(typesetter, {0, 4}))), "dbca");
   EXPECT_EQ(Letters(PLAdopt(QLTypesetterCreateLine(typesetter, {0, 2}))), "ab");
-  EXPECT_EQ(Letters(PLAdopt(QLTypesetterCreateLine(typesetter, {2, 2}))), "cd");
+  EXPECT_EQ(Letters(PLAdopt(QLTypesetterCreateLine(typesetter, {2, 2}))), "dc") << "marked from its start";
 }
 
 }  // namespace

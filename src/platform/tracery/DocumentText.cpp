@@ -30,7 +30,8 @@ std::vector<Piece> PiecesOf(const uint16_t* glyphs, PLIndex count, const DRTextR
   // The first character of all glyphs from here on. Some scripts change the order of their glyphs.
   std::vector<PLIndex> firstFrom(size_t(count) + 1, textEnd);
   for (PLIndex i = count - 1; i >= 0; --i) firstFrom[i] = std::min(firstFrom[i + 1], text.indices[place(i)]);
-  std::vector<PLIndex> starts(text.runIndices.begin(), text.runIndices.end());
+  std::vector<PLIndex> starts;  // one for all the kashidas of a letter
+  std::unique_copy(text.runIndices.begin(), text.runIndices.end(), std::back_inserter(starts));
   std::sort(starts.begin(), starts.end());
 
   // A deleted glyph before a letter, with the same character, holds the place of a kashida.

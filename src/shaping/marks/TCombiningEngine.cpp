@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "core/TCharStreamIterator.h"
 #include "fonts/face/TBaseFont.h"
 #include "shaping/marks/TGlyphComposer.h"
 
@@ -32,6 +33,10 @@ bool IsAllIn(const Block (&blocks)[count], const MarkedText::Characters& text) {
   return true;
 }
 
+bool HasIndicCategory(UChar32 character) {
+  return u_getIntPropertyValue(character, UCHAR_INDIC_SYLLABIC_CATEGORY) != U_INSC_OTHER;
+}
+
 // The engines of Hangul and of the scripts of India and its neighbours put letters and signs in order
 // themselves, and need to see them as the text has them. Signs may follow a space or a bracket.
 bool HasShapingEngine(const MarkedText::Characters& text) {
@@ -40,9 +45,7 @@ bool HasShapingEngine(const MarkedText::Characters& text) {
     UChar32 character;
     U16_NEXT(text.data(), i, text.size(), character);
     if (u_getIntPropertyValue(character, UCHAR_HANGUL_SYLLABLE_TYPE) != U_HST_NOT_APPLICABLE) return true;
-    if ((isFirst || IsCombiningMark(char32_t(character))) &&
-        u_getIntPropertyValue(character, UCHAR_INDIC_SYLLABIC_CATEGORY) != U_INSC_OTHER)
-      return true;
+    if ((isFirst || IsCombiningMark(char32_t(character))) && HasIndicCategory(character)) return true;
   }
   return false;
 }
@@ -96,7 +99,15 @@ const QLFont* TCombiningEngine::FontOf(const Cluster& cluster) {
 
 TCombiningEngine::Result TCombiningEngine::ResolveCombiningMarks(bool isRightToLeft) {
   Result result;
+  TCharStreamIterator units(fText);
   ForEachCluster(isRightToLeft ? -1 : 1, [&](const Cluster& cluster) {
+    // Nearly every syllable of these scripts has marks, and none is composed here.
+    constexpr char16_t kFirstIndic = 0x900;
+    if (const char16_t first = units.GetChar(cluster.characters.location);
+        first >= kFirstIndic && HasIndicCategory(first)) {
+      result.resolvedAll = false;
+      return;
+    }
     TCharStream::Buffer buffer;
     MarkedText::Sources indices;
     const char16_t* const characters = CharactersWithGlyphs(cluster, buffer, indices, true);

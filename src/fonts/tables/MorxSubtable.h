@@ -8,6 +8,7 @@
 
 struct MorxRearrangementEntry {
   enum Flags : uint16_t { kMarkFirst = 0x8000, kMarkLast = 0x2000, kVerb = 0x000F };
+  bool ChangesGlyphs() const { return flags & kVerb; }
   bool HasAction() const { return flags & (kMarkFirst | kMarkLast | kVerb); }
 
   BE16 newState;
@@ -23,8 +24,8 @@ struct MorxContextualHeader {
 };
 struct MorxContextualEntry {
   enum Flags : uint16_t { kSetMark = 0x8000 };
-  bool Substitutes() const { return (markIndex & currentIndex) != kNoMorxIndex; }
-  bool HasAction() const { return flags & kSetMark || Substitutes(); }
+  bool ChangesGlyphs() const { return (markIndex & currentIndex) != kNoMorxIndex; }
+  bool HasAction() const { return flags & kSetMark || ChangesGlyphs(); }
 
   BE16 newState;
   BE16 flags;
@@ -41,6 +42,7 @@ struct MorxLigatureHeader {
 };
 struct MorxLigatureEntry {
   enum Flags : uint16_t { kSetComponent = 0x8000, kPerformAction = 0x2000 };
+  bool ChangesGlyphs() const { return flags & kPerformAction; }
   bool HasAction() const { return flags & (kSetComponent | kPerformAction); }
 
   BE16 newState;
@@ -74,7 +76,8 @@ struct MorxInsertionEntry {
     return currentInsertIndex != kNoMorxIndex ? (flags & kCurrentInsertCount) >> 5 : 0;
   }
   int MarkedCount() const { return markedInsertIndex != kNoMorxIndex ? flags & kMarkedInsertCount : 0; }
-  bool HasAction() const { return flags & kSetMark || CurrentCount() || MarkedCount(); }
+  bool ChangesGlyphs() const { return CurrentCount() || MarkedCount(); }
+  bool HasAction() const { return flags & kSetMark || ChangesGlyphs(); }
 
   BE16 newState;
   BE16 flags;

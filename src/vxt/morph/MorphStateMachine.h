@@ -38,7 +38,7 @@ template <class Actions, class Glyph>
     if (glyph.IsDeleted()) continue;
     if (glyphClass == GlyphMemo::kUnknown) break;
     const auto* const entry = transitions.EntryFor(state, uint16_t(glyphClass));
-    if (!entry || entry->flags & TVXTStateTable::kDontAdvance || !Actions::OnlyMarks(*entry)) break;
+    if (!entry || entry->flags & TVXTStateTable::kDontAdvance || entry->ChangesGlyphs()) break;
     actions.Mark(*entry, glyph.Index());
     state = entry->newState;
   }
@@ -47,9 +47,9 @@ template <class Actions, class Glyph>
 }
 
 // Actions have:
-//   Entry                                 the record of their entry table
-//   bool Perform(entry, index)            false ends the pass
-//   OnlyMarks(entry), Mark(entry, index)  for entries that change no glyph
+//   Entry                       the record of their entry table
+//   bool Perform(entry, index)  false ends the pass
+//   Mark(entry, index)          for entries that change no glyph
 //   IsTraced(), Trace(state, glyph, class, entry)
 template <class Actions>
 void TVXTMorphSubtable::RunStateMachine(Actions& actions) {

@@ -1,8 +1,8 @@
 // A subtable of 'morx': its header, and the records of its five types.
 #pragma once
 
+#include <array>
 #include <atomic>
-#include <bitset>
 
 #include "fonts/tables/TVXTStateTable.h"
 
@@ -140,13 +140,16 @@ struct MorxSubtable {
     return coverage & kAnyOrientation || bool(coverage & kVertical) == isVertical;
   }
 
+  // Whether a class from the memo leaves the machine in its first state, with nothing done.
+  bool IsIdle(unsigned known) const { return isIdle[known + 1]; }
+
   uint32_t coverage;
   uint32_t subFeatureFlags;
-  TableView body;                // what follows the header
-  bool isValid = false;          // the type is known, and its header and its lookup table fit
-  TVXTStateTable states;         // of all types but the noncontextual one,
-  TVXTLookupTable replacements;  // which has these
-  GlyphMemo memo;                // of the classes, or the replacements
-  std::bitset<64> idleClasses;   // that leave the machine in its first state, with nothing done
-  TableView glyphBitmap;         // the glyphs that it may act on; empty when the table does not tell
+  TableView body;                  // what follows the header
+  bool isValid = false;            // the type is known, and its header and its lookup table fit
+  TVXTStateTable states;           // of all types but the noncontextual one,
+  TVXTLookupTable replacements;    // which has these
+  GlyphMemo memo;                  // of the classes, or the replacements
+  std::array<bool, 256> isIdle{};  // by class plus one
+  TableView glyphBitmap;           // the glyphs that it may act on; empty when the table does not tell
 };

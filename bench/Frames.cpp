@@ -65,4 +65,24 @@ int main() {
               [&] { Use(FillFrame(spaced, column)); });
     }
   }
+
+  // A character must cost the same however long its text is.
+  const struct {
+    const char* path;
+    const char* name;
+    const char* font;
+  } scripts[] = {{BENCH_TEXTS "/hindi.txt", "Hindi", "NotoSansDevanagari-Regular"},
+                 {BENCH_TEXTS "/tamil.txt", "Tamil", "NotoSansTamil-Regular"},
+                 {BENCH_TEXTS "/japanese.txt", "Japanese", "NotoSansCJKjp-Regular"},
+                 {BENCH_TEXTS "/thai.txt", "Thai", "NotoSansThai-Regular"},
+                 {BENCH_TEXTS "/persian.txt", "Nastaliq", "NotoNastaliqUrdu-Regular"}};
+  for (const auto& [path, name, fontName] : scripts) {
+    const auto ownFont = PLAdopt(QLFontCreateWithName(PLString::MakeASCII(fontName), 12, nullptr));
+    const auto inOwnFont = PLDictionary::Make({{kQLFontAttributeName, ownFont}});
+    const std::string of = std::string("characters of ") + name + " text in a ";
+    const auto text = PLMake<PLAttributedString>(TextOf(path, kLength).get(), inOwnFont.get());
+    Measure((of + "column").c_str(), text->length(), [&] { Use(FillFrame(text, column)); });
+    const auto longText = PLMake<PLAttributedString>(TextOf(path, 8 * kLength).get(), inOwnFont.get());
+    MeasureFirst((of + "long column").c_str(), longText->length(), [&] { Use(FillFrame(longText, column)); });
+  }
 }

@@ -39,11 +39,10 @@ int main() {
     const auto substitute = [&] {
       glyphs = original;
       TRunGlue view(font, glyphs.data(), advances.data(), length, 0, nullptr, nullptr);
-      OTL::AllGlyphBits coverage{};
-      view.DetermineCoverage(coverage);
+      OTL::PresentGlyphs coverage;
+      view.DetermineCoverage(&coverage);
       OTL::GlyphLookups plan;
-      for (const auto& lookup : gsub.GetLookups({{Tag("ccmp"), 1}, {Tag("liga"), 1}}))
-        plan.SetLookupInRange<false>(lookup, {0, -1});
+      plan.SetLookupsInRange(gsub.LookupsOf({Tag("ccmp"), Tag("liga")}), {0, -1});
       SyncState sync;
       gsub.ApplyLookups(view, 1, plan, sync);
       Use(sync);

@@ -1,6 +1,7 @@
 // The base objects that Quillet takes and gives.
 #pragma once
 
+#include <plinth/KXFileWrapper.h>
 #include <plinth/PLAttributedString.h>
 #include <plinth/PLBase.h>
 #include <plinth/PLBitVector.h>
@@ -9,6 +10,7 @@
 #include <plinth/PLContainers.h>
 #include <plinth/PLData.h>
 #include <plinth/PLError.h>
+#include <plinth/PLNotificationCenter.h>
 #include <plinth/PLNumber.h>
 #include <plinth/PLString.h>
 #include <plinth/PLURL.h>

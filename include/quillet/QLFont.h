@@ -169,6 +169,15 @@ PL_EXPORT bool QLFontGetLanguageAwareOutsets(QLFontRef font, double* left, doubl
                                              double* bottom);
 PL_EXPORT bool QLFontGetLanguageAwareOutsetsForLanguage(QLFontRef font, double* left, double* top,
                                                         double* right, double* bottom, PLStringRef language);
+// Whether the font's lines are made higher for tall scripts. For null, whether the user's languages ask for
+// it.
+PL_EXPORT bool QLFontHasExuberatedLineHeight(QLFontRef font);
+// What becomes of a line height of the system font under the user's languages.
+PL_EXPORT double QLFontGetExuberatedLineHeightForLineHeight(double lineHeight);
+// The characters that reach out of the system font's ordinary lines, and of those in a string the language
+// that needs the highest lines; null when there are none in it.
+PL_EXPORT PLCharacterSetRef QLFontCopySystemUIFontExcessiveLineHeightCharacterSet();
+PL_EXPORT PLStringRef QLFontCopyTallestTextStyleLanguageForString(PLStringRef string);
 // The measures of the face in font units, by name.
 PL_EXPORT PLDictionaryRef QLFontStrikeMetricsCreateDictionaryRepresentation(QLFontRef font);
 
@@ -330,7 +339,16 @@ PL_EXPORT uint32_t QLFontGetSymbolicTraits(QLFontRef font);
 PL_EXPORT uint32_t QLFontGetPhysicalSymbolicTraits(QLFontRef font);
 PL_EXPORT PLDictionaryRef QLFontCopyTraits(QLFontRef font);
 PL_EXPORT double QLFontGetWeight(QLFontRef font);  // as kQLFontWeightBold
-PL_EXPORT double QLFontGetWidth(QLFontRef font);   // as kQLFontWidthCondensed
+// The standard weight that takes the place of this one for users who have asked for bold text.
+PL_EXPORT double QLFontGetAccessibilityBoldWeightOfWeight(double weight);
+// Null for fonts that are not the interface's.
+PL_EXPORT QLFontRef QLFontCreateCopyOfSystemUIFontWithGrade(QLFontRef font, int32_t grade);
+// How to set a font beside the text style's font of attributes that ask for the secondary text scale: a
+// dictionary of the attributes for the font and, where they are known, the baseline offset and the tracking.
+// Null when the attributes don't ask for it or nothing is known of the two fonts.
+PL_EXPORT PLDictionaryRef QLFontCopyTextScaleRecipeForStringAttributes(QLFontRef font,
+                                                                       PLDictionaryRef attributes);
+PL_EXPORT double QLFontGetWidth(QLFontRef font);  // as kQLFontWidthCondensed
 
 // The bold, italic, ... font of the same family: the bits of the mask become as in the traits. A size of 0 is
 // that of the font. Null when there is none.

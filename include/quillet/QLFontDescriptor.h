@@ -79,6 +79,11 @@ extern PL_EXPORT const PLStringRef kQLFontUIFontDesignMonospaced;
 extern PL_EXPORT const PLStringRef kQLFontUIFontDesignSerif;
 extern PL_EXPORT const PLStringRef kQLFontUIFontDesignRounded;
 extern PL_EXPORT const PLStringRef kQLFontUIFontDesignCompactRounded;
+extern PL_EXPORT const PLStringRef kQLFontUIFontDesignCompact;
+extern PL_EXPORT const PLStringRef kQLFontUIFontDesignAlternate;  // the same as the compact design
+extern PL_EXPORT const PLStringRef kQLFontUIFontDesignCore;
+extern PL_EXPORT const PLStringRef kQLFontUIFontDesignSoft;
+extern PL_EXPORT const PLStringRef kQLFontUIFontDesignCompactSoft;
 
 extern PL_EXPORT const double kQLFontWeightUltraLight;
 extern PL_EXPORT const double kQLFontWeightThin;

@@ -87,6 +87,9 @@ PL_EXPORT int QLFontManagerCompareFontFamilyNames(PLTypeRef a, PLTypeRef b, void
 PL_EXPORT int QLFontManagerCompareFontDescriptors(PLTypeRef a, PLTypeRef b, void* context);
 PL_EXPORT int QLFontManagerCompareFontDescriptors2(PLTypeRef a, PLTypeRef b, void* context);
 
+// Posted without an object when fonts came or went (see PLNotificationCenter.h).
+extern PL_EXPORT const PLStringRef kQLFontManagerRegisteredFontsChangedNotification;
+
 // --- Errors
 
 extern PL_EXPORT const PLStringRef kQLFontManagerErrorDomain;

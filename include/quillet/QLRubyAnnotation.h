@@ -1,6 +1,6 @@
 // Ruby: small text beside a base text, which gives its reading or explains it. The annotation is an attribute
-// of the base characters (kQLRubyAnnotationAttributeName). Each run of the base carries the whole annotation,
-// so the base should have one font and one set of attributes.
+// of the base characters (kQLRubyAnnotationAttributeName). Adjacent characters with the same annotation
+// object are one base, whatever their fonts and other attributes; the ruby takes its style from the first.
 //
 // A line ends before or after a base. One that is cut inside the base all the same has no ruby there.
 #pragma once
@@ -70,7 +70,8 @@ PL_EXPORT double QLRubyAnnotationGetSizeFactor(QLRubyAnnotationRef annotation);
 PL_EXPORT PLStringRef QLRubyAnnotationGetTextForPosition(QLRubyAnnotationRef annotation,
                                                          QLRubyPosition position);
 
-// The ruby of a run as it was laid out, or null. The positions of its glyphs count from the origin of the
-// run's line; those of inter-character ruby beside horizontal text are to be turned a quarter to the right.
+// The ruby of a run as it was laid out, or null; of a base of several runs the rightmost has it. The
+// positions of its glyphs count from the origin of the run's line; those of inter-character ruby beside
+// horizontal text are to be turned a quarter to the right.
 PL_EXPORT QLLineRef QLRunCopyRubyAnnotationLineForPosition(QLRunRef run, QLRubyPosition position);
 }

@@ -30,5 +30,9 @@ extern "C" {
 PL_EXPORT PLTypeID QLRunMetricsDelegateGetTypeID();
 PL_EXPORT QLRunMetricsDelegateRef
 QLRunMetricsDelegateCreate(const QLRunMetricsHandlers& handlers);  // copies them
-PL_EXPORT const QLRunMetricsHandlers* QLRunMetricsDelegateGetHandlers(QLRunMetricsDelegateRef delegate);
+PL_EXPORT void QLRunMetricsDelegateCopyHandlers(QLRunMetricsDelegateRef delegate,
+                                                QLRunMetricsHandlers* handlers);
+// For lines that are made from now on. Any thread may call it, and so may a handler.
+PL_EXPORT void QLRunMetricsDelegateSetHandlers(QLRunMetricsDelegateRef delegate,
+                                               const QLRunMetricsHandlers& handlers);
 }

@@ -104,6 +104,7 @@ extern PL_EXPORT const PLStringRef kQLBaselineClassICFTop;
 extern PL_EXPORT const PLStringRef kQLRunDelegateAttributeName;         // a QLRunDelegate
 extern PL_EXPORT const PLStringRef kQLRunMetricsDelegateAttributeName;  // a QLRunMetricsDelegate
 extern PL_EXPORT const PLStringRef kQLRubyAnnotationAttributeName;      // a QLRubyAnnotation
+// An image provider (QLFontImages.h): each cluster is shown as its image. With both keys the first counts.
 extern PL_EXPORT const PLStringRef kQLEmojiImageProviderAttributeName;
 extern PL_EXPORT const PLStringRef kQLAdaptiveImageProviderAttributeName;
 extern PL_EXPORT const PLStringRef kQLTextEncapsulationAttributeName;  // a dictionary: QLTextEncapsulation.h

@@ -71,6 +71,9 @@ struct KXTextEncapsulationProperties {
 
 extern "C" {
 PL_EXPORT KXTextEncapsulationRef KXTextEncapsulationCreate(const KXTextEncapsulationProperties& properties);
-PL_EXPORT KXTextEncapsulationProperties
-KXTextEncapsulationGetProperties(KXTextEncapsulationRef encapsulation);
+PL_EXPORT KXTextEncapsulationProperties KXTextEncapsulationGetProperties(
+    KXTextEncapsulationRef encapsulation);  // the colour lives until another is set
+// For typesetters that are made from now on.
+PL_EXPORT void KXTextEncapsulationSetProperties(KXTextEncapsulationRef encapsulation,
+                                                const KXTextEncapsulationProperties& properties);
 }

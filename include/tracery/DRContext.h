@@ -22,6 +22,11 @@ PL_EXPORT DRContextRef DRPDFContextCreate(const char* path, DRFloat width, DRFlo
 // failure.
 PL_EXPORT bool DRPDFContextClose(DRContextRef context);
 
+// Pixels are four bytes: red, green, blue (sRGB, not multiplied by alpha) and alpha. Rows run from the top
+// and begin rowBytes apart. Both functions copy; they fail when a row is too short or a side not in 1 to
+// 32,767.
+PL_EXPORT DRImageRef DRImageCreate(PLIndex width, PLIndex height, const uint8_t* pixels, PLIndex rowBytes);
+PL_EXPORT bool DRImageGetPixels(DRImageRef image, uint8_t* pixels, PLIndex rowBytes);
 PL_EXPORT PLIndex DRImageGetWidth(DRImageRef image);
 PL_EXPORT PLIndex DRImageGetHeight(DRImageRef image);
 PL_EXPORT bool DRImageWritePNG(DRImageRef image, const char* path);

@@ -1,5 +1,102 @@
 #include "conversion/MorxConversion.h"
 
-// Not built yet: the conversion of tables.
-void ConvertToMorxSync(const TBaseFont&) {}
-TPLRef<PLData> CopyConvertedMorxFromGSUB(const TBaseFont&, const PLData*, TPLRef<PLData>*) { return nullptr; }
+#include <cstdlib>
+
+#include "conversion/MorxTableBuilder.h"
+#include "conversion/OTFeaturesMap.h"
+#include "fontdiscovery/TDescriptorSource.h"
+#include "fonts/face/FontAttributes.h"
+#include "fonts/face/OS2.h"
+#include "fonts/face/TBaseFont.h"
+#include "fonts/tables/LayoutTables.h"
+#include "platform/system/SerialQueue.h"
+
+namespace {
+
+// Version 1.1 adds the offset of the FeatureVariations table.
+bool HasKnownGSUBHeader(TableView gsub) {
+  const uint16_t majorVersion = gsub.u16(0), minorVersion = gsub.u16(2);
+  return majorVersion <= 1 && gsub.size() >= (minorVersion ? 14 : 10);
+}
+
+bool IsGSUBWithoutLookups(TableView gsub) {
+  const OTL::LookupListTable lookups = OTL::GetLookupListTable(gsub);
+  return HasKnownGSUBHeader(gsub) && lookups && lookups.records.empty();
+}
+
+bool DeclaresArabicRange(const OS2& os2) {
+  constexpr size_t kSizeOfVersion0 = 78, kUnicodeRange1 = 42;
+  constexpr uint32_t kArabicRange = 1 << 13;
+  return os2.size() >= kSizeOfVersion0 && os2.u32(kUnicodeRange1) & kArabicRange;
+}
+
+bool ConvertArabicPresentationFormsToMorxInternal(const TBaseFont& font) {
+  MorxTableBuilder builder;
+  if (!DeclaresArabicRange(OS2(font.CopyTable(Tag("OS/2")))) || !builder.FromArabicPresentationForms(font))
+    return false;
+  font.SetConvertedTables(builder.CreateTableData(size_t(font.GetGlyphCount())), nullptr);
+  return true;
+}
+
+SerialQueue& GetMorxConversionQueue() {
+  static SerialQueue* const queue = [] {
+    auto* const made = new SerialQueue("kestrelhq.Quillet.MorxConversion");
+    made->setSpecific(&TDescriptorSource::DoNotCacheKey, made);
+    return made;
+  }();
+  return *queue;
+}
+
+// Null when a tag is not ASCII or lies beyond an offset of 16 bits.
+TPLRef<PLData> CreateLtagTable(std::span<const TPLRef<PLString>> tags) {
+  constexpr uint32_t kVersion = 1, kFlags = 0;
+  constexpr size_t kHeaderSize = 12, kRangeSize = 4;
+  TableBytes table, pool;
+  for (const uint32_t field : {kVersion, kFlags, uint32_t(tags.size())}) Append4_BE(table, field);
+  for (const TPLRef<PLString>& tag : tags) {
+    const size_t offset = kHeaderSize + kRangeSize * tags.size() + pool.size();
+    for (const char16_t character : tag->view()) {
+      if (character > 0x7F) return nullptr;
+      pool.push_back(std::byte(character));
+    }
+    if (offset > UINT16_MAX || pool.size() > UINT16_MAX) return nullptr;
+    Append2_BE(table, uint16_t(offset));
+    Append2_BE(table, uint16_t(tag->length()));
+  }
+  AppendData(table, pool);
+  return PLMake<PLData>(std::move(table));
+}
+
+}  // namespace
+
+bool ConvertToMorxSync(const TBaseFont& font) {
+  static const bool isSwitchedOff = std::getenv("QL_SKIP_MORX_CONVERSION");
+  if (isSwitchedOff) return false;
+  if (font.IsKestrelFont() || font.HasTable(Tag("morx"))) return true;
+
+  bool isDone = false;
+  if (const PLData* const gsub = font.GetCommonTable(Tag("GSUB")); !gsub || IsGSUBWithoutLookups(gsub)) {
+    GetMorxConversionQueue().sync([&] {
+      // Another thread may have done it while this one waited.
+      isDone = font.CopyAttributeInternal(kQLFontMorxConversionResultAttribute) ||
+               ConvertArabicPresentationFormsToMorxInternal(font);
+    });
+  }
+  if (!isDone) font.SetConvertedTables(nullptr, nullptr);
+  return true;
+}
+
+TPLRef<PLData> CopyConvertedMorxFromGSUB(const TBaseFont& font, const PLData* gsub, TPLRef<PLData>* ltag) {
+  ConversionLimits limits(size_t(font.GetGlyphCount()));
+  OTFeaturesMap map;
+  MorxTableBuilder builder;
+  if (!HasKnownGSUBHeader(gsub) || !BuildFeaturesMap(gsub, map, limits) ||
+      !builder.From(font, gsub, map, limits))
+    return nullptr;
+  if (!map.languageTags.empty()) {
+    auto languages = CreateLtagTable(map.languageTags);
+    if (!languages) return nullptr;
+    *ltag = std::move(languages);
+  }
+  return builder.CreateTableData(limits.GlyphCount());
+}

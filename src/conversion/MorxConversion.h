@@ -5,8 +5,10 @@
 
 class TBaseFont;
 
-// Gives a face without any way to shape the Arabic forms that its characters have. Once a face.
-void ConvertToMorxSync(const TBaseFont& font);
+// Gives a face that has neither a morph table nor GSUB lookups a morph table for its Arabic presentation
+// forms. Once a face, and never under one of its locks. False when "QL_SKIP_MORX_CONVERSION" is set in the
+// environment: then it was not even tried.
+bool ConvertToMorxSync(const TBaseFont& font);
 
 // A morph table that does what the font's 'GSUB' table does, and the languages it speaks of. Null when
 // the table cannot be told in that form.

@@ -94,12 +94,9 @@ void TDescriptorSource::PurgeFromCaches(const PLURL* url) const {
     TDRFontCache::RemoveAllValues();
     GetDescriptorCache()->removeAll();
     TFontFallbacks::Clear();
-    // Not built yet: the fonts of the user interface.
+    PurgeFromSplicedFonts(nullptr);
   }
 }
-
-// Not built yet: the fonts of the user interface, kept by what they were asked for.
-void TDescriptorSource::PurgeFromSplicedFonts(PLTypeRef) const {}
 
 // What is both gone and come has changed: it is read anew, and fonts made from it go on.
 void TDescriptorSource::FontsChangedCallback(const PLArray* removed, const PLArray* added) {

@@ -171,6 +171,8 @@ void TDescriptor::Draft::MergeVariationWithBase(const TBaseFont* font, const PLD
   if (font->HasDerivedOpticalSize() && (!current || !size || currentSize)) {
     keepsSize = !size || (currentSize && std::abs(size->real() - currentSize->real()) < 0.0001);
   }
+  // A font of the interface stays one also where its face has no axis for sizes.
+  keepsSize |= GetTenuousComponentFont(font) && !font->CopyOpticalSizeAxis();
   const bool forOpticalSize = keepsSize || isForOpticalSize;
   if (!forOpticalSize && current) {
     // The name is that of the current instance, so the next search has to go by the file.

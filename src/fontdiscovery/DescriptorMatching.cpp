@@ -40,6 +40,32 @@ class Finisher {
 
 }  // namespace
 
+// --- Wishes for a system font
+
+void SystemFontWishes::completeFrom(const PLDictionary& request) {
+  if (!language) language = request.value<PLString>(kQLFontDescriptorLanguageAttribute);
+  if (!lineHeightRatio)
+    lineHeightRatio = request.value<PLNumber>(kQLFontLanguageAwareLineHeightRatioAttribute);
+  if (!lineSpacingOverride)
+    lineSpacingOverride = request.value<PLNumber>(kQLFontLineSpacingOverrideAttribute);
+  if (const auto* legibility = request.value<PLNumber>(kQLFontLegibilityWeightAttribute)) {
+    legibilityWeight = int32_t(legibility->integer());
+  }
+  const auto* ignore = request.value<PLBoolean>(kQLFontIgnoreLegibilityWeightAttribute);
+  ignoreLegibilityWeight |= ignore && ignore->value;
+}
+
+void SystemFontWishes::takeStyleFrom(const PLDictionary& request) {
+  sizeCategory = request.value<PLNumber>(kQLFontSizeCategoryAttribute);
+  platform = request.value<PLNumber>(kQLFontTextStylePlatformAttribute);
+  const auto* traits = request.value<PLDictionary>(kQLFontTraitsAttribute);
+  if (!traits) return;
+  design = traits->value<PLString>(kQLFontUIFontDesignTrait);
+  weight = traits->value<PLNumber>(kQLFontWeightTrait);
+  width = traits->value<PLNumber>(kQLFontWidthTrait);
+  grade = traits->value<PLNumber>(kQLFontGradeTrait);
+}
+
 // --- One font
 
 TPLRef<QLFontDescriptor> TDescriptor::CreateMatchingDescriptor(const PLSet* mandatory, double size,
@@ -83,14 +109,7 @@ struct StyleRequest {
       : attributes(attributes),
         textStyle(attributes.value<PLString>(kQLFontDescriptorTextStyleAttribute)),
         traits(attributes.value<PLDictionary>(kQLFontTraitsAttribute)) {
-    wishes.language = attributes.value<PLString>(kQLFontDescriptorLanguageAttribute);
-    wishes.lineHeightRatio = attributes.value<PLNumber>(kQLFontLanguageAwareLineHeightRatioAttribute);
-    wishes.lineSpacingOverride = attributes.value<PLNumber>(kQLFontLineSpacingOverrideAttribute);
-    if (const auto* weight = attributes.value<PLNumber>(kQLFontLegibilityWeightAttribute)) {
-      wishes.legibilityWeight = int32_t(weight->integer());
-    }
-    const auto* ignore = attributes.value<PLBoolean>(kQLFontIgnoreLegibilityWeightAttribute);
-    wishes.ignoreLegibilityWeight = ignore && ignore->value;
+    wishes.completeFrom(attributes);
     if (!traits) return;
     design = traits->value<PLString>(kQLFontUIFontDesignTrait);
     weight = traits->value<PLNumber>(kQLFontWeightTrait);
@@ -123,24 +142,19 @@ TPLRef<QLFontDescriptor> FindByTextStyle(const StyleRequest& request, uint32_t o
     if (auto found = FindByDesign(request, options)) return found;
   }
   TPLRef<PLString> variableSize;
-  auto name = TDescriptorSource::FindFontNameForTextStyle(request.textStyle, nullptr, &variableSize);
+  const PLString* name =
+      TDescriptorSource::FindFontNameForTextStyle(request.textStyle, nullptr, &variableSize);
   if (!name) return nullptr;
 
   SystemFontWishes wishes = request.wishes;
   if (const auto traits = request.symbolic ? uint32_t(request.symbolic->integer()) : 0) {
     name = TDescriptorSource::FindFontNameForNameAndTrait(name, 0, traits, traits);
     if (!name) return nullptr;
-    wishes.lacksItalic = traits & kTraitItalic && name->view().find(u"Italic") == std::u16string_view::npos;
+    if (name->view().find(u"Italic") == std::u16string_view::npos) wishes.modifier = traits & kTraitItalic;
   }
   wishes.variableSize = variableSize;
-  wishes.sizeCategory = request.attributes.value<PLNumber>(kQLFontSizeCategoryAttribute);
-  wishes.platform = request.attributes.value<PLNumber>(kQLFontTextStylePlatformAttribute);
-  wishes.design = PLEqual(request.design, kQLFontUIFontDesignDefault) ? nullptr : request.design;
-  wishes.weight = request.weight;
-  if (request.traits) {
-    wishes.width = request.traits->value<PLNumber>(kQLFontWidthTrait);
-    wishes.grade = request.traits->value<PLNumber>(kQLFontGradeTrait);
-  }
+  wishes.takeStyleFrom(request.attributes);
+  if (PLEqual(wishes.design, kQLFontUIFontDesignDefault)) wishes.design = nullptr;
   return TDescriptorSource::CopySplicedDescriptorForName(name, wishes);
 }
 

@@ -129,14 +129,14 @@ TPLRef<PLArray> TDescriptorSource::CopyAvailableFamilyNames(const PLString* lang
                                         language, LanguageIdentifierNormalizationUsage::LocalizedNames),
                                     kXTScopeAll, options)
                               : XTCopyAvailableFamilyNames(kXTScopeAll, options);
-  const auto ofInterface = QLFontManagerSystemVisibleFontsEnabled()
-                               ? GetUIFontFamilyNameForDesign(kQLFontUIFontDesignDefault)
-                               : nullptr;
+  const PLString* ofInterface = QLFontManagerSystemVisibleFontsEnabled()
+                                    ? GetUIFontFamilyNameForDesign(kQLFontUIFontDesignDefault)
+                                    : nullptr;
   if (!ofInterface) return names;
   const TPLMutableArray all(names);
   PLIndex place = 0;
   while (place < all->count() && CompareFamilyNames(all->at(place), ofInterface, nullptr) < 0) ++place;
-  all->insert(place, ofInterface.get());
+  all->insert(place, ofInterface);
   return all;
 }
 

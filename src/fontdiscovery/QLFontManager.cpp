@@ -10,6 +10,8 @@
 #include "fontdiscovery/MatchingRequest.h"
 #include "fonts/face/FontAttributes.h"
 #include "platform/faceledger/FaceLedger.h"
+
+PL_STRING_CONSTANT(kQLFontManagerRegisteredFontsChangedNotification, "QLFontManagerFontChangedNotification");
 #include "platform/plinth/PLLog.h"
 #include "platform/system/Program.h"
 

@@ -14,8 +14,8 @@ TDescriptor::TDescriptor(const PLString* name, double size, uint32_t options)
   auto attributes = PLMake<PLMutableDictionary>();
   if (name) {
     attributes->set(kQLFontNameAttribute, name);
-    if (const auto style = TDescriptorSource::TextStyleForUIFontName(name)) {
-      attributes->set(kQLFontDescriptorTextStyleAttribute, style.get());
+    if (const PLString* style = TDescriptorSource::TextStyleForUIFontName(name)) {
+      attributes->set(kQLFontDescriptorTextStyleAttribute, style);
     }
   }
   if (size > 0) attributes->set(kQLFontSizeAttribute, PLNumber::Make(size).get());

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <mutex>
+#include <optional>
 #include <utility>
 
 #include "fontdiscovery/TDescriptor.h"
@@ -36,7 +37,11 @@ struct SystemFontWishes {
   const PLNumber* width = nullptr;
   const PLNumber* grade = nullptr;
   const PLString* variableSize = nullptr;
-  bool lacksItalic = false;  // italic is asked for and the name is that of an upright font
+  uint32_t modifier = 0;  // symbolic traits that the name lacks: italic, tight or loose leading
+
+  // From the attributes of a request. Values of another type than expected count as absent.
+  void completeFrom(const PLDictionary& request);   // the first five, where they are not given
+  void takeStyleFrom(const PLDictionary& request);  // size category to grade
 };
 
 class TDescriptorSource {
@@ -90,8 +95,8 @@ class TDescriptorSource {
   TPLRef<QLFontDescriptor> CopyDescriptorUncached(const PLURL* url, const PLString* path,
                                                   const PLString* postScriptName, bool mayBeInstance) const;
   TPLRef<QLFontDescriptor> CopyDescriptor(const DRFont* graphicsFont, const PLDictionary* variation) const;
-  void PurgeFromCaches(const PLURL* url) const;  // null: everything
-  void PurgeFromSplicedFonts(PLTypeRef key) const;
+  void PurgeFromCaches(const PLURL* url) const;     // null: everything
+  void PurgeFromSplicedFonts(PLTypeRef key) const;  // null: all (uifonts/SplicedFontStash.cpp)
 
   // --- Fallback fonts (fonts/fallback/FallbackSearch.cpp)
   TPLRef<QLFontDescriptor> CopySystemWideFallbackDescriptorForCharacters(const TBaseFont* baseFont,
@@ -104,10 +109,36 @@ class TDescriptorSource {
                                                    const QLFontDescriptor* descriptor) const;
   static bool CanLanguageAffectCascadeList(const PLString* language);
 
-  // --- System UI fonts (uifonts/SystemFonts.cpp, and SystemFonts.h)
+  // --- System UI fonts: types and hidden names (uifonts/names/)
   static TPLRef<QLFontDescriptor> CreateDescriptorForUIType(uint32_t type, double size,
                                                             const PLString* language);
-  static TPLRef<PLString> TextStyleForUIFontName(const PLString* name);
+  static const PLString* UIFontNameForUIType(uint32_t type);
+  static std::optional<uint32_t> StashIndexForFontName(const PLString* name);
+  static const PLString* TextStyleForUIFontName(const PLString* name);
+  static const PLString* GetUIFontFamilyNameForDesign(const PLString* design);
+  static TPLRef<PLArray> FontNamesForFamily(const PLString* family);
+  // Null for unknown designs. Between two standard weights, `other` gets the name on the other side.
+  static const PLString* GetNameForSystemFontOfWeight(const PLString* design, double weight, bool roundUp,
+                                                      bool italic, const PLString** other = nullptr);
+  static const PLString* FindFontNameForNameAndTrait(const PLString* name, uint32_t current,
+                                                     uint32_t requested, uint32_t mask);
+
+  // --- Their public names (uifonts/names/ExternalNames.cpp)
+  static bool IsExternalFontName(const PLString* name);
+  static const PLString* FallbackFontNameForName(const PLString* publicName, bool visible);
+  static TPLRef<PLString> CopyExternalFontNameForName(const PLString* name, bool fromExternal, bool visible);
+  static const PLString* ExternalFontNameForTextStyle(const PLString* style, bool visible);
+  // The member of the same family that serves where this one is not installed; null for most.
+  static const PLString* BaseSystemFontNameFallback(const PLString* name);
+
+  // --- Text styles (uifonts/styles/TextStyles.cpp)
+  static TPLRef<QLFontDescriptor> CreateDescriptorForTextStyle(const PLString* style, PLTypeRef category,
+                                                               const PLString* language,
+                                                               const PLDictionary* attributes);
+  static const PLString* FindFontNameForTextStyle(const PLString* style, const PLDictionary* traits,
+                                                  TPLRef<PLString>* variableSize);
+
+  // --- Requests for system fonts (uifonts/)
   static TPLRef<QLFontDescriptor> CopySplicedDescriptorForName(const PLString* name,
                                                                const SystemFontWishes& wishes);
   static TPLRef<PLArray> CopySplicedDescriptorsForRequest(const PLDictionary* request, uint32_t options,
@@ -116,14 +147,13 @@ class TDescriptorSource {
                                                                   const PLDictionary* traits,
                                                                   uint32_t options,
                                                                   const SystemFontWishes& wishes);
-  static TPLRef<PLString> FindFontNameForTextStyle(const PLString* style, const PLDictionary* traits,
-                                                   TPLRef<PLString>* variableSize);
-  static TPLRef<PLString> FindFontNameForNameAndTrait(const PLString* name, uint32_t current,
-                                                      uint32_t requested, uint32_t mask);
   static TPLRef<QLFontDescriptor> CopyPossibleSystemUIFontDescriptor(TPLRef<QLFontDescriptor> descriptor,
                                                                      UIFontFlag ui);
-  static TPLRef<PLString> GetUIFontFamilyNameForDesign(const PLString* design);
-  static TPLRef<PLArray> FontNamesForFamily(const PLString* family);
+  static TPLRef<QLFontDescriptor> CreateDescriptorForCSSFamily(const PLString* family,
+                                                               const PLString* language);
+
+  // --- What system fonts bring along (fonts/fallback/TFontFallbacks.cpp)
+  static TPLRef<PLArray> CreatePresetFallbacks(const PLString* key, const PLArray* languages);
   static TPLRef<PLCharacterSet> CopyPredefinedCharacterSet(const PLString* name, bool force);
 
   // --- Downloadable fonts (DownloadableFonts.cpp)

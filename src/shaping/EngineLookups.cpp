@@ -1,60 +1,91 @@
-// The lookups of features that an engine has chosen for single glyphs or whole syllables.
+// The lookups of features that an engine has chosen for single glyphs or whole syllables. Their context rules
+// see only the syllable.
+#include <numeric>
+
 #include "shaping/TOpenTypeMorph.h"
 #include "shaping/engines/indic/IndicClassTable.h"
 
 namespace {
 
-bool HasTag(const uint32_t* tags, uint32_t tag) {
-  if (!tags) return false;
-  while (*tags && *tags != tag) ++tags;
-  return *tags;
+// Each as a whole.
+OTL::GlyphLookups::Spans SyllablesOf(const TGlyphAuxDataList& auxData) {
+  OTL::GlyphLookups::Spans syllables;
+  syllables.reserve(auxData.size());
+  for (size_t start = 0, end; start < auxData.size(); start = end) {
+    for (end = start + 1; end < auxData.size() && auxData[end].syllable == auxData[start].syllable;) ++end;
+    const PLRange glyphs{PLIndex(start), PLIndex(end - start)};
+    syllables.push_back({glyphs, glyphs});
+  }
+  return syllables;
 }
 
-OTL::FeatureBuffer FeaturesOf(const uint32_t* tags) {
-  const uint32_t* end = tags;
-  while (*end) ++end;
-  return {tags, end};
+// Bit n tells whether the features have the n-th of the tags.
+uint32_t BitsOfFeatures(const uint32_t* features, const uint32_t* tags) {
+  uint32_t bits = 0;
+  for (; features && *features; ++features) {
+    for (int n = 0; tags[n]; ++n) bits |= uint32_t(tags[n] == *features) << n;
+  }
+  return bits;
+}
+
+// The same for each glyph. They share a few static lists of features.
+TInlineVector<uint32_t, 64> FeatureBitsOfGlyphs(const TGlyphAuxDataList& auxData, const uint32_t* tags) {
+  using List = std::pair<const uint32_t*, uint32_t>;
+  TInlineVector<List, 8> lists;
+  TInlineVector<uint32_t, 64> bits(auxData.size());
+  for (size_t i = 0; i < bits.size(); ++i) {
+    const uint32_t* const features = auxData[i].features;
+    const List* list = std::ranges::find(lists, features, &List::first);
+    if (list == lists.end()) list = &lists.emplace_back(features, BitsOfFeatures(features, tags));
+    bits[i] = list->second;
+  }
+  return bits;
 }
 
 }  // namespace
 
 void TOpenTypeMorph::SetLookups(const uint32_t* tags, OTL::GlyphLookups& plan) const {
-  const size_t count = fAuxData.size();
-  for (; *tags; ++tags) {
-    OTL::PlannedLookups lookups;
-    for (size_t start = 0, end; start < count; start = end) {
-      end = start + 1;
-      if (!HasTag(fAuxData[start].features, *tags)) continue;
-      if (lookups.empty()) lookups = fGSUB->GetLookups({{*tags, 1}});
-      if (lookups.empty()) break;
-      while (end < count && fAuxData[end].syllable == fAuxData[start].syllable &&
-             HasTag(fAuxData[end].features, *tags)) {
-        ++end;
-      }
-      plan.SetLookupsInRange(lookups, {PLIndex(start), PLIndex(end - start)});
+  const auto syllables = SyllablesOf(fAuxData);
+  const auto bits = FeatureBitsOfGlyphs(fAuxData, tags);
+  const uint32_t ofAllGlyphs = std::reduce(bits.begin(), bits.end(), ~0u, std::bit_and());
+  const uint32_t ofAnyGlyph = std::reduce(bits.begin(), bits.end(), 0u, std::bit_or());
+  const auto wholeSyllables = plan.AddList(syllables);
+  OTL::GlyphLookups::Spans spans;
+  for (int n = 0; tags[n]; ++n) {
+    const OTL::PlannedLookups& lookups = fGSUB->LookupsOf({tags[n]});
+    if (lookups.empty() || !(ofAnyGlyph >> n & 1)) continue;
+    if (ofAllGlyphs >> n & 1) {
+      plan.SetLookupsInList(lookups, wholeSyllables);
+      continue;
     }
+    const auto hasFeature = [&](PLIndex glyph) { return bits[size_t(glyph)] >> n & 1; };
+    spans.clear();
+    spans.reserve(syllables.size());
+    for (const auto& [glyphs, syllable] : syllables) {
+      for (PLIndex end = glyphs.location; end < glyphs.end(); ++end) {
+        const PLIndex start = end;
+        while (end < glyphs.end() && hasFeature(end)) ++end;
+        if (end > start) spans.push_back({{start, end - start}, syllable});
+      }
+    }
+    plan.SetLookupsInSpans(lookups, spans);
   }
 }
 
-void TOpenTypeMorph::SetPresentationLookups(const uint32_t* tags, OTL::GlyphLookups& plan) const {
-  const size_t count = fAuxData.size();
-  const OTL::PlannedLookups lookups = fGSUB->GetLookups(FeaturesOf(tags));
-  if (lookups.empty()) return;
-  for (size_t start = 0, end; start < count; start = end) {
-    for (end = start + 1; end < count && fAuxData[end].syllable == fAuxData[start].syllable;) ++end;
-    plan.SetLookupsInRange(lookups, {PLIndex(start), PLIndex(end - start)});
-  }
+void TOpenTypeMorph::SetPresentationLookups(const OTL::FeatureTags& tags, OTL::GlyphLookups& plan) const {
+  plan.SetLookupsInSpans(fGSUB->LookupsOf(tags), SyllablesOf(fAuxData));
 }
 
 void TOpenTypeMorph::SetInitLookups(OTL::GlyphLookups& plan) const {
   constexpr uint32_t kKind = IndicClass::kCategory | IndicClass::kPosition;
   constexpr uint32_t kSignBeforeBase = IndicClass::kMatra | IndicClass::kBefore;
-  const OTL::PlannedLookups lookups = fGSUB->GetLookups({{Tag("init"), 1}});
-  for (size_t i = 0; i < fAuxData.size() && !lookups.empty(); ++i) {
-    const bool beginsSyllable = i == 0 || fAuxData[i].syllable != fAuxData[i - 1].syllable;
+  OTL::GlyphLookups::Spans signs;
+  for (const auto& [glyphs, syllable] : SyllablesOf(fAuxData)) {
+    const auto first = size_t(glyphs.location);
     const bool beginsWord =
-        i == 0 || (fAuxData[i - 1].classWord & IndicClass::kCategory) == IndicClass::kOther;
-    if (beginsSyllable && beginsWord && (fAuxData[i].classWord & kKind) == kSignBeforeBase)
-      plan.SetLookupsInRange(lookups, {PLIndex(i), 1});
+        first == 0 || (fAuxData[first - 1].classWord & IndicClass::kCategory) == IndicClass::kOther;
+    if (beginsWord && (fAuxData[first].classWord & kKind) == kSignBeforeBase)
+      signs.push_back({{glyphs.location, 1}, syllable});
   }
+  plan.SetLookupsInSpans(fGSUB->LookupsOf({Tag("init")}), signs);
 }

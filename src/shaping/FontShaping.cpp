@@ -29,7 +29,7 @@ class ClientGlyphs {
                DRPoint* positions = nullptr, PLIndex* stringIndices = nullptr)
       : view(font, glyphs, advances, count, stringIndices ? *stringIndices : 0, positions, stringIndices),
         fType(font->object.GetBaseFont()->GetShapingType()) {
-    view.DetermineCoverage(OTL::ClearedGlyphBits(fCoverage, view.FontGlyphCount()));
+    view.DetermineCoverage(&fCoverage);
   }
   ClientGlyphs(const ClientGlyphs&) = delete;
   ClientGlyphs& operator=(const ClientGlyphs&) = delete;
@@ -55,7 +55,7 @@ class ClientGlyphs {
  private:
   const ShapingType fType;
   std::optional<ScriptAndLangSys> fSystem;  // as shaping took them
-  OTL::AllGlyphBits fCoverage;
+  OTL::PresentGlyphs fCoverage;
 };
 
 }  // namespace

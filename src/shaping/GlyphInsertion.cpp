@@ -23,7 +23,58 @@ bool TRunGlue::OpenSlots(PLRange slots) {
   return true;
 }
 
+// --- The gap in a long run
+
+void TRunGlue::SelectSideOfGap(PLIndex index) {
+  const PLIndex gap = fRunStart + fGap.slots.location;
+  const bool isBefore = index < gap;
+  fWindowStart = isBefore ? fRunStart : gap;
+  fWindowEnd = isBefore ? gap : fRunEnd;
+  fShift = (isBefore ? 0 : fGap.slots.length) - fRunStart;
+}
+
+// In front of a glyph of the current run. The window holds those before it then.
+void TRunGlue::MoveGap(PLIndex index) {
+  const PLIndex slot = index - fRunStart;
+  const auto [gap, length] = fGap.slots;
+  if (slot < gap) fRun->storageRange.MoveGlyphs({slot, gap - slot}, slot + length);
+  if (slot > gap) fRun->storageRange.MoveGlyphs({gap + length, slot - gap}, gap);
+  fGap.slots.location = slot;
+  SelectSideOfGap(index - 1);
+}
+
+void TRunGlue::CloseGap() {
+  if (!fGap.run) return;
+  std::exchange(fGap.run, nullptr)->storageRange.RemoveSlots(fGap.slots);
+  EnterRun(fRunIndex, fRunStart);
+}
+
+// For new glyphs of the current run. False where it is as quick to move the later ones.
+bool TRunGlue::TakeSlotsFromGap(PLRange glyphs) {
+  constexpr PLIndex kFewGlyphs = 128;
+  if (!fLine || !fGap.isAllowed) return false;
+  TStorageRange& storage = fRun->storageRange;
+  if (fRun != fGap.run) {
+    if (fRunEnd - glyphs.location < kFewGlyphs || !storage.Has(TStorageRange::kNative)) return false;
+    CloseGap();
+    fGap.run = fRun;
+    fGap.slots = {glyphs.location - fRunStart, 0};
+  }
+  MoveGap(glyphs.location);
+  if (fGap.slots.length < glyphs.length) {
+    const PLIndex added = glyphs.length + storage.Length() / 8;
+    storage.InsertGlyphs({fGap.slots.location, added});
+    fGap.slots.length += added;
+  }
+  storage.ClearSlots({fGap.slots.location, glyphs.length});
+  fGap.slots = {fGap.slots.location + glyphs.length, fGap.slots.length - glyphs.length};
+  return true;
+}
+
+// --- Inserting
+
 bool TRunGlue::InsertGlyphs(PLRange range) {
+  CloseGap();
   FocusOnIndex(std::min(range.location, length() - 1));
   if (fLine && fRun != fDetachedRun) {
     fRun->storageRange.DetachStorage();
@@ -32,7 +83,7 @@ bool TRunGlue::InsertGlyphs(PLRange range) {
   if (!OpenSlots(range)) return false;
   InsertedGlyphs(range.length);
   if (auxData && PLIndex(auxData->size()) >= range.location)
-    auxData->insert(auxData->begin() + range.location, size_t(range.length), {});
+    auxData->insert(size_t(range.location), size_t(range.length), {});
   return true;
 }
 
@@ -53,10 +104,10 @@ bool TRunGlue::DoGlyphInsertion(const uint16_t* glyphs, PLIndex count, const Ins
     return false;
   }
   if (fLine) fRun->storageRange.DetachStorageIfShared();
-  if (!OpenSlots({first, count})) return false;
+  if (!TakeSlotsFromGap({first, count}) && !OpenSlots({first, count})) return false;
   InsertedGlyphs(count);
   if (auxData && source < PLIndex(auxData->size()) && first <= PLIndex(auxData->size()))
-    auxData->insert(auxData->begin() + first, size_t(count), (*auxData)[size_t(source)]);
+    auxData->insert(size_t(first), size_t(count), (*auxData)[size_t(source)]);
 
   const uint32_t props = (inherited & ~uint32_t(kGlyphDeleted)) |
                          (insertion.asKashida ? kGlyphInsertedAsKashida : kGlyphInserted);

@@ -29,15 +29,15 @@ void TRunGlue::MoveGlyphs(PLRange glyphs, PLIndex to) {
 
 void TRunGlue::Rotate(PLIndex first, PLIndex middle, PLIndex last, TGlyphAuxDataList* data) {
   if (first > middle || middle >= last) return;
-  if (data && first < middle)
-    std::rotate(data->begin() + first, data->begin() + middle, data->begin() + last);
+  if (data && first < middle) data->rotate(size_t(first), size_t(middle), size_t(last));
   for (PLIndex i = first; i < last; ++i) ClearGlyphCombiningMark(i);
   if (first == middle) return;
 
   FocusOnIndex(middle);
   if (!fLine) {
     RotateEntries(first, middle, last);
-  } else if (first >= fWindowStart && last <= fWindowEnd) {
+  } else if (first >= fRunStart && last <= fRunEnd) {
+    if (first < fWindowStart || last > fWindowEnd) MoveGap(last);
     RotateWithinRun(first, middle, last);
   } else {
     RotateRuns(first, middle, last);

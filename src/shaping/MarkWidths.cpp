@@ -15,18 +15,12 @@ bool MayZeroMarks(const TRunGlue& glyphs) {
   return TLayoutTables::Of(glyphs.Font()).GSUBFor(script, 0).ScriptTag() != 0;
 }
 
-bool HasAny(OTL::ConstGlyphBits present, OTL::ConstGlyphBits glyphs) {
-  for (size_t i = 0; i < present.size(); ++i)
-    if (present[i] & glyphs[i]) return true;
-  return present.empty();
-}
-
 }  // namespace
 
-bool IsJoiner(const TRunGlue& glyphs, uint16_t glyph) {
-  const TBaseFont::SpaceAndJoinerGlyphs& known = glyphs.BaseFont().GetCachedSpaceAndJoinerGlyphs();
-  const uint16_t* const end = known.joiners + known.joinerCount;
-  return glyph != known.space && std::find(known.joiners, end, glyph) != end;
+JoinerGlyphs::JoinerGlyphs(const TBaseFont& face) {
+  const TBaseFont::SpaceAndJoinerGlyphs& known = face.GetCachedSpaceAndJoinerGlyphs();
+  std::copy_if(known.joiners, known.joiners + known.joinerCount, fGlyphs.begin(),
+               [&](uint16_t glyph) { return glyph != known.space; });
 }
 
 bool ZeroCombiningMarkWidths(TRunGlue& glyphs) {
@@ -44,18 +38,20 @@ bool ZeroMarkWidths(TRunGlue& glyphs) {
   const TLayoutTables& tables = TLayoutTables::Of(glyphs.Font());
   if (!tables.GlyphDefinitions().GlyphClasses()) return ZeroCombiningMarkWidths(glyphs);
   const OTL::AllGlyphBits& marks = tables.Marks();
-  if (!HasAny(glyphs.Coverage(), marks) || !MayZeroMarks(glyphs)) return false;
+  const OTL::PresentGlyphs* const present = glyphs.Coverage();
+  if ((present && !present->SharesAny({marks, 0})) || !MayZeroMarks(glyphs)) return false;
 
   // Marks that hang on a letter by a point count from the pen, which now stands still among them.
   const int direction = glyphs.Direction();
   const PLIndex count = glyphs.length();
+  const JoinerGlyphs joiners(glyphs.BaseFont());
   double shift = 0;
   bool changed = false;
   for (PLIndex step = 0; step < count; ++step) {
     const PLIndex i = direction > 0 ? step : count - 1 - step;
     const uint16_t glyph = glyphs.GetGlyphID(i);
     if (glyph == kNoGlyph || glyphs.IsDeleted(i)) continue;
-    if (!OTL::HasGlyph(marks, glyph) && !IsJoiner(glyphs, glyph)) {
+    if (!OTL::HasGlyph(marks, glyph) && !joiners.Has(glyph)) {
       shift = 0;
       continue;
     }

@@ -3,6 +3,55 @@
 #include "fonts/sized/TFont.h"
 #include "fonts/tables/TVXTOpbdTable.h"
 #include "shaping/TLayoutTables.h"
+#include "vxt/TVXTControlPointAccess.h"
+
+namespace {
+
+// Puts the optical edges of an 'opbd' table in place of those of a glyph's default bounds.
+class OpticalEdges {
+ public:
+  explicit OpticalEdges(const TFont& font)
+      : fFont(font), fData(font.GetBaseFont()->CopyTable(Tag("opbd"))), fTable(fData.get()) {
+    if (!fData) return;
+    if (!fTable.IsValid()) font.GetBaseFont()->InvalidateTable(Tag("opbd"));
+    if (fTable.ValueFormat() == TVXTOpbdTable::Format::ControlPoints) fPoints.emplace(*font.GetBaseFont());
+    fScale = DRPointApplyAffineTransform({1, 1}, font.GetScaledMatrix());
+  }
+
+  DRRect BoundsForGlyph(uint16_t glyph, DRRect box) const {
+    const auto* const sides = fTable.GetSideValues(glyph);
+    if (!sides) return box;
+    return fPoints ? LookupByControlPoint(glyph, *sides, box) : LookupByDistance(*sides, box);
+  }
+
+ private:
+  DRRect LookupByDistance(const TVXTOpbdTable::SideValues& sides, DRRect box) const {
+    if (fFont.IsVertical()) return box;
+    box.origin.x -= sides.left * fScale.x;
+    box.size.width += (sides.left - sides.right) * fScale.x;
+    return box;
+  }
+
+  DRRect LookupByControlPoint(uint16_t glyph, const TVXTOpbdTable::SideValues& sides, DRRect box) const {
+    const auto edge = [&](int16_t point, double DRPoint::*axis, double otherwise) {
+      if (point == TVXTOpbdTable::kNoControlPoint) return otherwise;
+      return fPoints->GetControlPointCoordinates(glyph, uint16_t(point)).*axis * fScale.*axis;
+    };
+    const double left = edge(sides.left, &DRPoint::x, box.origin.x);
+    const double right = edge(sides.right, &DRPoint::x, box.origin.x + box.size.width);
+    const double bottom = edge(sides.bottom, &DRPoint::y, box.origin.y);
+    const double top = edge(sides.top, &DRPoint::y, box.origin.y + box.size.height);
+    return {{left, bottom}, {right - left, top - bottom}};
+  }
+
+  const TFont& fFont;
+  const TPLRef<PLData> fData;
+  const TVXTOpbdTable fTable;
+  std::optional<TVXTControlPointAccess> fPoints;
+  DRPoint fScale;
+};
+
+}  // namespace
 
 DRRect TFont::GetOpticalBoundsForGlyphs(const uint16_t* glyphs, DRRect* boxes, long count, uint64_t) const {
   const StrikeMetrics& metrics = InitStrikeMetrics();
@@ -28,11 +77,8 @@ DRRect TFont::GetOpticalBoundsForGlyphs(const uint16_t* glyphs, DRRect* boxes, l
       boxes[i].size.width += moved + changeOf(right, glyphs[i]).xAdvance * metrics.scale.x;
     }
   } else {
-    const TVXTOpbdTable opbd(*this);
-    for (long i = 0; i < count; ++i) {
-      const auto bounds = opbd.BoundsForGlyph(glyphs[i]);
-      boxes[i] = bounds ? *bounds : defaultBounds(glyphs[i]);
-    }
+    const OpticalEdges edges(*this);
+    for (long i = 0; i < count; ++i) boxes[i] = edges.BoundsForGlyph(glyphs[i], defaultBounds(glyphs[i]));
   }
   return UnionOfBoxes(boxes, count);
 }

@@ -89,7 +89,7 @@ void TRunGlue::ComputeEndIndex() {
   PLIndex start = PLIndex(-1), end = 0;
   for (PLIndex i = fFirstRun; i < fFirstRun + fRunCount; ++i) {
     const TRun& run = fLine->RunAt(i);
-    fGlyphCount += run.GlyphCount();
+    fGlyphCount += GlyphCountOf(run);
     start = start < 0 ? run.stringRange.location : std::min(start, run.stringRange.location);
     end = std::max(end, run.stringRange.end());
   }
@@ -101,13 +101,14 @@ void TRunGlue::ComputeEndIndex() {
 void TRunGlue::SelectFirstRun() { EnterRun(fFirstRun, 0); }
 
 // An index beyond the last run leaves an empty window behind the last glyph.
-void TRunGlue::EnterRun(PLIndex run, PLIndex windowStart) {
+void TRunGlue::EnterRun(PLIndex run, PLIndex start) {
   fRunIndex = run;
-  fWindowStart = fWindowEnd = windowStart;
-  fShift = -windowStart;
+  fRunStart = fRunEnd = fWindowStart = fWindowEnd = start;
+  fShift = -start;
   if (run >= fFirstRun + fRunCount) return;
   fRun = &fLine->RunAt(PhysicalRunIndexFromLogical(run));
-  fWindowEnd += fRun->GlyphCount();
+  fRunEnd = fWindowEnd = start + GlyphCountOf(*fRun);
+  if (fRun == fGap.run) fWindowEnd = start + fGap.slots.location;
   UpdateForCurrentRealRun();
 }
 
@@ -122,16 +123,17 @@ void TRunGlue::UpdateForCurrentRealRun() {
 
 void TRunGlue::SelectRun(PLIndex run) {
   if (run < fRunIndex) SelectFirstRun();
-  while (fRunIndex < run && fRunIndex < fFirstRun + fRunCount) EnterRun(fRunIndex + 1, fWindowEnd);
+  while (fRunIndex < run && fRunIndex < fFirstRun + fRunCount) EnterRun(fRunIndex + 1, fRunEnd);
 }
 
 void TRunGlue::SelectRunForIndex(PLIndex index) {
   if (!fLine) return;
-  while (index < fWindowStart && fRunIndex > fFirstRun) {
+  while (index < fRunStart && fRunIndex > fFirstRun) {
     const TRun& before = fLine->RunAt(PhysicalRunIndexFromLogical(fRunIndex - 1));
-    EnterRun(fRunIndex - 1, fWindowStart - before.GlyphCount());
+    EnterRun(fRunIndex - 1, fRunStart - GlyphCountOf(before));
   }
-  while (index >= fWindowEnd && fRunIndex < fFirstRun + fRunCount) EnterRun(fRunIndex + 1, fWindowEnd);
+  while (index >= fRunEnd && fRunIndex < fFirstRun + fRunCount) EnterRun(fRunIndex + 1, fRunEnd);
+  if (fRun == fGap.run && index < fRunEnd) SelectSideOfGap(index);
 }
 
 PLIndex TRunGlue::FocusOnIndex(PLIndex index) {
@@ -142,6 +144,7 @@ PLIndex TRunGlue::FocusOnIndex(PLIndex index) {
 
 PLIndex TRunGlue::PhysicalRunIndexWithGlyphIndex(PLIndex index, PLIndex* local) {
   if (!fLine || index < 0 || index >= length()) return -1;
+  CloseGap();
   *local = Slot(index);
   return PhysicalRunIndexFromLogical(fRunIndex);
 }
@@ -156,7 +159,7 @@ void TRunGlue::UpdateForSplitRun(PLIndex added) {
   fRunCount += added;
   fLevelRange.length += added;
   fDetachedRun = nullptr;  // the parts share its storage
-  EnterRun(fRunIndex, fWindowStart);
+  EnterRun(fRunIndex, fRunStart);
 }
 
 void TRunGlue::InsertedGlyphs(PLIndex count) {
@@ -164,6 +167,7 @@ void TRunGlue::InsertedGlyphs(PLIndex count) {
     fLine->InsertedGlyphs(count);
     UpdateForCurrentRealRun();
   }
+  fRunEnd += count;
   fWindowEnd += count;
   if (fGlyphCount >= 0) fGlyphCount += count;
 }

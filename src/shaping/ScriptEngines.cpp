@@ -101,7 +101,8 @@ EngineFeatures TOpenTypeMorph::ShapeKhmer(OTL::GlyphLookups& plan, SyncState& sy
 }
 
 void TOpenTypeMorph::ShapeIndic(OTL::GlyphLookups& plan, SyncState& sync) {
-  constexpr uint32_t kPresentation[] = {Tag("pres"), Tag("abvs"), Tag("blws"), Tag("psts"), Tag("haln"), 0};
+  constexpr OTL::FeatureTags kPresentation = {Tag("pres"), Tag("abvs"), Tag("blws"), Tag("psts"),
+                                              Tag("haln")};
   IndicShapingEngine engine(*fText, fGlyphs, *GetStaticIndicClassTable(fSystem.script), *fGSUB);
   sync.changed |= engine.ApplyScriptShaping();
   SetLookups(engine.Features(), plan);

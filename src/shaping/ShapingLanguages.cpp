@@ -6,7 +6,7 @@
 
 TPLRef<PLArray> CopyShapingLanguages(TableView gsub) {
   auto languages = PLMake<PLMutableArray>();
-  const bool isValid = gsub.u16(0) <= 1 && gsub.holds(0, gsub.u16(2) ? 14 : 10);
+  const bool isValid = OTL::HasLayoutHeader(gsub);
   if (!isValid) return languages;
   const auto addScript = [&](uint32_t tag) {
     const int32_t script = ScriptCodeForScriptTag(OTL::OldestScriptTag(tag));

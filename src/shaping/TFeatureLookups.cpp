@@ -25,8 +25,5 @@ TFeatureLookups& TFeatureLookups::Of(const TFont& font) { return font.GetEngineD
 
 const OTL::PlannedLookups& TFeatureLookups::Get(const TFontFeatureSettingList& settings,
                                                 const OTL::GSUB& gsub, const Text& text) {
-  const std::lock_guard lock(fLock);
-  const auto found = fLookups.find(text);
-  if (found != fLookups.end()) return found->second;
-  return fLookups.emplace(text, gsub.GetLookups(FeaturesFor(settings, gsub, text), true)).first->second;
+  return fLookups.get(text, [&] { return gsub.GetLookups(FeaturesFor(settings, gsub, text), true); });
 }

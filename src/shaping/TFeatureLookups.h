@@ -2,10 +2,8 @@
 #pragma once
 
 #include <array>
-#include <compare>
-#include <map>
-#include <mutex>
 
+#include "core/TPublishedMap.h"
 #include "core/locale/LanguageSystems.h"
 #include "fonts/sized/TFont.h"
 #include "shaping/otl/GSUB.h"
@@ -16,7 +14,7 @@ struct EngineFeatures {
   uint32_t off = 0;               // a feature that is on in other scripts
   bool areRequired = false;       // no setting turns them off
 
-  friend auto operator<=>(const EngineFeatures&, const EngineFeatures&) = default;
+  friend bool operator==(const EngineFeatures&, const EngineFeatures&) = default;
 };
 
 class TFeatureLookups {
@@ -29,13 +27,12 @@ class TFeatureLookups {
     bool isVertical;
     EngineFeatures engine;
 
-    friend auto operator<=>(const Text&, const Text&) = default;
+    friend bool operator==(const Text&, const Text&) = default;
   };
   // The table is that of the text's script and language.
   const OTL::PlannedLookups& Get(const TFontFeatureSettingList& settings, const OTL::GSUB& gsub,
                                  const Text& text);
 
  private:
-  std::mutex fLock;
-  std::map<Text, OTL::PlannedLookups> fLookups;
+  TPublishedMap<Text, OTL::PlannedLookups> fLookups;
 };

@@ -44,10 +44,7 @@ Table TLayoutTables::BySystem<Table>::Make(const TLayoutTables& tables, uint32_t
 template <class Table>
 const Table& TLayoutTables::BySystem<Table>::Get(const TLayoutTables& tables, uint32_t scriptTag,
                                                  uint32_t langSysTag) {
-  const std::lock_guard lock(fLock);
-  const auto found = fTables.find({scriptTag, langSysTag});
-  if (found != fTables.end()) return found->second;
-  return fTables.emplace(std::pair(scriptTag, langSysTag), Make(tables, scriptTag, langSysTag)).first->second;
+  return fTables.get({scriptTag, langSysTag}, [&] { return Make(tables, scriptTag, langSysTag); });
 }
 
 template class TLayoutTables::BySystem<OTL::GSUB>;

@@ -2,9 +2,7 @@
 // stay with the font, so that shaping a line need not read them again.
 #pragma once
 
-#include <map>
-#include <mutex>
-
+#include "core/TPublishedMap.h"
 #include "fonts/sized/TFont.h"
 #include "platform/plinth/TPublished.h"
 #include "shaping/otl/GPOS.h"
@@ -31,6 +29,9 @@ class TLayoutTables {
     return fGSUB.Make(*this, scriptTag, langSysTag);
   }
 
+  // What the engine of a script, by its tag, has found out from the tables; null for nothing.
+  TPublishedMap<uint32_t, TPLRef<const PLObject>> classesOfScripts;
+
  private:
   template <class Table>
   class BySystem {
@@ -39,8 +40,7 @@ class TLayoutTables {
     Table Make(const TLayoutTables& tables, uint32_t scriptTag, uint32_t langSysTag) const;
 
    private:
-    std::mutex fLock;
-    std::map<std::pair<uint32_t, uint32_t>, Table> fTables;
+    TPublishedMap<std::pair<uint32_t, uint32_t>, Table> fTables;
     TPublished<std::unique_ptr<OTL::FeatureSubstitutions>> fSubstitutions;  // null: there are none
   };
 

@@ -1,5 +1,7 @@
 #include "shaping/TOpenTypeMorph.h"
 
+#include <map>
+
 #include "core/ThreadStack.h"
 #include "fonts/features/RequestedOTFeatures.h"
 #include "shaping/TLayoutTables.h"
@@ -47,18 +49,16 @@ bool TOpenTypeMorph::ShapeGlyphs(SyncState& sync) {
 
 // What a variable font exchanges at its coordinates is there before anything else looks at the glyphs.
 void TOpenTypeMorph::ApplyRequiredVariations(SyncState& sync) {
+  if (fGSUB->LookupsOf({Tag("rvrn")}).empty()) return;
   OTL::GlyphLookups plan;
   plan.SetLookupsInRange(fGSUB->GetSingleSubstLookups({{Tag("rvrn"), 1}}), kAllGlyphs);
   fGSUB->ApplyLookups(fGlyphs, fGlyphs.Direction(), plan, sync);
 }
 
 void TOpenTypeMorph::PlanFirstFeatures(OTL::GlyphLookups& plan) const {
-  const bool isForward = fGlyphs.Direction() > 0;
-  const OTL::FeatureBuffer features{{Tag("ccmp"), 1},
-                                    {Tag("locl"), 1},
-                                    {isForward ? Tag("ltra") : Tag("rtla"), 1},
-                                    {isForward ? Tag("ltrm") : Tag("rtlm"), 1}};
-  plan.SetLookupsInRange(fGSUB->GetLookups(features), kAllGlyphs);
+  constexpr OTL::FeatureTags kFromLeft = {Tag("ccmp"), Tag("locl"), Tag("ltra"), Tag("ltrm")};
+  constexpr OTL::FeatureTags kFromRight = {Tag("ccmp"), Tag("locl"), Tag("rtla"), Tag("rtlm")};
+  plan.SetLookupsInRange(fGSUB->LookupsOf(fGlyphs.Direction() > 0 ? kFromLeft : kFromRight), kAllGlyphs);
 }
 
 const OTL::PlannedLookups& TOpenTypeMorph::LookupsFor(const TFont& font,
@@ -80,19 +80,38 @@ void TOpenTypeMorph::PlanFeaturesOfRuns(const EngineFeatures& features, OTL::Gly
     GetOTFeaturesForOptionalLigatures(fGSUB->GetFeatures(), optional);
     ligatures = fGSUB->GetLookups(optional);
   }
+  // The runs of each lookup are gathered first, so that it has one step however often the features change.
+  std::map<OTL::PlannedLookup, OTL::GlyphLookups::Spans> spansOfLookups;
+  const auto addRuns = [&](const OTL::PlannedLookups& lookups, const OTL::GlyphLookups::Spans& runs) {
+    const PLIndex start = runs.front().glyphs.location, length = runs.back().glyphs.end() - start;
+    for (const OTL::PlannedLookup& lookup : lookups) {
+      OTL::GlyphLookups::Spans& spans = spansOfLookups[lookup];
+      if (spans.empty()) plan.AddLookup(lookup);
+      if (std::ranges::binary_search(ligatures, lookup)) {
+        spans.insert(spans.end(), runs.begin(), runs.end());
+      } else if (!spans.empty() && spans.back().glyphs.end() == start) {
+        spans.back().glyphs.length += length;
+      } else {
+        spans.push_back({{start, length}});
+      }
+    }
+  };
+  const OTL::PlannedLookups* lookups = nullptr;
+  OTL::GlyphLookups::Spans runs;  // that follow each other and have those lookups
   PLIndex start = 0;
   for (PLIndex i = fGlyphs.FirstRun(); i < fGlyphs.FirstRun() + fGlyphs.RunCount(); ++i) {
     const TRun& run = fGlyphs.Line().RunAt(fGlyphs.PhysicalRunIndexFromLogical(i));
-    const PLRange glyphs{start, run.GlyphCount()};
-    for (const OTL::PlannedLookup& lookup : LookupsFor(run.Font(), features)) {
-      if (std::ranges::binary_search(ligatures, lookup)) {
-        plan.SetLookupInRange<false>(lookup, glyphs);
-      } else {
-        plan.SetLookupInRange<true>(lookup, glyphs);
-      }
+    const OTL::PlannedLookups& ofRun = LookupsFor(run.Font(), features);
+    if (lookups && lookups != &ofRun && !std::ranges::equal(*lookups, ofRun)) {
+      addRuns(*lookups, runs);
+      runs.clear();
     }
-    start = glyphs.end();
+    lookups = &ofRun;
+    runs.push_back({{start, run.GlyphCount()}});
+    start += run.GlyphCount();
   }
+  addRuns(*lookups, runs);
+  for (const auto& [lookup, spans] : spansOfLookups) plan.SetLookupsInSpans({&lookup, 1}, spans);
 }
 
 void TOpenTypeMorph::ApplyVerticalGlyphs() {
@@ -104,8 +123,8 @@ void TOpenTypeMorph::ApplyVerticalGlyphs() {
   OTL::GlyphLookups plan;
   plan.SetLookupsInRange(fGSUB->GetSingleSubstLookups({{tag, 1}}), {0, fGlyphs.length()});
   if (plan.empty()) return;
-  OTL::AllGlyphBits coverage;
-  fGlyphs.DetermineCoverage(OTL::ClearedGlyphBits(coverage, fGlyphs.FontGlyphCount()));
+  OTL::PresentGlyphs coverage;
+  fGlyphs.DetermineCoverage(&coverage);
   SyncState sync;
   fGSUB->ApplyLookups(fGlyphs, fGlyphs.Direction(), plan, sync);
   fGlyphs.ForgetCoverage();

@@ -65,8 +65,9 @@ class TOpenTypeMorph {
   // --- Features of single glyphs, as the script's engine left them in the view's side data
   // (EngineLookups.cpp). Lists of tags end with 0.
   void SetLookups(const uint32_t* tags, OTL::GlyphLookups& plan) const;
-  void SetPresentationLookups(const uint32_t* tags, OTL::GlyphLookups& plan) const;  // over whole syllables
-  void SetInitLookups(OTL::GlyphLookups& plan) const;  // for vowel signs that begin a word
+  void SetPresentationLookups(const OTL::FeatureTags& tags,
+                              OTL::GlyphLookups& plan) const;  // over whole syllables
+  void SetInitLookups(OTL::GlyphLookups& plan) const;          // for vowel signs that begin a word
 
   TRunGlue& fGlyphs;
   const TFont& fFont;

@@ -100,7 +100,9 @@ TOpenTypePositioningEngine::ScriptRules TOpenTypePositioningEngine::RulesOfScrip
         break;
     }
   }
+  // Han and kana come in many short runs, and are answered without a search.
   const bool isUniversal = fScript != USCRIPT_INVALID_CODE && fScript != USCRIPT_LATIN &&
+                           fScript != USCRIPT_HAN && fScript != USCRIPT_KATAKANA_OR_HIRAGANA &&
                            UniversalClassTable::FirstBlockForScript(tag);
   return {isUniversal ? MarkWidths::ZeroBefore : MarkWidths::ZeroAfter, true};
 }

@@ -9,17 +9,15 @@ TPositioningLookups& TPositioningLookups::Of(const TFont& font) {
 const TPositioningLookups::Found& TPositioningLookups::Get(const TFontFeatureSettingList& settings,
                                                            const OTL::GPOS& gpos, const Text& text,
                                                            const OTL::FeatureBuffer& furtherFeatures) {
-  const std::lock_guard lock(fLock);
-  const auto known = fLookups.find(text);
-  if (known != fLookups.end()) return known->second;
-
-  const OTL::FeatureList offered = gpos.GetFeatures();
-  OTL::FeatureBuffer features;
-  for (const OTL::RequestedFeature& feature : furtherFeatures)
-    if (offered.Has(feature.tag)) features.push_back(feature);
-  Found found{{}, text.kerning};
-  ConvertSettingsToOTFeatures(offered, settings, text.isVertical, features, nullptr, &found.kerning,
-                              FeatureDefaults::Apply);
-  found.lookups = gpos.GetLookups(features, true);
-  return fLookups.emplace(text, std::move(found)).first->second;
+  return fLookups.get(text, [&] {
+    const OTL::FeatureList offered = gpos.GetFeatures();
+    OTL::FeatureBuffer features;
+    for (const OTL::RequestedFeature& feature : furtherFeatures)
+      if (offered.Has(feature.tag)) features.push_back(feature);
+    Found found{{}, text.kerning};
+    ConvertSettingsToOTFeatures(offered, settings, text.isVertical, features, nullptr, &found.kerning,
+                                FeatureDefaults::Apply);
+    found.lookups = gpos.GetLookups(features, true);
+    return found;
+  });
 }

@@ -1,10 +1,7 @@
 // The lookups of a font that position some text. Each font keeps them for its own feature settings.
 #pragma once
 
-#include <compare>
-#include <map>
-#include <mutex>
-
+#include "core/TPublishedMap.h"
 #include "fonts/features/RequestedOTFeatures.h"
 #include "fonts/sized/TFont.h"
 #include "shaping/otl/GPOS.h"
@@ -19,7 +16,7 @@ class TPositioningLookups {
     bool isVertical;
     KerningStatus kerning;
 
-    friend auto operator<=>(const Text&, const Text&) = default;
+    friend bool operator==(const Text&, const Text&) = default;
   };
   struct Found {
     OTL::PlannedLookups lookups;
@@ -30,6 +27,5 @@ class TPositioningLookups {
                    const OTL::FeatureBuffer& furtherFeatures);
 
  private:
-  std::mutex fLock;
-  std::map<Text, Found> fLookups;
+  TPublishedMap<Text, Found> fLookups;
 };

@@ -182,12 +182,18 @@ bool TRunGlue::AdvanceInitialAdvance(DRSize by) {
 
 // --- Characters
 
+// A glyph of the current run has come to stand for it.
+void TRunGlue::CoverCharacter(PLIndex character) {
+  if (fRun->stringRange.contains(character)) return;
+  CloseGap();
+  fRun->stringRange = ActualCharRangeForStorage(fRun->storageRange);
+}
+
 void TRunGlue::SetStringIndex(PLIndex index, PLIndex stringIndex) {
   const PLIndex slot = Slot(index);
   if (fLine) {
     fRun->storageRange.SetStringIndex(slot, stringIndex);
-    if (!fRun->stringRange.contains(stringIndex))
-      fRun->stringRange = ActualCharRangeForStorage(fRun->storageRange);
+    CoverCharacter(stringIndex);
   } else if (fStringIndices) {
     fStringIndices[slot] = stringIndex;
   }
@@ -209,8 +215,7 @@ PLRange TRunGlue::ActualCharRangeForStorage(const TStorageRange& glyphs) {
 
 void TRunGlue::SetGlyphID(PLIndex index, uint16_t glyph) {
   if (glyph == kNoGlyph) return Delete(index);
-  OTL::AddGlyphs(fCoverage, glyph, glyph);
-  fFilters.Add(glyph);
+  fCoverage ? fCoverage->Add(glyph) : fFilters.Add(glyph);
   const PLIndex slot = Slot(index);
   if (fLine) {
     TStorageRange& glyphs = fRun->storageRange;
@@ -256,8 +261,7 @@ void TRunGlue::SetGlyphEntry(PLIndex index, const GlyphEntry& entry) {
   if (fLine) {
     fRun->storageRange.SetGlyphEntry(slot, entry);
     fRun->glyphOrder = TRun::GlyphOrder::NonMonotonic;
-    if (!fRun->stringRange.contains(entry.stringIndex))
-      fRun->stringRange = ActualCharRangeForStorage(fRun->storageRange);
+    CoverCharacter(entry.stringIndex);
     return;
   }
   fGlyphs[slot] = entry.glyph;
@@ -275,9 +279,7 @@ bool TRunGlue::FilterJoiners() {
     if (BaseFont().IsTailguard()) continue;
     const TBaseFont::SpaceAndJoinerGlyphs& known = BaseFont().GetCachedSpaceAndJoinerGlyphs();
     const uint16_t* const joinersEnd = known.joiners + known.joinerCount;
-    const auto isPresent = [&](uint16_t joiner) {
-      return fCoverage.empty() || OTL::HasGlyph(fCoverage, joiner);
-    };
+    const auto isPresent = [&](uint16_t joiner) { return !fCoverage || fCoverage->Has(joiner); };
     const bool isMeasuredAgain = !fLine || !fRun->storageRange.Has(TStorageRange::kNative);
     if (!isMeasuredAgain && std::none_of(known.joiners, joinersEnd, isPresent)) continue;
     for (PLIndex i = fWindowStart; i < fWindowEnd; ++i) {
@@ -313,6 +315,7 @@ void TRunGlue::UpdateAdvancesIfNeeded() {
 
 PLRange TRunGlue::GlyphRangeForGlyphIndex(PLIndex index) {
   if (fLine) {
+    CloseGap();
     const PLIndex slot = Slot(index);
     const PLRange glyphs = fRun->GetGlyphRangeForGlyphIndex(slot);
     return {glyphs.location - fShift, glyphs.length};
@@ -347,18 +350,20 @@ void TRunGlue::ResetCharRange(PLRange characters) {
 
 // --- Which glyphs there are
 
-void TRunGlue::DetermineCoverage(OTL::GlyphBits bitmap) {
-  fCoverage = bitmap;
-  GlyphFilters filters = fFilters;
-  const auto note = [&](const uint16_t* glyphs, PLIndex count) {
-    for (const uint16_t glyph : std::span(glyphs, size_t(count))) {
-      if (glyph / 64u < bitmap.size()) {
-        const uint64_t bit = uint64_t(1) << glyph % 64;
-        if (bitmap[glyph / 64u] & bit) continue;  // text repeats its letters
-        bitmap[glyph / 64u] |= bit;
-      }
-      filters.Add(glyph);
-    }
+// For so many glyphs it pays to clear a bit for each of the font's.
+[[gnu::noinline]] static void AddManyGlyphs(std::span<const uint16_t> glyphs, OTL::PresentGlyphs& present) {
+  OTL::AllGlyphBits bits{};
+  for (const uint16_t glyph : glyphs) bits[glyph / 64u] |= uint64_t(1) << glyph % 64;
+  OTL::ForEachGlyph(bits, [&](uint16_t glyph) { present.Add(glyph); });
+}
+
+void TRunGlue::DetermineCoverage(OTL::PresentGlyphs* present) {
+  constexpr PLIndex kLongRun = 2048;
+  fCoverage = present;
+  const auto note = [&](const uint16_t* first, PLIndex count) {
+    const std::span glyphs(first, size_t(count));
+    if (present) return count < kLongRun ? present->Add(glyphs) : AddManyGlyphs(glyphs, *present);
+    for (const uint16_t glyph : glyphs) fFilters.Add(glyph);
   };
   if (fLine) {
     for (PLIndex i = fFirstRun; i < fFirstRun + fRunCount; ++i) {
@@ -368,7 +373,6 @@ void TRunGlue::DetermineCoverage(OTL::GlyphBits bitmap) {
   } else {
     note(fGlyphs + fShift, length());
   }
-  fFilters = filters;
 }
 
 bool TRunGlue::CoveredByBitmap(TableView bitmap, PLRange runs) {

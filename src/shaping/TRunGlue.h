@@ -11,8 +11,8 @@
 #include <unordered_map>
 #include <utility>
 
-#include "fonts/tables/GlyphBits.h"
 #include "fonts/tables/GlyphFilters.h"
+#include "fonts/tables/PresentGlyphs.h"
 #include "layout/model/TLine.h"
 #include "shaping/TGlyphAuxDataList.h"
 
@@ -39,6 +39,7 @@ class TRunGlue {
     PLIndex character;
   };
   class TGlyph;
+  class ManyInsertions;
   class TGlyphInVector;  // these two in GlyphAccess.h
   class TGlyphInSingleRun;
 
@@ -107,6 +108,15 @@ class TRunGlue {
   void ClearGlyphCombiningMark(PLIndex index);
   void ClearGlyphSafeToBreakAfter(PLIndex index);  // breaking there is not safe any more
   void ClearSafeToBreakAfter(PLRange glyphs);      // but after the last one of the text
+  // A lookup has seen the glyphs from one to the other together. Spaces among them are noted, since lines are
+  // cut behind those.
+  void NoteContext(PLIndex from, PLIndex to) {
+    if (!fLine) return;
+    const PLIndex first = std::min(from, to) + (fDirection < 0), end = first + std::abs(to - from);
+    for (PLIndex i = first; i < end; ++i) {
+      if (GetGlyphProps(i) & kGlyphWhitespace) OrGlyphProps(i, kGlyphInContextWithNext);
+    }
+  }
   DRSize GetAdvance(PLIndex index);
   void SetAdvance(PLIndex index, DRSize advance);
   DRPoint GetOrigin(PLIndex index);  // offset from the pen in a line, else the client's position
@@ -143,16 +153,16 @@ class TRunGlue {
   bool AdvanceInitialAdvance(DRSize by);
   void UpdateAdvancesIfNeeded();
 
-  // --- Which glyphs there are, for passing over lookups quickly. The bitmap is the caller's: it is sized by
-  // the font's glyph count, cleared, and taken back with ForgetCoverage before it goes.
-  void DetermineCoverage(OTL::GlyphBits bitmap);
+  // --- Which glyphs there are, for passing over lookups quickly. The set is the caller's: it comes
+  // empty, and is taken back with ForgetCoverage before it goes. Without one the filters are made.
+  void DetermineCoverage(OTL::PresentGlyphs* present);
   void ForgetCoverage() {
-    fCoverage = {};
+    fCoverage = nullptr;
     fFilters = {};
   }
   bool CoveredByBitmap(TableView bitmap, PLRange runs);  // of a font's table: glyph 0 is the lowest bit
   const GlyphFilters& Filters() const { return fFilters; }
-  OTL::ConstGlyphBits Coverage() const { return fCoverage; }  // empty: unknown
+  const OTL::PresentGlyphs* Coverage() const { return fCoverage; }  // null: unknown
 
   // --- Inserting and reordering (GlyphInsertion.cpp, GlyphRotation.cpp)
   bool InsertGlyphs(PLRange range);  // empty ones; false when the client refuses
@@ -225,9 +235,10 @@ class TRunGlue {
   bool DeletedBit(PLIndex slot) const { return fDeletedBits[size_t(slot) / 8] >> slot % 8 & 1; }
   void SetDeletedGlyphsBit(PLIndex slot, bool isDeleted);
   void FilterJoiner(PLIndex index, uint16_t space);
+  void CoverCharacter(PLIndex character);
   void SelectRunForIndex(PLIndex index);
   void SelectFirstRun();
-  void EnterRun(PLIndex run, PLIndex windowStart);
+  void EnterRun(PLIndex run, PLIndex start);
   void UpdateForCurrentRealRun();
   void InitLevelRange();
   PLRange RestOfText() const;
@@ -236,6 +247,13 @@ class TRunGlue {
   void InitFont(QLFontRef font);
   void InitScale();
   bool OpenSlots(PLRange slots);
+  bool TakeSlotsFromGap(PLRange glyphs);
+  void MoveGap(PLIndex index);
+  void CloseGap();
+  void SelectSideOfGap(PLIndex index);
+  PLIndex GlyphCountOf(const TRun& run) const {
+    return run.GlyphCount() - (&run == fGap.run ? fGap.slots.length : 0);
+  }
   void RotateWithinRun(PLIndex first, PLIndex middle, PLIndex last);
   void GiveGlyphsRunsOfTheirOwn(PLRange glyphs);
   void RotateRuns(PLIndex first, PLIndex middle, PLIndex last);
@@ -263,6 +281,14 @@ class TRunGlue {
   PLIndex fRunIndex = -1;         // of the current run, in the order of the text
   PLRange fLevelRange = {-1, 0};  // the runs that are walked from the last to the first
   TRun* fRun = nullptr;
+  PLIndex fRunStart = 0;  // the view's glyphs that it has
+  PLIndex fRunEnd = 0;
+  // Unused slots in the storage of one run, where it got glyphs last. The window lies on one side of them.
+  struct {
+    bool isAllowed = false;
+    TRun* run = nullptr;
+    PLRange slots;
+  } fGap;
   PLIndex fWindowStart = 0;  // the view's glyphs that the arrays hold
   PLIndex fWindowEnd = 0;
   PLIndex fShift = 0;  // from an index of the view to one of the arrays
@@ -274,7 +300,7 @@ class TRunGlue {
   DRSize* fAdvances = nullptr;  // these two in buffer mode only
   DRPoint* fPositions = nullptr;
 
-  OTL::GlyphBits fCoverage;
+  OTL::PresentGlyphs* fCoverage = nullptr;
   GlyphFilters fFilters;
   TInlineVector<uint8_t, 128> fDeletedBits;
   const TRun* fDetachedRun = nullptr;  // the last one whose storage was made its own
@@ -285,6 +311,24 @@ class TRunGlue {
   PLIndex fFontGlyphCount = 0;
   bool fIsVertical = false;
   Scale fScale;
+};
+
+// While one of these lives, inserted glyphs don't move all later ones of their run: its storage keeps a gap
+// that follows the insertions. The runs must be reached only through the view for that time.
+class TRunGlue::ManyInsertions {
+ public:
+  explicit ManyInsertions(TRunGlue& view)
+      : fView(view), fWasAllowed(std::exchange(view.fGap.isAllowed, true)) {}
+  ManyInsertions(const ManyInsertions&) = delete;
+  ManyInsertions& operator=(const ManyInsertions&) = delete;
+  ~ManyInsertions() {
+    fView.fGap.isAllowed = fWasAllowed;
+    if (fView.fGap.run) fView.CloseGap();
+  }
+
+ private:
+  TRunGlue& fView;
+  const bool fWasAllowed;
 };
 
 class TRunGlue::TGlyph {

@@ -2,14 +2,20 @@
 
 #include "core/ThreadStack.h"
 #include "fonts/features/QLFeatureSetting.h"
+#include "fonts/tables/LayoutTables.h"
 #include "shaping/TOpenTypeMorph.h"
 #include "vxt/morph/TVXTMorphTable.h"
 
 namespace {
 
+// A morph table that was made from presentation forms has no OpenType rules to give way to.
+bool HasGSUBLookups(const TFont& font) {
+  return !OTL::GetLookupListTable(font.GetBaseFont()->GetCommonTable(Tag("GSUB"))).records.empty();
+}
+
 bool UsesOpenType(const TFont& font, ShapingType type) {
   return type == ShapingType::OpenType ||
-         (type == ShapingType::ConvertedMorph && FontRequiresOpenTypeShaping(font));
+         (type == ShapingType::ConvertedMorph && FontRequiresOpenTypeShaping(font) && HasGSUBLookups(font));
 }
 
 void NoteShapingType(TRun& run, ShapingType type) {
@@ -23,8 +29,8 @@ void NoteShapingType(TRun& run, ShapingType type) {
 PLIndex ShapeRunsWithOpenType(TRunGlue& glyphs, const TCharStream& text, SyncState& sync) {
   TOpenTypeMorph morph(glyphs, &text);
   if (!morph) return 1;
-  OTL::AllGlyphBits coverage;
-  glyphs.DetermineCoverage(OTL::ClearedGlyphBits(coverage, glyphs.FontGlyphCount()));
+  OTL::PresentGlyphs coverage;
+  glyphs.DetermineCoverage(&coverage);
   morph.ShapeGlyphs(sync);
   glyphs.ForgetCoverage();
   for (PLIndex i = 0; i < glyphs.RunCount(); ++i)

@@ -1,33 +1,14 @@
 #include "uifonts/SystemFonts.h"
 
-#include <quillet/QLFontDescriptor.h>
+#include <quillet/QLSystemFont.h>
 
 #include "fontdiscovery/TDescriptorSource.h"
+#include "fonts/sized/TFont.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLLog.h"
+#include "platform/substitutes/SubstitutionTable.h"
 
-PL_STRING_CONSTANT(kQLFontUIFontDesignDefault, "KXQLFontUIFontDesignDefault");
-PL_STRING_CONSTANT(kQLFontUIFontDesignMonospaced, "KXQLFontUIFontDesignMonospaced");
-PL_STRING_CONSTANT(kQLFontUIFontDesignSerif, "KXQLFontUIFontDesignSerif");
-PL_STRING_CONSTANT(kQLFontUIFontDesignRounded, "KXQLFontUIFontDesignRounded");
-PL_STRING_CONSTANT(kQLFontUIFontDesignCompactRounded, "KXQLFontUIFontDesignCompactRounded");
 PL_STRING_CONSTANT(kSystemUISynthetic, ".KestrelSystemUIFont");
-
-// Not built yet: the types beyond these two, and a font of the interface's own.
-TPLRef<QLFontDescriptor> TDescriptorSource::CreateDescriptorForUIType(uint32_t type, double size,
-                                                                      const PLString* language) {
-  enum { kUserFont = 0, kSystemFont = 2 };
-  if (type != kUserFont && type != kSystemFont) return nullptr;
-  const auto name = CopyDefaultFontName(XTDefaultFamily::SansSerif);
-  if (!name) return nullptr;
-  if (size == 0) size = type == kUserFont ? 12 : 13;
-  const uint32_t options = type == kUserFont ? 0x14 : uint32_t(kDescriptorSystemUIRequest);
-  if (!language) return TPLBase_NEW<QLFontDescriptor>(name.get(), size, options);
-  const auto attributes = PLDictionary::Make({{kQLFontNameAttribute, name.get()},
-                                              {kQLFontSizeAttribute, PLNumber::Make(size).get()},
-                                              {kQLFontDescriptorLanguageAttribute, language}});
-  return TPLBase_NEW<QLFontDescriptor>(attributes.get(), options);
-}
 
 TPLRef<QLFontDescriptor> TDescriptorSource::CopyPossibleSystemUIFontDescriptor(
     TPLRef<QLFontDescriptor> descriptor, UIFontFlag ui) {
@@ -47,44 +28,31 @@ void QLFontLogSystemFontNameRequest(PLStringRef name) {
   }();
 }
 
-// Not built yet: the fonts of the interface, each put together of several faces by a recipe.
-TPLRef<PLString> TDescriptorSource::TextStyleForUIFontName(const PLString*) { return nullptr; }
-TPLRef<QLFontDescriptor> TDescriptorSource::CopySplicedDescriptorForName(const PLString*,
-                                                                         const SystemFontWishes&) {
-  return nullptr;
-}
-TPLRef<PLArray> TDescriptorSource::CopySplicedDescriptorsForRequest(const PLDictionary*, uint32_t,
-                                                                    const SystemFontWishes&) {
-  return nullptr;
-}
-TPLRef<QLFontDescriptor> TDescriptorSource::CreateDescriptorForUIFontDesign(const PLString*,
-                                                                            const PLDictionary*, uint32_t,
-                                                                            const SystemFontWishes&) {
-  return nullptr;
-}
-TPLRef<PLString> TDescriptorSource::FindFontNameForTextStyle(const PLString*, const PLDictionary*,
-                                                             TPLRef<PLString>*) {
-  return nullptr;
-}
-TPLRef<PLString> TDescriptorSource::FindFontNameForNameAndTrait(const PLString*, uint32_t, uint32_t,
-                                                                uint32_t) {
-  return nullptr;
-}
-TPLRef<PLString> TDescriptorSource::GetUIFontFamilyNameForDesign(const PLString*) { return nullptr; }
-TPLRef<PLArray> TDescriptorSource::FontNamesForFamily(const PLString*) { return nullptr; }
-TPLRef<PLCharacterSet> TDescriptorSource::CopyPredefinedCharacterSet(const PLString*, bool) {
-  return nullptr;
-}
-bool SystemUIFontAttributesForSymbolicTraits(PLMutableDictionary&, uint32_t, uint32_t, const TDescriptor&) {
-  return false;
+bool QLFontIsSystemUIFont(QLFontRef font) { return font && font->object.IsSystemUIFontAndForShaping(); }
+
+PLStringRef QLFontGetUIFontDesign(QLFontRef font) {
+  const TBaseFont* face = BaseFontOf(font);
+  return face ? face->GetDesignUITrait().get() : nullptr;  // the face's splice dictionary keeps it
 }
 
-// Not built yet: the recipes, and the faces that they are made of.
-TPLRef<TBaseFont> CreateSplicedFont(const PLURL*) { return nullptr; }
-TPLRef<TBaseFont> CopyOpticalSizeComponent(const TBaseFont*, double) { return nullptr; }
-const TBaseFont* GetTenuousComponentFont(const TBaseFont*) { return nullptr; }
-TPLRef<TBaseFont> CreateTenuousComponentFont(const TBaseFont&, const PLDictionary*) { return nullptr; }
-TPLRef<TBaseFont> CreateTenuousComponentFont(const TBaseFont&, double) { return nullptr; }
+// --- Metrics without a font
 
-// Not built yet: restrictions. The whole font stands in.
-TPLRef<TBaseFont> CreateComponentFont(const TBaseFont* font, const PLDictionary*) { return PLShare(font); }
+namespace {
+
+double SystemFontUnitsToPoints(double size, int32_t units) {
+  return size * units * (1.0 / kDefaultDesignMetrics.unitsPerEm);
+}
+
+}  // namespace
+
+double QLFontGetAscentForSystemFontOfSize(double size) {
+  return SystemFontUnitsToPoints(size, kDefaultDesignMetrics.ascender);
+}
+
+double QLFontGetDescentForSystemFontOfSize(double size) {
+  return SystemFontUnitsToPoints(size, -kDefaultDesignMetrics.descender);
+}
+
+double QLFontGetCapHeightForSystemFontOfSize(double size) {
+  return SystemFontUnitsToPoints(size, kDefaultDesignMetrics.capHeight);
+}

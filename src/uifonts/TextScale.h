@@ -12,6 +12,7 @@ const PLArray* GetSecondaryScaleData(const TFont& font);  // what the font says 
 // nothing is known of the two fonts.
 TPLRef<PLDictionary> CopySecondaryScaleRecipeInternal(const QLFont* secondary, const QLFont* primary,
                                                       std::optional<double> ratio, bool variableFontsOnly);
+void PurgePreviousSecondaryScaleRecipe();
 
 std::optional<double> CustomRatioFromAttributes(const PLDictionary* attributes);
 bool TextScaleWeightMatchVariableOnly(const PLDictionary* attributes);

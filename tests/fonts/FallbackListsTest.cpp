@@ -36,7 +36,9 @@ TEST(FallbackLists, BeginWithFontsForTheLanguages) {
       {PLSTR("serif"), {"zh-TW", "ko"}, {"NotoSerifCJKtc-Regular", "NotoSerifCJKkr-Regular"}},
       {PLSTR("monospace"), {"fr", "zh-MO"}, {"NotoSansMonoCJKhk-Regular", "NotoSansMonoCJKsc-Regular"}},
       {PLSTR("ui-serif"), {"ur-Aran", "fa"}, {"NotoNastaliqUrdu-Regular", "NotoNaskhArabic-Regular"}},
-      {PLSTR("ui-rounded"), {}, {"NotoSansCJKsc-Regular", "NotoSansCJKtc-Regular"}},
+      {PLSTR("ui-rounded"),
+       {},
+       {".KestrelSimplifiedChineseFont-Regular", ".KestrelTraditionalChineseFont-Regular"}},
   };
   for (const auto& [family, languages, fonts] : cases) {
     const auto names = NamesIn(TFontFallbacks::CopyFontFallbacksForLanguages(family, Languages(languages)));

@@ -110,6 +110,17 @@ TEST(MetricsDelegateRun, AddsSpaceInTheDirectionOfTheLineAndBreaksByIt) {
       Cells(u"abcd", {{kQLRunMetricsDelegateAttributeName, delegate}})));
   EXPECT_EQ(QLTypesetterSuggestClusterBreak(typesetter, 0, 40), 2);
   EXPECT_EQ(PLAdopt(QLTypesetterCreateLine(typesetter, {}))->object.Width(), 60);
+
+  QLRunMetricsHandlers handlers;
+  QLRunMetricsDelegateCopyHandlers(delegate, &handlers);
+  handlers.beginClusterModificationHandler = [&](auto...) {
+    QLRunMetricsDelegateSetHandlers(delegate, {});
+    return nullptr;
+  };
+  QLRunMetricsDelegateSetHandlers(delegate, handlers);
+  EXPECT_EQ(PLAdopt(QLTypesetterCreateLine(typesetter, {}))->object.Width(), 60)
+      << "a round keeps its handlers";
+  EXPECT_EQ(PLAdopt(QLTypesetterCreateLine(typesetter, {}))->object.Width(), 40);
 }
 
 }  // namespace

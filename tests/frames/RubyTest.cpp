@@ -126,6 +126,51 @@ TEST(RubyRun, OverhangsNeitherTheMarginNorOtherRubyAndLinesOfOneTextStayApart) {
   EXPECT_EQ(PlacesOf(RubyOf(whole, 1))[0], 15);
 }
 
+TEST(RubyRun, StandsOnceOverABaseOfSeveralRuns) {
+  const auto rubyPlaces = [](const QLLine* line) {
+    std::vector<double> all;
+    for (PLIndex i = 0; i < line->object.RunCount(); ++i) {
+      if (const auto ruby = RubyOf(line, i)) std::ranges::copy(PlacesOf(ruby), std::back_inserter(all));
+    }
+    return all;
+  };
+  const auto red = PLAdopt(DRColorCreateSRGB(1, 0, 0, 1));
+  for (const char16_t* reading : {u"ああ", u"ああああああ"}) {
+    const auto whole = Japanese(u"のの漢字のの", {2, 2}, Ruby(reading));
+    const auto split = PLMake<PLMutableAttributedString>(*whole);
+    split->setAttribute({3, 1}, kQLForegroundColorAttributeName, red);
+    const std::function<QLLineRef(QLLineRef)> changes[] = {
+        [](QLLineRef line) { return TPLRef(line).detach(); },
+        [](QLLineRef line) { return QLLineCreateJustifiedLine(line, 1, 200); },
+        [](QLLineRef line) {
+          return QLLineCreateTruncatedLineWithTokenHandler(line, 90, QLLineTruncationType::End, {});
+        },
+        [](QLLineRef line) {
+          return QLLineCreateTruncatedLineWithTokenHandler(line, 90, QLLineTruncationType::Start, {});
+        },
+        [](QLLineRef line) {
+          return QLLineCreateTruncatedLineWithTokenHandler(line, 115, QLLineTruncationType::Start, {});
+        }};
+    for (const auto& change : changes) {
+      SCOPED_TRACE(&change - changes);
+      const auto expected = PLAdopt(change(LineOf(whole))), line = PLAdopt(change(LineOf(split)));
+      EXPECT_EQ(PlacesOf(line), PlacesOf(expected));
+      EXPECT_EQ(rubyPlaces(line), rubyPlaces(expected));
+      EXPECT_DOUBLE_EQ(line->object.Width(), expected->object.Width());
+    }
+    EXPECT_EQ(QLTypesetterSuggestLineBreak(PLAdopt(QLTypesetterCreateWithAttributedString(split)), 0, 75), 2);
+  }
+
+  // Split by font fallback, by direction, and by orientation in a column.
+  for (const char16_t* characters : {u"第1回", u"a\u05D0b", u"\u05D0\u05D1b"}) {
+    const auto text = Japanese(characters, {0, 3}, Ruby(u"ああ"));
+    EXPECT_EQ(rubyPlaces(VerticalLineOf(text)).size(), 2u);
+    text->setAttribute({0, 3}, kQLFontAttributeName, DejaVuSans(20));
+    EXPECT_EQ(rubyPlaces(LineOf(text)).size(), 2u);
+    ExpectInkAsItsBounds(LineOf(text));
+  }
+}
+
 TEST(RubyRun, KeepsItsRoomAtTheEndOfARightToLeftLineAndBeforeAHyphen) {
   const auto ruby = Ruby(u"ああああ", Before, Alignment::Center, Overhang::None);
   EXPECT_EQ(PlacesOf(RubyOf(LineOf(Japanese(u"\u05D0", {0, 1}, ruby)), 0))[0], 0);
@@ -196,12 +241,13 @@ TEST(RubyRun, GoesToTheNextLineAsAWhole) {
                {u"のの漢字の", u"あ", 80, 4, "all fits"},
                {u"のの漢字の", u"ああああああ", 85, 2, "the base fits, but not its ruby"},
                {u"のの漢字の", u"あああああ", 70, 2, "overhang leaves the width as it is"},
-               {u"のの漢字。", u"あ", 80, 2, "the full stop can't begin a line"}};
+               {u"のの漢字。", u"あ", 80, 2, "the full stop can't begin a line"},
+               {u"のの 字の", u"あ", 50, 2, "the base begins with a space"}};
   for (const auto& c : cases) {
     const auto typesetter =
         PLAdopt(QLTypesetterCreateWithAttributedString(Japanese(c.text, {2, 2}, Ruby(c.ruby))));
     EXPECT_EQ(QLTypesetterSuggestLineBreak(typesetter, 0, c.width), c.count) << c.why;
-    EXPECT_EQ(QLTypesetterSuggestLineBreak(typesetter, 2, 10), 1);
+    EXPECT_EQ(QLTypesetterSuggestLineBreak(typesetter, 2, 10), 1) << c.why;
     EXPECT_EQ(RubyOf(PLAdopt(QLTypesetterCreateLine(typesetter, {0, 3})), 1), nullptr);
   }
 }
@@ -259,6 +305,13 @@ TEST(TateChuYoko, TurnsDigitsThatFitTheColumn) {
 
   const auto text = Japanese(u"字88字");
   text->setAttribute({1, 2}, kQLHorizontalInVerticalFormsAttributeName, PLNumber::Make(2));
+  const auto byAttribute = PLMake<PLMutableAttributedString>(*text);
+  byAttribute->setAttribute({0, 4}, kQLVerticalFormsAttributeName, kPLBooleanTrue);
+  const DRRect same = QLRunGetImageBounds(RunOf(LineOf(byAttribute), 1), nullptr, {});
+  EXPECT_NEAR(same.size.height, ink.size.height, 1e-6);
+  EXPECT_NEAR(same.origin.x, ink.origin.x, 0.5);
+  EXPECT_NEAR(same.origin.y, ink.origin.y, 0.5);
+
   const auto wide = PLAdopt(QLLineCreateJustifiedLine(VerticalLineOf(text), 1, 160));
   const DRRect justified = QLRunGetImageBounds(RunOf(wide, 1), nullptr, {});
   EXPECT_NEAR(justified.size.height, ink.size.height, 1e-6);

@@ -99,4 +99,12 @@ TEST(TextEncapsulation, KnocksGlyphsOutOfAPlatterOfTheirColor) {
   ExpectInkAsItsBounds(LineOf(OnPlatter(u"xAB", {1, 2}, With({}))));
 }
 
+TEST(TextEncapsulation, TakesNewPropertiesInNewLines) {
+  const auto platter = PLAdopt(KXTextEncapsulationCreate({}));
+  const auto attributes = PLDictionary::Make({{KXTextEncapsulationAttributeName, platter}});
+  EXPECT_LT(LineOf(u"a", attributes)->object.Width(), 50);
+  KXTextEncapsulationSetProperties(platter, {.minimumWidth = 100});
+  EXPECT_NEAR(LineOf(u"a", attributes)->object.Width(), 100, 2);
+}
+
 }  // namespace

@@ -47,7 +47,7 @@ TEST(LineBoundsTest, MakeRoomForShiftedGlyphsAndForLanguages) {
   double winAscent, winDescent;
   ASSERT_TRUE(line->object.RunAt(0).Font().GetWinMetrics(&winAscent, &winDescent));
   const DRRect tall = QLLineGetBoundsWithOptions(line, kQLLineBoundsLanguageHeights);
-  EXPECT_EQ(tall.size.width, 20);
+  EXPECT_NEAR(tall.size.width, 20 + 10 * (0.193035 + 0.124001), 1e-9) << "with the outsets at both ends";
   EXPECT_LE(tall.origin.y, -winDescent);
   EXPECT_GE(tall.origin.y + tall.size.height, winAscent);
 }

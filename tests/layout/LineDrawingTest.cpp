@@ -17,30 +17,6 @@ namespace {
 constexpr int kWidth = 240, kHeight = 80;
 constexpr DRPoint kOrigin{20, 30};
 
-std::vector<uint8_t> AlphaOf(const Canvas& canvas) {
-  const auto image = canvas.context->copyImage();
-  const auto surface = image->surface();
-  std::vector<uint8_t> alpha;
-  for (int y = 0; y < image->height(); ++y) {
-    const uint8_t* const row =
-        cairo_image_surface_get_data(surface.get()) + y * cairo_image_surface_get_stride(surface.get());
-    for (int x = 0; x < image->width(); ++x) alpha.push_back(row[4 * x + 3]);
-  }
-  return alpha;
-}
-
-// The share of the expected ink that is not there, or too much.
-double Difference(const std::vector<uint8_t>& drawn, const std::vector<uint8_t>& expected) {
-  EXPECT_EQ(drawn.size(), expected.size());
-  double ink = 0, difference = 0;
-  for (size_t i = 0; i < std::min(drawn.size(), expected.size()); ++i) {
-    ink += expected[i];
-    difference += std::abs(drawn[i] - expected[i]);
-  }
-  EXPECT_GT(ink, 255 * 100);
-  return difference / ink;
-}
-
 // The outlines of a line's glyphs for a text matrix, each where its run says.
 TPLRef<DRPath> OutlinesOf(const QLLine* line, const DRAffineTransform& matrix) {
   auto outlines = PLMake<DRPath>();

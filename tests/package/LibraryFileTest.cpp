@@ -101,7 +101,7 @@ bool IsExported(const Elf64_Sym& symbol, std::string_view) {
 }  // namespace
 
 TEST(LibraryFile, ExportsOnlyPublicNames) {
-  const std::regex isPublic("(k|_)?(PL|DR|QL|KX).*");
+  const std::regex isPublic("(k|_)?(PL|DR|QL|KX|FO).*");
   const auto foreign = Library().Names(SHT_DYNSYM, [&](const Elf64_Sym& symbol, std::string_view name) {
     return IsExported(symbol, name) && !std::regex_match(name.begin(), name.end(), isPublic);
   });
@@ -112,7 +112,7 @@ TEST(LibraryFile, ExportsAllThatItsHeadersDeclare) {
   const auto exported = Library().Names(SHT_DYNSYM, IsExported);
   std::set<std::string> missing;
   size_t count = 0;
-  const std::regex declaration("PL_EXPORT [^;(]*?(_?k?(PL|DR|QL|KX)\\w+)\\s*[(;]");
+  const std::regex declaration("PL_EXPORT [^;(]*?(_?k?(PL|DR|QL|KX|FO)\\w+)\\s*[(;]");
   for (const auto& entry : std::filesystem::recursive_directory_iterator(HEADERS)) {
     const std::string header = entry.is_regular_file() ? ReadFile(entry.path()) : "";
     for (std::sregex_iterator match(header.begin(), header.end(), declaration), end; match != end;

@@ -9,7 +9,7 @@ LAYERS = [  # from the ground; the longest match counts
     ['fonts/tables/', 'fonts/'],
     ['fonts/face/', 'fonts/features/'],
     ['fontdiscovery/'],
-    ['fonts/sized/', 'fonts/fallback/', 'fonts/drawing/'],
+    ['fonts/sized/', 'fonts/fallback/', 'fonts/drawing/', 'fonts/images/'],
     ['layout/model/'],
     ['shaping/', 'vxt/'],
     ['layout/'],

@@ -11,7 +11,7 @@ cmake --install "$build" --prefix "$copy/first" >/dev/null
 mv "$copy/first" "$copy/installed"
 
 cmake -S "$sources/examples" -B "$copy/build" -G Ninja -DCMAKE_PREFIX_PATH="$copy/installed" >/dev/null
-cmake --build "$copy/build"
+cmake --build "$copy/build" --target break-lines cairo-buffer
 "$copy/build/break-lines"
 
 PKG_CONFIG_PATH=$(dirname "$(find "$copy/installed" -name quillet.pc)")

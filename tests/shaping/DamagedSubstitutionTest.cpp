@@ -24,7 +24,7 @@ TEST(DamagedSubstitution, EndsWithoutAStepOutside) {
     GlyphLookups plan;
     PlannedLookups all;
     for (uint16_t lookup = 0; gsub.LookupAt(lookup); ++lookup) {
-      plan.SetLookupInRange<false>({lookup, uint16_t(random() % 4)}, {0, -1});
+      plan.SetLookupsInRange(OTL::PlannedLookups{{lookup, uint16_t(random() % 4)}}, {0, -1});
       all.push_back({lookup, 0});
     }
     const bool isRightToLeft = random() % 2;
@@ -34,7 +34,6 @@ TEST(DamagedSubstitution, EndsWithoutAStepOutside) {
     changedTexts += sync.changed;
 
     gsub.AddShapingGlyphs(all, [](uint16_t, uint16_t) {});
-    const auto lock = gsub.LockLookups();
     const uint16_t text[] = {1, 5, 2, 3, 1};
     for (const PlannedLookup& planned : all) {
       const Lookup* const lookup = gsub.NthLookup(planned.lookup);

@@ -47,8 +47,8 @@ std::string Shape(TextGlyphs& glyphs) {
       .SetFeatures(TLayoutTables::Of(view.Font()).GSUBFor(Tag("hang"), 0), plan);
   std::string forms(size_t(view.length()), '-');
   for (size_t i = 0; i < plan.size(); ++i) {
-    for (const PLRange& range : plan[i].ranges)
-      forms.at(size_t(range.location)) = "LVT"[plan[i].lookup.lookup];
+    for (const auto& span : plan.SpansOf(plan[i]))
+      forms.at(size_t(span.glyphs.location)) = "LVT"[plan[i].lookup.lookup];
   }
   return forms;
 }

@@ -262,12 +262,12 @@ TEST(Lookup, CoversTheGlyphsOfAllSubtables) {
     EXPECT_FALSE(lookup.CoversGlyph(uint16_t(glyph))) << glyph;
 
   for (const auto& [glyph, covered] : {std::pair(66, true), std::pair(67, false), std::pair(500, true)}) {
-    std::array<uint64_t, 8> text{};
+    PresentGlyphs text;
     GlyphFilters filters;
-    AddGlyphs(text, size_t(glyph), size_t(glyph));
+    text.Add(uint16_t(glyph));
     filters.Add(uint16_t(glyph));
-    EXPECT_EQ(lookup.CoversAny(filters, text), covered) << glyph;
-    EXPECT_FALSE(lookup.CoversAny(filters, ConstGlyphBits(text).first(1))) << "a font with 64 glyphs";
+    EXPECT_EQ(lookup.CoversAny({}, &text), covered) << glyph;
+    EXPECT_EQ(lookup.CoversAny(filters, nullptr), covered) << glyph << " by the filters";
   }
   EXPECT_FALSE(parsed.gsub.LookupAt(1));
 }

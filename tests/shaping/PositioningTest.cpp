@@ -62,6 +62,13 @@ const Positioner& Fixture() {
   return fixture;
 }
 
+// Some fonts attach consonants below a base as marks, and class them as bases so that they don't overlap.
+TEST(Positioning, FindsABaseOnlyAcrossGlyphsThatAreClassedAsMarks) {
+  const auto allBases = TableWriter().u16({1, 0, 12, 0, 0, 0}).u16({2, 1, 1, 100, kBaseGlyph});
+  const Positioner positioner(FixtureFace("Positions.ttf", {{Tag("GDEF"), BytesOf(allBases)}}));
+  EXPECT_EQ(positioner.Apply("a13", {"mark"}), "a 0,0  1 150,700  3 700,0  900");
+}
+
 TEST(Positioning, PutsGlyphsWhereTheLookupsSay) {
   const Case cases[] = {
       {{"sngl"}, "abx", "a 10,20  b 530,5  x 1030,0  1530", "single glyphs"},

@@ -10,7 +10,8 @@ namespace {
 // The last feature that each glyph may get, "-" for those without.
 std::string LastFeatures(const TGlyphAuxDataList& glyphs) {
   std::string text;
-  for (const TGlyphAuxDataListEntry& glyph : glyphs) {
+  for (size_t i = 0; i < glyphs.size(); ++i) {
+    const TGlyphAuxDataListEntry& glyph = glyphs[i];
     const uint32_t* tag = glyph.features;
     while (tag[0] && tag[1]) ++tag;
     text += text.empty() ? "" : " ";

@@ -12,7 +12,6 @@ bool WouldSubstitute(const Shaper& shaper, const char (&feature)[5], const std::
   GlyphText glyphs(shaper.font, text);
   std::vector<uint16_t> ids;
   for (size_t i = 0; i < text.size(); ++i) ids.push_back(glyphs.view().GetGlyphID(PLIndex(i)));
-  const auto lock = shaper.gsub.LockLookups();
   for (const PlannedLookup& planned : shaper.gsub.GetLookups({{Tag(feature), 1}})) {
     const Lookup& lookup = *shaper.gsub.NthLookup(planned.lookup);
     for (const Lookup::Subtable& subtable : lookup.Subtables()) {

@@ -100,18 +100,20 @@ TEST(Substitution, ChangesOnlyThePlannedGlyphs) {
   EXPECT_EQ(shaper.Apply(shaper.Plan("delt", 1, {1, 2}), "aaaa"), "abba");
   EXPECT_EQ(shaper.Apply(shaper.Plan("liga", 1, {0, 2}), "ffi"), "G.i") << "the i is out of reach";
   EXPECT_EQ(shaper.Apply(shaper.Plan("chan", 1, {1, 1}), "xa"), "xb") << "but what stands before is seen";
+  GlyphLookups bySyllable;
+  bySyllable.SetLookupsInRange(shaper.gsub.GetLookups({{Tag("chan"), 1}}), {1, 1}, {1, 1});
+  EXPECT_EQ(shaper.Apply(bySyllable, "xa"), "xa") << "unless it is in another syllable";
 
   // Later lookups find their glyphs where earlier ones have moved them.
   GlyphLookups plan = shaper.Plan("mult");
-  for (const PlannedLookup& lookup : shaper.gsub.GetLookups({{Tag("delt"), 1}}))
-    plan.SetLookupInRange<false>(lookup, {2, 1});
+  plan.SetLookupsInRange(shaper.gsub.GetLookups({{Tag("delt"), 1}}), {2, 1});
   EXPECT_EQ(shaper.Apply(plan, "maaa"), "rnaba");
 }
 
 TEST(Substitution, NewGlyphsTakeThePlacesOfDeletedOnes) {
   const Shaper& shaper = FontWithContextFormat(1);
   GlyphLookups plan = shaper.Plan("mult", 1, {1, 1});
-  plan.SetLookupInRange<false>(plan[0].lookup, {0, 3});
+  plan.SetLookupsInRange(OTL::PlannedLookups{plan[0].lookup}, {0, 3});
   EXPECT_EQ(shaper.Apply(plan, "mza"), "rna");
 }
 
@@ -139,7 +141,7 @@ TEST(Substitution, StopsWhereTheTextCannotGrow) {
   GlyphText endless(shaper.font, "w");
   GlyphLookups growing;
   const PlannedLookup grow = shaper.Plan("grow")[0].lookup;
-  for (uint16_t i = 0; i < 5; ++i) growing.SetLookupInRange<false>({grow.lookup, i}, {0, -1});
+  for (uint16_t i = 0; i < 5; ++i) growing.SetLookupsInRange(OTL::PlannedLookups{{grow.lookup, i}}, {0, -1});
   EXPECT_FALSE(shaper.gsub.ApplyLookups(endless.view(), 1, growing, sync));
   EXPECT_EQ(endless.view().length(), 100 + 4 * 9);
 }
@@ -240,7 +242,6 @@ TEST(Substitution, KnowsWhichTextHasNothingForItsRules) {
                                                                           .offset16(letterBeforeMark)
                                                                           .offset16(markBehindLetter)
                                                                           .offset16(letterBeforeAny))));
-  const auto lock = shaper.gsub.LockLookups();
   const Lookup& lookup = *shaper.gsub.NthLookup(0);
   const std::pair<const char*, bool> cases[] = {
       {"abx", false}, {"ab3", false}, {"a1", true}, {"b2", true}, {"cx", true}};
@@ -257,12 +258,11 @@ TEST(Substitution, RulesThatApplyThemselvesComeToAnEnd) {
   const auto lookups = TableWriter().u16({1}).offset16(TableWriter().u16({5, 0, 1}).offset16(rule));
   const Shaper shaper(FaceWithLookups(lookups));
   GlyphLookups plan;
-  plan.SetLookupInRange<false>({0, 0}, {0, -1});
+  plan.SetLookupsInRange(OTL::PlannedLookups{{0, 0}}, {0, -1});
   GlyphText glyphs(shaper.font, "aaa");
   SyncState sync;
   EXPECT_FALSE(shaper.gsub.ApplyLookups(glyphs.view(), 1, plan, sync));
 
-  const auto lock = shaper.gsub.LockLookups();
   const Lookup* const lookup = shaper.gsub.NthLookup(0);
   ASSERT_TRUE(lookup);
   const uint16_t text[] = {1, 1, 1};
@@ -314,7 +314,7 @@ TEST(Substitution, RulesReachNoDeeperThanTheStack) {
   lookups.offset16(TableWriter().u16({1, 0, 1}).offset16(substitution));
   const Shaper shaper(FaceWithLookups(lookups));
   GlyphLookups plan;
-  plan.SetLookupInRange<false>({0, 0}, {0, -1});
+  plan.SetLookupsInRange(OTL::PlannedLookups{{0, 0}}, {0, -1});
   EXPECT_EQ(shaper.Apply(plan, "a"), "b");
 
   GlyphText glyphs(shaper.font, "a");
@@ -332,11 +332,28 @@ TEST(Substitution, LookupsThatAllShareTheirPartsAreNotAllKept) {
   for (int i = 0; i < kCount; ++i) lookups.u16({6 + 2 * kCount});
   lookups.u16({1, 6, 1, 1, 1, 1});
   const Shaper shaper(FaceWithLookups(lookups));
-  const auto lock = shaper.gsub.LockLookups();
   EXPECT_EQ(shaper.gsub.NthLookup(0)->Subtables().size(), size_t(kCount));
   size_t kept = 0;
   for (size_t i = 0; i < kCount; ++i) kept += shaper.gsub.NthLookup(i) != nullptr;
   EXPECT_LT(kept, 100u);
+}
+
+// The rule is "x a" with a lookup on the a; here the x is whitespace.
+TEST(Substitution, WhitespaceLearnsThatARuleReachedAcrossIt) {
+  const Shaper& shaper = FontWithContextFormat(1);
+  const uint16_t a = 1, x = 24;
+  TLine line(std::make_shared<TCharStreamPLString>(PLSTR("xax"), nullptr));
+  line.AppendRun(
+      RunOf({{x, {}, kGlyphWhitespace, 0, 0, {}}, {a, {}, 0, 1, 0, {}}, {x, {}, kGlyphWhitespace, 2, 0, {}}},
+            {0, 3}));
+  line.SetStringRange({0, 3});
+  line.LinkRuns();
+  TRunGlue glyphs(line);
+  glyphs.DetermineCoverage(nullptr);
+  SyncState sync;
+  shaper.gsub.ApplyLookups(glyphs, 1, shaper.Plan("chan"), sync);
+  EXPECT_TRUE(glyphs.GetGlyphProps(0) & kGlyphInContextWithNext);
+  EXPECT_FALSE(glyphs.GetGlyphProps(2) & kGlyphInContextWithNext);
 }
 
 TEST(Substitution, LinesLearnWhereTheyCannotBeCut) {
@@ -354,8 +371,8 @@ TEST(Substitution, LinesLearnWhereTheyCannotBeCut) {
   line.SyncWithRuns();
 
   TRunGlue glyphs(line);
-  OTL::AllGlyphBits coverage{};
-  glyphs.DetermineCoverage(coverage);
+  OTL::PresentGlyphs coverage;
+  glyphs.DetermineCoverage(&coverage);
   GlyphLookups plan = shaper.Plan("chan");
   SyncState sync;
   shaper.gsub.ApplyLookups(glyphs, 1, plan, sync);

@@ -47,6 +47,8 @@ TEST(UniversalClusters, HoldALetterWithAllAroundIt) {
       {Tag("mlym"), U"\u0D4E\u0D46", "1b 1b", "a repha without one"},
       {Tag("mlym"), U"\u0D4E\u20B9", "2y", "a repha on a symbol"},
       {Tag("tibt"), U"\u0F66\u0F92\u0FB2\u0F74\u0F56", "4s 1s", "letters below each other"},
+      {Tag("lana"), U"\u1A38\u1A6E\u1A6C\u1A65\u1A61", "5s", "Tai Tham signs in any order"},
+      {Tag("lana"), U"\u1A29\u1A62\u1A60\u1A3F\u1A29", "4s 1s", "a sakot and its letter behind a vowel sign"},
       {Tag("brah"), U"\U00011052\U0001107F\U00011053", "3n", "joined numbers"},
       {Tag("brah"), U"\U00011052\U0001107F", "2j", "a number that joins nothing"},
       {Tag("egyp"), U"\U00013437\U00013000\U00013430\U00013001\U00013438\U00013002", "5h 1h",

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "platform/tracery/DRContext.h"
 
@@ -40,3 +41,15 @@ struct Canvas {
 
   TPLRef<DRContext> context;
 };
+
+inline std::vector<uint8_t> AlphaOf(const Canvas& canvas) {
+  const auto image = canvas.context->copyImage();
+  const auto surface = image->surface();
+  std::vector<uint8_t> alpha;
+  for (int y = 0; y < image->height(); ++y) {
+    const uint8_t* const row =
+        cairo_image_surface_get_data(surface.get()) + y * cairo_image_surface_get_stride(surface.get());
+    for (int x = 0; x < image->width(); ++x) alpha.push_back(row[4 * x + 3]);
+  }
+  return alpha;
+}

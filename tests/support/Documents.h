@@ -1,6 +1,9 @@
 // What another program reads in a PDF file.
 #pragma once
 
+#include <gtest/gtest.h>
+
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <string>
@@ -30,4 +33,16 @@ inline std::vector<uint8_t> InkOfDocument(const std::string& path) {
   pclose(painter);
   for (uint8_t& point : ink) point = uint8_t(0xFF - point);
   return ink;
+}
+
+// The share of the expected ink that is not there, or too much.
+inline double Difference(const std::vector<uint8_t>& drawn, const std::vector<uint8_t>& expected) {
+  EXPECT_EQ(drawn.size(), expected.size());
+  double ink = 0, difference = 0;
+  for (size_t i = 0; i < std::min(drawn.size(), expected.size()); ++i) {
+    ink += expected[i];
+    difference += std::abs(drawn[i] - expected[i]);
+  }
+  EXPECT_GT(ink, 255 * 100);
+  return difference / ink;
 }

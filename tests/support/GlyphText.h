@@ -7,7 +7,7 @@ class GlyphText : public TextGlyphs {
  public:
   GlyphText(const QLFont* font, const std::string& text, bool isRightToLeft = false)
       : TextGlyphs(PLShare(font), std::u16string(text.begin(), text.end()), isRightToLeft ? -1 : 1) {
-    view().DetermineCoverage(fCoverage);
+    view().DetermineCoverage(&fCoverage);
   }
 
   // In the order of the text, with dots for deleted glyphs.
@@ -28,5 +28,5 @@ class GlyphText : public TextGlyphs {
   }
 
  private:
-  OTL::AllGlyphBits fCoverage{};
+  OTL::PresentGlyphs fCoverage;
 };

@@ -196,17 +196,24 @@ inline std::string Shaped(const PLAttributedString* text, bool isRightToLeft = f
 }
 
 // The glyphs of a client that has no line.
-inline std::string ShapedForClient(const QLFont* font, const std::string& text, bool isRightToLeft = false,
-                                   const PLString* language = nullptr) {
-  const std::u16string characters(text.begin(), text.end());
+struct ClientText {
+  explicit ClientText(const std::string& text)
+      : characters(text.begin(), text.end()), advances(text.size()), positions(text.size()) {
+    for (const char letter : text) {
+      indices.push_back(std::ssize(glyphs));
+      glyphs.push_back(Glyph(letter));
+    }
+  }
+
+  std::u16string characters;
   std::vector<uint16_t> glyphs;
   std::vector<PLIndex> indices;
-  for (const char letter : text) {
-    indices.push_back(std::ssize(glyphs));
-    glyphs.push_back(Glyph(letter));
-  }
-  std::vector<DRSize> advances(text.size());
-  std::vector<DRPoint> positions(text.size());
+  std::vector<DRSize> advances;
+  std::vector<DRPoint> positions;
+};
+inline std::string ShapedForClient(const QLFont* font, const std::string& text, bool isRightToLeft = false,
+                                   const PLString* language = nullptr) {
+  auto [characters, glyphs, indices, advances, positions] = ClientText(text);
   const auto resize = [&](PLIndex at, PLIndex count, uint16_t** g, DRSize** a, DRPoint** p, PLIndex** i) {
     const auto grown = [&](auto& values) {
       values.insert(values.begin() + at, size_t(count), {});

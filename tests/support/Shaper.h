@@ -20,8 +20,7 @@ struct Shaper {
 
   OTL::GlyphLookups Plan(const char (&feature)[5], uint32_t value = 1, PLRange range = {0, -1}) const {
     OTL::GlyphLookups plan;
-    for (const OTL::PlannedLookup& lookup : gsub.GetLookups({{Tag(feature), value}}))
-      plan.SetLookupInRange<false>(lookup, range);
+    plan.SetLookupsInRange(gsub.GetLookups({{Tag(feature), value}}), range);
     return plan;
   }
   // Answers the glyphs in the order of the text.

@@ -4,9 +4,10 @@
 #include <cstdlib>
 #include <filesystem>
 
-// Fontconfig keeps offsets where others have pointers, and the leak checker does not follow them.
+// Fontconfig keeps offsets where others have pointers, and the leak checker does not follow them. The HEVC
+// encoder loses its parameters with each image.
 extern "C" __attribute__((visibility("default"))) const char* __lsan_default_suppressions() {
-  return "leak:libfontconfig";
+  return "leak:libfontconfig\nleak:libx265";
 }
 
 int main(int argc, char** argv) {

@@ -1,9 +1,9 @@
 // The baselines of fonts and scripts, and lines on which they meet.
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 #include <quillet/QLFont.h>
 
 #include "core/Containers.h"
-#include "support/Lines.h"
+#include "support/MorphTables.h"
 #include "vxt/baselines/TBaselineEngine.h"
 
 namespace {
@@ -107,6 +107,66 @@ TEST(Baselines, AreThoseOfTheScript) {
   const auto line = LineOf(u"AB", PLDictionaryImmutableCopy(attributes));
   EXPECT_EQ(line->object.RunAt(0).attributes.BaselineOffset(), 5);
   EXPECT_FALSE(face->CopyTable(Tag("BASE"))) << "it is not asked again";
+}
+
+// The values of the first baselines, behind the standard glyph if the format has one. The map puts glyph 2 on
+// the hanging baseline and glyph 3 on one without a meaning.
+TPLRef<QLFont> FontWithBsln(int format, std::vector<int> values, uint32_t version = 0x00010000) {
+  TableWriter table;
+  table.u32(version).u16({format, kBaselineIdeographicCentered});
+  values.resize(format < 2 ? 32 : 33);
+  for (const int value : values) table.u16({value});
+  if (format % 2) table.u16({8, 2, 2, kBaselineHanging, 9});
+  const std::string characters = CharacterMapTable({{'A', 2}, {'1', 2}, {'2', 3}, {'3', 4}});
+  return FontOf(FixtureFace("Plain.ttf", {{Tag("bsln"), BytesOf(table)}, {Tag("cmap"), characters}}), 500);
+}
+
+TEST(Baselines, ComeFromABslnTable) {
+  ExpectBaselines(TBaselineEngine::GetBaselineInfo(FontWithBsln(0, {0, 300, -140, 0, 220, 860})->object, 0),
+                  {{kBaselineRoman, 0},
+                   {kBaselineIdeographicCentered, 150},
+                   {kBaselineIdeographicLow, -70},
+                   {kBaselineHanging, 350},  // the cap height, for want of a value
+                   {kBaselineMath, 110},
+                   {kBaselineIdeographicHigh, 430}});
+  // A composite glyph, whose points 4 and 5 are at 700 and 950.
+  ExpectBaselines(TBaselineEngine::GetBaselineInfo(FontWithBsln(2, {5, 0, 4, 0, 5, 0xFFFF})->object, 0),
+                  {{kBaselineRoman, 0},
+                   {kBaselineIdeographicCentered, 350},
+                   {kBaselineHanging, 475},
+                   {kBaselineMath, 125}});
+}
+
+TPLRef<QLLine> AlignedLine(const QLFont* font, std::u16string_view text) {
+  const auto reference =
+      PLDictionary::Make({{kQLBaselineClassRoman, PLNumber::Make(5.0).get()},
+                          {kQLBaselineClassIdeographicCentered, PLNumber::Make(130.0).get()},
+                          {kQLBaselineClassHanging, PLNumber::Make(400.0).get()}});
+  return LineOf(text, PLDictionary::Make({{kQLFontAttributeName, font},
+                                          {kQLBaselineReferenceInfoAttributeName, reference.get()}}));
+}
+
+TEST(Baselines, OfABslnTableAlignRunsAndGlyphs) {
+  const std::vector<int> values = {40, 300, 0, 600};
+  EXPECT_EQ(AlignedLine(FontWithBsln(1, values), u"A")->object.RunAt(0).attributes.BaselineOffset(), 5 - 20);
+
+  // Text without a script stands where the table says.
+  EXPECT_EQ(AlignedLine(FontWithBsln(0, values), u"123")->object.RunAt(0).attributes.BaselineOffset(), -20);
+  const auto line = AlignedLine(FontWithBsln(1, values), u"123");
+  const TRun& run = line->object.RunAt(0);
+  EXPECT_EQ(run.attributes.BaselineOffset(), -20);
+  EXPECT_EQ(run.storageRange.OriginAt(0).y, 20 + 400 - 300);
+  EXPECT_EQ(run.storageRange.OriginAt(1).y, 20);
+  EXPECT_EQ(run.storageRange.OriginAt(2).y, 0);
+}
+
+TEST(Baselines, OfADamagedBslnTableAreSynthesized) {
+  for (const auto& font : {FontWithBsln(0, {40}, 0x8000), FontWithBsln(4, {40})}) {
+    const morx::Messages messages;
+    for (int i = 0; i < 2; ++i)
+      EXPECT_EQ(AlignedLine(font, u"A")->object.RunAt(0).attributes.BaselineOffset(), 5);
+    EXPECT_THAT(messages, testing::ElementsAre(testing::StartsWith("Quillet: Invalid 'bsln' Table In ")));
+  }
 }
 
 }  // namespace

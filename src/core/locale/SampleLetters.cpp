@@ -64,7 +64,7 @@ TPLRef<PLArray> CreateArrayWithLetters(const SampleLetters& letters) {
   for (const SampleLine& line : letters) {
     PLMutableArray strings;
     for (const std::u16string& letter : line) strings.append(PLString::Make(letter));
-    lines.append(PLArrayImmutableCopy(&strings));
+    lines.append(PLTypeRef(PLArrayImmutableCopy(&strings)));
   }
   return PLArrayImmutableCopy(&lines);
 }

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <cstring>
 
 #include "platform/facereader/TableView.h"
@@ -114,7 +115,7 @@ int32_t ScriptCodeForScriptTag(uint32_t tag) {
   return USCRIPT_INVALID_CODE;
 }
 
-int32_t ScriptCodeForLongCharacter(char32_t character) {
+static int32_t FindScriptCode(char32_t character) {
   UErrorCode status = U_ZERO_ERROR;
   const UScriptCode script = uscript_getScript(UChar32(character), &status);
   if (U_FAILURE(status)) return USCRIPT_COMMON;
@@ -133,6 +134,16 @@ int32_t ScriptCodeForLongCharacter(char32_t character) {
     default:
       return script;
   }
+}
+
+// Text is divided by script character by character, so the answers for the BMP are kept.
+int32_t ScriptCodeForLongCharacter(char32_t character) {
+  static constinit std::atomic<uint8_t> known[0x10000]{};  // the code + 1; 0: not known
+  if (character >= std::size(known)) return FindScriptCode(character);
+  if (const uint8_t code = known[character].load(std::memory_order_relaxed)) return code - 1;
+  const int32_t script = FindScriptCode(character);
+  if (script < UINT8_MAX) known[character].store(uint8_t(script + 1), std::memory_order_relaxed);
+  return script;
 }
 
 bool IsConnectedLanguage(const PLString* language) {

@@ -6,7 +6,6 @@
 #include "core/locale/DerivedSamples.h"
 
 // What the choice asks of a font. Arrays may be null.
-// Not built yet: fonts that answer this, and the public functions that give a font's sample.
 class TSampleFont {
  public:
   virtual TPLRef<PLCharacterSet> CopyCharacterSet() const = 0;

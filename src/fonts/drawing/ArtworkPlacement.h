@@ -5,6 +5,8 @@
 
 #include "fonts/drawing/GlyphDrawing.h"
 
+class TDRImageData;
+
 class ArtworkPlacement {
  public:
   ArtworkPlacement(DRContext* context, const DrawGlyphsConfiguration& configuration);
@@ -14,9 +16,11 @@ class ArtworkPlacement {
     return DRAffineTransformConcat(
         fShape, DRAffineTransformTranslate(fMatrix, position.x * fEnlargement, position.y * fEnlargement));
   }
+  void DrawImage(DRContext* context, const TDRImageData& image, DRPoint position) const;
 
  private:
   DRAffineTransform fShape;
   DRAffineTransform fMatrix;
   double fEnlargement = 1;  // of positions, by the text matrix
+  bool fIsOnlyMoved;        // by the text position
 };

@@ -12,12 +12,15 @@ PLBitVectorRef QLFontCopyColorGlyphCoverage(PLTypeRef object) {
   const TBaseFont& face = *font->GetBaseFont();
   const VecglyphTable* const documents = font->ensureSVGTableObject();
   const auto layers = face.CopyTable(Tag("COLR"));
-  if (!documents && !layers && !face.HasTable(Tag("sbix"))) return nullptr;
+  if (!documents && !layers && !font->GetGlyphImages()) return nullptr;
 
   auto coverage = PLMake<PLBitVector>(face.GetGlyphCount());
   if (documents)
     documents->forEachGlyphRange([&](uint16_t first, uint16_t last) { coverage->set(first, last); });
-  // Not built yet: glyphs that are pictures in an 'sbix' table.
+  for (long glyph = 0; font->GetGlyphImages() && glyph < std::min<long>(face.GetGlyphCount(), 0xFFFF);
+       ++glyph) {
+    if (font->HasColorBitmapForGlyph(uint16_t(glyph))) coverage->set(glyph, glyph);
+  }
   EnumerateGlyphsWithLayerRecords(layers.get(), [&](uint16_t glyph) { coverage->set(glyph, glyph); });
   return coverage.detach();
 }

@@ -1,7 +1,9 @@
 #include "fonts/drawing/GlyphDrawing.h"
 
+#include "fonts/CharacterProps.h"
 #include "fonts/drawing/GlyphStages.h"
 #include "fonts/drawing/OverlappingGlyphs.h"
+#include "fonts/images/TGlyphImages.h"
 #include "platform/bedrock/KXTextEffects.h"
 
 void DrawGlyphsAtPositions(const TFont& font, const uint16_t* glyphs, const DRPoint* positions, PLIndex count,
@@ -18,7 +20,11 @@ void GlyphStages::Draw(const GlyphSpan& all) const {
     glyphs = others.Span();
   }
   if (glyphs.count == 0) return;
-  // Not built yet: glyphs that are pictures in an 'sbix' table.
+  if (const TGlyphImages* const images = fFont.GetGlyphImages()) {
+    DrawBitmapGlyphs(glyphs, *images);
+    if (!images->DrawsOutlines()) return;
+    MoveTextPositionToBitmapGlyphs();
+  }
   if (const auto* const effects = PLCast<KXTextEffects>(fConfiguration.textEffects))
     return effects->drawGlyphs(glyphs.glyphs, glyphs.positions, glyphs.count, fContext);
   const auto colr = fFont.GetBaseFont()->CopyTable(Tag("COLR"));
@@ -47,10 +53,20 @@ void GlyphStages::Show(const GlyphSpan& glyphs) const {
   DRContextShowGlyphsAtPositionsWithString(fContext, glyphs.glyphs, glyphs.positions, glyphs.count, text);
 }
 
+// A ligature is shown with the deleted glyphs that follow it in the text: they have the rest of its
+// characters.
+GlyphSpan GlyphStages::WithDeletedFollowers(const GlyphSpan& all, PLIndex index) const {
+  const auto isInside = [&](PLIndex i) { return i >= 0 && i < all.count; };
+  if (all.glyphs[index] == kNoGlyph && isInside(index - Direction())) return all.part({index, 0});
+  PLIndex last = index;
+  while (isInside(last + Direction()) && all.glyphs[last + Direction()] == kNoGlyph) last += Direction();
+  return all.part({std::min(index, last), std::abs(last - index) + 1});
+}
+
 void GlyphStages::DrawVisibleGlyph(const GlyphSpan& all, PLIndex index) const {
-  GlyphSpan glyph = all.part({index, 1});
   const DRAffineTransform& shape = fConfiguration.glyphTransform;
-  if (shape == DRAffineTransformIdentity) return Show(glyph);
+  if (shape == DRAffineTransformIdentity) return Show(WithDeletedFollowers(all, index));
+  GlyphSpan glyph = all.part({index, 1});
   const DRAffineTransform matrix = DRContextGetTextMatrix(fContext);
   const DRPoint position = DRPointApplyAffineTransform(*glyph.positions, DRAffineTransformInvert(shape));
   glyph.positions = &position;
@@ -68,8 +84,8 @@ void GlyphStages::DrawInvisibleGlyph(const GlyphSpan& all, PLIndex index) const 
 
 // --- Along the pen's way
 
-// Whether there is no stage but that of the outlines, and nobody asks for the characters.
-static bool HasOnlyOutlines(const TFont& font, DRContext* context) {
+// Whether there are no stages but those of bitmaps and outlines, and nobody asks for the characters.
+static bool HasOnlySimpleStages(const TFont& font, DRContext* context) {
   return DRContextGetType(context) != DRContextType::PDF && !font.ensureSVGTableObject() &&
          !font.GetBaseFont()->HasTable(Tag("COLR"));
 }
@@ -78,8 +94,9 @@ void DrawGlyphsWithAdvances(const TFont& font, const uint16_t* glyphs, const DRS
                             DRContext* context, const DrawnRun* run) {
   // In a run, heights are upwards in the text, whatever way up the page is.
   const bool isFlipped = run && DRContextHasFlippedText(context);
-  if (!isFlipped && HasOnlyOutlines(font, context)) {
-    const int direction = run && run->isRightToLeft ? -1 : 1;
+  const bool isSimple = !isFlipped && HasOnlySimpleStages(font, context);
+  const int direction = run && run->isRightToLeft ? -1 : 1;
+  if (isSimple && !font.GetGlyphImages()) {
     return ShowOverlappingGlyphs(*font.GetBaseFont(), glyphs, count, direction, context, [&](PLRange range) {
       DRContextShowGlyphsWithAdvances(context, glyphs + range.location, advances + range.location,
                                       range.length);
@@ -93,7 +110,8 @@ void DrawGlyphsWithAdvances(const TFont& font, const uint16_t* glyphs, const DRS
     positions.push_back(DRPointApplyAffineTransform(pen, toTextSpace));
     pen = {pen.x + advances[i].width, pen.y + (isFlipped ? -advances[i].height : advances[i].height)};
   }
-  DrawGlyphsAtPositions(font, glyphs, positions.data(), count, context,
-                        {.run = run ? *run : DrawnRun(), .textEffects = nullptr});
+  DrawGlyphsAtPositions(
+      font, glyphs, positions.data(), count, context,
+      {.run = run ? *run : DrawnRun(), .textEffects = nullptr, .keepsImageSize = isSimple && direction > 0});
   DRContextSetTextPosition(context, pen.x, pen.y);
 }

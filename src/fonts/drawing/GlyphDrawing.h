@@ -17,6 +17,7 @@ struct DrawGlyphsConfiguration {
   DRAffineTransform glyphTransform{};  // of the shapes alone; glyphs stay at their positions
   DrawnRun run{};
   const PLObject* textEffects = nullptr;  // draws what would be outlines or layers
+  bool keepsImageSize = false;            // also under a text matrix that shrinks
 };
 
 // Positions are in text space, and the text position stays.

@@ -45,12 +45,16 @@ class GlyphStages {
 
  private:
   void DrawSVGGlyphs(const GlyphSpan& glyphs, const VecglyphTable& documents, OtherGlyphs& others) const;
+  void DrawBitmapGlyphs(const GlyphSpan& glyphs, const TGlyphImages& images) const;
+  void MoveTextPositionToBitmapGlyphs() const;
   void DrawColorLayers(const GlyphSpan& glyphs, const PLData* colr, const PLArray& palette) const;
   void DrawOutlines(const GlyphSpan& glyphs) const;
 
   void Show(const GlyphSpan& glyphs) const;
+  GlyphSpan WithDeletedFollowers(const GlyphSpan& glyphs, PLIndex index) const;  // empty for one of those
   void DrawVisibleGlyph(const GlyphSpan& glyphs, PLIndex index) const;
-  // Where layers are drawn in place of a glyph, a document still has its characters. SVG glyphs leave none.
+  // Where images or layers are drawn in place of a glyph, a document still has its characters. SVG glyphs
+  // leave none.
   void DrawInvisibleGlyph(const GlyphSpan& glyphs, PLIndex index) const;
 
   int Direction() const { return fConfiguration.run.isRightToLeft ? -1 : 1; }

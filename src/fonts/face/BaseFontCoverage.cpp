@@ -4,23 +4,20 @@
 #include "fonts/face/TBaseFont.h"
 #include "platform/plinth/PLUnicode.h"
 
-TPLRef<PLCharacterSet> TBaseFont::CopyCharacterSet() const {
-  return PLShare(fCharacterSet.get([this]() -> TPLRef<PLCharacterSet> {
-    if (const auto properties = CopyLanguageProperties()) {
-      // The registry's answer serves without opening the font.
-      if (const auto* known = properties->value<PLCharacterSet>(kQLFontCharacterSetAttribute))
-        return PLShare(known);
-    }
-    const auto own = DRFontCopyCharacterSet(CopyGraphicsFont());
-    const auto characters = PLMake<PLMutableCharacterSet>(own);
-    AddSynthesizedCharactersToCharacterSet(*characters);
-    return PLCharacterSetImmutableCopy(characters);
-  }));
+TPLRef<PLCharacterSet> TBaseFont::CreateCharacterSet() const {
+  if (const auto properties = CopyLanguageProperties()) {
+    // The registry's answer serves without opening the font.
+    if (const auto* known = properties->value<PLCharacterSet>(kQLFontCharacterSetAttribute))
+      return PLShare(known);
+  }
+  const auto own = DRFontCopyCharacterSet(CopyGraphicsFont());
+  const auto characters = PLMake<PLMutableCharacterSet>(own);
+  AddSynthesizedCharactersToCharacterSet(*characters);
+  return PLCharacterSetImmutableCopy(characters);
 }
 
 const PLCharacterSet* TBaseFont::GetCharacterSetInternal() const {
-  const PLCharacterSet* characters = fCharacterSet.get();
-  return characters ? characters : CopyCharacterSet().get();  // which the face keeps
+  return fCharacterSet.get([this] { return CreateCharacterSet(); });
 }
 
 namespace {

@@ -35,33 +35,33 @@ CheckedLanguages CopyCheckedLanguages(const TBaseFont& font) {
 TPLRef<PLArray> AsArray(const TPLRef<const PLObject>& value) { return PLShare(PLCast<PLArray>(value)); }
 TPLRef<PLArray> OrEmpty(TPLRef<PLArray> languages) { return languages ? languages : PLArray::Make({}); }
 
-// What the registry said of the library's own fonts, by URL.
+// What the registry said of the library's own fonts, by their cache keys.
 struct KnownLanguageProperties {
   std::mutex lock;
-  PLMutableDictionary byURL;
+  PLMutableDictionary byKey;
 };
 KnownLanguageProperties& SharedProperties() {
   static auto& properties = *new KnownLanguageProperties;
   return properties;
 }
 
-TPLRef<PLDictionary> CopySharedProperties(const PLURL* key) {
+TPLRef<PLDictionary> CopySharedProperties(PLTypeRef key) {
   if (!key) return nullptr;
   KnownLanguageProperties& shared = SharedProperties();
   const std::lock_guard guard(shared.lock);
-  return PLShare(shared.byURL.value<PLDictionary>(key));
+  return PLShare(shared.byKey.value<PLDictionary>(key));
 }
 
-void ShareProperties(const PLURL* key, const PLDictionary* properties) {
+void ShareProperties(PLTypeRef key, const PLDictionary* properties) {
   if (!key) return;
   KnownLanguageProperties& shared = SharedProperties();
   const std::lock_guard guard(shared.lock);
-  shared.byURL.set(key, properties);
+  shared.byKey.set(key, properties);
 }
 
 }  // namespace
 
-TPLRef<PLURL> TBaseFont::CopyLanguagePropertiesCacheKey() const {
+TPLRef<const PLObject> TBaseFont::CopyLanguagePropertiesCacheKey() const {
   return IsKestrelFont() ? CopyFontURL() : nullptr;
 }
 

@@ -7,6 +7,7 @@
 #include "fonts/tables/BASE.h"
 #include "fonts/tables/TVXTTrakTable.h"
 #include "platform/plinth/PLPreferences.h"
+#include "platform/substitutes/SubstitutionTable.h"
 
 void StrikeMetrics::ApplyTransform(const DRAffineTransform& transform) {
   bbox = DRRectApplyAffineTransform(bbox, transform);
@@ -58,6 +59,12 @@ StrikeMetrics TBaseFont::CalculateFontMetrics(bool vertical, double) const {
   metrics.leading = kept(line->lineGap);
   metrics.capHeight = DRFontGetCapHeight(font);
   metrics.bbox = kept(metrics.bbox);
+  // Not rounded to the units of the file: a line that is a hair too high is a whole point higher in a frame.
+  if (const ReportedMetrics* reported = vertical ? nullptr : font->reportedMetrics) {
+    const double scale = double(metrics.unitsPerEm) / reported->unitsPerEm;
+    metrics.ascent = reported->ascender * scale;
+    metrics.descent = -reported->descender * scale;
+  }
   return metrics;
 }
 
@@ -87,7 +94,9 @@ const StrikeMetrics& TBaseFont::InitFontMetrics(double size) const {
 }
 
 StrikeMetrics TBaseFont::GetStrikeMetrics(double size, const DRAffineTransform* matrix, bool vertical) const {
-  StrikeMetrics metrics = vertical ? CalculateFontMetrics(true, 0) : InitFontMetrics(size);
+  StrikeMetrics metrics = vertical               ? CalculateFontMetrics(true, 0)
+                          : HasFixedLineHeight() ? CalculateFontMetrics(false, size)
+                                                 : InitFontMetrics(size);
   if (!vertical) metrics.leading = GetOpticalLeading(size, metrics.leading);
   const double scale = size / metrics.unitsPerEm;
   const DRAffineTransform toPoints{scale, 0, 0, scale, 0, 0};
@@ -184,9 +193,4 @@ bool TBaseFont::GetOS2UnicodeRanges(uint32_t ranges[4]) const {
   const FRFont* font = DRFontGetParserFont(GetInitializedGraphicsFont());
   FRFontGetUnicodeRanges(font, ranges);
   return font;
-}
-
-// Not built yet: room that tall scripts need around the lines of the interface's fonts.
-bool TBaseFont::GetLanguageAwareOutsets(double, double&, double&, double&, double&, const PLString*) const {
-  return false;
 }

@@ -34,6 +34,12 @@ TPLRef<PLString> KnownName(const TBaseFont& font, const PLString* nameKey) {
   return PLShare(known ? known->value<PLString>(nameKey) : nullptr);
 }
 
+// Names are kept also where the user has no language, as in the C locale.
+TPLRef<PLString> LanguageOfKeptNames() {
+  const auto preferred = CopyPreferredLanguage();
+  return preferred ? preferred : PLShare(PLSTR("en"));
+}
+
 // Good as long as the user's first language is still the one that it was looked for in.
 LocalizedName KnownLocalizedName(const TBaseFont& font, const PLString* nameKey) {
   const auto names = font.CopyAttributeInternal(kQLFontLocalizedNamesAttribute);
@@ -45,12 +51,12 @@ LocalizedName KnownLocalizedName(const TBaseFont& font, const PLString* nameKey)
     return languages ? languages->value<PLString>(nameKey) : nullptr;
   };
   const PLString* lookedForIn = languageIn(kQLFontLocalizedLanguageMapAttribute);
-  if (!lookedForIn || !PLEqual(lookedForIn, CopyPreferredLanguage())) return {};
+  if (!lookedForIn || !PLEqual(lookedForIn, LanguageOfKeptNames())) return {};
   return {PLShare(name), PLShare(languageIn(kQLFontLocalizedActualLanguageMapAttribute))};
 }
 
 void KeepLocalizedName(const TBaseFont& font, const PLString* nameKey, const LocalizedName& name) {
-  const auto preferred = CopyPreferredLanguage();
+  const auto preferred = LanguageOfKeptNames();
   font.AccessAttributes([&](PLMutableDictionary& attributes) {
     auto names = PLMake<PLMutableDictionary>(attributes.value<PLDictionary>(kQLFontLocalizedNamesAttribute));
     const auto setLanguage = [&](const PLString* map, const PLString* language) {

@@ -66,9 +66,9 @@ void TBaseFont::DetermineFontFlags(uint32_t requested) const {
 void TBaseFont::UpdateFontFlags(const PLDictionary* properties) const {
   const auto registryFlags = uint32_t(IntegerIn(properties, kXTFontPropertyFlags));
   uint32_t flags = 0;
-  if (registryFlags & kXTFontFromMaker) {
+  SetFontFlagsForKestrelColorEmoji(fPostScriptName, flags);
+  if (registryFlags & kXTFontFromMaker || flags & kFontIsKestrelColorEmoji) {
     flags |= kFontIsKestrel;
-    SetFontFlagsForKestrelColorEmoji(fPostScriptName, flags);
     if (IsTesseraPostScriptName(fPostScriptName)) flags |= kFontIsTessera;
   } else if (IsMicrosoftKoreanPostScriptName(fPostScriptName)) {
     flags |= kFontIsMicrosoftKorean;

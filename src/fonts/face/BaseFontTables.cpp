@@ -142,7 +142,8 @@ void TBaseFont::InitAnnexTables() const {
   const PLDictionary* fonts = GetFontResources();
   const PLDictionary* versions = fonts ? fonts->value<PLDictionary>(fPostScriptName) : nullptr;
   if (!versions || (fTableFlags & noLayout) == noLayout || fFontFlags & kFontInMemory) {
-    ConvertToMorxSync(*this);
+    if (!(fTableFlags & kMorxConversionTried) && ConvertToMorxSync(*this))
+      SetTableFlags(kMorxConversionTried);
     return SetTableFlags(kAnnexTablesDone);
   }
   const PLDictionary* resources = ResourcesForVersion(versions, CopyName(kQLFontVersionNameKey));

@@ -61,7 +61,8 @@ TPLRef<PLDictionary> TBaseFont::CreateTraitsValuesPerFontInfo(bool* fromMetadata
   const bool isVariable = GetType() == Tag("TIFD") || CopyVariationAxes();
   if (!isVariable) GetTraitsFromSubfamilyName(*this, info.values);
   info.addOutlines(font);
-  info.isColored = HasTable(Tag("sbix")) || HasTable(Tag("COLR")) || HasTable(Tag("SVG "));
+  info.isColored =
+      HasTable(Tag("sbix")) || CopyTable(Tag("CBDT")) || HasTable(Tag("COLR")) || HasTable(Tag("SVG "));
   return info.createTraits();
 }
 

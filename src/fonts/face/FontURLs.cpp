@@ -2,6 +2,7 @@
 
 #include "core/Strings.h"
 #include "platform/plinth/PLText.h"
+#include "platform/substitutes/SubstitutionTable.h"
 #include "platform/tracery/DRFontURL.h"
 
 TPLRef<PLURL> CreateFontURLFromFont(const DRFont* font, bool* isInMemory) {
@@ -57,7 +58,7 @@ TPLRef<PLDictionary> CreateFontInfoDictionaryFromFontURL(const PLURL* url) {
 }
 
 TPLRef<DRFont> CreateFontWithFontURL(const PLURL* url, const PLString* path, const PLString* postScriptName) {
-  if (path && postScriptName && !IsInMemoryFontURL(url)) {
+  if (path && postScriptName && !IsInMemoryFontURL(url) && !FindSubstituteFont(postScriptName->utf8())) {
     return DRFontCreateWithPathAndName(path->utf8(), postScriptName);
   }
   const auto fonts = DRFontCreateFontsWithURL(url);

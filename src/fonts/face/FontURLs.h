@@ -19,5 +19,5 @@ TPLRef<PLString> CopyPostScriptNameFromFontURL(const PLURL* url);
 // "path", "postscript-name" and, for free instances, "variation": axis name to value. Null without a path.
 TPLRef<PLDictionary> CreateFontInfoDictionaryFromFontURL(const PLURL* url);
 
-// With both the path and the name the URL is not read.
+// With both the path and the name the URL is not read, unless the name is one of the substitution table.
 TPLRef<DRFont> CreateFontWithFontURL(const PLURL* url, const PLString* path, const PLString* postScriptName);

@@ -229,7 +229,8 @@ TPLRef<DRFont> CreateFontWithVariation(const DRFont* font, const PLDictionary* v
   const FRFont* parserFont = DRFontGetParserFont(font);
   if (!variation || !parserFont) return PLShare(font);
   const auto varied = FRFontCreateWithVariation(parserFont, CreateGraphicsVariationFromDict(variation, font));
-  return varied->coordinates == parserFont->coordinates ? PLShare(font) : DRFontCreateWithParserFont(varied);
+  return varied->coordinates == parserFont->coordinates ? PLShare(font)
+                                                        : PLMake<DRFont>(varied, font->reportedMetrics);
 }
 
 TPLRef<DRFont> CreateCopyOfFontWithVariation(const DRFont* font, const GraphicsVariation& variation) {

@@ -3,6 +3,7 @@
 #include <quillet/QLFont.h>
 
 #include "fonts/face/TBaseFont.h"
+#include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLPreferences.h"
 
 namespace {
@@ -16,6 +17,12 @@ bool BeginsWithAny(const PLString* name, const std::u16string_view (&prefixes)[N
   return false;
 }
 
+TPLRef<PLString> CopyFolderSetting(const PLString* key) {
+  const auto value = PLPreferencesCopyValue(key);
+  const auto* folder = PLCast<PLString>(value);
+  return folder && folder->length() ? PLShare(folder) : nullptr;
+}
+
 }  // namespace
 
 PLStringRef _QLGetEmojiFontName(bool forUserInterface) {
@@ -25,7 +32,7 @@ PLStringRef _QLGetEmojiFontName(bool forUserInterface) {
 void SetFontFlagsForKestrelColorEmoji(const PLString* postScriptName, uint32_t& flags) {
   if (PLEqual(postScriptName, _QLGetEmojiFontName(true))) {
     flags |= kFontIsKestrelColorEmoji | kFontIsKestrelColorEmojiUI;
-  } else if (PLEqual(postScriptName, _QLGetEmojiFontName(false))) {
+  } else if (PLEqual(postScriptName, _QLGetEmojiFontName(false)) || XTIsColorEmojiFont(postScriptName)) {
     flags |= kFontIsKestrelColorEmoji;
   }
 }
@@ -60,9 +67,7 @@ bool IsSystemFontPath(const PLString* path) {
   static const auto& folders = *[] {
     auto* found = new std::vector<TPLRef<PLString>>;
     for (const PLString* key : {PLSTR("SystemFontFolder"), PLSTR("ReservedFontFolder")}) {
-      const auto value = PLPreferencesCopyValue(key);
-      const auto* folder = PLCast<PLString>(value);
-      if (folder && folder->length()) found->push_back(PLShare(folder));
+      if (auto folder = CopyFolderSetting(key)) found->push_back(std::move(folder));
     }
     return found;
   }();
@@ -73,4 +78,9 @@ bool IsSystemFontPath(const PLString* path) {
     if (path->view().starts_with(folder->view()) && endsFolder) return true;
   }
   return false;
+}
+
+const PLString* GetSystemUIFontFolder() {
+  static const PLString* const folder = CopyFolderSetting(PLSTR("SystemUIFontFolder")).detach();
+  return folder;
 }

@@ -18,3 +18,6 @@ bool IsAntialiasedPostScriptName(const PLString* postScriptName);  // at every s
 // Whether a font file belongs to the library itself: it lies in one of the folders that the preferences
 // "SystemFontFolder" and "ReservedFontFolder" name, of which there are none by default.
 bool IsSystemFontPath(const PLString* path);
+// Where the files of the interface's own fonts lie: the setting "SystemUIFontFolder". Null when it is not
+// set.
+const PLString* GetSystemUIFontFolder();

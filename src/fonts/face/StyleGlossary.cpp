@@ -12,7 +12,7 @@ struct StyleWord {
 };
 
 // The first word that occurs in the name counts, so a longer one stands before those that it contains.
-constexpr StyleWord kWeightWords[] = {
+constexpr StyleWord kWeightGlossary[] = {
     {u"ultra light", -0.8f}, {u"ultra black", 0.75f}, {u"extra light", -0.5f}, {u"ultralight", -0.8f},
     {u"ultrablack", 0.75f},  {u"extrablack", 0.8f},   {u"extralight", -0.5f},  {u"heavy face", 0.56f},
     {u"semi light", -0.2f},  {u"extra bold", 0.5f},   {u"ultra bold", 0.7f},   {u"heavyface", 0.56f},
@@ -27,7 +27,7 @@ constexpr StyleWord kWeightWords[] = {
     {u"w9", 0.62f},
 };
 
-constexpr StyleWord kWidthWords[] = {
+constexpr StyleWord kWidthGlossary[] = {
     {u"semi condensed", -0.1f}, {u"extra expanded", 0.3f}, {u"ultra expanded", 0.4f},
     {u"semicondensed", -0.1f},  {u"extraexpanded", 0.3f},  {u"ultraexpanded", 0.4f},
     {u"semi expanded", 0.1f},   {u"semiexpanded", 0.1f},   {u"extra narrow", -0.5f},
@@ -36,7 +36,7 @@ constexpr StyleWord kWidthWords[] = {
     {u"narrow", -0.4f},         {u"wide", 0.6f},
 };
 
-constexpr StyleWord kSlantWords[] = {
+constexpr StyleWord kSlantGlossary[] = {
     {u"extra slant", 0.1388889f}, {u"back slant", -0.0694444f}, {u"extraslant", 0.1388889f},
     {u"backslant", -0.0694444f},  {u"oblique", 0.06944444f},    {u"upright", 0},
     {u"bookit", 0.06944444f},     {u"italic", 0.06944444f},     {u"slant", 0.06944444f},
@@ -55,8 +55,8 @@ StyleValues StyleValuesOfName(const PLString* styleName) {
   if (!styleName) return {};
   const auto folded = PLStringFoldCase(styleName);
   const std::u16string_view name = folded->view();
-  return {ValueOfFirstWord(kWeightWords, name), ValueOfFirstWord(kWidthWords, name),
-          ValueOfFirstWord(kSlantWords, name)};
+  return {ValueOfFirstWord(kWeightGlossary, name), ValueOfFirstWord(kWidthGlossary, name),
+          ValueOfFirstWord(kSlantGlossary, name)};
 }
 
 TPLRef<PLDictionary> CreateTraitsByStyleGlossaryString(const PLString* styleName) {

@@ -132,10 +132,6 @@ long TBaseFont::GetGlyphCount() const {
   return count >= 0 ? count : InitGlyphCount(GetInitializedGraphicsFont());
 }
 
-// Not built yet: numbers and families by which old programs name fonts.
-uint32_t TBaseFont::GetPlatformFont() const { return fPlatformFont.load(std::memory_order_relaxed); }
-TPLRef<PLArray> TBaseFont::CopyStippleInstances() const { return nullptr; }
-
 TPLRef<PLString> TBaseFont::DebugDescription() const {
   return PLFormat("BaseFont <url: %@>\n", CopyFontURL().get());
 }

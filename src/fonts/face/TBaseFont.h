@@ -8,6 +8,7 @@
 #include <functional>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <unordered_map>
 #include <vector>
 
@@ -28,7 +29,6 @@
 class TBMPDataCache;
 class TcmapTable;
 namespace OTL {
-class Lookup;
 class MergeTable;
 }  // namespace OTL
 
@@ -181,7 +181,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
   virtual bool HasDesignLanguages(const PLArray* languages) const;
   virtual TPLRef<PLArray> CopyDesignLanguages() const;
   virtual bool SupportsConnectedLanguage() const;
-  virtual TPLRef<PLURL> CopyLanguagePropertiesCacheKey() const;
+  virtual TPLRef<const PLObject> CopyLanguagePropertiesCacheKey() const;
   // What the registry knows of characters and languages, which then stands in the attribute cache too.
   TPLRef<PLDictionary> CopyLanguageProperties() const;
   TPLRef<PLArray> ShapingLanguages(bool openTypeOnly) const;
@@ -238,7 +238,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
 
   // --- Which characters the face has (BaseFontCoverage.cpp)
   virtual TPLRef<PLCharacterSet> CopyRepertoireRange() const { return nullptr; }
-  virtual TPLRef<PLCharacterSet> CopyCharacterSet() const;
+  TPLRef<PLCharacterSet> CopyCharacterSet() const { return PLShare(GetCharacterSetInternal()); }
   virtual TPLRef<PLCharacterSet> CopyLogicalCharacterSet() const { return CopyCharacterSet(); }
   const PLCharacterSet* GetCharacterSetInternal() const;
   // The length of all covered characters, whatever stands between them.
@@ -275,10 +275,11 @@ class TBaseFont : public PLTyped<TBaseFont> {
   virtual double GetSlantAngle(const DRAffineTransform& matrix) const;
   virtual double GetMaxAdvance(const DRAffineTransform& matrix, bool vertical) const;
   virtual bool HasScriptSpecificMetrics() const;
+  virtual bool HasFixedLineHeight() const { return false; }  // in points, so its metrics depend on the size
   virtual bool HasExuberatedLineHeight() const { return false; }
   bool GetOS2UnicodeRanges(uint32_t ranges[4]) const;  // false, with no range set, when nobody knows
-  virtual bool GetLanguageAwareOutsets(double size, double& top, double& bottom, double& left, double& right,
-                                       const PLString* language) const;
+  // For that language, else the user's (uifonts/spliced/LanguageAwareOutsets.cpp).
+  virtual std::optional<LanguageAwareOutsets> GetLanguageAwareOutsets(const PLString* language) const;
 
   // --- Shaping (BaseFontShaping.cpp)
   ShapingType GetShapingType() const;
@@ -287,13 +288,11 @@ class TBaseFont : public PLTyped<TBaseFont> {
   bool HasFeature(uint16_t type, uint16_t selector) const;
   virtual TPLRef<PLData> CopyOTFontFeatureTable() const;
   bool HasOTFontFeatureTable() const;
-  // The parsed lookups of a 'GSUB' or 'GPOS' table, kept with the face. The caller holds fLookupLock.
+  // The parsed lookups of a 'GSUB' or 'GPOS' table, which shaping makes and the face keeps.
   struct LookupCache {
-    std::vector<std::shared_ptr<const OTL::Lookup>> lookups;  // by index; null for those never needed
-    size_t recordCount = 0;                                   // what they take, all together
+    virtual ~LookupCache() = default;
   };
-  LookupCache& GetLookupCache(bool gpos) const { return fLookups[gpos]; }
-  std::mutex& GetLookupLock() const { return fLookupLock; }
+  const TPublished<std::unique_ptr<LookupCache>>& GetLookupCache(bool gpos) const { return fLookups[gpos]; }
 
   // --- Fallback fonts (BaseFontFallbacks.cpp)
   virtual TPLRef<PLArray> CopyCascadeList() const { return nullptr; }
@@ -354,6 +353,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
   void DetermineFontFlags(uint32_t requested) const;
   void UpdateFontFlags(const PLDictionary* properties) const;
   void InitAnnexTables() const;
+  virtual TPLRef<PLCharacterSet> CreateCharacterSet() const;  // what CopyCharacterSet then keeps
 
   TPLRef<PLURL> fURL;
   TPLRef<PLString> fPath;
@@ -393,8 +393,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
   mutable std::atomic<int32_t> fFormat{0};
   mutable std::atomic<uint32_t> fPlatformFont{0};
 
-  mutable std::mutex fLookupLock;
-  mutable LookupCache fLookups[2];  // 'GSUB', 'GPOS'
+  TPublished<std::unique_ptr<LookupCache>> fLookups[2];  // 'GSUB', 'GPOS'
 
   mutable std::mutex fRetainedObjectsLock;
   mutable std::vector<std::unique_ptr<uint16_t[]>> fKerningData;

@@ -1,6 +1,7 @@
 // The fonts that stand in by default, as programs see them. They get plain lists: those inside the library
 // must not outlive the font that they belong to.
 #include <quillet/QLFont.h>
+#include <quillet/QLUIFontType.h>
 
 #include "core/Generations.h"
 #include "core/TRequestCache.h"
@@ -19,7 +20,7 @@ PLArrayRef PlainCopy(const PLArray* list) {
 }  // namespace
 
 PLArrayRef QLFontCopyDefaultCascadeList() {
-  const auto descriptor = TDescriptorSource::CreateDescriptorForUIType(0, 0, nullptr);
+  const auto descriptor = TDescriptorSource::CreateDescriptorForUIType(kQLUIFontDocument, 0, nullptr);
   const TFont font(descriptor, 0, nullptr, 0u, nullptr);
   return PlainCopy(font.GetDefaultFallbacks());
 }

@@ -2,6 +2,7 @@
 #include <quillet/QLFontDescriptor.h>
 
 #include "core/Containers.h"
+#include "fontdiscovery/TDescriptorSource.h"
 #include "fonts/face/FontTraits.h"
 #include "fonts/face/KnownFonts.h"
 #include "fonts/face/OS2.h"
@@ -16,7 +17,10 @@ const PLArray* TBaseFont::GetDefaultFallbacks(UIFontFlag ui, uint32_t fallbackOp
 TPLRef<PLArray> TBaseFont::CreateFallbacks(UIFontFlag ui, uint32_t fallbackOption,
                                            const PLArray* languages) const {
   if (!(fallbackOption & kFallbackToDefaultFonts)) return nullptr;
-  // Not built yet: lists that fonts of the user interface bring along, by GetPresetFallbacksKey().
+  if (ui == UIFontFlag::UserInterface) {
+    auto preset = TDescriptorSource::CreatePresetFallbacks(GetPresetFallbacksKey(), languages);
+    if (preset && preset->count()) return preset;
+  }
   return CreateSystemDefaultFallbacks(GetCSSFamily(ui), languages, ui);
 }
 
@@ -31,6 +35,10 @@ const PLCharacterSet* TBaseFont::GetDefaultComposite(UIFontFlag ui, uint32_t fal
   const PLArray* fonts = GetDefaultFallbacks(ui, fallbackOption);
   if (!fonts) return nullptr;
   return fDefaultComposites[size_t(ui)].get([&] {
+    if (ui == UIFontFlag::UserInterface && TFontFallbacks::GetPresetList(GetPresetFallbacksKey())) {
+      const PLString* name = PLSTR("QLFontDefaultFallbacksComboCharacterSet");
+      if (auto preset = TDescriptorSource::CopyPredefinedCharacterSet(name, false)) return preset;
+    }
     const TPLMutableCharacterSet composite;
     for (PLTypeRef font : *fonts) {
       const TBaseFont* face = PLCast<QLFontDescriptor>(font)->object.GetBaseFont();

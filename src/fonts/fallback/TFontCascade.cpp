@@ -8,6 +8,7 @@
 #include "core/Containers.h"
 #include "core/ThreadSettings.h"
 #include "fontdiscovery/TDescriptorSource.h"
+#include "fonts/face/FontAttributes.h"
 #include "fonts/face/FontTraits.h"
 #include "fonts/face/FontVariation.h"
 #include "fonts/fallback/FallbackSearch.h"
@@ -114,14 +115,16 @@ TPLRef<QLFont> TFontCascade::UseIfCovered(const TFont& font, const QLFontDescrip
     if (!Covers(face, character)) return nullptr;
     return PLShare(GetFallbackFont(face, descriptor, options, WeightOf(font)));
   }
-  // Not built yet: heavier weights for users who find text hard to read.
+  const bool wantsBoldText =
+      PLIntegerOf(font.CopyAttribute(kIDLegibilityWeight, kQLFontLegibilityWeightAttribute)) == 1;
+  const double weight =
+      wantsBoldText ? QLFontGetAccessibilityBoldWeightOfWeight(WeightOf(font)) : WeightOf(font);
   const auto components = face->CopyCascadeList();
   for (PLIndex i = 0; components && i < components->count(); ++i) {
     const auto* component = components->at<QLFontDescriptor>(i);
     const TBaseFont* componentFace = BaseFontOf(component);
     if (!Covers(componentFace, character)) continue;
-    return PLShare(
-        GetFallbackFont(face->IsOpticalFont() ? face : componentFace, component, options, WeightOf(font)));
+    return PLShare(GetFallbackFont(face->IsOpticalFont() ? face : componentFace, component, options, weight));
   }
   return nullptr;
 }

@@ -1,5 +1,6 @@
 #include "fonts/fallback/TFontFallbacks.h"
 
+#include <cstdlib>
 #include <mutex>
 #include <span>
 #include <utility>
@@ -45,19 +46,40 @@ TPLRef<PLObject> ObjectOf(const ListedFont& listed) {
   return fonts;
 }
 
+TPLRef<PLDictionary> ObjectOf(std::span<const GenericFamily> lists) {
+  auto families = PLMake<PLMutableDictionary>();
+  for (const GenericFamily& family : lists) {
+    auto fonts = PLMake<PLMutableArray>();
+    for (const ListedFont& listed : family.fonts) fonts->append(ObjectOf(listed).get());
+    families->set(PLString::Borrow(family.name).get(), PLArrayImmutableCopy(fonts).get());
+  }
+  return PLDictionaryImmutableCopy(families);
+}
+
+// Set by whoever works the presets out, who must not get the old ones.
+bool IsGeneratingPresets() {
+  static const bool isSet = std::getenv("QL_PRESET_FALLBACKS_AND_COMBO_CHARSETS_GENERATION");
+  return isSet;
+}
+
 }  // namespace
 
 const PLDictionary* TFontFallbacks::GetDefaultFontFallbacks() {
-  static const PLDictionary* const lists = [] {
-    auto families = PLMake<PLMutableDictionary>();
-    for (const GenericFamily& family : kDefaultFontFallbacks) {
-      auto fonts = PLMake<PLMutableArray>();
-      for (const ListedFont& listed : family.fonts) fonts->append(ObjectOf(listed).get());
-      families->set(PLString::Borrow(family.name).get(), PLArrayImmutableCopy(fonts).get());
-    }
-    return PLDictionaryImmutableCopy(families).detach();
-  }();
+  static const PLDictionary* const lists = ObjectOf(kDefaultFontFallbacks).detach();
   return lists;
+}
+
+const PLArray* TFontFallbacks::GetPresetList(const PLString* key) {
+  static const PLDictionary* const lists = ObjectOf(kPresetFallbacks).detach();
+  return key && !IsGeneratingPresets() ? lists->value<PLArray>(key) : nullptr;
+}
+
+TPLRef<PLCharacterSet> TDescriptorSource::CopyPredefinedCharacterSet(const PLString* name, bool force) {
+  if (!name || (!force && IsGeneratingPresets())) return nullptr;
+  for (const auto& [setName, pattern] : kPredefinedCharacterSets) {
+    if (name->view() == setName) return PLCharacterSet::MakePattern(pattern);
+  }
+  return nullptr;
 }
 
 // --- The lists as they are searched
@@ -167,6 +189,14 @@ TPLRef<PLArray> TFontFallbacks::CopyFontFallbacksForLanguages(const PLString* fa
   if (kept.lists->count() >= kMostCachedLanguages) old = std::exchange(kept, {.moment = now});
   kept.lists->add(key, list.get());
   return PLShare(kept.lists->value<PLArray>(key));
+}
+
+TPLRef<PLArray> TDescriptorSource::CreatePresetFallbacks(const PLString* key, const PLArray* languages) {
+  const PLArray* fonts = TFontFallbacks::GetPresetList(key);
+  if (!fonts) return nullptr;
+  ListMaker maker(PLSTR("default"), languages);
+  maker.append(*fonts);
+  return maker.list();
 }
 
 void TFontFallbacks::Clear() {

@@ -22,6 +22,9 @@ class TFontFallbacks {
   // By family: names of fonts, and dictionaries that have a name for each language.
   static const PLDictionary* GetDefaultFontFallbacks();
 
+  // The list of that form that a system font brings along, by its GetPresetFallbacksKey(); null for most.
+  static const PLArray* GetPresetList(const PLString* key);
+
   // Fonts for the languages come first, and then those for the user's. Which fonts the descriptors mean is
   // found when they are first used. Null for unknown families.
   static TPLRef<PLArray> CopyFontFallbacksForLanguages(const PLString* family, const PLArray* languages);

@@ -73,14 +73,14 @@ const QLFontDescriptor* WantedMember::findIn(const PLArray& members) const {
 }
 
 TPLRef<PLString> FamilyOfVariant(const QLFontDescriptor& descriptor, const PLDictionary* traits,
-                                 bool inMonospacedInterface) {
-  const PLString* design = kQLFontUIFontDesignMonospaced;
-  if (!inMonospacedInterface) {
+                                 const PLString* newDesign) {
+  const PLString* design = newDesign;
+  if (!design) {
     const auto family = descriptor.object.CopyAttribute(kIDFamilyName, kQLFontFamilyNameAttribute);
     if (const auto* name = PLCast<PLString>(family)) return PLShare(name);
     design = traits ? traits->value<PLString>(kQLFontUIFontDesignTrait) : nullptr;
   }
-  return design ? TDescriptorSource::GetUIFontFamilyNameForDesign(design) : nullptr;
+  return design ? PLShare(TDescriptorSource::GetUIFontFamilyNameForDesign(design)) : nullptr;
 }
 
 // The same face, heavier or lighter; null when that changes nothing or is beyond the axis.
@@ -113,8 +113,11 @@ TPLRef<QLFontDescriptor> TBaseFont::CreateVariantWithSymbolicTraits(
   if (((asked ^ current) & mask) == 0 && !isSystemUI) return PLShare(descriptor);
 
   *traits = (asked & mask) | (current & ~mask);
-  const bool becomesMonospaced = *traits & ~current & kTraitMonospaced;
-  if (isSystemUI && !becomesMonospaced) {
+  const PLString* newDesign = nullptr;
+  if (isSystemUI && (*traits ^ current) & kTraitMonospaced) {
+    newDesign = *traits & kTraitMonospaced ? kQLFontUIFontDesignMonospaced : kQLFontUIFontDesignDefault;
+  }
+  if (isSystemUI && !newDesign) {
     auto attributes = PLMake<PLMutableDictionary>();
     if (SystemUIFontAttributesForSymbolicTraits(*attributes, asked, mask, descriptor->object)) {
       return TPLBase_NEW<QLFontDescriptor>(attributes.get(), uint32_t(kDescriptorSystemUIRequest));
@@ -126,7 +129,7 @@ TPLRef<QLFontDescriptor> TBaseFont::CreateVariantWithSymbolicTraits(
   const PLDictionary* weightAxis = FindAxis(axes, &kWeightAxis);
   const auto requested = descriptor->object.CopyAttribute(kIDTraits, kQLFontTraitsAttribute);
   const auto* requestedTraits = PLCast<PLDictionary>(requested);
-  auto family = FamilyOfVariant(*descriptor, requestedTraits, isSystemUI && becomesMonospaced);
+  auto family = FamilyOfVariant(*descriptor, requestedTraits, newDesign);
   if (!family) family = CopyName(kQLFontSyntheticFamilyNameKey);
   if (!family && !weightAxis) return nullptr;
 

@@ -1,5 +1,6 @@
 // The fonts of text that names none, and the font of last resort.
 #include <quillet/QLFontDescriptor.h>
+#include <quillet/QLUIFontType.h>
 
 #include "fontdiscovery/MatchingRequest.h"
 #include "fontdiscovery/TDescriptorSource.h"
@@ -20,7 +21,8 @@ TPLRef<PLString> TDescriptorSource::CopyDefaultFontName(XTDefaultFamily family) 
 
 TPLRef<QLFontDescriptor> TDescriptorSource::CreateDefaultDescriptor(UIFontFlag ui) const {
   const bool isForInterface = ui == UIFontFlag::UserInterface;
-  auto descriptor = CreateDescriptorForUIType(isForInterface ? 2 : 0, 0, nullptr);
+  auto descriptor =
+      CreateDescriptorForUIType(isForInterface ? kQLUIFontSystem : kQLUIFontDocument, 0, nullptr);
   if (descriptor) descriptor->object.InitBaseFont(isForInterface ? 0 : uint32_t(kMatchNoSplicedFonts));
   if (descriptor && descriptor->object.BaseFontIfKnown()) return descriptor;
   PLLog(PLLogLevel::Error, "Quillet: Default descriptor%s not available, using Tailguard instead.",

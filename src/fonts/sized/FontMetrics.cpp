@@ -1,6 +1,7 @@
 // The measures of lines in a font: what its face says, at the font's size and through its matrix.
 #include <quillet/QLFont.h>
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 
@@ -14,23 +15,30 @@ namespace {
 
 constexpr double kTightest = std::numeric_limits<double>::lowest();
 
-// Colour emoji are drawn larger than letters of their size, but not where that would be clumsy.
-double EmojiEnlargement(double size) {
-  if (size <= 16) return size * 0.25;
-  return size < 24 ? (24 - size) * 0.5 : 0;
-}
-
 double Across(const DRAffineTransform& matrix, double y) { return matrix.d * y + matrix.ty; }
 
 }  // namespace
 
 // --- From font units to points
 
+double EmojiEnlargement(double size) {
+  if (size <= 16) return size * 0.25;
+  return size < 24 ? (24 - size) * 0.5 : 0;
+}
+
+double EmojiWidthInEms(const TBaseFont& face) {
+  const uint16_t space = face.GetCachedSpaceAndJoinerGlyphs().space;
+  DRSize advance;
+  if (!space || !face.GetUnscaledAdvances(&space, &advance.width, AdvanceStride::Sizes, 1)) return 1;
+  return std::max(advance.width / DRFontGetUnitsPerEm(face.GetInitializedGraphicsFont()), 1.0);
+}
+
 double TFont::GetEffectiveSize() const {
   if (!fBaseFont->IsKestrelColorEmoji() || fFlags & kFontKeepsColorBitmapSize) return fSize;
+  // The enlargement is meant for emoji that are one em wide: wider ones get only what they lack of it.
+  const double enlarged = (fSize + EmojiEnlargement(fSize)) / EmojiWidthInEms(*fBaseFont);
   // Some change there must be: it tells elsewhere that emoji stand lower than letters.
-  const double enlargement = EmojiEnlargement(fSize);
-  return fSize + (enlargement == 0 ? 0.0001 : enlargement);
+  return enlarged > fSize ? enlarged : fSize + 0.0001;
 }
 
 DRAffineTransform TFont::GetEffectiveMatrix() const {

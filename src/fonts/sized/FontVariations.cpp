@@ -5,6 +5,7 @@
 #include "fonts/face/FontAttributes.h"
 #include "fonts/features/MasterFeatureMap.h"
 #include "fonts/sized/TFont.h"
+#include "uifonts/SystemFonts.h"
 
 const int16_t* TFont::GetVariationValues(size_t* count) const {
   const auto* values = fVariationValues.get([this]() -> std::unique_ptr<std::vector<int16_t>> {
@@ -24,7 +25,8 @@ bool TFont::HasDerivedOpticalSize() const {
 TPLRef<QLFontDescriptor> DerivedOpticalFontDescriptor(const QLFontDescriptor* descriptor,
                                                       const TBaseFont* baseFont, double size) {
   if (!descriptor || !baseFont || !baseFont->IsOpticalFont()) return nullptr;
-  // Not built yet: spliced fonts, which have a component for each size.
+  if (const auto component = CopyOpticalSizeComponent(baseFont, size))
+    return TPLBase_NEW<QLFontDescriptor>(component.get(), uint32_t(kDescriptorSystemUI));
   double lower, upper;
   if (baseFont->GetOpticalPointSizes(&lower, &upper) && size >= lower && (upper == 0 || size <= upper))
     return nullptr;

@@ -43,16 +43,12 @@ bool GetUnscaledHeights(const DRFont* font, const uint16_t* glyphs, double* adva
   return true;
 }
 
-// In font units without a matrix. With one that maps ems to points, fitted to pixels as the style asks.
+// Through a matrix that maps ems to points, fitted to pixels as the style asks.
 bool GetGlyphAdvancesForStyle(const DRFont* font, const DRAffineTransform* matrix, uint32_t style,
                               const uint16_t* glyphs, long count, double* advances, AdvanceStride stride) {
   if (stride == AdvanceStride::Sizes)
     return DRFontGetGlyphAdvancesForStyle(font, matrix, style, glyphs, count,
                                           reinterpret_cast<DRSize*>(advances));
-  if (!matrix) {
-    FRFontGetGlyphIdealAdvanceWidths(DRFontGetParserFont(font), glyphs, advances, count);
-    return font;
-  }
   auto sizes = TInlineVector<DRSize, 30>(size_t(count));
   if (!DRFontGetGlyphAdvancesForStyle(font, matrix, style, glyphs, count, sizes.data())) return false;
   std::transform(sizes.begin(), sizes.end(), advances, [](const DRSize& size) { return size.width; });
@@ -79,18 +75,15 @@ bool GetUnscaledAdvances(const TFont& font, const uint16_t* glyphs, double* adva
 // False when the face can't tell; what stands in the advances then means nothing.
 bool TFont::ComputeAdvances(const uint16_t* glyphs, double* advances, AdvanceStride stride, long count,
                             QLFontOrientation orientation, uint32_t style) const {
-  const DRFont* font = fBaseFont->GetInitializedGraphicsFont();
   const bool vertical = IsVertical(orientation);
   if (!vertical && !(style & kIdealAdvances)) {
     const double size = GetEffectiveSize();
     const DRAffineTransform m = GetEffectiveMatrix();
     const DRAffineTransform alongLine{m.a * size, 0, m.c * size, size, m.tx, m.ty};
-    return GetGlyphAdvancesForStyle(font, &alongLine, style, glyphs, count, advances, stride);
+    return GetGlyphAdvancesForStyle(fBaseFont->GetInitializedGraphicsFont(), &alongLine, style, glyphs, count,
+                                    advances, stride);
   }
-  const bool known = vertical
-                         ? GetUnscaledHeights(font, glyphs, advances, stride, count)
-                         : GetGlyphAdvancesForStyle(font, nullptr, style, glyphs, count, advances, stride);
-  if (!known) return false;
+  if (!GetUnscaledAdvances(*this, glyphs, advances, stride, count, orientation)) return false;
 
   const bool isEmoji = fBaseFont->IsKestrelColorEmoji();
   const bool toWholePoints = !(style & kFractionalAdvances);

@@ -1,6 +1,7 @@
 // The boxes around a font's glyphs, in points.
 #include <quillet/QLFont.h>
 
+#include "fonts/images/TGlyphImages.h"
 #include "fonts/sized/GlyphBoxes.h"
 #include "fonts/sized/TFont.h"
 #include "platform/vecglyph/VecglyphTable.h"
@@ -26,14 +27,19 @@ DRRect UnionOfBoxes(const DRRect* boxes, long count) {
   return all;
 }
 
-// Those of glyphs that are SVG documents: what their outlines are does not matter. The matrix may be null.
-void TFont::GetBoundingBoxesForSVGGlyphs(const DRAffineTransform* matrix, const uint16_t* glyphs,
-                                         DRRect* boxes, long count, QLFontOrientation orientation) const {
+// Those of glyphs that are SVG documents or 'CBDT' images: what their outlines are does not matter. The
+// matrix may be null.
+void TFont::GetBoundingBoxesForArtwork(const DRAffineTransform* matrix, const uint16_t* glyphs, DRRect* boxes,
+                                       long count, QLFontOrientation orientation) const {
   const VecglyphTable* const documents = ensureSVGTableObject();
-  for (long i = 0; documents && i < count; ++i) {
-    const auto recording = documents->createRecording(glyphs[i]);
-    if (!recording) continue;
-    boxes[i] = recording->bounds();
+  const TGlyphImages* const images = GetGlyphImages();
+  for (long i = 0; (documents || images) && i < count; ++i) {
+    const auto recording = documents ? documents->createRecording(glyphs[i]) : nullptr;
+    const auto box = recording ? recording->bounds()
+                     : images  ? images->BoundsOfGlyph(glyphs[i], GetEffectiveSize())
+                               : std::nullopt;
+    if (!box) continue;
+    boxes[i] = *box;
     DRSize translation;
     if (IsVertical(orientation) && GetUnscaledVerticalTranslationsForGlyphs(&glyphs[i], &translation, 1))
       boxes[i] = DRRectOffset(DRRectApplyAffineTransform(boxes[i], kRotateLeftTransform), -translation.height,
@@ -60,10 +66,10 @@ DRRect TFont::GetBoundingBoxesForGlyphs(const uint16_t* glyphs, DRRect* boxes, l
     }
     matrix = GetEffectiveMatrix();
   }
-  const DRPoint shift = GetColorBitmapFontTranslate();
+  const DRPoint shift = GetGlyphTranslate();
   for (long i = 0; i < count; ++i)
     boxes[i] = DRRectOffset(DRRectApplyAffineTransform(boxes[i], matrix), shift.x, shift.y);
-  GetBoundingBoxesForSVGGlyphs(nullptr, glyphs, boxes, count, orientation);
+  GetBoundingBoxesForArtwork(nullptr, glyphs, boxes, count, orientation);
   return UnionOfBoxes(boxes, count);
 }
 
@@ -88,17 +94,17 @@ DRRect TFont::GetBoundingBoxesForGlyphs(const DRAffineTransform* matrix, uint32_
     return vertical ? FRFontGetGlyphDeviceVerticalBounds(font, transform, glyph)
                     : FRFontGetGlyphDeviceBounds(font, transform, glyph);
   };
-  const DRPoint shift = GetColorBitmapFontTranslate();
+  const DRPoint shift = GetGlyphTranslate();
   for (long i = 0; i < count; ++i) boxes[i] = DRRectOffset(boundsOf(glyphs[i]), shift.x, shift.y);
-  GetBoundingBoxesForSVGGlyphs(matrix, glyphs, boxes, count, orientation);
+  GetBoundingBoxesForArtwork(matrix, glyphs, boxes, count, orientation);
   return UnionOfBoxes(boxes, count);
 }
 
 // --- Outlines
 
-// Not built yet: glyphs that are pictures in an 'sbix' table. They have no path, whatever outlines they have.
+// Glyphs that are images have no path, whatever outlines they have.
 TPLRef<DRPath> TFont::CreatePathForGlyph(uint16_t glyph, const DRAffineTransform* matrix) const {
-  if (!fBaseFont) return nullptr;
+  if (!fBaseFont || HasColorBitmapForGlyph(glyph)) return nullptr;
   const DRAffineTransform scaled = GetScaledMatrix();
   const DRAffineTransform transform = matrix ? DRAffineTransformConcat(scaled, *matrix) : scaled;
   return DRFontCreateGlyphPath(fBaseFont->CopyGraphicsFont(), glyph, &transform);

@@ -30,6 +30,17 @@ TFont::TFont(const QLFontDescriptor* match, double size, const DRAffineTransform
   maker.Finish(requested);
 }
 
+TFont::TFont(twin_t, const TFont& font)
+    : fFlags(font.fFlags),
+      fDescriptor(font.fDescriptor),
+      fSize(font.fSize),
+      fOpticalSize(font.fOpticalSize),
+      fMatrix(font.fMatrix),
+      fExtras(font.fExtras),
+      fFeatureSettings(font.fFeatureSettings),
+      fHasFixedAdvance(font.fHasFixedAdvance),
+      fBaseFont(font.fBaseFont) {}
+
 // --- By name
 
 namespace {

@@ -11,6 +11,7 @@
 #include "fonts/features/TFontFeatureSettingList.h"
 
 class TASCIIDataCache;
+class TGlyphImages;
 struct VecglyphTable;
 
 enum FontOptions : uint32_t {
@@ -24,9 +25,15 @@ enum FontOptions : uint32_t {
   kFontFallbackOptionShift = 6,
 };
 
+// Colour emoji are drawn larger than letters of their size, but not where that would be clumsy.
+double EmojiEnlargement(double size);
+// The room of an emoji, which is that of the face's space, and at least 1. Common 'CBDT' fonts have 1.25.
+double EmojiWidthInEms(const TBaseFont& face);
+
 class TFont {
  public:
   struct by_name_t {};
+  struct twin_t {};
 
   TFont(const QLFontDescriptor* match, double size, const DRAffineTransform* matrix,
         const QLFontDescriptor* requested);
@@ -37,6 +44,7 @@ class TFont {
         const QLFontDescriptor* attributes);
   TFont(uint32_t platformFont, double size, const DRAffineTransform* matrix,
         const QLFontDescriptor* attributes);
+  TFont(twin_t, const TFont& font);  // an equal font, without the client object
   // Fonts that stand in for one that lacks the characters (FallbackFonts.cpp).
   TFont(const TFont& font, const char16_t* characters, long count, const PLString* language,
         uint32_t fallbackOption, QLFontFallbackMode mode, long* covered);
@@ -134,6 +142,12 @@ class TFont {
   const PLArray* GetPaletteColors() const;            // never null
   const VecglyphTable* ensureSVGTableObject() const;  // null for fonts without SVG documents
 
+  // --- Glyphs that are images (images/)
+  const TGlyphImages* GetGlyphImages() const;  // those of the face; null without bitmap strikes
+  bool HasColorBitmapForGlyph(uint16_t glyph) const;
+  DRPoint GetGlyphTranslate() const;  // of the font's own glyphs, from where text has them
+  std::optional<double> GetEmojiMLUpscalingTimeout() const;
+
   // --- Variations (FontVariations.cpp)
   const int16_t* GetVariationValues(size_t* count) const;  // normalized; null for plain fonts
   bool HasDerivedOpticalSize() const;
@@ -172,8 +186,8 @@ class TFont {
 
   bool ComputeAdvances(const uint16_t* glyphs, double* advances, AdvanceStride stride, long count,
                        QLFontOrientation orientation, uint32_t style) const;
-  void GetBoundingBoxesForSVGGlyphs(const DRAffineTransform* matrix, const uint16_t* glyphs, DRRect* boxes,
-                                    long count, QLFontOrientation orientation) const;
+  void GetBoundingBoxesForArtwork(const DRAffineTransform* matrix, const uint16_t* glyphs, DRRect* boxes,
+                                  long count, QLFontOrientation orientation) const;
 
   uint32_t fFlags = 0;
   TPLRef<QLFontDescriptor> fDescriptor;
@@ -197,6 +211,7 @@ class TFont {
   TPublished<TPLRef<QLFontDescriptor>> fCopiedShapingDescriptor;
   TPublished<TPLRef<PLArray>> fPaletteColors;
   TPublished<TPLRef<VecglyphTable>> fSVGTable;
+  TPublished<TPLRef<TGlyphImages>> fGlyphImages;
   mutable std::atomic<const PLObject*> fClientObject{nullptr};  // owned
 
   // Filled by the engines that lay out OpenType and morph tables, under their own locks.
@@ -209,8 +224,15 @@ class TFont {
 
   // What text attributes make of the font again and again. Null: there is nothing to change.
   struct Copies {
-    TPublished<TPLRef<struct __QLFont>> vertical, withoutLigatures, withAllLigatures;
+    TPublished<TPLRef<struct __QLFont>> vertical, withoutLigatures, withAllLigatures, emoji;
+    TPublished<TPLRef<struct __QLFont>> ruby, rubyWithKana;  // in the first size that was asked for
   } copies;
+
+  // What is known of the font for the secondary text scale (uifonts/TextScale.cpp).
+  struct TextScale {
+    TPublished<TPLRef<PLArray>> data;
+    TPublished<TPLRef<const PLObject>> recipes;  // of other fonts beside this one
+  } textScale;
 
  private:
   TPublished<std::unique_ptr<EngineDataBase>> fEngineData;

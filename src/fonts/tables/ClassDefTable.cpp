@@ -5,18 +5,20 @@
 namespace OTL {
 
 ClassDefTable::ClassDefTable(TableView table) {
-  switch (table.u16(0)) {
+  switch (FormatOf(table)) {
     case 1: {
-      const size_t size = 6 + size_t(table.u16(4)) * sizeof(BE16);
+      const size_t size =
+          ClassDef1Field::kClassValues + size_t(table.u16(ClassDef1Field::kGlyphCount)) * sizeof(BE16);
       fTable = table.part(0, size);
-      fFirstGlyph = fTable.u16(2);
-      fClasses = fTable.array<BE16>(6, fTable.u16(4));
+      fFirstGlyph = fTable.u16(ClassDef1Field::kStartGlyphID);
+      fClasses = CountedArray<BE16>(fTable, ClassDef1Field::kGlyphCount);
       break;
     }
     case 2: {
-      const size_t size = 4 + size_t(table.u16(2)) * sizeof(GlyphRangeRecord);
+      const size_t size = ClassDef2Field::kRangeRecords +
+                          size_t(table.u16(ClassDef2Field::kRangeCount)) * sizeof(GlyphRangeRecord);
       fTable = table.part(0, size);
-      fRanges = fTable.array<GlyphRangeRecord>(4, fTable.u16(2));
+      fRanges = CountedArray<GlyphRangeRecord>(fTable, ClassDef2Field::kRangeCount);
       break;
     }
     default:

@@ -2,6 +2,8 @@
 // some of them. They are the same in GSUB and GPOS.
 #pragma once
 
+#include <optional>
+
 #include "fonts/tables/ClassDefTable.h"
 #include "fonts/tables/Coverage.h"
 
@@ -72,11 +74,20 @@ class ContextRules {
   ContextRules(const ContextRules&) = delete;
   ContextRules& operator=(const ContextRules&) = delete;
 
+  size_t size() const { return fHasOnlyRule ? 1 : fRuleOffsets.size(); }
+  // The glyphs next to the first one, where the text has any. Most rules are refused by these alone, and Next
+  // passes over them without reading them.
+  struct Neighbours {
+    std::optional<uint16_t> before, behind;
+  };
+  void SetNeighbours(Neighbours neighbours);
+
   // Null after the last rule, and where one does not fit into the table.
   const ContextRule* Next();
 
  private:
   enum class Found : uint8_t { Rule, Nothing, Damage };
+  bool IsRefused(TableView rule) const;
   Found Read(ListReader lists, bool namesFirstGlyph);
 
   TableView fSubtable;
@@ -87,6 +98,10 @@ class ContextRules {
   bool fHasOnlyRule = false;  // format 3
   ClassDefTable fInputClasses, fBacktrackClasses, fLookaheadClasses;
   ContextRule fRule;
+  struct FirstValues {  // that the patterns of a rule must begin with; -1: they must be empty
+    int32_t backtrack, input, lookahead;
+  };
+  std::optional<FirstValues> fExpected;
 };
 
 }  // namespace OTL

@@ -11,11 +11,11 @@ constexpr uint16_t kShortRangeList = 8;
 }  // namespace
 
 Coverage::Coverage(TableView table, Init init) {
-  if (!table.holds(0, 4)) return;
-  const uint16_t count = table.u16(2);
-  switch (table.u16(0)) {
+  if (!table.holds(0, CoverageField::kRecords)) return;
+  const uint16_t count = table.u16(CoverageField::kCount);
+  switch (FormatOf(table)) {
     case 1: {
-      const auto glyphs = table.arrayThatFits<BE16>(4, count);
+      const auto glyphs = table.arrayThatFits<BE16>(CoverageField::kRecords, count);
       fRecords = glyphs.begin();
       fCount = uint16_t(glyphs.size());
       fKind = Kind::Glyphs;
@@ -23,7 +23,7 @@ Coverage::Coverage(TableView table, Init init) {
       break;
     }
     case 2: {
-      const auto ranges = table.arrayThatFits<GlyphRangeRecord>(4, count);
+      const auto ranges = table.arrayThatFits<GlyphRangeRecord>(CoverageField::kRecords, count);
       fRecords = ranges.begin();
       fCount = uint16_t(ranges.size());
       fKind = Kind::Ranges;

@@ -15,7 +15,7 @@ enum class Answer { Holds, Fails, Damaged };
 
 Answer Evaluate(TableView condition, ItemVariationStore::Coordinates coordinates) {
   if (!condition.holds(0, 2)) return Answer::Damaged;
-  if (condition.u16(0) != 1) return Answer::Holds;  // a kind of condition that came later
+  if (FormatOf(condition) != 1) return Answer::Holds;  // a kind of condition that came later
   const auto* range = condition.record<AxisCondition>();
   if (!range || range->axisIndex >= coordinates.size()) return Answer::Damaged;
   const int16_t coordinate = coordinates[range->axisIndex];
@@ -34,12 +34,14 @@ Answer Evaluate(const FeatureVariation& variation, ItemVariationStore::Coordinat
 }  // namespace
 
 TableView GetFeatureVariationsTable(TableView layout) {
-  const bool hasOffset = layout.u16(0) == 1 && layout.u16(2) != 0;
-  const uint32_t offset = hasOffset ? layout.u32(10) : 0;
+  const bool hasOffset = MajorVersionOf(layout) == 1 && MinorVersionOf(layout) != 0;
+  const uint32_t offset = hasOffset ? layout.u32(LayoutHeaderField::kFeatureVariationsOffset) : 0;
   if (!offset) return {};
   const TableView table = layout.from(offset);
-  const bool fits = table.holds(8, table.u32(4) * sizeof(FeatureVariationRecord));
-  return fits && table.u16(0) == 1 ? table : TableView();
+  const bool fits =
+      table.holds(FeatureVariationsField::kRecords,
+                  table.u32(FeatureVariationsField::kRecordCount) * sizeof(FeatureVariationRecord));
+  return fits && MajorVersionOf(table) == 1 ? table : TableView();
 }
 
 bool FeatureVariation::Read(TableView variations, const FeatureVariationRecord& record) {
@@ -50,9 +52,9 @@ bool FeatureVariation::Read(TableView variations, const FeatureVariationRecord& 
     conditionOffsets = conditions.records;
   }
   substitution = variations.from(record.substitutionOffset);
-  const size_t count = substitution.u16(4);
-  substitutions = substitution.array<FeatureSubstitutionRecord>(6, count);
-  return substitution.holds(6, count * sizeof(FeatureSubstitutionRecord));
+  const size_t count = substitution.u16(FeatureSubstitutionField::kCount);
+  substitutions = substitution.array<FeatureSubstitutionRecord>(FeatureSubstitutionField::kRecords, count);
+  return substitution.holds(FeatureSubstitutionField::kRecords, count * sizeof(FeatureSubstitutionRecord));
 }
 
 FeatureSubstitutions FeatureTableSubstitutionsForFont(TableView layout,

@@ -40,14 +40,15 @@ bool IterateConditionSetTables(TableView variations, Visit&& visit) {
   // long lists again and again.
   size_t entriesLeft = variations.size();
   bool stop = false;
-  const auto records = variations.array<FeatureVariationRecord>(8, variations.u32(4));
+  const auto records = variations.array<FeatureVariationRecord>(
+      FeatureVariationsField::kRecords, variations.u32(FeatureVariationsField::kRecordCount));
   for (size_t i = 0; i < records.size() && !stop; ++i) {
     FeatureVariation variation;
     if (!variation.Read(variations, records[i])) return false;
     const size_t entries = variation.conditionOffsets.size() + variation.substitutions.size();
     if (entries > entriesLeft) return false;
     entriesLeft -= entries;
-    const bool isKnownVersion = variation.substitution.u16(0) == 1;
+    const bool isKnownVersion = MajorVersionOf(variation.substitution) == 1;
     if (isKnownVersion && !visit(variation, stop)) return false;
   }
   return bool(variations);

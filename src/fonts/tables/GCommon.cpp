@@ -9,11 +9,6 @@ namespace {
 constexpr uint32_t kDefaultScript = Tag("DFLT");
 constexpr int kMaxLanguageFallbacks = 8;  // against a circle in the table of fallbacks
 
-bool IsValidHeader(TableView table) {
-  const uint16_t minorVersion = table.u16(2);
-  return table.u16(0) <= 1 && table.holds(0, minorVersion ? 14 : 10);
-}
-
 bool IsVerticalFeature(uint32_t tag) { return tag == Tag("vert") || tag == Tag("vrt2"); }
 
 }  // namespace
@@ -21,7 +16,7 @@ bool IsVerticalFeature(uint32_t tag) { return tag == Tag("vert") || tag == Tag("
 GCommon::GCommon(Kind kind, const Font& font, TableView table, const GDEF& gdef, uint32_t scriptTag,
                  uint32_t langSysTag)
     : fKind(kind), fFont(font), fGDEF(gdef) {
-  if (!IsValidHeader(table)) return;
+  if (!HasLayoutHeader(table)) return;
   fFeatures = GetFeatureListTable(table);
   fLookups = GetLookupListTable(table);
   if (!fFeatures || !fLookups) return;
@@ -118,6 +113,20 @@ PlannedLookups GCommon::GetLookups(const FeatureBuffer& features, bool withRequi
   std::sort(lookups.begin(), lookups.end());
   lookups.erase(std::unique(lookups.begin(), lookups.end()), lookups.end());
   return lookups;
+}
+
+const PlannedLookups& GCommon::LookupsOf(const FeatureTags& tags) const {
+  return fLookupsOfTags.get({tags[0], tags}, [&] {
+    return GetLookups({tags.begin(), std::ranges::find(tags, 0u)});
+  });
+}
+
+bool GCommon::HasFeature(uint32_t tag) const {
+  for (const uint16_t index : fLangSys.FeatureIndices()) {
+    if (index >= fFeatures.records.size()) break;
+    if (fFeatures.records[index].tag == tag) return true;
+  }
+  return false;
 }
 
 void GCommon::AddLookups(size_t featureIndex, uint16_t alternate, PlannedLookups& lookups) const {

@@ -3,8 +3,8 @@
 #pragma once
 
 #include <compare>
-#include <mutex>
 
+#include "core/TPublishedMap.h"
 #include "fonts/tables/FeatureBuffer.h"
 #include "fonts/tables/FeatureVariations.h"
 #include "fonts/tables/GDEF.h"
@@ -23,7 +23,10 @@ struct PlannedLookup {
 };
 using PlannedLookups = TInlineVector<PlannedLookup, 30>;
 
-// Made for one pass over some text. It borrows the table and all else that it is given.
+// A few features that engines turn on together; 0 behind the last.
+using FeatureTags = std::array<uint32_t, 7>;
+
+// For text in one script and language. It borrows the table and all else that it is given.
 class GCommon {
  public:
   enum class Kind : uint32_t { GSUB = 0, GPOS = 1 };
@@ -52,15 +55,15 @@ class GCommon {
 
   // In the order in which they are applied; empty when the font has none of the features.
   PlannedLookups GetLookups(const FeatureBuffer& features, bool withRequiredFeature = false) const;
+  // The same for features that are asked for with every run. The answer is kept.
+  const PlannedLookups& LookupsOf(const FeatureTags& tags) const;
   // Those that the language system offers, without the required one.
   FeatureList GetFeatures() const;
-  bool HasFeature(uint32_t tag) const { return GetFeatures().Has(tag); }
+  bool HasFeature(uint32_t tag) const;
 
   LookupTable LookupAt(size_t index) const;  // absent when the table has no such lookup
-  // Ready to be applied, and kept with the face; null when the table has no such lookup. The caller holds
-  // the face's lock, and does so as long as it uses the lookup.
+  // Ready to be applied, and kept with the face; null when the table has no such lookup.
   const Lookup* NthLookup(size_t index) const;
-  std::unique_lock<std::mutex> LockLookups() const;
   // The glyphs at which a subtable may begin to apply.
   virtual Coverage GetCoverageForSubtable(uint16_t type, TableView subtable) const = 0;
 
@@ -85,6 +88,12 @@ class GCommon {
   uint32_t fScriptTag = 0;
   uint32_t fVersionedScriptTag = 0;
   bool fFoundLanguage = false;
+  struct TagsKey {
+    uint32_t first;  // tells nearly all keys apart
+    FeatureTags tags;
+    friend bool operator==(const TagsKey&, const TagsKey&) = default;
+  };
+  TPublishedMap<TagsKey, PlannedLookups> fLookupsOfTags;
 };
 
 // Whether the table treats all its scripts alike, so that text need not be divided by script for it.

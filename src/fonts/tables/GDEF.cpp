@@ -11,23 +11,25 @@ size_t HeaderSize(uint16_t minorVersion) { return minorVersion < 2 ? 12 : minorV
 }  // namespace
 
 GDEF::GDEF(TableView table) {
-  const uint16_t minorVersion = table.u16(2);
-  if (table.u16(0) != 1 || !table.holds(0, HeaderSize(minorVersion))) return;
+  const uint16_t minorVersion = MinorVersionOf(table);
+  if (MajorVersionOf(table) != 1 || !table.holds(0, HeaderSize(minorVersion))) return;
   fTable = table;
-  if (const uint16_t offset = table.u16(4)) fGlyphClasses = ClassDefTable(table.from(offset));
+  if (const uint16_t offset = table.u16(GDEFHeaderField::kGlyphClassDefOffset))
+    fGlyphClasses = ClassDefTable(table.from(offset));
   fHasMarkGlyphSets = minorVersion >= 2;
-  if (minorVersion >= 3 && table.u32(14)) fItemVariationStore.Initialize(table.from(table.u32(14)));
+  if (minorVersion >= 3 && table.u32(GDEFHeaderField::kItemVarStoreOffset))
+    fItemVariationStore.Initialize(table.from(table.u32(GDEFHeaderField::kItemVarStoreOffset)));
 }
 
 ClassDefTable GDEF::MarkAttachmentClasses() const {
-  const uint16_t offset = fTable.u16(10);
+  const uint16_t offset = fTable.u16(GDEFHeaderField::kMarkAttachClassDefOffset);
   return offset ? ClassDefTable(fTable.from(offset)) : ClassDefTable();
 }
 
 Coverage GDEF::MarkFilteringSet(uint16_t index) const {
-  if (!fHasMarkGlyphSets || !fTable.u16(12)) return {};
-  const TableView sets = fTable.from(fTable.u16(12));
-  const auto offsets = sets.array<BE32>(4, sets.u16(2));
+  if (!fHasMarkGlyphSets || !fTable.u16(GDEFHeaderField::kMarkGlyphSetsDefOffset)) return {};
+  const TableView sets = TableAt(fTable, GDEFHeaderField::kMarkGlyphSetsDefOffset);
+  const auto offsets = CountedArray<BE32>(sets, MarkGlyphSetsField::kCount);
   return index < offsets.size() ? Coverage(sets.from(offsets[index]), Coverage::Init::SearchOnly)
                                 : Coverage();
 }
@@ -60,8 +62,9 @@ double GDEF::DeltaValue(TableView parent, uint16_t deviceOffset,
                         ItemVariationStore::Coordinates coordinates) const {
   if (!deviceOffset) return 0;
   const TableView device = parent.from(deviceOffset);
-  if (device.u16(4) != kVariationIndexFormat) return 0;
-  return fItemVariationStore.ValueForDeltaSet(device.u16(0), device.u16(2), coordinates);
+  if (device.u16(VariationIndexField::kDeltaFormat) != kVariationIndexFormat) return 0;
+  return fItemVariationStore.ValueForDeltaSet(device.u16(VariationIndexField::kOuterIndex),
+                                              device.u16(VariationIndexField::kInnerIndex), coordinates);
 }
 
 }  // namespace OTL

@@ -33,13 +33,6 @@ inline void AddGlyphs(GlyphBits bits, size_t first, size_t last) {
   bits[last / 64] |= upToLast;
 }
 
-// The part that a font with so many glyphs needs, with no glyph in it.
-inline GlyphBits ClearedGlyphBits(AllGlyphBits& bits, long glyphCount) {
-  const GlyphBits part(bits.data(), std::min(size_t(glyphCount + 63) / 64, bits.size()));
-  std::ranges::fill(part, 0);
-  return part;
-}
-
 template <class Visit>
 void ForEachGlyph(ConstGlyphBits bits, Visit&& visit) {
   for (size_t word = 0; word < bits.size(); ++word) {

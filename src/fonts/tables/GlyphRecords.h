@@ -3,7 +3,7 @@
 
 #include <bit>
 
-#include "platform/facereader/TableView.h"
+#include "fonts/tables/LayoutFields.h"
 
 namespace OTL {
 

@@ -27,15 +27,6 @@ class GlyphSet {
   };
   View view() const { return {fBits, fFirst}; }
 
-  bool SharesAny(ConstGlyphBits glyphs) const {
-    if (fFirst / 64 >= glyphs.size()) return false;
-    const ConstGlyphBits others = glyphs.subspan(fFirst / 64);
-    for (size_t i = 0; i < std::min(fBits.size(), others.size()); ++i) {
-      if (fBits[i] & others[i]) return true;
-    }
-    return false;
-  }
-
  private:
   uint32_t fFirst = 0;  // a multiple of 64
   TInlineVector<uint64_t, 4> fBits;

@@ -3,10 +3,6 @@
 namespace OTL {
 namespace {
 
-constexpr size_t kScriptListOffset = 4;
-constexpr size_t kFeatureListOffset = 6;
-constexpr size_t kLookupListOffset = 8;
-
 template <class Record>
 RecordList<Record> ListAt(TableView layout, size_t offsetField) {
   const uint16_t offset = layout.u16(offsetField);
@@ -15,41 +11,47 @@ RecordList<Record> ListAt(TableView layout, size_t offsetField) {
 
 }  // namespace
 
-TagList GetScriptListTable(TableView layout) { return ListAt<TagRecord>(layout, kScriptListOffset); }
-TagList GetFeatureListTable(TableView layout) { return ListAt<TagRecord>(layout, kFeatureListOffset); }
-LookupListTable GetLookupListTable(TableView layout) { return ListAt<BE16>(layout, kLookupListOffset); }
+TagList GetScriptListTable(TableView layout) {
+  return ListAt<TagRecord>(layout, LayoutHeaderField::kScriptListOffset);
+}
+TagList GetFeatureListTable(TableView layout) {
+  return ListAt<TagRecord>(layout, LayoutHeaderField::kFeatureListOffset);
+}
+LookupListTable GetLookupListTable(TableView layout) {
+  return ListAt<BE16>(layout, LayoutHeaderField::kLookupListOffset);
+}
 
 LangSysTable::LangSysTable(TableView table) {
-  const size_t count = table.u16(4);
-  if (!table.holds(6, count * sizeof(BE16))) return;
+  const size_t count = table.u16(LangSysField::kFeatureIndexCount);
+  if (!table.holds(LangSysField::kFeatureIndices, count * sizeof(BE16))) return;
   fTable = table;
-  fFeatureIndices = table.array<BE16>(6, count);
+  fFeatureIndices = table.array<BE16>(LangSysField::kFeatureIndices, count);
 }
 
 FeatureTable::FeatureTable(TableView table) {
-  const size_t count = table.u16(2);
-  if (!table.holds(4, count * sizeof(BE16))) return;
+  const size_t count = table.u16(FeatureField::kLookupIndexCount);
+  if (!table.holds(FeatureField::kLookupListIndices, count * sizeof(BE16))) return;
   fTable = table;
-  fLookupIndices = table.array<BE16>(4, count);
+  fLookupIndices = table.array<BE16>(FeatureField::kLookupListIndices, count);
 }
 
 LookupTable::LookupTable(TableView table) {
-  const size_t count = table.u16(4);
-  const size_t markFilteringSet = table.u16(2) & kUseMarkFilteringSet ? sizeof(BE16) : 0;
-  if (!table.holds(6, count * sizeof(BE16) + markFilteringSet)) return;
+  const size_t count = table.u16(LookupField::kSubtableCount);
+  const size_t markFilteringSet = table.u16(LookupField::kFlag) & kUseMarkFilteringSet ? sizeof(BE16) : 0;
+  if (!table.holds(LookupField::kSubtableOffsets, count * sizeof(BE16) + markFilteringSet)) return;
   fTable = table;
-  fSubtableOffsets = table.array<BE16>(6, count);
+  fSubtableOffsets = table.array<BE16>(LookupField::kSubtableOffsets, count);
 }
 
 LookupSubtable ResolveLookupSubtableWithIndex(const LookupTable& lookup, size_t index,
                                               uint16_t extensionType) {
   const TableView subtable = lookup.SubtableAt(index);
-  if (!subtable.holds(0, 2)) return {};
+  if (!subtable.holds(0, sizeof(BE16))) return {};
   if (lookup.Type() != extensionType) return {subtable, lookup.Type()};
-  if (!subtable.holds(0, 8) || subtable.u16(0) != 1) return {};
-  const TableView target = subtable.from(subtable.u32(4));
-  const uint16_t type = subtable.u16(2);
-  if (type == extensionType || !target.holds(0, 2)) return {{}, extensionType};
+  if (!subtable.holds(0, ExtensionField::kSize) || FormatOf(subtable) != 1) return {};
+  const TableView target = subtable.from(subtable.u32(ExtensionField::kOffset));
+  const uint16_t type = subtable.u16(ExtensionField::kLookupType);
+  if (type == extensionType || !target.holds(0, sizeof(BE16))) return {{}, extensionType};
   return {target, type};
 }
 

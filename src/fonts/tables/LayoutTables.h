@@ -4,7 +4,7 @@
 // anywhere after themselves. What does not fit counts as absent, and an absent table is empty.
 #pragma once
 
-#include "platform/facereader/TableView.h"
+#include "fonts/tables/LayoutFields.h"
 
 namespace OTL {
 
@@ -23,9 +23,9 @@ struct RecordList {
 
   RecordList() = default;
   explicit RecordList(TableView list) {
-    if (!list.holds(0, 2) || !list.holds(2, list.u16(0) * sizeof(Record))) return;
+    if (!list.holds(ListField::kRecords, list.u16(ListField::kCount) * sizeof(Record))) return;
     table = list;
-    records = list.array<Record>(2, list.u16(0));
+    records = CountedArray<Record>(list, ListField::kCount);
   }
   explicit operator bool() const { return bool(table); }
 };
@@ -43,7 +43,9 @@ class LangSysTable {
   explicit LangSysTable(TableView table);
 
   explicit operator bool() const { return bool(fTable); }
-  uint16_t RequiredFeatureIndex() const { return fTable.u16(2); }  // 0xFFFF: none
+  uint16_t RequiredFeatureIndex() const {
+    return fTable.u16(LangSysField::kRequiredFeatureIndex);
+  }  // 0xFFFF: none
   const Array<BE16>& FeatureIndices() const { return fFeatureIndices; }
 
  private:
@@ -54,11 +56,15 @@ class LangSysTable {
 class ScriptTable {
  public:
   ScriptTable() = default;
-  explicit ScriptTable(TableView table) : fTable(table.holds(0, 4) ? table : TableView()) {}
+  explicit ScriptTable(TableView table)
+      : fTable(table.holds(0, ScriptField::kLangSysRecords) ? table : TableView()) {}
 
   explicit operator bool() const { return bool(fTable); }
-  uint16_t DefaultLangSysOffset() const { return fTable.u16(0); }  // 0: none
-  Array<TagRecord> LangSysRecords() const { return fTable.arrayThatFits<TagRecord>(4, fTable.u16(2)); }
+  uint16_t DefaultLangSysOffset() const { return fTable.u16(ScriptField::kDefaultLangSysOffset); }  // 0: none
+  Array<TagRecord> LangSysRecords() const {
+    return fTable.arrayThatFits<TagRecord>(ScriptField::kLangSysRecords,
+                                           fTable.u16(ScriptField::kLangSysCount));
+  }
   LangSysTable LangSysAt(uint16_t offset) const {
     return offset ? LangSysTable(fTable.from(offset)) : LangSysTable();
   }
@@ -74,7 +80,10 @@ class FeatureTable {
 
   explicit operator bool() const { return bool(fTable); }
   const Array<BE16>& LookupIndices() const { return fLookupIndices; }
-  TableView Params() const { return fTable.u16(0) ? fTable.from(fTable.u16(0)) : TableView(); }
+  TableView Params() const {
+    return fTable.u16(FeatureField::kParamsOffset) ? TableAt(fTable, FeatureField::kParamsOffset)
+                                                   : TableView();
+  }
 
  private:
   TableView fTable;
@@ -106,13 +115,15 @@ class LookupTable {
   explicit LookupTable(TableView table);
 
   explicit operator bool() const { return bool(fTable); }
-  uint16_t Type() const { return fTable.u16(0); }
-  uint16_t Flag() const { return fTable.u16(2); }
+  uint16_t Type() const { return fTable.u16(LookupField::kType); }
+  uint16_t Flag() const { return fTable.u16(LookupField::kFlag); }
   size_t SubtableCount() const { return fSubtableOffsets.size(); }
   TableView SubtableAt(size_t index) const {
     return index < SubtableCount() ? fTable.from(fSubtableOffsets[index]) : TableView();
   }
-  uint16_t MarkFilteringSet() const { return fTable.u16(6 + SubtableCount() * sizeof(BE16)); }
+  uint16_t MarkFilteringSet() const {
+    return fTable.u16(LookupField::kSubtableOffsets + SubtableCount() * sizeof(BE16));
+  }
 
  private:
   TableView fTable;

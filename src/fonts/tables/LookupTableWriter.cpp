@@ -1,47 +1,65 @@
 #include "fonts/tables/LookupTableWriter.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
-#include <map>
 #include <utility>
 
-// Sparse, because justification writes a table of a few glyphs for each run.
+// An array by glyph, in pages that are made when they are needed: justification writes a table of a few
+// glyphs for each run.
 struct LKTBuilder {
+  static constexpr size_t kPageSize = 256;
+  using Page = std::array<uint32_t, kPageSize>;  // as LKTGetValue answers
+
   int64_t glyphCount;
   uint16_t defaultValue;
-  std::map<uint16_t, uint16_t> values;
+  uint16_t lowest = 0xFFFF, highest = 0;
+  std::vector<std::unique_ptr<Page>> pages = {};
 };
 
 LKTHandle NewLKTHandle(int64_t glyphCount, uint16_t defaultValue) {
-  return new (std::nothrow) LKTBuilder{glyphCount, defaultValue, {}};
+  return new (std::nothrow) LKTBuilder{glyphCount, defaultValue};
 }
 
 void DisposeLKTHandle(LKTHandle handle) { delete handle; }
 
 bool LKTAddRange(LKTHandle handle, uint16_t first, uint16_t last, uint16_t value) {
   if (!handle || first >= handle->glyphCount || last >= handle->glyphCount) return false;
-  for (uint32_t glyph = first; glyph <= last; ++glyph) handle->values[uint16_t(glyph)] = value;
+  if (first > last) return true;
+  handle->lowest = std::min(handle->lowest, first);
+  handle->highest = std::max(handle->highest, last);
+  handle->pages.resize(handle->highest / LKTBuilder::kPageSize + 1);
+  for (size_t glyph = first; glyph <= last; ++glyph) {
+    auto& page = handle->pages[glyph / LKTBuilder::kPageSize];
+    if (!page) page = std::make_unique<LKTBuilder::Page>();
+    (*page)[glyph % LKTBuilder::kPageSize] = kLKTPresent | value;
+  }
   return true;
 }
 
 uint32_t LKTGetValue(LKTHandle handle, uint16_t glyph) {
-  if (!handle) return 0;
-  const auto found = handle->values.find(glyph);
-  return found != handle->values.end() ? kLKTPresent | found->second : 0;
+  if (!handle || glyph < handle->lowest || glyph > handle->highest) return 0;
+  const auto& page = handle->pages[glyph / LKTBuilder::kPageSize];
+  return page ? (*page)[glyph % LKTBuilder::kPageSize] : 0;
 }
 
 std::vector<LKTRange> FindTightRanges(LKTHandle handle, bool splitOnValueChange) {
   std::vector<LKTRange> ranges;
   if (!handle) return ranges;
-  ranges.reserve(handle->values.size());
-  uint16_t previous = 0;
-  for (const auto& [glyph, value] : handle->values) {
-    if (!ranges.empty() && ranges.back().last + 1 == glyph && !(splitOnValueChange && value != previous)) {
-      ranges.back().last = glyph;
-    } else {
-      ranges.push_back({glyph, glyph});
+  uint32_t previous = 0;
+  for (size_t number = 0; number < handle->pages.size(); ++number) {
+    const auto& page = handle->pages[number];
+    if (!page) continue;
+    const size_t start = number * LKTBuilder::kPageSize;
+    const size_t last = std::min<size_t>(start + LKTBuilder::kPageSize - 1, handle->highest);
+    for (size_t glyph = std::max<size_t>(start, handle->lowest); glyph <= last; ++glyph) {
+      const uint32_t value = (*page)[glyph - start];
+      if (!value) continue;
+      const bool follows = !ranges.empty() && ranges.back().last + 1u == glyph;
+      if (!follows || (splitOnValueChange && value != previous)) ranges.push_back({uint16_t(glyph), 0});
+      ranges.back().last = uint16_t(glyph);
+      previous = value;
     }
-    previous = value;
   }
   return ranges;
 }
@@ -50,10 +68,10 @@ namespace {
 
 class LookupSerializer {
  public:
-  explicit LookupSerializer(LKTHandle handle) : fHandle(handle), fValues(handle->values) {}
+  explicit LookupSerializer(LKTHandle handle) : fHandle(handle) {}
 
   std::vector<std::byte> Write() && {
-    if (fValues.empty()) {
+    if (fHandle->lowest > fHandle->highest) {
       Append({kTrimmedArray, kEndGlyph, 0});
       return std::move(fBytes);
     }
@@ -61,7 +79,8 @@ class LookupSerializer {
     const LKTRange all{arrays.front().first, arrays.back().last};
     const size_t ofSingles = SizeOfSegments(singles);
     const size_t ofTrimmed = kTrimmedHeaderSize + SizeOfValues(all);
-    size_t ofArrays = SizeOfSegments(arrays) + sizeof(uint16_t) * fValues.size();
+    size_t ofArrays = SizeOfSegments(arrays);
+    for (const LKTRange range : arrays) ofArrays += SizeOfValues(range);
     if (ofArrays - SizeOfValues(arrays.back()) > UINT16_MAX) ofArrays = SIZE_MAX;  // offsets have 16 bits
 
     fBytes.reserve(std::min({ofSingles, ofArrays, ofTrimmed}));
@@ -70,7 +89,7 @@ class LookupSerializer {
     } else if (ofArrays < ofSingles) {
       WriteSegmentArrays(arrays);
     } else {
-      WriteSegments(kSegmentSingle, singles, [this](LKTRange range) { return fValues.at(range.first); });
+      WriteSegments(kSegmentSingle, singles, [this](LKTRange range) { return ValueOf(range.first); });
     }
     return std::move(fBytes);
   }
@@ -90,13 +109,17 @@ class LookupSerializer {
     for (const size_t word : words) Append2_BE(fBytes, uint16_t(word));
   }
 
+  uint16_t ValueOf(uint16_t glyph) const {
+    const uint32_t value = LKTGetValue(fHandle, glyph);
+    return value & kLKTPresent ? uint16_t(value) : fHandle->defaultValue;
+  }
+  void WriteValues(LKTRange range) {
+    for (size_t glyph = range.first; glyph <= range.last; ++glyph) Append({ValueOf(uint16_t(glyph))});
+  }
+
   void WriteTrimmedArray(LKTRange all) {
     Append({kTrimmedArray, all.first, CountOf(all)});
-    size_t next = all.first;
-    for (const auto& [glyph, value] : fValues) {
-      while (next++ < glyph) Append({fHandle->defaultValue});
-      Append({value});
-    }
+    WriteValues(all);
   }
 
   template <class WordOf>
@@ -112,11 +135,10 @@ class LookupSerializer {
     size_t offset = SizeOfSegments(ranges);
     WriteSegments(kSegmentArray, ranges,
                   [&](LKTRange range) { return std::exchange(offset, offset + SizeOfValues(range)); });
-    for (const auto& entry : fValues) Append({entry.second});
+    for (const LKTRange range : ranges) WriteValues(range);
   }
 
   const LKTHandle fHandle;
-  const std::map<uint16_t, uint16_t>& fValues;
   std::vector<std::byte> fBytes;
 };
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <atomic>
 #include <optional>
 
 #include "fonts/tables/ValueRecord.h"
@@ -16,30 +17,34 @@ struct GlyphPair {
 std::optional<GlyphPair> FindPair(TableView subtable, size_t coverageIndex, uint16_t first, uint16_t second);
 
 // How much wider a lookup makes the first glyph of a pair, for the pairs that were met lately. Each font has
-// its own, since instances differ. Who uses it holds the lock of the face's lookups.
+// its own, since instances differ. An entry is one word, so that threads need no lock: it holds the pair and
+// the change, and its place tells the lookup.
 class PairAdjustments {
  public:
-  const float* Find(uint16_t lookup, uint16_t first, uint16_t second) const {  // null: unknown
-    const Entry& entry = fEntries[IndexOf(lookup, first, second)];
-    const bool isFound =
-        entry.isKnown && entry.lookup == lookup && entry.first == first && entry.second == second;
-    return isFound ? &entry.change : nullptr;
+  std::optional<float> Find(uint16_t lookup, uint16_t first, uint16_t second) const {
+    const uint32_t key = KeyOf(first, second);
+    const uint64_t entry = fEntries[IndexOf(lookup, key)].load(std::memory_order_relaxed);
+    if (uint32_t(entry) != key || lookup >= kCount) return {};
+    return std::bit_cast<float>(uint32_t(entry >> 32));
   }
   void Set(uint16_t lookup, uint16_t first, uint16_t second, float change) {
-    fEntries[IndexOf(lookup, first, second)] = {lookup, first, second, true, change};
+    if (lookup >= kCount) return;
+    const uint32_t key = KeyOf(first, second);
+    fEntries[IndexOf(lookup, key)].store(uint64_t(std::bit_cast<uint32_t>(change)) << 32 | key,
+                                         std::memory_order_relaxed);
   }
 
  private:
-  struct Entry {
-    uint16_t lookup = 0, first = 0, second = 0;
-    bool isKnown = false;
-    float change = 0;
-  };
-  static size_t IndexOf(uint16_t lookup, uint16_t first, uint16_t second) {
-    return ((uint32_t(first) << 16 | second) + lookup * 0x85EBCA6Bu) * 0x9E3779B1u >> 21;
+  static constexpr int kIndexBits = 11;
+  static constexpr size_t kCount = 1 << kIndexBits;
+
+  // An empty entry is that of two deleted glyphs, which nobody asks for.
+  static uint32_t KeyOf(uint16_t first, uint16_t second) { return ~(uint32_t(first) << 16 | second); }
+  static size_t IndexOf(uint16_t lookup, uint32_t key) {
+    return ((key * 0x9E3779B1u >> (32 - kIndexBits)) + lookup) % kCount;
   }
 
-  std::array<Entry, 2048> fEntries;
+  std::array<std::atomic<uint64_t>, kCount> fEntries;
 };
 
 }  // namespace OTL

@@ -7,7 +7,7 @@ namespace OTL {
 
 // A sequence, the alternates or the ligatures; absent when the glyph has none.
 inline RecordList<BE16> ListForGlyph(TableView subtable, uint32_t coverageIndex) {
-  const uint16_t offset = subtable.array<BE16>(6, subtable.u16(4))[coverageIndex - 1];
+  const uint16_t offset = CountedArray<BE16>(subtable, ListSubstField::kListCount)[coverageIndex - 1];
   return offset ? RecordList<BE16>(subtable.from(offset)) : RecordList<BE16>();
 }
 
@@ -17,12 +17,12 @@ template <class Takes>
 bool FindLigature(const RecordList<BE16>& ligatures, const Takes& takes) {
   for (const BE16& offset : ligatures.records) {
     const TableView ligature = ligatures.table.from(offset);
-    const size_t count = ligature.u16(2);
-    if (!ligature.holds(0, 4)) return false;
+    const size_t count = ligature.u16(LigatureField::kComponentCount);
+    if (!ligature.holds(0, LigatureField::kComponentGlyphIDs)) return false;
     if (count == 0) continue;
-    const auto components = ligature.array<BE16>(4, count - 1);
+    const auto components = ligature.array<BE16>(LigatureField::kComponentGlyphIDs, count - 1);
     if (components.size() != count - 1) return false;
-    if (takes(ligature.u16(0), components)) return true;
+    if (takes(ligature.u16(LigatureField::kGlyph), components)) return true;
   }
   return false;
 }

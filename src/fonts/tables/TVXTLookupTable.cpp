@@ -75,6 +75,15 @@ std::optional<uint16_t> TVXTLookupTable::NumberForGlyph(uint16_t glyph) const {
   return value.size() == 1 ? value.u8(0) : value.u16(value.size() - sizeof(BE16));
 }
 
+std::optional<uint32_t> TVXTLookupTable::OffsetForGlyph(uint16_t glyph) const {
+  const TableView value = ValueForGlyph(glyph);
+  if (!value) return std::nullopt;
+  uint32_t number = 0;
+  for (const std::byte byte : value.bytes().last(std::min(value.size(), sizeof(number))))
+    number = number << 8 | uint32_t(byte);
+  return number;
+}
+
 // The first unit whose glyph, or last glyph, is not below this one.
 TableView TVXTLookupTable::FirstUnitFrom(uint16_t glyph) const {
   const auto isBelow = [&](size_t index) { return fTable.u16(sizeof(Units) + index * fUnitSize) < glyph; };

@@ -23,6 +23,8 @@ class TVXTLookupTable {
   TableView ValueForGlyph(uint16_t glyph) const;  // empty when there is none
   // For tables of 16-bit values. Format 10 may store them narrower or wider.
   std::optional<uint16_t> NumberForGlyph(uint16_t glyph) const;
+  // For offsets and indices, which are as wide as the table stores them. Of wider ones the low 32 bits.
+  std::optional<uint32_t> OffsetForGlyph(uint16_t glyph) const;
 
   // Reports the mapped ranges in stored order, a terminator of format 2 or 6 too. False for format 10 and for
   // a damaged table.

@@ -1,16 +1,30 @@
 // The part of a glyph that should stand inside the margins, from a font's 'opbd' table.
 #pragma once
 
-#include <tracery/DRGeometry.h>
+#include "fonts/tables/TVXTLookupTable.h"
 
-#include <optional>
-
-class TFont;
-
-// Not built yet: the reader of 'opbd' tables. Without one every glyph has its default bounds.
 class TVXTOpbdTable {
  public:
-  explicit TVXTOpbdTable(const TFont&) {}
+  enum class Format : uint16_t { Distances = 0, ControlPoints = 1 };
+  // How far the glyph moves to meet a margin on that side, in font units, or the control point that meets it.
+  struct SideValues {
+    BEI16 left, top, right, bottom;
+  };
+  static constexpr int16_t kNoControlPoint = -1;
 
-  std::optional<DRRect> BoundsForGlyph(uint16_t) const { return {}; }
+  explicit TVXTOpbdTable(TableView table);
+
+  bool IsValid() const { return bool(fTable); }
+  Format ValueFormat() const { return fFormat; }
+  const SideValues* GetSideValues(uint16_t glyph) const;  // null when it has none
+
+ private:
+  struct Header {
+    BE32 version;
+    BE16 format;
+  };
+
+  TableView fTable;
+  TVXTLookupTable fOffsets;
+  Format fFormat = Format::Distances;
 };

@@ -3,12 +3,13 @@
 namespace OTL {
 
 std::optional<ValueRecord> FindSinglePosValue(TableView subtable, size_t coverageIndex) {
-  const uint16_t format = subtable.u16(4);
+  const uint16_t format = subtable.u16(SinglePosField::kValueFormat);
   std::optional<ValueRecord> value;
-  if (subtable.u16(0) == 1) {
-    value.emplace(subtable, 6, format);
-  } else if (subtable.u16(0) == 2 && coverageIndex < subtable.u16(6)) {
-    value.emplace(subtable, 8 + coverageIndex * ValueRecord::SizeOf(format), format);
+  if (FormatOf(subtable) == 1) {
+    value.emplace(subtable, SinglePosField::kValueOfFormat1, format);
+  } else if (FormatOf(subtable) == 2 && coverageIndex < subtable.u16(SinglePosField::kValueCount)) {
+    value.emplace(subtable, SinglePosField::kValueRecords + coverageIndex * ValueRecord::SizeOf(format),
+                  format);
   }
   if (value && !value->Fits()) value.reset();
   return value;

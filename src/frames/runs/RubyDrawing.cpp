@@ -1,4 +1,4 @@
-// Where the ruby of a run stands, for drawing and for bounds. Ruby goes with the first glyph of its base: a
+// Where the ruby of a run stands, for drawing and for bounds. Ruby goes with the first glyph of its run: a
 // run that is drawn in parts shows it once.
 #include "frames/runs/TRubyRun.h"
 #include "frames/runs/TTateChuYokoRun.h"
@@ -13,17 +13,18 @@ std::optional<TRubyRun::PlacedLine> TRubyRun::Place(QLRubyPosition position) con
   if (!isTone && size_t(position) >= fLines.size()) return {};
   const TRubyAnnotationLine& ruby = LineAt(isTone ? InterCharacter : position);
   const QLLine* const text = isTone ? ruby.toneLine : ruby.line;
-  if (!text) return {};
+  const auto ends = text && fShowsRuby ? GetEndsInLine() : std::nullopt;
+  if (!ends) return {};
 
   // Where justification has moved the glyphs, ruby keeps to their middle, or follows the last one.
-  const Ends ends = fIsSized ? GetEnds() : fSizedEnds;
-  const double ofEnd = ends.last - fSizedEnds.last, ofMiddle = (ends.first - fSizedEnds.first + ofEnd) / 2;
+  const double movedEnd = ends->last - fSizedEnds.last, movedStart = ends->first - fSizedEnds.first;
+  const double ofEnd = movedEnd - ends->origin, ofMiddle = (movedStart + movedEnd) / 2 - ends->origin;
   const double along = isTone ? ruby.toneOffset : ruby.offset, aside = isTone ? ruby.Height() : 0;
   if (position == Inline) return {{text, {along + ofEnd, 0}, false}};
-  if (position == After) return {{text, {along + ofMiddle, -TRun::GetDescent() - ruby.ascent}, false}};
+  if (position == After) return {{text, {along + ofMiddle, -BaseDescent() - ruby.ascent}, false}};
   if (position == Before || attributes.verticalForms)
-    return {{text, {along + ofMiddle, TRun::GetAscent() + ruby.descent + aside}, false}};
-  return {{text, {fBaseEnd + ofEnd + ruby.ascent + aside, TRun::GetAscent() - along}, true}};
+    return {{text, {along + ofMiddle, BaseAscent() + ruby.descent + aside}, false}};
+  return {{text, {fBaseEnd + ofEnd + ruby.ascent + aside, BaseAscent() - along}, true}};
 }
 
 template <class Visit>

@@ -3,6 +3,7 @@
 #include <quillet/QLStringAttributes.h>
 
 #include "frames/runs/TDelegateRun.h"
+#include "frames/runs/TEmojiImageRun.h"
 #include "frames/runs/TMetricsDelegateRun.h"
 #include "frames/runs/TRubyRun.h"
 #include "frames/runs/TTateChuYokoRun.h"
@@ -12,8 +13,7 @@ TPLRef<QLRun> CreateSpecialRun(const QLRun& object, bool vertical) {
   const TRun& run = object.run();
   const TAttributes& attributes = run.attributes;
   if (attributes.Has(TAttributes::kHasRunDelegate)) return TPLBase_NEW<QLDelegateRun>(run);
-  // Not built yet: emoji images.
-
+  if (attributes.Has(TAttributes::kHasImageProvider)) return TPLBase_NEW<QLEmojiImageRun>(run);
   if (attributes.Has(TAttributes::kHasMetricsDelegate)) return TPLBase_NEW<QLMetricsDelegateRun>(run);
   if (attributes.Has(TAttributes::kHasRuby)) return CreateRubyRun(object, vertical);
   if (attributes.Has(TAttributes::kHorizontalInVertical)) return CreateTateChuYokoRun(object);

@@ -33,7 +33,7 @@ class ClusterModification {
   ClusterModification(TLine& line, PLIndex index)
       : fLine(line),
         fText(*line.Stream()),
-        fHandlers(MetricsDelegateOf(line.RunAt(index))->handlers),
+        fHandlers(MetricsDelegateOf(line.RunAt(index))->Handlers()),
         fCharacters(line.RunAt(index).stringRange) {
     const PLRange runs = AdjacentRuns(line, index, MetricsDelegateOf);
     for (PLIndex i = runs.location; i < runs.end(); ++i) {
@@ -52,16 +52,16 @@ class ClusterModification {
 
   // Advances change only after all clusters were visited, so that each is measured as it was.
   double Perform(double position) {
-    if (const auto& begin = fHandlers.beginClusterModificationHandler)
+    if (const auto& begin = fHandlers->beginClusterModificationHandler)
       fContext =
           PLAdopt(PLObjectOf(begin(CountClusters(), fCharacters, fWidth, position, fAscent, fDescent)));
-    if (fHandlers.clusterModificationHandler) VisitClusters();
+    if (fHandlers->clusterModificationHandler) VisitClusters();
     double total = 0;
     for (const Change& change : fChanges) {
       Apply(change);
       total += change.space;
     }
-    if (fHandlers.endClusterModificationHandler) fHandlers.endClusterModificationHandler(fContext);
+    if (fHandlers->endClusterModificationHandler) fHandlers->endClusterModificationHandler(fContext);
     return total;
   }
 
@@ -102,7 +102,7 @@ class ClusterModification {
     const PLRange inRun{cluster.glyphs.location - fGlyphStarts[size_t(index)], cluster.glyphs.length};
     const PLRange glyphs = VisibleGlyphs(run).FromRun(PLRangeIntersection(inRun, {0, run.GlyphCount()}));
     if (glyphs.length == 0) return;
-    const double space = fHandlers.clusterModificationHandler(
+    const double space = fHandlers->clusterModificationHandler(
         fContext, cluster.characters, fLine.RunObjectAt(index), &fAscent, glyphs, &fDescent, cluster.width);
     if (space != 0 && std::isfinite(space)) fChanges.push_back({cluster.glyphs, space});
     if (fAscent > 0 && fAscent != run.GetAscent()) run.EnsureRareData().ascent = fAscent;
@@ -123,7 +123,7 @@ class ClusterModification {
 
   TLine& fLine;
   const TCharStream& fText;
-  const QLRunMetricsHandlers& fHandlers;
+  const std::shared_ptr<const QLRunMetricsHandlers> fHandlers;
   PLRange fCharacters;
   double fWidth = 0;
   double fAscent = 0;

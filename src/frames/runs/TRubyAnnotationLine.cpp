@@ -11,15 +11,23 @@
 
 namespace {
 
-// Ruby after the base does without the kana that are drawn for it.
+// Ruby after the base does without the kana that are drawn for it. All ruby of a text shares one font, with
+// what that has learned of its glyphs.
 TPLRef<QLFont> CreateRubyFont(const QLFont* font, double size, QLRubyPosition position) {
-  constexpr int32_t kRubyKana = 28, kRubyKanaOn = 2;
-  auto descriptor = font->object.CopyDescriptor(false);
-  if (position != QLRubyPosition::After)
-    descriptor = PLAdopt(QLFontDescriptorCreateCopyWithFeature(descriptor, PLNumber::Make(kRubyKana),
-                                                               PLNumber::Make(kRubyKanaOn)));
-  const auto made = PLAdopt(QLFontCreateWithFontDescriptor(descriptor, size, nullptr));
-  return made ? made : PLShare(font);
+  const bool hasKana = position != QLRubyPosition::After;
+  const auto create = [&] {
+    constexpr int32_t kRubyKana = 28, kRubyKanaOn = 2;
+    auto descriptor = font->object.CopyDescriptor(false);
+    if (hasKana)
+      descriptor = PLAdopt(QLFontDescriptorCreateCopyWithFeature(descriptor, PLNumber::Make(kRubyKana),
+                                                                 PLNumber::Make(kRubyKanaOn)));
+    return PLAdopt(QLFontCreateWithFontDescriptor(descriptor, size, nullptr));
+  };
+  const TFont::Copies& copies = font->object.copies;
+  const QLFont* const kept = (hasKana ? copies.rubyWithKana : copies.ruby).get(create);
+  if (!kept) return PLShare(font);
+  const auto ofOtherSize = kept->object.GetSize() != size ? create() : nullptr;
+  return ofOtherSize ? ofOtherSize : PLShare(kept);
 }
 
 const QLFont* FontAmong(const PLDictionary* attributes) {
@@ -44,6 +52,8 @@ TPLRef<PLMutableAttributedString> CompleteAttributes(const PLAttributedString& o
     if (const QLFont* font = FontAmong(attributes))
       attributes->set(kQLFontAttributeName, CreateRubyFont(font, font->object.GetSize(), position));
     for (const auto& entry : inherited.entries()) attributes->add(entry.key, entry.value);
+    if (position == QLRubyPosition::InterCharacter)
+      attributes->add(kQLVerticalFormsAttributeName, kPLBooleanTrue);
     text->setAttributes(range, attributes);
   }
   return text;
@@ -61,6 +71,8 @@ TPLRef<PLMutableAttributedString> CreateRubyText(const TRubyAnnotation& annotati
   const TPLMutableDictionary attributes(&inherited);
   const QLFont* const font = FontAmong(&inherited);
   attributes->set(kQLFontAttributeName, CreateRubyFont(font, font->object.GetSize(), position));
+  if (position == QLRubyPosition::InterCharacter)
+    attributes->set(kQLVerticalFormsAttributeName, kPLBooleanTrue);
   return PLMake<PLMutableAttributedString>(string, attributes.get());
 }
 
@@ -74,7 +86,7 @@ void ScaleToFit(PLMutableAttributedString& text, const QLFont* font, double maxi
 }  // namespace
 
 TRubyAnnotationLine::Style TRubyAnnotationLine::StyleFor(const TRubyAnnotation& annotation, const TRun& base,
-                                                         bool isVertical) {
+                                                         PLIndex baseLength, bool isVertical) {
   const PLDictionary* const ofBase = base.attributes.GetDictionary();
   const PLDictionary* const source = annotation.attributes ? annotation.attributes.get() : ofBase;
   const TPLMutableDictionary attributes;
@@ -99,8 +111,7 @@ TRubyAnnotationLine::Style TRubyAnnotationLine::StyleFor(const TRubyAnnotation& 
     for (const PLString* key : {kQLBackgroundColorAttributeName, kKXBackgroundColorAttributeName})
       if (PLEqual(attributes->value(key), background)) attributes->remove(key);
   }
-  return {attributes, baseSize * double(base.stringRange.length),
-          isVertical || base.attributes.verticalForms};
+  return {attributes, baseSize * double(baseLength), isVertical || base.attributes.verticalForms};
 }
 
 void TRubyAnnotationLine::InitWithAnnotation(const TRubyAnnotation& annotation, QLRubyPosition position,
@@ -110,7 +121,6 @@ void TRubyAnnotationLine::InitWithAnnotation(const TRubyAnnotation& annotation, 
   if (annotation.scaleToFit) ScaleToFit(*text, FontAmong(style.attributes), style.maximumWidth);
   if (position == QLRubyPosition::InterCharacter) {
     constexpr char16_t kSecondTone = 0x2CA, kThirdTone = 0x2C7, kFourthTone = 0x2CB, kNeutralTone = 0x2D9;
-    text->setAttribute({0, text->length()}, kQLVerticalFormsAttributeName, kPLBooleanTrue);
     const PLRange last{text->length() - 1, 1};
     const char16_t mark = text->string()->view().back();
     if (mark == kNeutralTone) {

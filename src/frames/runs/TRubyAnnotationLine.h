@@ -12,7 +12,8 @@ struct TRubyAnnotationLine {
     double maximumWidth;  // for annotations that scale to fit
     bool isVertical;
   };
-  static Style StyleFor(const TRubyAnnotation& annotation, const TRun& base, bool isVertical);
+  static Style StyleFor(const TRubyAnnotation& annotation, const TRun& base, PLIndex baseLength,
+                        bool isVertical);
 
   void InitWithAnnotation(const TRubyAnnotation& annotation, QLRubyPosition position, const Style& style);
   // Aligns it with a base of that width. It may begin before the base by the overhang.

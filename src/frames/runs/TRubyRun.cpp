@@ -5,18 +5,25 @@
 #include <algorithm>
 
 #include "core/Containers.h"
+#include "layout/model/Ranges.h"
 
 TRubyRun::TRubyRun(const TRun& run, bool isInVerticalLine)
     : TSpecialWidthRun(run),
-      fAnnotation(TRubyAnnotation::Of(attributes.ParsedDictionary()->value(kQLRubyAnnotationAttributeName))) {
-  const auto style = TRubyAnnotationLine::StyleFor(fAnnotation, *this, isInVerticalLine);
-  for (size_t i = 0; i < fLines.size(); ++i)
-    fLines[i].InitWithAnnotation(fAnnotation, QLRubyPosition(i), style);
+      fAnnotation(TRubyAnnotation::Of(attributes.ParsedDictionary()->value(kQLRubyAnnotationAttributeName))),
+      fCreationRange(stringRange),
+      fIsInVerticalLine(isInVerticalLine) {
+  MakeLines(stringRange.length);
 }
 
 TRubyRun::TRubyRun(const TRubyRun& other, PLRange range, SubrangingStyle style)
     : TSpecialWidthRun(other, range, style),
       fAnnotation(other.fAnnotation),
+      fCreationRange(other.fCreationRange),
+      fIsInVerticalLine(other.fIsInVerticalLine),
+      fBaseAscent(other.fBaseAscent),
+      fBaseDescent(other.fBaseDescent),
+      fRunsBefore(other.fRunsBefore),
+      fShowsRuby(other.fShowsRuby),
       fIsSized(other.fIsSized),
       fSizedEnds(other.fSizedEnds),
       fBaseEnd(other.fBaseEnd),
@@ -24,56 +31,140 @@ TRubyRun::TRubyRun(const TRubyRun& other, PLRange range, SubrangingStyle style)
   if (range == other.stringRange) fLines = other.fLines;
 }
 
+void TRubyRun::MakeLines(PLIndex baseLength) {
+  const auto style = TRubyAnnotationLine::StyleFor(fAnnotation, *this, baseLength, fIsInVerticalLine);
+  fLines = {};
+  for (size_t i = 0; i < fLines.size(); ++i)
+    fLines[i].InitWithAnnotation(fAnnotation, QLRubyPosition(i), style);
+}
+
+// --- Bases of several runs
+
+const TRubyAnnotation* TRubyRun::AnnotationToSize(const TRun& run) {
+  const auto* const ruby =
+      run.attributes.Has(TAttributes::kHasRuby) ? dynamic_cast<const TRubyRun*>(&run) : nullptr;
+  return ruby && !ruby->fIsSized ? &ruby->fAnnotation : nullptr;
+}
+
+// The ruby takes its style from the first run in the order of the text; in a column from the first upright
+// one.
+void TRubyRun::ShareRuby(Base base) {
+  TRubyRun& leader = **std::ranges::min_element(base, {}, [](const TRubyRun* run) {
+    return std::pair(!run->attributes.verticalForms, run->stringRange.location);
+  });
+  PLRange present = leader.stringRange, whole = leader.fCreationRange;
+  double ascent = 0, descent = 0;
+  for (const TRubyRun* run : base) {
+    present = PLRangeUnion(present, run->stringRange);
+    whole = PLRangeUnion(whole, run->fCreationRange);
+    if (run->attributes.verticalForms != leader.attributes.verticalForms) continue;
+    ascent = std::max(ascent, run->TRun::GetAscent());
+    descent = std::max(descent, run->TRun::GetDescent());
+  }
+  if (present.location > whole.location || present.end() < whole.end()) {
+    leader.fLines = {};
+  } else if (!leader.IsIndivisible() || leader.fAnnotation.scaleToFit) {
+    leader.MakeLines(whole.length);
+  }
+  for (TRubyRun* run : base) {
+    run->fLines = leader.fLines;
+    run->fBaseAscent = ascent;
+    run->fBaseDescent = descent;
+    run->fShowsRuby = run == base.back();
+  }
+  base.back()->fRunsBefore = PLIndex(base.size()) - 1;
+}
+
+double TRubyRun::WidthOf(Base base) {
+  double width = 0;
+  for (const TRubyRun* run : base) width += run->Width();
+  return width;
+}
+
 // --- Heights
 
 double TRubyRun::GetAscent() const {
   using enum QLRubyPosition;
   const TRubyAnnotationLine& beside = LineAt(InterCharacter);
-  double ascent = TRun::GetAscent() + LineAt(Before).Height();
+  double ascent = BaseAscent() + LineAt(Before).Height();
   if (beside.isVertical) ascent += beside.Height() * (beside.toneLine ? 2 : 1);
   return std::max(ascent, LineAt(Inline).ascent);
 }
 
 double TRubyRun::GetDescent() const {
-  return std::max(TRun::GetDescent() + LineAt(QLRubyPosition::After).Height(),
+  return std::max(BaseDescent() + LineAt(QLRubyPosition::After).Height(),
                   LineAt(QLRubyPosition::Inline).descent);
 }
 
 // --- Width
 
+void TRubyRun::UpdateCachedMetrics() {
+  const auto continues = [&](const TRun* run) { return run && AnnotationToSize(*run) == &fAnnotation; };
+  if (!fIsSized && !continues(previous) && !continues(next)) UpdateWidth(nullptr, 0, 0);
+}
+
 double TRubyRun::UpdateWidth(TLine* inLine, PLIndex runIndex, double) {
-  using enum QLRubyPosition;
   if (fIsSized) return 0;
-  const double baseWidth = Width();
+  if (!inLine) return Size(std::array{this}, {});
+  // The run whose turn comes last does it for all: by then the line shares none of them with other lines.
+  const PLRange runs = AdjacentRuns(*inLine, runIndex, AnnotationToSize);
+  if (runIndex != (inLine->Has(TLine::kLineRightToLeftParagraph) ? runs.location : runs.end() - 1)) return 0;
+  TInlineVector<TRubyRun*, 30> members;
+  for (PLIndex i = runs.location; i < runs.end(); ++i)
+    members.push_back(&static_cast<TRubyRun&>(inLine->RunAt(i)));
+  const Base base(members.data(), members.size());
+  if (base.size() > 1) ShareRuby(base);
+  return base.back()->Size(base, AllowedOverhang(*inLine, runs));
+}
+
+// Of the base that this run ends. Ruby that is wider than the base waits until its overhang is known.
+double TRubyRun::Size(Base base, std::optional<Overhang> allowed) {
+  using enum QLRubyPosition;
+  const double baseWidth = WidthOf(base);
   const double widest = std::max({baseWidth, LineAt(Before).width, LineAt(After).width,
                                   attributes.verticalForms ? LineAt(InterCharacter).width : 0});
-  Overhang allowed;
+  double overhang = 0;
   double unused = 0;  // counts in the width of the line, though no glyph moves for it
   if (widest > baseWidth) {
-    if (!inLine) return 0;
-    allowed = AllowedOverhang(*inLine, runIndex);
+    if (!allowed) return 0;
+    overhang = allowed->start;
     if (fAnnotation.alignment == QLRubyAlignment::None) {
       unused = widest - baseWidth;
     } else {
-      MakeRoom(widest - baseWidth, allowed);
+      MakeRoom(base, widest - baseWidth, *allowed);
     }
   }
   for (const auto position : {Before, After})
-    LineAt(position).UpdateWidth(fAnnotation.alignment, baseWidth, allowed.start);
+    LineAt(position).UpdateWidth(fAnnotation.alignment, baseWidth, overhang);
 
-  fBaseEnd = Width();
+  fBaseEnd = WidthOf(base);
   const double column = PlaceInterCharacterLine();
   LineAt(Inline).offset = fBaseEnd + column;
   if (const double following = column + LineAt(Inline).width; following > 0)
     AddSpaceAfterGlyph(*this, GlyphCount() - 1, following);
-  fSizedEnds = GetEnds();
-  fIsSized = true;
-  return Width() + unused - baseWidth;
+  fSizedEnds = GetEnds(*base.front(), WidthOf(base.first(base.size() - 1)));
+  for (TRubyRun* run : base) run->fIsSized = true;
+  return WidthOf(base) + unused - baseWidth;
 }
 
-TRubyRun::Ends TRubyRun::GetEnds() const {
-  return {InitialAdvance().width,
-          Width() - (GlyphCount() > 0 ? storageRange.AdvanceWidthAt(GlyphCount() - 1) : 0)};
+TRubyRun::Ends TRubyRun::GetEnds(const TRun& first, double origin) const {
+  const double lastAdvance = GlyphCount() > 0 ? storageRange.AdvanceWidthAt(GlyphCount() - 1) : 0;
+  return {first.InitialAdvance().width, origin + Width() - lastAdvance, origin};
+}
+
+std::optional<TRubyRun::Ends> TRubyRun::GetEndsInLine() const {
+  if (!fIsSized || (fRunsBefore > 0 && !line)) return fSizedEnds;
+  if (fRunsBefore == 0) return GetEnds(*this, 0);
+  PLIndex index = 0;
+  while (index < line->RunCount() && &line->RunAt(index) != this) ++index;
+  if (index < fRunsBefore) return {};
+  double origin = 0;
+  for (PLIndex i = index - fRunsBefore; i < index; ++i) {
+    const auto* const run = dynamic_cast<const TRubyRun*>(&line->RunAt(i));
+    if (!run || &run->fAnnotation != &fAnnotation || !run->IsIndivisible()) return {};
+    origin += run->Width();
+  }
+  return GetEnds(line->RunAt(index - fRunsBefore), origin);
 }
 
 // The room for ruby is no white space, which would hang over the margin of a right-to-left line.
@@ -81,47 +172,57 @@ std::pair<PLIndex, double> TRubyRun::GetLeftWhitespaceGlyphCountAndWidth() const
   return IsIndivisible() ? std::pair<PLIndex, double>() : TRun::GetLeftWhitespaceGlyphCountAndWidth();
 }
 
-TRubyRun::Overhang TRubyRun::AllowedOverhang(const TLine& inLine, PLIndex runIndex) const {
+TRubyRun::Overhang TRubyRun::AllowedOverhang(const TLine& inLine, PLRange runs) const {
   const auto over = [&](PLIndex neighbour, QLRubyOverhang side) {
     const bool isAllowed = (fAnnotation.overhang == QLRubyOverhang::Auto || fAnnotation.overhang == side) &&
                            neighbour >= 0 && neighbour < inLine.RunCount() &&
                            inLine.RunAt(neighbour).AcceptsOverhang();
     return isAllowed ? Font().GetSize() / 4 : 0;
   };
-  return {over(runIndex - 1, QLRubyOverhang::Start), over(runIndex + 1, QLRubyOverhang::End)};
+  return {over(runs.location - 1, QLRubyOverhang::Start), over(runs.end(), QLRubyOverhang::End)};
 }
 
 // What ruby is wider than the base, less its overhang, becomes space around and between the glyphs.
-void TRubyRun::MakeRoom(double excess, Overhang allowed) {
+void TRubyRun::MakeRoom(Base base, double excess, Overhang allowed) const {
   const double atStart = excess * PartAtStart(fAnnotation.alignment), atEnd = excess - atStart;
   double start = atStart - std::min(allowed.start, atStart), end = atEnd - std::min(allowed.end, atEnd);
   if (IsDistributed(fAnnotation.alignment)) {
     const double space = start + end;
-    const PLIndex count = attributes.Has(TAttributes::kHorizontalInVertical) ? 1 : CountGraphemes(*this);
+    PLIndex count = 0;
+    for (const TRubyRun* run : base)
+      count += run->attributes.Has(TAttributes::kHorizontalInVertical) ? 1 : CountGraphemes(*run);
     const bool hasEnds = fAnnotation.alignment != QLRubyAlignment::DistributeLetter && count > 0;
     const double ends = hasEnds ? space / double(count) : 0;
     // Where ruby can't overhang, base and ruby are flush.
     start = allowed.start == 0 ? 0 : allowed.end == 0 ? ends : ends / 2;
     end = ends - start;
     if (count >= 2) {
-      SpreadGraphemes((space - ends) / double(count - 1));
+      SpreadGraphemes(base, (space - ends) / double(count - 1));
     } else {
       start += (space - ends) / 2;
       end += (space - ends) / 2;
     }
   }
-  fBaseInitialAdvance = start;
-  AdvanceInitialAdvance({start, 0});
-  AddSpaceAfterGlyph(*this, GlyphCount() - 1, end);
+  base.front()->fBaseInitialAdvance = start;
+  base.front()->AdvanceInitialAdvance({start, 0});
+  AddSpaceAfterGlyph(*base.back(), base.back()->GlyphCount() - 1, end);
 }
 
 // Marks stay with their base: they follow it, and stand before it in right-to-left runs.
-void TRubyRun::SpreadGraphemes(double gap) {
-  PLIndex previous = -1;
-  for (PLIndex glyph = 0; glyph < GlyphCount(); ++glyph) {
-    if (!BeginsGrapheme(*this, glyph)) continue;
-    if (previous >= 0) AddSpaceAfterGlyph(*this, IsRightToLeft() ? previous : glyph - 1, gap);
-    previous = glyph;
+void TRubyRun::SpreadGraphemes(Base base, double gap) {
+  TRubyRun* before = nullptr;
+  for (TRubyRun* run : base) {
+    PLIndex last = -1;
+    for (PLIndex glyph = 0; glyph < run->GlyphCount(); ++glyph) {
+      if (!BeginsGrapheme(*run, glyph)) continue;
+      if (last < 0) {
+        if (before) AddSpaceAfterGlyph(*before, before->GlyphCount() - 1, gap);
+      } else if (!run->attributes.Has(TAttributes::kHorizontalInVertical)) {
+        AddSpaceAfterGlyph(*run, run->IsRightToLeft() ? last : glyph - 1, gap);
+      }
+      last = glyph;
+    }
+    if (before || last >= 0) before = run;
   }
 }
 
@@ -136,7 +237,7 @@ double TRubyRun::PlaceInterCharacterLine() {
       const double mark = text.RunAt(0).InitialAdvance().width + text.RunAt(0).storageRange.AdvanceWidthAt(0);
       length += attributes.verticalForms ? mark : -mark;
     }
-    ruby.offset = std::max((TRun::GetAscent() + TRun::GetDescent() - length) / 2, 0.0);
+    ruby.offset = std::max((BaseAscent() + BaseDescent() - length) / 2, 0.0);
   }
   if (ruby.toneLine) ruby.toneOffset = ruby.offset + (ruby.width - ruby.toneLine->object.Width()) / 2;
   return attributes.verticalForms ? 0 : ruby.Height() * (ruby.toneLine ? 2 : 1);

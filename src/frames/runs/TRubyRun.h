@@ -1,8 +1,11 @@
 // Base text with its ruby. Ascent and descent include the ruby from the start. The width does so after
 // UpdateWidth, which needs a line when the ruby is wider than the base: it may overhang the neighbours.
+//
+// Adjacent runs with the same annotation are one base. All of them hold its ruby, and the rightmost shows it.
 #pragma once
 
 #include <optional>
+#include <span>
 
 #include "frames/runs/TRubyAnnotationLine.h"
 #include "frames/runs/TSpecialWidthRun.h"
@@ -21,7 +24,7 @@ class TRubyRun final : public TSpecialWidthRun {
   double GetDescent() const override;
   bool CanUpdateWidth() const override { return true; }
   double UpdateWidth(TLine* line, PLIndex runIndex, double position) override;
-  void UpdateCachedMetrics() override { UpdateWidth(nullptr, 0, 0); }
+  void UpdateCachedMetrics() override;
   bool AcceptsOverhang() const override { return false; }
   std::pair<PLIndex, double> GetLeftWhitespaceGlyphCountAndWidth() const override;
   bool IsIndivisible() const override;
@@ -35,22 +38,31 @@ class TRubyRun final : public TSpecialWidthRun {
   const QLLine* CopyRubyAnnotationLineForPosition(QLRubyPosition position) const override;
 
  private:
+  using Base = std::span<TRubyRun* const>;  // its runs from left to right
+  static const TRubyAnnotation* AnnotationToSize(const TRun& run);
+  void MakeLines(PLIndex baseLength);
+  static void ShareRuby(Base base);
+  static double WidthOf(Base base);
+
   // How far ruby may reach over the neighbours.
   struct Overhang {
     double start = 0;
     double end = 0;
   };
-  Overhang AllowedOverhang(const TLine& line, PLIndex runIndex) const;
-  void MakeRoom(double excess, Overhang allowed);
-  void SpreadGraphemes(double gap);
+  Overhang AllowedOverhang(const TLine& line, PLRange runs) const;
+  double Size(Base base, std::optional<Overhang> allowed);
+  void MakeRoom(Base base, double excess, Overhang allowed) const;
+  static void SpreadGraphemes(Base base, double gap);
   double PlaceInterCharacterLine();
 
-  // Where the first and the last glyph stand, from the origin of the run.
+  // Where the first and the last glyph of the base stand, and the origin of this run, from that of the base.
   struct Ends {
     double first = 0;
     double last = 0;
+    double origin = 0;
   };
-  Ends GetEnds() const;
+  Ends GetEnds(const TRun& first, double origin) const;
+  std::optional<Ends> GetEndsInLine() const;  // none when the line lacks a run of the base
 
   struct PlacedLine {
     const QLLine* line;
@@ -64,12 +76,19 @@ class TRubyRun final : public TSpecialWidthRun {
   void DrawRuby(DRContext* context, const DRAffineTransform& matrix, const DRAffineTransform& toUser,
                 const DrawLine& draw) const;
   double RotationOffset() const;
+  double BaseAscent() const { return std::max(TRun::GetAscent(), fBaseAscent); }
+  double BaseDescent() const { return std::max(TRun::GetDescent(), fBaseDescent); }
 
   const TRubyAnnotationLine& LineAt(QLRubyPosition position) const { return fLines[size_t(position)]; }
   TRubyAnnotationLine& LineAt(QLRubyPosition position) { return fLines[size_t(position)]; }
 
   const TRubyAnnotation& fAnnotation;  // the attributes own it
   std::array<TRubyAnnotationLine, kQLRubyPositionCount> fLines;
+  const PLRange fCreationRange;
+  const bool fIsInVerticalLine;
+  double fBaseAscent = 0, fBaseDescent = 0;  // of a base of several runs
+  PLIndex fRunsBefore = 0;                   // of the base, left of the run that shows the ruby
+  bool fShowsRuby = true;
   bool fIsSized = false;
   Ends fSizedEnds;                 // justification may move the glyphs afterwards
   double fBaseEnd = 0;             // where ruby that follows the base begins

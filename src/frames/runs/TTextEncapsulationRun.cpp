@@ -163,7 +163,7 @@ DRRect TTextEncapsulationRun::GetImageBounds(DRContext* context, PLRange range, 
 
 // Glyphs in the colour of their platter would not show.
 bool TTextEncapsulationRun::IsKnockedOut() const {
-  const PLTypeRef text = attributes.foregroundColor, platter = Data().enclosureColor;
+  const PLTypeRef text = attributes.foregroundColor, platter = Data().enclosureColor.get();
   return fGroup && Data().IsFilled() && (!text || !platter || PLEqual(text, platter));
 }
 
@@ -178,9 +178,9 @@ void TTextEncapsulationRun::DrawGlyphsAtPositions(
     DRContextSaveGState(context);
     DRContextConcatCTM(context,
                        DRAffineTransformTranslate(GetTextMatrixOfLine(context), Origin().x, Origin().y));
-    if (Data().enclosureColor || !(attributes.drawing & TAttributes::kForegroundFromContext))
-      TAttributes::SetFillColor(
-          context, Data().enclosureColor ? Data().enclosureColor : attributes.foregroundColor.get());
+    const PLTypeRef color = Data().enclosureColor.get();
+    if (color || !(attributes.drawing & TAttributes::kForegroundFromContext))
+      TAttributes::SetFillColor(context, color ? color : attributes.foregroundColor.get());
     DRContextFillPath(context, Platter());
     DRContextRestoreGState(context);
   }

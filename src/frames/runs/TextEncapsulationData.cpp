@@ -32,7 +32,7 @@ TextEncapsulationData::TextEncapsulationData(PLTypeRef value, const QLFont* font
       weightClass(GetClassOfWeight(QLFontGetWeight(font))),
       baseCapHeight(QLFontGetCapHeight(font)) {
   if (const auto* const traits = PLCast<PLDictionary>(value)) Read(*traits);
-  if (const auto* const object = PLCast<KXTextEncapsulation>(value)) Read(object->properties);
+  if (const auto* const object = PLCast<KXTextEncapsulation>(value)) Read(object->Get().properties);
 }
 
 void TextEncapsulationData::Read(const PLDictionary& traits) {
@@ -46,7 +46,7 @@ void TextEncapsulationData::Read(const PLDictionary& traits) {
   SetChoice(style, integer(kQLTextEncapsulationTraitStyle), kQLTextEncapsulationStyleFilled);
   if (const auto* const width = traits.value<PLNumber>(kQLTextEncapsulationTraitLineWeight))
     lineWidth = width->real();
-  enclosureColor = traits.value(kQLTextEncapsulationTraitEnclosureColor);
+  enclosureColor.Retain(PLObjectOf(traits.value(kQLTextEncapsulationTraitEnclosureColor)));
 }
 
 void TextEncapsulationData::Read(const KXTextEncapsulationProperties& properties) {
@@ -58,7 +58,7 @@ void TextEncapsulationData::Read(const KXTextEncapsulationProperties& properties
   SetChoice(style, properties.style, kQLTextEncapsulationStyleFilled);
   lineWidth = properties.lineWeight;
   minimumWidth = properties.minimumWidth;
-  enclosureColor = properties.color;
+  enclosureColor.Retain(properties.color);
 }
 
 // --- Measures

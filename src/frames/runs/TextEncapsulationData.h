@@ -7,7 +7,7 @@
 
 // Shared by all runs of one attribute set, whatever fallback fonts they have.
 struct TextEncapsulationData {
-  // Of a dictionary or a KXTextEncapsulation, which must outlive it. The font is that of the text.
+  // Of a dictionary or a KXTextEncapsulation. The font is that of the text.
   TextEncapsulationData(PLTypeRef value, const QLFont* font);
 
   static uint16_t GetClassOfWeight(double weight);
@@ -22,7 +22,7 @@ struct TextEncapsulationData {
   QLTextEncapsulationStyle style = kQLTextEncapsulationStyleOutline;
   double lineWidth = 0;
   double minimumWidth = 0;
-  PLTypeRef enclosureColor = nullptr;
+  TPLRef<const PLObject> enclosureColor;
   double baseFontSize;
   uint16_t weightClass;
   double baseCapHeight;

@@ -43,6 +43,13 @@ void TAttributes::FinishFont(const AttributeHandlerContext& context, bool isDefa
   }
   for (const auto& edit : context.fontEdits) edit(*this);
   ApplyLigatures(context.ligatures, hasScaleRecipe);
+  // Digits that stand side by side are laid out as sideways text is in a vertical line, and turned together
+  // when they are drawn.
+  if (verticalForms && Has(kHorizontalInVertical) && !isTurned) {
+    verticalForms = false;
+    if (!std::exchange(baseline.Ensure().hasReferenceInfo, true))
+      baseline->referenceFont = VerticalCopyOf(fFont);
+  }
   if (verticalForms) ApplyVerticalForms(isTurned);
   if (!isDefault) SetLayoutAttributesForFont();
 }

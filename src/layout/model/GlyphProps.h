@@ -16,10 +16,11 @@ enum GlyphProps : uint32_t {
   kGlyphInserted = 0x200,
   kGlyphInsertionGroup = 0x380,
   kGlyphSpacedForCJK = 0x400,
-  kGlyphRemeasure = 0x800,      // the glyph changed and its advance is stale
-  kGlyphFormerMark = 0x1000,    // a combining mark that was replaced or deleted
-  kGlyphNotCombining = 0x2000,  // with kGlyphCombiningMark: no mark when base characters are looked for
-  kGlyphAnchored = 0x4000,      // attached by a mark anchor
+  kGlyphRemeasure = 0x800,            // the glyph changed and its advance is stale
+  kGlyphFormerMark = 0x1000,          // a combining mark that was replaced or deleted
+  kGlyphNotCombining = 0x2000,        // with kGlyphCombiningMark: no mark when base characters are looked for
+  kGlyphAnchored = 0x4000,            // attached by a mark anchor
+  kGlyphInContextWithNext = 0x10000,  // whitespace that a lookup has matched with glyphs of later text
   kGlyphComponentMask = 0xF000000,
   kGlyphComponentShift = 24,
   kGlyphInLigature = 0x10000000,

@@ -2,8 +2,11 @@
 //
 // While a line is built its runs are only listed; they are linked once they are complete. Later changes keep
 // up both.
+#include <quillet/QLStringAttributes.h>
+
 #include <algorithm>
 
+#include "layout/model/Ranges.h"
 #include "layout/model/TLine.h"
 
 // Runs that come from elsewhere go on belonging to their line until this one is handed out.
@@ -190,8 +193,23 @@ bool TLine::AbsorbRunFollowing(PLIndex index) {
   return true;
 }
 
+// A ruby base has several runs where its font or its attributes change.
 PLRange TLine::GetIndivisibleRange(PLIndex character) const {
   const PLIndex index = Has(kLineRuby) ? FindRunWithCharIndex(character) : RunCount();
-  return Holds(index, character) && RunAt(index).IsIndivisible() ? RunAt(index).stringRange
-                                                                 : PLRange{character, 1};
+  const auto rubyAt = [&](PLIndex run) -> PLTypeRef {
+    const bool hasRuby = run >= 0 && run < RunCount() && RunAt(run).attributes.Has(TAttributes::kHasRuby);
+    return hasRuby ? RunAt(run).attributes.ParsedDictionary()->value(kQLRubyAnnotationAttributeName)
+                   : nullptr;
+  };
+  const PLTypeRef ruby = Holds(index, character) ? rubyAt(index) : nullptr;
+  if (!ruby) return {character, 1};
+  PLIndex run = index;
+  while (rubyAt(run - 1) == ruby) --run;
+  PLRange base = RunAt(index).stringRange;
+  bool isIndivisible = false;
+  for (; rubyAt(run) == ruby; ++run) {
+    base = PLRangeUnion(base, RunAt(run).stringRange);
+    isIndivisible |= RunAt(run).IsIndivisible();
+  }
+  return isIndivisible ? base : PLRange{character, 1};
 }

@@ -18,7 +18,8 @@ PLIndex TRun::PositionOfGlyph(PLIndex glyph) const {
   return IsRightToLeft() ? GlyphCount() - 1 - glyph : glyph;
 }
 
-// The first position that stands for the character or a later one. Only for glyphs in the order of the text.
+// The first position that stands for the character or a later one. Where glyphs are not in the order of
+// the text, it is one near that.
 PLIndex TRun::FindPosition(PLIndex character) const {
   PLIndex first = 0;
   for (PLIndex count = GlyphCount(); count > 0;) {
@@ -69,46 +70,52 @@ PLIndex TRun::FindGlyphIndex(PLIndex character, int direction) const {
   return PositionOfGlyph(0);
 }
 
-// The only glyph that stands for the character, when it is near the place where it should be.
-std::optional<PLIndex> TRun::FindNearbyGlyph(PLIndex character) const {
-  const PLIndex last = GlyphCount() - 1;
-  // Some glyphs stand for several characters, so the place is estimated, and then mended by how far off it
-  // is.
-  const double glyphsPerCharacter =
-      std::min(double(last + 1) / double(std::max(stringRange.length, 1L)), 1.0);
-  PLIndex position = 0;
-  for (int attempt = 0; attempt < 8; ++attempt) {
-    const PLIndex distance = character - CharacterAtPosition(position);
-    if (std::abs(distance) < kReach) break;
-    position = std::clamp(position + PLIndex(double(distance) * glyphsPerCharacter), 0L, last);
-  }
-  const PLIndex end = std::min(position + kReach, last);
-  for (PLIndex p = std::max(position - kReach, 0L); p <= end; ++p) {
-    const PLIndex glyph = PositionOfGlyph(p), first = CharacterAtPosition(p);
+// The only glyph that stands for the character, when it is near the position. The nearest ones are asked
+// first.
+std::optional<PLIndex> TRun::FindNearbyGlyph(PLIndex character, PLIndex position) const {
+  for (PLIndex step = 0; step <= 2 * kReach; ++step) {
+    position += step % 2 ? step : -step;
+    if (!HasGlyph(position)) continue;
+    const PLIndex glyph = PositionOfGlyph(position), first = storageRange.StringIndexAt(glyph);
     if (first > character || (storageRange.PropsAt(glyph) & kGlyphInsertionGroup)) continue;
     if (first == character || EndOfGlyph(glyph) > character) return glyph;
   }
   return {};
 }
 
-PLIndex TRun::FindUnorderedGlyph(PLIndex character, int direction, bool withDeleted) const {
-  const PLIndex count = GlyphCount();
-  for (PLIndex c = character; c >= stringRange.location;) {
-    const std::optional<PLIndex> glyph = FindNearbyGlyph(c);
-    if (!glyph) break;
-    if (withDeleted || IsVisible(*glyph)) return *glyph;
-    c = storageRange.StringIndexAt(*glyph) - 1;  // the visible glyph before a deleted one stands for it
-  }
-  PLIndex best = PositionOfGlyph(0), bestCharacter = -1;
-  for (PLIndex i = 0; i < count; ++i) {
-    const PLIndex glyph = PositionOfGlyph(direction > 0 ? i : count - 1 - i);
+// Among some positions, the glyph of the character or else of the nearest one before it.
+std::optional<PLIndex> TRun::FindGlyphAmong(PLRange positions, PLIndex character, int direction,
+                                            bool withDeleted) const {
+  std::optional<PLIndex> best;
+  PLIndex bestCharacter = -1;
+  for (PLIndex i = 0; i < positions.length && bestCharacter != character; ++i) {
+    const PLIndex glyph = PositionOfGlyph(direction > 0 ? positions.location + i : positions.end() - 1 - i);
     const PLIndex found = storageRange.StringIndexAt(glyph);
     if (found > character || found <= bestCharacter || !(withDeleted || IsVisible(glyph))) continue;
     best = glyph;
     bestCharacter = found;
-    if (found == character) break;
   }
   return best;
+}
+
+PLIndex TRun::FindUnorderedGlyph(PLIndex character, int direction, bool withDeleted) const {
+  const PLIndex position = FindPosition(character);
+  for (PLIndex c = character; c >= stringRange.location;) {
+    const std::optional<PLIndex> glyph = FindNearbyGlyph(c, position);
+    if (!glyph) break;
+    if (withDeleted || IsVisible(*glyph)) return *glyph;
+    c = storageRange.StringIndexAt(*glyph) - 1;  // the visible glyph before a deleted one stands for it
+  }
+  // All of the run is searched only when the character's glyphs are not among those of its neighbours.
+  PLIndex start = position, end = position;
+  while (start > 0 && CharacterAtPosition(start - 1) >= character - kLongestSyllable) --start;
+  while (end < GlyphCount() && CharacterAtPosition(end) <= character + kLongestSyllable) ++end;
+  const PLRange near{start, end - start};
+  std::optional<PLIndex> glyph = FindGlyphAmong(near, character, direction, true);
+  if (glyph && EndOfGlyph(*glyph) <= character) glyph.reset();
+  if (glyph && !withDeleted && !IsVisible(*glyph)) glyph = FindGlyphAmong(near, character, direction, false);
+  if (!glyph) glyph = FindGlyphAmong({0, GlyphCount()}, character, direction, withDeleted);
+  return glyph.value_or(PositionOfGlyph(0));
 }
 
 PLRange TRun::GetGlyphRangeForGlyphIndex(PLIndex glyph) const {
@@ -152,8 +159,11 @@ PLIndex TRun::GetPrevChar(PLIndex character, PLIndex* glyph) const {
 std::optional<PLIndex> TRun::FindInGroup(PLIndex character, PLIndex glyph, int direction) const {
   if (!HasGlyph(glyph) || !(storageRange.PropsAt(glyph) & kGlyphInsertionGroup)) return {};
   const int step = IsRightToLeft() ? -direction : direction;
-  for (PLIndex g = glyph + step; HasGlyph(g); g += step)
-    if (storageRange.StringIndexAt(g) == character && IsVisible(g)) return g;
+  for (PLIndex g = glyph + step; HasGlyph(g); g += step) {
+    const PLIndex distance = std::abs(storageRange.StringIndexAt(g) - character);
+    if (distance == 0 && IsVisible(g)) return g;
+    if (distance > kLongestSyllable) break;
+  }
   return {};
 }
 
@@ -165,7 +175,8 @@ PLIndex TRun::FindNextGlyphIndex(PLIndex character, PLIndex* glyph) const {
   PLIndex next = character + 1;
   if (HasGlyph(*glyph)) next = std::max(next, EndOfGlyph(*glyph));
   for (; next < stringRange.end() && GlyphCount() > 0; ++next) {
-    PLIndex found = GetGlyphIndexForCharIndex<true>(next);
+    const auto nearby = FindNearbyGlyph(next, PositionOfGlyph(*glyph) + 1);
+    PLIndex found = nearby ? *nearby : GetGlyphIndexForCharIndex<true>(next);
     if (storageRange.PropsAt(found) & kGlyphInsertionGroup) found = FindGlyphIndex(next, 1);
     if (storageRange.StringIndexAt(found) != next || !IsVisible(found)) continue;
     *glyph = found;

@@ -65,7 +65,8 @@ bool TRun::StaysRepresented(PLIndex glyph, std::span<const PLIndex> deleted) con
   for (const int step : {-1, 1}) {
     for (PLIndex other = glyph + step; HasGlyph(other); other += step) {
       if (stays(other)) return true;
-      if (IsInTextOrder() && storageRange.StringIndexAt(other) != character) break;
+      if (std::abs(storageRange.StringIndexAt(other) - character) > (IsInTextOrder() ? 0 : kLongestSyllable))
+        break;
     }
   }
   return false;

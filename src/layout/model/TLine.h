@@ -100,7 +100,7 @@ class TLine {
   // --- Looking up
   PLIndex FindRunWithCharIndex(PLIndex character) const;
   const TAttributes* GetAttributesAtCharIndex(PLIndex character) const;
-  PLRange GetIndivisibleRange(PLIndex character) const;  // of its run, if that is so; else its own
+  PLRange GetIndivisibleRange(PLIndex character) const;  // of its ruby base, else its own
   PLIndex GetNonDeletedGlyphCount() const;
   const PLArray* GetRunPLArray() const;
   const TCharStream* Stream() const { return fStream.get(); }

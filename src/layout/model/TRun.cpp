@@ -133,6 +133,18 @@ void TRun::NoteCrossStreamPosition(double position) {
   rare.crossStreamMaximum = std::max(rare.crossStreamMaximum, position);
 }
 
+void TRun::UpdateForOwnOrigins() {
+  if (!storageRange.Has(TStorageRange::kHasOrigins)) return;
+  if (rareData) rareData->crossStreamMinimum = rareData->crossStreamMaximum = 0;
+  bool hasOrigins = false;
+  for (PLIndex i = 0; i < GlyphCount(); ++i) {
+    const DRPoint origin = storageRange.OriginAt(i);
+    hasOrigins |= origin != DRPoint();
+    if (origin.y != 0) NoteCrossStreamPosition(origin.y);
+  }
+  if (!hasOrigins) storageRange.ClearFlag(TStorageRange::kHasOrigins);
+}
+
 void TRun::AdvanceInitialAdvance(DRSize by) {
   DRSize& advance = EnsureRareData().initialAdvance;
   advance = {advance.width + by.width, advance.height + by.height};

@@ -100,6 +100,7 @@ class TRun {
   double Width() const { return storageRange.Width() + InitialAdvance().width; }
   RareData& EnsureRareData() { return rareData.Ensure(); }
   void NoteCrossStreamPosition(double position);
+  void UpdateForOwnOrigins();  // forgets those of glyphs that it has lost
   void AdvanceInitialAdvance(DRSize by);
   void InitStretchFactors();
   PLIndex GetNonDeletedGlyphCount() const;
@@ -205,6 +206,9 @@ class TRun {
   bool IsCutBetweenClusters(PLRange range, PLIndex firstGlyph, PLIndex lastGlyph) const;
   TPLRef<PLString> DescriptionOfText() const;
 
+  // Glyphs are reordered within syllables. Those of a character lie among those of the so many around it.
+  static constexpr PLIndex kLongestSyllable = 32;
+
   bool HasGlyph(PLIndex glyph) const { return glyph >= 0 && glyph < GlyphCount(); }
   bool IsVisible(PLIndex glyph) const { return !storageRange.IsDeleted(glyph); }
   bool IsMark(PLIndex glyph) const {
@@ -219,7 +223,9 @@ class TRun {
     return storageRange.StringIndexAt(glyph) + storageRange.AttachmentCountAt(glyph) + 1;
   }
   PLIndex FindPosition(PLIndex character) const;
-  std::optional<PLIndex> FindNearbyGlyph(PLIndex character) const;
+  std::optional<PLIndex> FindNearbyGlyph(PLIndex character, PLIndex position) const;
+  std::optional<PLIndex> FindGlyphAmong(PLRange positions, PLIndex character, int direction,
+                                        bool withDeleted) const;
   PLIndex FindUnorderedGlyph(PLIndex character, int direction, bool withDeleted) const;
   std::optional<PLIndex> FindInGroup(PLIndex character, PLIndex glyph, int direction) const;
 

@@ -26,6 +26,18 @@ void QLRunDelegate::willDestroy() {
   if (object.callbacks.dealloc) object.callbacks.dealloc(object.refCon);
 }
 
+std::shared_ptr<const QLRunMetricsHandlers> QLRunMetricsDelegate::Handlers() const {
+  const std::lock_guard lock(fLock);
+  return fHandlers;
+}
+
+// The old ones go outside the lock: they may own objects of the client's.
+void QLRunMetricsDelegate::SetHandlers(const QLRunMetricsHandlers& handlers) const {
+  auto other = std::make_shared<const QLRunMetricsHandlers>(handlers);
+  const std::lock_guard lock(fLock);
+  fHandlers.swap(other);
+}
+
 // --- Public functions
 
 PLTypeID QLRunDelegateGetTypeID() { return QLRunDelegate::kType.identifier(); }
@@ -43,6 +55,10 @@ QLRunMetricsDelegateRef QLRunMetricsDelegateCreate(const QLRunMetricsHandlers& h
   return PLMake<QLRunMetricsDelegate>(handlers).detach();
 }
 
-const QLRunMetricsHandlers* QLRunMetricsDelegateGetHandlers(QLRunMetricsDelegateRef delegate) {
-  return delegate ? &delegate->handlers : nullptr;
+void QLRunMetricsDelegateCopyHandlers(QLRunMetricsDelegateRef delegate, QLRunMetricsHandlers* handlers) {
+  if (handlers) *handlers = delegate ? *delegate->Handlers() : QLRunMetricsHandlers();
+}
+
+void QLRunMetricsDelegateSetHandlers(QLRunMetricsDelegateRef delegate, const QLRunMetricsHandlers& handlers) {
+  if (delegate) delegate->SetHandlers(handlers);
 }

@@ -4,6 +4,9 @@
 #include <quillet/QLRunDelegate.h>
 #include <quillet/QLRunMetricsDelegate.h>
 
+#include <memory>
+#include <mutex>
+
 #include "core/TPLBase.h"
 
 struct TRunDelegate {
@@ -33,7 +36,12 @@ struct QLRunDelegate final : TPLBase<TRunDelegate> {
 struct QLRunMetricsDelegate final : PLTyped<QLRunMetricsDelegate> {
   static constexpr PLType kType{"QLRunMetricsDelegate"};
 
-  explicit QLRunMetricsDelegate(const QLRunMetricsHandlers& handlers) : handlers(handlers) {}
+  explicit QLRunMetricsDelegate(const QLRunMetricsHandlers& handlers) { SetHandlers(handlers); }
 
-  const QLRunMetricsHandlers handlers;
+  std::shared_ptr<const QLRunMetricsHandlers> Handlers() const;
+  void SetHandlers(const QLRunMetricsHandlers& handlers) const;
+
+ private:
+  mutable std::mutex fLock;
+  mutable std::shared_ptr<const QLRunMetricsHandlers> fHandlers;
 };

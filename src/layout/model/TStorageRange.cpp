@@ -136,6 +136,16 @@ void TStorageRange::InsertGlyphs(PLRange range) {
   fStorage->sync();
 }
 
+void TStorageRange::ClearSlots(PLRange slots) {
+  for (PLIndex i = slots.location; i < slots.end(); ++i) fStorage->setAdvance({}, fStart + i);
+}
+
+void TStorageRange::RemoveSlots(PLRange slots) {
+  MoveGlyphs({slots.end(), fLength - slots.end()}, slots.location);
+  fLength -= slots.length;
+  fStorage->_count -= slots.length;
+}
+
 void TStorageRange::DeleteGlyphs(PLIndex count, const PLIndex* indices) {
   if (count < 1) return;
   for (PLIndex k = 0; k < count; ++k) fWidth -= AdvanceWidthAt(indices[k]);

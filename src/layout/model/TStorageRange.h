@@ -36,6 +36,7 @@ class TStorageRange {
   void SetLevel(uint8_t level) { fLevel = level; }
   bool Has(Flags flag) const { return fFlags & flag; }
   void SetFlag(Flags flag) { fFlags = uint8_t(fFlags | flag); }
+  void ClearFlag(Flags flag) { fFlags = uint8_t(fFlags & ~flag); }
 
   uint16_t GlyphAt(PLIndex index) const { return fStorage->_glyphs[fStart + index]; }
   uint32_t PropsAt(PLIndex index) const { return fStorage->_props[fStart + index]; }
@@ -73,6 +74,9 @@ class TStorageRange {
   void MoveGlyphs(PLRange from, PLIndex to);
   void SwapGlyphs(PLIndex a, PLIndex b);
   void InsertGlyphs(PLRange range);  // into a range that has its own storage
+  // For slots of the range's own native storage that hold no glyphs, and so don't count to the width.
+  void ClearSlots(PLRange slots);
+  void RemoveSlots(PLRange slots);
   void DeleteGlyphs(PLIndex count, const PLIndex* indices);
 
   bool AbsorbFollowing(const TStorageRange& following);  // false when it begins elsewhere

@@ -4,6 +4,7 @@
 
 #include "core/ThreadSpecificTable.h"
 #include "layout/model/TAttributes.h"
+#include "uifonts/TextScale.h"
 
 namespace {
 
@@ -30,6 +31,7 @@ std::shared_ptr<const TAttributes> GetCachedAttributes(const PLDictionary* dicti
 void CacheAttributes(const PLDictionary* dictionary, std::shared_ptr<const TAttributes> attributes) {
   // How many digits stand side by side depends on the text too.
   if (!dictionary || dictionary->contains(kQLHorizontalInVerticalFormsAttributeName)) return;
+  if (attributes->Has(TAttributes::kHasEncapsulation)) return;  // its properties may be set anew
   auto* const slot = GetSlot();
   if (!slot) return;
   auto record = std::make_unique<Record>(PLShare(dictionary), std::move(attributes));
@@ -38,8 +40,8 @@ void CacheAttributes(const PLDictionary* dictionary, std::shared_ptr<const TAttr
   old.destructor(old.value);  // last, since a client's object may lay out text when it goes
 }
 
-// Not built yet: the scaled fonts that secondary text last had.
 void PurgeAttributesCache() {
+  PurgePreviousSecondaryScaleRecipe();
   auto* const slot = GetSlot();
   if (!slot) return;
   const ThreadSpecificTable::Slot old = *slot;

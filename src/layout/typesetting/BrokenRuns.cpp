@@ -1,7 +1,6 @@
 // A line that begins or ends between characters that share glyphs gets new glyphs there.
-#include <algorithm>
-
 #include "core/TCharStreamUTF16.h"
+#include "layout/typesetting/ReorderedRunCuts.h"
 #include "layout/typesetting/TGlyphEncoder.h"
 #include "layout/typesetting/TTypesetter.h"
 
@@ -35,7 +34,7 @@ void EncodeAgain(const TypesetterContext& context, const TLine& source, PLRange 
   const TCharStreamUTF16 text(units, range.length);
   uint32_t flags = 0;
   if (const auto storage =
-          _QLNativeGlyphStorage::newWithCount(range.length, std::max(range.length, run.GlyphCount()))) {
+          _QLNativeGlyphStorage::newWithCount(range.length, range.length + range.length / 8)) {
     TGlyphEncoder encoder(*storage, text, line);
     for (PLIndex i = runs.location; i < runs.end(); ++i) {
       const TRun& each = source.RunAt(i);
@@ -78,6 +77,7 @@ void TTypesetter::MakeLineConsistent(const TypesetterContext& context, TLine& li
   if (!line.Has(kLineBrokenRuns)) return;
   for (PLIndex i = 0; i < line.RunCount(); ++i) {
     if (line.RunAt(i).glyphOrder != TRun::GlyphOrder::Broken) continue;
+    if (!context.callback && CutReorderedRun(context.line, context.text, line.RunAt(i))) continue;
     TLine replacement(line.SharedStream());
     const PLRange runs = context.callback ? PLRange{i, 1} : RunsToEncodeWith(line, i);
     if (context.callback) {

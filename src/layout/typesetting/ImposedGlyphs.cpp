@@ -112,6 +112,9 @@ uint32_t TGlyphEncoder::EncodeEmojiImages(const TPLRef<QLRun>& object) {
     if (PLIsLowSurrogate(fCharacters.GetChar(index)) && PLIsHighSurrogate(fCharacters.GetChar(index - 1)))
       halves.push_back(index);
   }
+  TStorageRange& glyphs = object->run().storageRange;
+  if (flags & kEncodingHasDeleted) glyphs.SetFlag(TStorageRange::kHasDeletedGlyphs);
+  glyphs.SyncWithStorage();
   fLine.AppendRun(object);
   if (!halves.empty()) DeleteSlots(halves, range.location);
   return flags;

@@ -46,7 +46,9 @@ PLIndex FindLineBreak(const TypesetterContext& context, PLIndex start, const Bre
                                                    attributes ? attributes->language.get() : nullptr);
   if (context.line.Has(TLine::kLineRuby) && !(fitting.flags & kBreakRequired)) {
     const PLIndex before = context.line.GetIndivisibleRange(start + count).location - start;
-    if (before > 0 && before < count) return FindLineBreak(context, start, {0, before, 0});
+    // White space at the start of a base draws the break into it again.
+    if (before > 0 && before < count)
+      return before < fitting.count ? FindLineBreak(context, start, {0, before, 0}) : before;
   }
   return count;
 }

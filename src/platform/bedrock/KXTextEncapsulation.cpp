@@ -21,14 +21,14 @@ TPLRef<const PLObject> DecodeColor(const KXCoder& coder) {
 }
 
 void EncodeEncapsulation(PLTypeRef object, KXCoder& coder) {
-  const KXTextEncapsulationProperties& properties = PLCast<KXTextEncapsulation>(object)->properties;
+  const auto [properties, color] = PLCast<KXTextEncapsulation>(object)->Get();
   coder.encode(PLSTR("Scale"), PLNumber::Make(properties.scale));
   coder.encode(PLSTR("PlatterSize"), PLNumber::Make(properties.platterSize));
   coder.encode(PLSTR("Shape"), PLNumber::Make(properties.shape));
   coder.encode(PLSTR("Style"), PLNumber::Make(properties.style));
   coder.encode(PLSTR("LineWeight"), PLNumber::Make(properties.lineWeight));
   coder.encode(PLSTR("MinimumWidth"), PLNumber::Make(properties.minimumWidth));
-  coder.encode(PLSTR("Color"), properties.color);
+  coder.encode(PLSTR("Color"), color);
 }
 
 TPLRef<const PLObject> DecodeEncapsulation(const KXCoder& coder) {
@@ -56,5 +56,10 @@ KXTextEncapsulationRef KXTextEncapsulationCreate(const KXTextEncapsulationProper
 }
 
 KXTextEncapsulationProperties KXTextEncapsulationGetProperties(KXTextEncapsulationRef encapsulation) {
-  return encapsulation ? encapsulation->properties : KXTextEncapsulationProperties();
+  return encapsulation ? encapsulation->Get().properties : KXTextEncapsulationProperties();
+}
+
+void KXTextEncapsulationSetProperties(KXTextEncapsulationRef encapsulation,
+                                      const KXTextEncapsulationProperties& properties) {
+  if (encapsulation) encapsulation->Set(properties);
 }

@@ -12,15 +12,20 @@ struct DefaultFamily {
 constinit const DefaultFamily kDefaultFamilies[] = {
     {PLString(u"DefaultSansSerifFamily"), GenericFamily::SansSerif},
     {PLString(u"DefaultSerifFamily"), GenericFamily::Serif},
-    {PLString(u"DefaultMonospacedFamily"), GenericFamily::Monospaced}};
+    {PLString(u"DefaultMonospacedFamily"), GenericFamily::Monospaced},
+    {PLString(u"DefaultCursiveFamily"), GenericFamily::Cursive},
+    {PLString(u"DefaultFantasyFamily"), GenericFamily::Fantasy}};
 
 }  // namespace
 
-TPLRef<PLString> XTCopyDefaultFamilyName(XTDefaultFamily family) {
+std::string FaceTable::defaultFamily(XTDefaultFamily family) const {
   const auto& [preference, generic] = kDefaultFamilies[int(family)];
   const auto chosen = PLPreferencesCopyValue(&preference);
-  if (const auto* name = PLCast<PLString>(chosen.get())) return PLShare(name);
-  const auto table = Registry::Shared().table();
-  const std::string& name = table->genericFamily(generic);
+  const auto* name = PLCast<PLString>(chosen.get());
+  return name ? name->utf8() : genericFamily(generic);
+}
+
+TPLRef<PLString> XTCopyDefaultFamilyName(XTDefaultFamily family) {
+  const std::string name = Registry::Shared().table()->defaultFamily(family);
   return name.empty() ? nullptr : PLString::MakeUTF8(name);
 }

@@ -5,6 +5,7 @@
 #include "platform/faceledger/VariationAxes.h"
 #include "platform/facereader/FRNameTable.h"
 #include "platform/plinth/PLNumber.h"
+#include "platform/substitutes/SubstituteInstances.h"
 #include "platform/tracery/DRFont.h"
 
 namespace {
@@ -56,6 +57,15 @@ Face::Face(const Face& base, std::string alias)
       fIsAlias(true),
       fOwnPostScriptName(std::move(alias)) {
   fPostScriptName = fOwnPostScriptName;
+}
+
+Face::Face(const Face& base, std::string alias, const SubstituteFont& substitute)
+    : Face(base, std::move(alias)) {
+  fSubstitute = substitute;
+  fIsVariable = base.fIsVariable;
+  if (!fIsVariable) return;
+  fOwnStyle = substitute.styleName();
+  fOwnFullName = std::string(base.name(NameKind::Family)) + ' ' + fOwnStyle;
 }
 
 bool Face::isHidden() const {
@@ -115,8 +125,10 @@ bool Face::hasNames(std::string_view family, std::string_view style) const {
 
 TPLRef<PLURL> Face::url() const {
   return *fURL.get([&] {
-    return std::make_unique<TPLRef<PLURL>>(
-        DRFontMakeURL(std::string(fFile), PLString::MakeUTF8(fPostScriptName), {}));
+    const std::string file(fFile);
+    const auto name = PLString::MakeUTF8(fPostScriptName);
+    return std::make_unique<TPLRef<PLURL>>(fSubstitute ? DRFontMakeURLOfAlias(file, name, unsigned(fIndex))
+                                                       : DRFontMakeURL(file, name, {}));
   });
 }
 
@@ -142,7 +154,8 @@ TPLRef<const FRFont> Face::parserFont() const {
   if (const auto inMemory = DRFontCopyInMemoryFont(fFile)) return inMemory->parserFont;
   const auto fonts = FRFontCreateFontsWithPath(std::string(fFile));
   if (size_t(fIndex) >= fonts.size()) return nullptr;
-  return fonts[size_t(fIndex)];
+  const TPLRef<const FRFont> font = fonts[size_t(fIndex)];
+  return fSubstitute ? CreateInstanceForSubstitute(font, *fSubstitute) : font;
 }
 
 TPLRef<PLArray> Face::variationAxes() const {
@@ -154,15 +167,14 @@ TPLRef<PLDictionary> Face::variations() const {
   if (!font) return nullptr;
   auto values = PLMake<PLMutableDictionary>();
   for (size_t i = 0; i < font->axes.size(); ++i) {
-    const FRAxis& axis = font->axes[i];
-    values->set(PLNumber::Make(axis.tag),
-                PLNumber::Make(i < fCoordinates.size() ? fCoordinates[i] : axis.standard));
+    values->set(PLNumber::Make(font->axes[i].tag),
+                PLNumber::Make(i < fCoordinates.size() ? fCoordinates[i] : font->coordinates[i]));
   }
   return values;
 }
 
 std::span<const std::unique_ptr<const Face>> Face::instances() const {
-  if (!fIsVariable || !fCoordinates.empty()) return {};
+  if (!fIsVariable || fIsAlias || !fCoordinates.empty()) return {};
   return *fInstances.get([&] {
     auto instances = std::make_unique<std::vector<std::unique_ptr<const Face>>>();
     const auto font = parserFont();

@@ -14,6 +14,7 @@
 #include "platform/plinth/PLArray.h"
 #include "platform/plinth/PLURL.h"
 #include "platform/plinth/TPublished.h"
+#include "platform/substitutes/SubstitutionTable.h"
 
 // Told by fontconfig's record of the face, so that its file stays closed; only the instances of a
 // variable face must be read from it. The record outlives the face.
@@ -22,12 +23,14 @@ class Face {
   Face(FcPattern* record, bool isVariable);
   Face(const Face& base, std::vector<double> coordinates, std::string postScriptName, std::string style);
   Face(const Face& base, std::string alias);
+  Face(const Face& base, std::string alias, const SubstituteFont& substitute);
 
   // The path, or for a font in memory the location that its URL has in place of one.
   std::string_view file() const { return fFile; }
   std::string_view postScriptName() const { return fPostScriptName; }
   FcPattern* record() const { return fRecord; }
   bool isVariable() const { return fIsVariable; }
+  const std::optional<SubstituteFont>& substitute() const { return fSubstitute; }  // what it stands for
   bool isHidden() const;
   bool isColored() const;
   bool isLastResort() const { return fPostScriptName == "Tailguard"; }
@@ -60,6 +63,7 @@ class Face {
   int fIndex = 0;
   bool fIsVariable = false;
   bool fIsAlias = false;
+  std::optional<SubstituteFont> fSubstitute;
 
   std::string fOwnPostScriptName, fOwnStyle, fOwnFullName;  // of instances, and the first of aliases
   std::vector<double> fCoordinates;

@@ -48,13 +48,15 @@ extern const PLStringRef kXTErrorDomain;
 void XTSetFontFolders(std::vector<std::string> folders);
 
 TPLRef<PLURL> XTCopyFontWithName(const PLString* name, uint32_t scopes, uint32_t options);
+// Whether the PostScript name is that of the installed font which the emoji font's names stand for.
+bool XTIsColorEmojiFont(const PLString* name);
 TPLRef<PLArray> XTCopyFontsWithProperties(const PLDictionary* properties, uint32_t scopes, uint32_t options);
 TPLRef<PLArray> XTCopyAvailableFontURLs(uint32_t scopes, uint32_t options);
 TPLRef<PLURL> XTCopyFontForCharacter(char32_t character, uint32_t scopes, uint32_t options);
 
 // The families for text that names none: as set in the preferences "DefaultSansSerifFamily",
-// "DefaultSerifFamily" and "DefaultMonospacedFamily", else what fontconfig gives. Null without fonts.
-enum class XTDefaultFamily { SansSerif, Serif, Monospaced };
+// "DefaultSerifFamily" and so on, else what fontconfig gives. Null without fonts.
+enum class XTDefaultFamily { SansSerif, Serif, Monospaced, Cursive, Fantasy };
 TPLRef<PLString> XTCopyDefaultFamilyName(XTDefaultFamily family);
 
 // Names that surely belong to no font of the system's interface. Empty: each is asked there first.

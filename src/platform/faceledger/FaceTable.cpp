@@ -17,6 +17,11 @@ int RankOfFormat(const Face& face) {
   return format == "TrueType" || format == "CFF" ? 0 : format == "Type 1" ? 1 : 2;
 }
 
+// A variable font may come whole and again in parts, "Text.ttf" and "Text-italic.ttf", under one name.
+std::pair<int, size_t> RankOfFile(const Face& face) {
+  return {RankOfFormat(face), face.isVariable() ? face.file().size() : 0};
+}
+
 // Lists every face once, with the scopes of all its registrations.
 class Gatherer {
  public:
@@ -41,7 +46,7 @@ class Gatherer {
     std::unordered_map<std::string_view, const Face*> best(installed.faces().size());
     for (const auto& face : installed.faces()) {
       const auto [known, isNew] = best.try_emplace(face->postScriptName(), face.get());
-      if (!isNew && RankOfFormat(*face) < RankOfFormat(*known->second)) known->second = face.get();
+      if (!isNew && RankOfFile(*face) < RankOfFile(*known->second)) known->second = face.get();
     }
     for (const auto& face : installed.faces()) {
       if (best[face->postScriptName()] != face.get()) continue;
@@ -157,9 +162,18 @@ const KnownFace* FaceTable::emojiAlias(std::string_view name) const {
   return fEmoji.get([&] { return std::make_unique<EmojiAliases>(*this); })->find(name);
 }
 
+const KnownFace* FaceTable::plainFaceNamed(std::string_view name) const {
+  return plainNames().find(name, FaceFilter{kXTScopeAll, kXTPostScriptNameOnly});
+}
+
+const KnownFace* FaceTable::alias(std::string_view name) const {
+  const KnownFace* emoji = emojiAlias(name);
+  return emoji ? emoji : fSubstitutes.find(name, *this);
+}
+
 const KnownFace* FaceTable::named(std::string_view name, const FaceFilter& filter) const {
   if (const KnownFace* known = plainNames().find(name, filter)) return known;
-  if (const KnownFace* emoji = emojiAlias(name)) return filter.admits(*emoji) ? emoji : nullptr;
+  if (const KnownFace* known = alias(name)) return filter.admits(*known) ? known : nullptr;
   return fHasVariableFaces ? allNames().find(name, filter) : nullptr;
 }
 
@@ -167,8 +181,7 @@ std::optional<KnownFace> FaceTable::at(const FontLocation& location) const {
   const auto& [file, name, isInMemory] = location;
   if (name.empty()) return std::nullopt;
   if (const KnownFace* known = plainNames().find(name, file)) return *known;
-  const KnownFace* emoji = emojiAlias(name);
-  if (emoji && emoji->face->file() == file) return *emoji;
+  if (const KnownFace* known = alias(name); known && known->face->file() == file) return *known;
   for (KnownFace known : fPlain) {
     if (!known.hasInstances || known.face->file() != file) continue;
     for (const auto& instance : known.face->instances()) {
@@ -203,7 +216,7 @@ const FaceSource* FaceTable::madeFrom(const PLData* data) const {
 }
 
 const std::string& FaceTable::genericFamily(GenericFamily family) const {
-  constexpr const char* kNames[] = {"sans-serif", "serif", "monospace", "emoji"};
+  constexpr const char* kNames[] = {"sans-serif", "serif", "monospace", "cursive", "fantasy", "emoji"};
   return *fGenericFamilies[int(family)].get([&] {
     return std::make_unique<const std::string>(
         FamilyFor(kNames[int(family)], fInstalled.configuration.get(), fInstalled.faces->records()));

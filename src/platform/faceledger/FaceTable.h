@@ -12,6 +12,7 @@
 #include "platform/faceledger/FontLocation.h"
 #include "platform/faceledger/InstalledFonts.h"
 #include "platform/faceledger/NameIndex.h"
+#include "platform/faceledger/SubstituteFaces.h"
 #include "platform/plinth/PLDictionary.h"
 #include "platform/plinth/PLText.h"
 
@@ -32,7 +33,7 @@ struct FontSettings {
 // How family names are sorted, for PLStringCompare.
 constexpr uint32_t kFamilyNameOrder = kPLCompareCaseInsensitive | kPLCompareLocalized | kPLCompareNumerically;
 
-enum class GenericFamily { SansSerif, Serif, Monospaced, Emoji };
+enum class GenericFamily { SansSerif, Serif, Monospaced, Cursive, Fantasy, Emoji };
 
 class FaceTable {
  public:
@@ -50,6 +51,7 @@ class FaceTable {
 
   const KnownFace* named(std::string_view name, const FaceFilter& filter) const;
   std::optional<KnownFace> at(const FontLocation& location) const;  // none when it names no known face
+  const KnownFace* plainFaceNamed(std::string_view name) const;     // opens no font file
   const KnownFace* emojiAlias(std::string_view name) const;         // null for names that are none
   std::vector<KnownFace> ofFile(std::string_view file) const;
   bool isInstalled(std::string_view file) const;         // in a font folder, registered or not
@@ -58,10 +60,12 @@ class FaceTable {
   // The face that shows a character best, by fontconfig's rules and the user's languages.
   const KnownFace* covering(char32_t character, const FaceFilter& filter) const;
   const std::string& genericFamily(
-      GenericFamily family) const;  // the one that stands for it; "" without fonts
+      GenericFamily family) const;                          // the one that stands for it; "" without fonts
+  std::string defaultFamily(XTDefaultFamily family) const;  // the user's choice, else the generic one
 
  private:
   void sort(std::vector<KnownFace>& faces) const;
+  const KnownFace* alias(std::string_view name) const;  // by a name of the library's own
   const NameIndex& plainNames() const;
   const NameIndex& allNames() const;
 
@@ -76,5 +80,6 @@ class FaceTable {
   TPublished<std::unique_ptr<const std::vector<std::string_view>>> fFamilies;
   TPublished<std::unique_ptr<const CharacterSearch>> fCharacters;
   TPublished<std::unique_ptr<const EmojiAliases>> fEmoji;
-  TPublished<std::unique_ptr<const std::string>> fGenericFamilies[4];
+  SubstituteFaces fSubstitutes;
+  TPublished<std::unique_ptr<const std::string>> fGenericFamilies[size_t(GenericFamily::Emoji) + 1];
 };

@@ -80,7 +80,7 @@ std::string FileVersion(const std::string& path) {
   struct stat status;
   if (stat(path.c_str(), &status) != 0) return {};
   return std::to_string(status.st_mtim.tv_sec) + '.' + std::to_string(status.st_mtim.tv_nsec) + ' ' +
-         std::to_string(status.st_size);
+         std::to_string(status.st_size) + ' ' + std::to_string(status.st_ino);
 }
 
 FontList FontListFile::read(const FontList& before) const {

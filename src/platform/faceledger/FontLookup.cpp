@@ -26,6 +26,15 @@ TPLRef<PLURL> XTCopyFontWithName(const PLString* name, uint32_t scopes, uint32_t
   return known ? known->face->url() : LastResortFont(name);
 }
 
+bool XTIsColorEmojiFont(const PLString* name) {
+  if (!name) return false;
+  const auto table = Registry::Shared().table();
+  const KnownFace* const known = table->plainFaceNamed(name->utf8());
+  const KnownFace* const emoji =
+      known && known->face->isColored() ? table->emojiAlias(kDREmojiFontName) : nullptr;
+  return emoji && emoji->face->record() == known->face->record();
+}
+
 TPLRef<PLURL> XTCopyFontForCharacter(char32_t character, uint32_t scopes, uint32_t options) {
   const auto table = Registry::Shared().table();
   const KnownFace* known = table->covering(character, {scopes, options});

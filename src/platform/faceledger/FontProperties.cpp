@@ -32,3 +32,8 @@ PL_STRING_CONSTANT(kXTVariationAxisNameKey, "KXQLVariationAxisName");
 PL_STRING_CONSTANT(kXTVariationAxisHiddenKey, "KXQLVariationAxisHidden");
 
 PL_STRING_CONSTANT(kXTFontPropertyFlags, "XTFontFlags");
+
+PL_STRING_CONSTANT(kXTSymbolicTrait, "KXQLFontSymbolicTrait");
+PL_STRING_CONSTANT(kXTWeightTrait, "KXQLFontWeightTrait");
+PL_STRING_CONSTANT(kXTWidthTrait, "KXQLFontProportionTrait");
+PL_STRING_CONSTANT(kXTSlantTrait, "KXQLFontSlantTrait");

@@ -36,6 +36,18 @@ extern const PLStringRef kXTVariationAxisDefaultValueKey;
 extern const PLStringRef kXTVariationAxisNameKey;
 extern const PLStringRef kXTVariationAxisHiddenKey;
 
+// The keys of the traits, and the bits under the first.
+extern const PLStringRef kXTSymbolicTrait, kXTWeightTrait, kXTWidthTrait, kXTSlantTrait;
+enum XTSymbolicTraits : uint32_t {
+  kXTItalic = 0x1,
+  kXTBold = 0x2,
+  kXTExpanded = 0x20,
+  kXTCondensed = 0x40,
+  kXTMonospaced = 0x400,
+  kXTSerifClass = 0x20000000,
+  kXTSansSerifClass = 0x80000000,
+};
+
 extern const PLStringRef kXTFontPropertyFlags;
 enum XTFontFlags : uint32_t {
   kXTFontDisabled = 0x1,

@@ -2,6 +2,7 @@
 
 #include <iterator>
 
+#include "platform/assetlane/ALAsset.h"
 #include "platform/faceledger/FontProperties.h"
 #include "platform/plinth/PLCharacterSet.h"
 #include "platform/plinth/PLNumber.h"
@@ -27,12 +28,17 @@ Value ScopeOf(const KnownFace& known) {
   return nullptr;
 }
 
+bool IsOfAsset(const KnownFace& known) {
+  return known.isUserInstalled && ALAsset::HoldsFile(known.face->file());
+}
+
 Value FlagsOf(const KnownFace& known) {
   uint32_t flags = 0;
   if (!known.isEnabled) flags |= kXTFontDisabled;
-  if (DRFontIsEmojiAlias(known.face->postScriptName())) flags |= kXTFontFromMaker;
+  if (known.face->substitute() || DRFontIsEmojiAlias(known.face->postScriptName())) flags |= kXTFontFromMaker;
   if (known.face->isHidden()) flags |= kXTFontHidden;
   if (known.face->isLastResort()) flags |= kXTFontLastResort;
+  if (IsOfAsset(known)) flags |= kXTFontDownloadable | kXTFontDownloaded;
   return PLNumber::Make(int32_t(flags));
 }
 
@@ -53,6 +59,25 @@ Value CharacterSetOf(const KnownFace& known) {
     }
   }
   return PLCharacterSetImmutableCopy(set);
+}
+
+// A face that stands for another has the style of that one's name, whatever its file says.
+Value TraitsOf(const KnownFace& known) {
+  const auto& font = known.face->substitute();
+  if (!font) return nullptr;
+  constexpr int kSemibold = 6;
+  const SubstituteFamily& family = *font->family;
+  uint32_t symbolic = family.kind == SubstituteFamily::Kind::Serif        ? kXTSerifClass
+                      : family.kind == SubstituteFamily::Kind::Monospaced ? kXTMonospaced
+                                                                          : kXTSansSerifClass;
+  if (font->isItalic) symbolic |= kXTItalic;
+  if (font->weight >= kSemibold) symbolic |= kXTBold;
+  if (family.width != 0) symbolic |= family.width < 0 ? kXTCondensed : kXTExpanded;
+  return PLDictionary::Make(
+      {{kXTSymbolicTrait, PLNumber::Make(symbolic)},
+       {kXTWeightTrait, PLNumber::Make(kQLFontDefaultWeights[font->weight - 1])},
+       {kXTWidthTrait, PLNumber::Make(double(family.width))},
+       {kXTSlantTrait, PLNumber::Make(font->isItalic ? kItalicAngleOfInterface / 180 : 0.0)}});
 }
 
 Value OrNull(Value value) { return value ? value : Value(PLObjectOf(kPLNull)); }
@@ -76,13 +101,14 @@ const Property* FindProperty(const PLString* key) {
       {kXTFontPropertyUserInstalled, [](const KnownFace& known) { return BooleanOf(known.isUserInstalled); }},
       {kXTFontPropertyFormat,
        [](const KnownFace& known) { return Value(PLNumber::Make(known.face->format())); }},
+      {kXTFontPropertyTraits, TraitsOf},
       {kXTFontPropertyCharacterSet, CharacterSetOf},
       // The null object tells that the face stands on no axes, and need not be opened to see it.
       {kXTFontPropertyVariationAxes,
        [](const KnownFace& known) { return OrNull(known.face->variationAxes()); }},
       {kXTFontPropertyVariations, [](const KnownFace& known) { return OrNull(known.face->variations()); }},
-      {kXTFontPropertyDownloadable, [](const KnownFace&) { return BooleanOf(false); }},
-      {kXTFontPropertyDownloaded, [](const KnownFace&) { return BooleanOf(false); }},
+      {kXTFontPropertyDownloadable, [](const KnownFace& known) { return BooleanOf(IsOfAsset(known)); }},
+      {kXTFontPropertyDownloaded, [](const KnownFace& known) { return BooleanOf(IsOfAsset(known)); }},
       {kXTFontPropertyDownloadableStub, [](const KnownFace&) { return BooleanOf(false); }},
   };
   for (const Property& property : kProperties) {

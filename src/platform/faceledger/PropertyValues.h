@@ -3,5 +3,5 @@
 
 #include "platform/faceledger/KnownFace.h"
 
-// Null when there is nothing to say: the fonts themselves tell their traits and languages.
+// Null when there is nothing to say: most fonts tell their traits and languages themselves.
 TPLRef<const PLObject> PropertyOf(const KnownFace& known, const PLString* key);

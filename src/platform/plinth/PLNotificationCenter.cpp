@@ -23,6 +23,7 @@ std::vector<Observer>& Observers() {
 
 void PLNotificationCenterAddObserver(void* observer, PLNotificationCallback callback, const PLString* name,
                                      PLTypeRef object) {
+  if (!callback || !name) return;
   std::lock_guard lock(gObserversLock);
   Observers().push_back({observer, callback, PLStringImmutableCopy(name), object});
 }

@@ -7,25 +7,12 @@
 #include <cerrno>
 #include <cstdio>
 #include <random>
-#include <utility>
+
+#include "platform/system/FileDescriptor.h"
 
 namespace {
 
 std::error_code LastError() { return {errno, std::generic_category()}; }
-
-class Descriptor {
- public:
-  explicit Descriptor(int descriptor) : fDescriptor(descriptor) {}
-  Descriptor(const Descriptor&) = delete;
-  ~Descriptor() {
-    if (fDescriptor >= 0) ::close(fDescriptor);
-  }
-  operator int() const { return fDescriptor; }
-  bool close() { return ::close(std::exchange(fDescriptor, -1)) == 0; }
-
- private:
-  int fDescriptor;
-};
 
 // A new file beside the target, so that renaming it never crosses a file system.
 std::string TemporaryNameFor(const std::string& path) {
@@ -34,6 +21,8 @@ std::string TemporaryNameFor(const std::string& path) {
   snprintf(name, sizeof name, ".%08x%08x.tmp", random(), random());
   return path.substr(0, path.rfind('/') + 1) + name;
 }
+
+}  // namespace
 
 bool WriteAll(int file, std::span<const std::byte> bytes) {
   while (!bytes.empty()) {
@@ -44,11 +33,9 @@ bool WriteAll(int file, std::span<const std::byte> bytes) {
   return true;
 }
 
-}  // namespace
-
 std::vector<std::byte> ReadFile(const std::string& path, std::error_code& error) {
   error.clear();
-  const Descriptor file(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
+  const FileDescriptor file(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
   struct stat status;
   if (file < 0 || fstat(file, &status) != 0) {
     error = LastError();
@@ -75,14 +62,14 @@ std::vector<std::byte> ReadFile(const std::string& path, std::error_code& error)
 
 void WriteFile(const std::string& path, std::span<const std::byte> bytes, std::error_code& error) {
   error.clear();
-  Descriptor file(open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC | O_NOCTTY, 0666));
+  FileDescriptor file(open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC | O_NOCTTY, 0666));
   if (file < 0 || !WriteAll(file, bytes) || !file.close()) error = LastError();
 }
 
 void ReplaceFile(const std::string& path, std::span<const std::byte> bytes, std::error_code& error) {
   error.clear();
   const std::string temporary = TemporaryNameFor(path);
-  Descriptor file(open(temporary.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666));
+  FileDescriptor file(open(temporary.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666));
   if (file < 0) {
     error = LastError();
     return;

@@ -6,6 +6,10 @@
 #include <string>
 #include <vector>
 
+#include "platform/plinth/PLArray.h"
+#include "platform/plinth/PLPreferences.h"
+#include "platform/plinth/PLString.h"
+
 namespace {
 
 constinit std::atomic<uint32_t> gRelease{0xFFFFFFFF};
@@ -14,7 +18,16 @@ constinit std::mutex gFlagsLock;
 constinit std::atomic<bool> gAnyFlagSet{false};  // spares the lock where nobody turned a switch
 
 std::vector<std::string>& EnabledFlags() {
-  static auto& flags = *new std::vector<std::string>;
+  static auto& flags = *[] {
+    auto* set = new std::vector<std::string>;
+    const auto setting = PLPreferencesCopyValue(PLSTR("EnabledFeatures"));
+    const auto* names = PLCast<PLArray>(setting);
+    for (PLIndex i = 0; names && i < names->count(); ++i) {
+      if (const auto* name = names->at<PLString>(i)) set->push_back(name->utf8());
+    }
+    gAnyFlagSet.store(!set->empty(), std::memory_order_release);
+    return set;
+  }();
   return flags;
 }
 
@@ -24,9 +37,9 @@ bool ProgramLinkedOnOrAfter(uint32_t release) { return gRelease.load(std::memory
 void SetProgramRelease(uint32_t release) { gRelease.store(release, std::memory_order_relaxed); }
 
 bool FeatureEnabled(std::string_view flag) {
+  const auto& flags = EnabledFlags();
   if (!gAnyFlagSet.load(std::memory_order_acquire)) return false;
   std::lock_guard lock(gFlagsLock);
-  const auto& flags = EnabledFlags();
   return std::find(flags.begin(), flags.end(), flag) != flags.end();
 }
 

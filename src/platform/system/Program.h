@@ -8,6 +8,6 @@
 bool ProgramLinkedOnOrAfter(uint32_t release);
 void SetProgramRelease(uint32_t release);  // for tests; 0xFFFFFFFF is the newest
 
-// Feature flags of the domain "Quillet": all off until set.
+// Feature flags of the domain "Quillet": off, but for those in the setting "EnabledFeatures".
 bool FeatureEnabled(std::string_view flag);
 void SetFeatureEnabled(std::string_view flag, bool enabled);

@@ -115,12 +115,32 @@ void DRContext::stroke(const DRPath& path) {
   cairo_restore(cr);
 }
 
-void DRContext::draw(const DRImage& image, DRRect rect) {
+// The copy of an image that has about one pixel for each of the bitmap, when that is less than the image has.
+// The matrix maps the unit square to the image's place. Where the copy fits the pixel grid but for a shift,
+// the matrix is moved onto the grid: filtering a second time would only blur it.
+static TPLRef<DRImage> ReducedForPixels(const DRImage& image, DRAffineTransform& place) {
+  const DRFloat width = std::max(std::round(std::hypot(place.a, place.b)), 1.0);
+  const DRFloat height = std::max(std::round(std::hypot(place.c, place.d)), 1.0);
+  const DRFloat ownWidth = DRFloat(image.width()), ownHeight = DRFloat(image.height());
+  if (width >= ownWidth && height >= ownHeight) return nullptr;
+  const DRAffineTransform onGrid{std::round(place.a), std::round(place.b),  std::round(place.c),
+                                 std::round(place.d), std::round(place.tx), std::round(place.ty)};
+  const DRFloat distortion = std::abs(place.a - onGrid.a) + std::abs(place.b - onGrid.b) +
+                             std::abs(place.c - onGrid.c) + std::abs(place.d - onGrid.d);
+  if (distortion < 1e-6 && DRIsUsable(onGrid)) place = onGrid;
+  return image.reduced(PLIndex(std::min(width, ownWidth)), PLIndex(std::min(height, ownHeight)));
+}
+
+void DRContext::draw(const DRImage& original, DRRect rect) {
+  DRAffineTransform place = DRAffineTransformConcat(
+      {rect.size.width, 0, 0, -rect.size.height, rect.origin.x, rect.origin.y + rect.size.height},
+      toPixels());
+  if (!DRIsUsable(place)) return;
+  const auto reduced = type == DRContextType::Bitmap ? ReducedForPixels(original, place) : nullptr;
+  const DRImage& image = reduced ? *reduced : original;
   const DRFloat width = DRFloat(image.width()), height = DRFloat(image.height());
-  const DRAffineTransform placed{
-      rect.size.width / width,         0, 0, -rect.size.height / height, rect.origin.x,
-      rect.origin.y + rect.size.height};
-  const DRAffineTransform pixels = DRAffineTransformConcat(placed, toPixels());
+  const DRAffineTransform pixels{place.a / width,  place.b / width, place.c / height,
+                                 place.d / height, place.tx,        place.ty};
   if (!DRIsUsable(pixels)) return;
   DRPainting cr(*this);
   if (!cr) return;

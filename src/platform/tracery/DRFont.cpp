@@ -18,17 +18,20 @@ uint64_t NextToken() {
 
 }  // namespace
 
-DRFont::DRFont(TPLRef<const FRFont> font)
+DRFont::DRFont(TPLRef<const FRFont> font, const ReportedMetrics* metrics)
     : parserFont(std::move(font)),
       postScriptName(FRFontCopyPostScriptName(parserFont)),
       url(DRFontMakeURLOfParserFont(parserFont)),
-      token(NextToken()) {}
+      token(NextToken()),
+      reportedMetrics(metrics) {}
 
-DRFont::DRFont(TPLRef<const FRFont> font, const PLString* alias)
+DRFont::DRFont(TPLRef<const FRFont> font, const PLString* alias, TPLRef<PLURL> aliasURL,
+               const ReportedMetrics* metrics)
     : parserFont(std::move(font)),
       postScriptName(PLShare(alias)),
-      url(DRFontMakeURL(FRFontGetPath(parserFont), alias, {})),
-      token(NextToken()) {}
+      url(std::move(aliasURL)),
+      token(NextToken()),
+      reportedMetrics(metrics) {}
 
 std::vector<TPLRef<DRFont>> DRFontCreateFontsFromData(const PLData* data) {
   std::vector<TPLRef<DRFont>> fonts;

@@ -8,13 +8,16 @@
 #include "platform/plinth/PLURL.h"
 
 struct DRPath;
+struct ReportedMetrics;
 
 // Immutable, and safe to use from several threads.
 struct DRFont final : PLTyped<DRFont> {
   static constexpr PLType kType{"DRFont"};
 
-  explicit DRFont(TPLRef<const FRFont> parserFont);
-  DRFont(TPLRef<const FRFont> parserFont, const PLString* alias);  // goes by that name instead of its own
+  explicit DRFont(TPLRef<const FRFont> parserFont, const ReportedMetrics* metrics = nullptr);
+  // Goes by that name instead of its own.
+  DRFont(TPLRef<const FRFont> parserFont, const PLString* alias, TPLRef<PLURL> url,
+         const ReportedMetrics* metrics = nullptr);
   ~DRFont();
 
   const TPLRef<const FRFont> parserFont;  // null only in tests of what is done without one
@@ -22,6 +25,7 @@ struct DRFont final : PLTyped<DRFont> {
   const TPLRef<PLURL> url;                // null for fonts made from data
   // A number of its own in this process, never used again: it names fonts in memory.
   const uint64_t token;
+  const ReportedMetrics* const reportedMetrics;  // in place of the file's; null for most fonts
 
   uint16_t glyphForCID(uint32_t cid) const;
 
@@ -55,6 +59,8 @@ TPLRef<PLString> DRFontCopyFamilyName(const DRFont* font);
 // that names a font in memory goes into the net location.
 TPLRef<PLURL> DRFontMakeURL(const std::string& path, const PLString* postScriptName,
                             std::span<const std::pair<TPLRef<PLString>, double>> axisValues);
+// A name of the substitution table doesn't tell the face, so ";face=INDEX" follows for all but the first.
+TPLRef<PLURL> DRFontMakeURLOfAlias(const std::string& path, const PLString* alias, unsigned faceIndex);
 TPLRef<PLURL> DRFontMakeURLOfParserFont(const FRFont* font);  // null for fonts made from data
 // A font in memory by the location text of its URL; null when it is gone.
 TPLRef<DRFont> DRFontCopyInMemoryFont(std::string_view location);

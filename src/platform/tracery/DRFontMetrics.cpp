@@ -8,6 +8,7 @@
 #include "platform/facereader/Fixed.h"
 #include "platform/facereader/FreeTypeFace.h"
 #include "platform/facereader/GlyphMetrics.h"
+#include "platform/substitutes/SubstitutionTable.h"
 #include "platform/tracery/DRFont.h"
 
 namespace {
@@ -113,6 +114,11 @@ int LetterHeight(const DRFont* font, size_t offset, uint32_t variation, char32_t
   return int(std::lround(box.origin.y + box.size.height));
 }
 
+int32_t InUnitsOfFile(const DRFont* font, int32_t reported) {
+  return int32_t(
+      std::lround(double(reported) * DRFontGetUnitsPerEm(font) / font->reportedMetrics->unitsPerEm));
+}
+
 }  // namespace
 
 int DRFontGetUnitsPerEm(const DRFont* font) {
@@ -121,13 +127,23 @@ int DRFontGetUnitsPerEm(const DRFont* font) {
 }
 
 DRRect DRFontGetFontBBox(const DRFont* font) { return MetricsOf(font).box; }
-std::optional<DRLineMetrics> DRFontGetHMetrics(const DRFont* font) { return MetricsOf(font).line; }
 double DRFontGetItalicAngle(const DRFont* font) { return MetricsOf(font).italicAngle; }
 bool DRFontIsFixedPitch(const DRFont* font) { return MetricsOf(font).isFixedPitch; }
 double DRFontGetUnderlinePosition(const DRFont* font) { return MetricsOf(font).underlinePosition; }
 double DRFontGetUnderlineThickness(const DRFont* font) { return MetricsOf(font).underlineThickness; }
-int DRFontGetCapHeight(const DRFont* font) { return LetterHeight(font, kCapHeightAt, Tag("cpht"), 'H'); }
 int DRFontGetXHeight(const DRFont* font) { return LetterHeight(font, kXHeightAt, Tag("xhgt"), 'x'); }
+
+int DRFontGetCapHeight(const DRFont* font) {
+  const int32_t reported = font && font->reportedMetrics ? font->reportedMetrics->capHeight : 0;
+  return reported ? InUnitsOfFile(font, reported) : LetterHeight(font, kCapHeightAt, Tag("cpht"), 'H');
+}
+
+std::optional<DRLineMetrics> DRFontGetHMetrics(const DRFont* font) {
+  const auto line = MetricsOf(font).line;
+  if (!line || !font->reportedMetrics) return line;
+  return DRLineMetrics{InUnitsOfFile(font, font->reportedMetrics->ascender),
+                       InUnitsOfFile(font, font->reportedMetrics->descender), 0, line->maximumAdvance};
+}
 
 std::optional<DRLineMetrics> DRFontGetVMetrics(const DRFont* font) {
   const FRFont* parserFont = DRFontGetParserFont(font);

@@ -8,6 +8,7 @@
 
 #include "platform/plinth/PLPercentEscapes.h"
 #include "platform/plinth/PLText.h"
+#include "platform/substitutes/SubstituteInstances.h"
 #include "platform/tracery/DRFont.h"
 
 namespace {
@@ -30,6 +31,7 @@ std::string NumberText(double value) {
 // What a font URL says about the font in its file.
 struct Fragment {
   std::string postScriptName;
+  unsigned faceIndex = 0;
   std::vector<std::pair<std::string, double>> axisValues;
 };
 
@@ -39,6 +41,8 @@ Fragment ReadFragment(const PLString* escaped) {
     double number;
     if (key == kDRFontURLName) {
       fragment.postScriptName = value;
+    } else if (key == kDRFontURLFace) {
+      std::from_chars(value.data(), value.data() + value.size(), fragment.faceIndex);
     } else if (key.starts_with(kDRFontURLAxis) &&
                std::from_chars(value.data(), value.data() + value.size(), number).ec == std::errc()) {
       fragment.axisValues.emplace_back(key.substr(kDRFontURLAxis.size()), number);
@@ -79,10 +83,23 @@ TPLRef<DRFont> FindEmojiFont(const std::vector<TPLRef<FRFont>>& faces, std::stri
   if (!DRFontIsEmojiAlias(alias)) return nullptr;
   for (const auto& face : faces) {
     for (uint32_t colors : {Tag("CBDT"), Tag("sbix"), Tag("COLR"), Tag("SVG ")}) {
-      if (face->table(colors)) return PLMake<DRFont>(face, PLString::MakeUTF8(alias));
+      if (!face->table(colors)) continue;
+      const auto name = PLString::MakeUTF8(alias);
+      return PLMake<DRFont>(face, name, DRFontMakeURL(FRFontGetPath(face), name, {}));
     }
   }
   return nullptr;
+}
+
+// Any face can be opened by a name of the substitution table: which one stands for it is up to the registry.
+TPLRef<DRFont> FindSubstitute(const std::vector<TPLRef<FRFont>>& faces, const Fragment& fragment) {
+  const auto substitute = FindSubstituteFont(fragment.postScriptName);
+  if (!substitute || fragment.faceIndex >= faces.size()) return nullptr;
+  const FRFont* face = faces[fragment.faceIndex];
+  const auto name = PLString::MakeUTF8(fragment.postScriptName);
+  return PLMake<DRFont>(CreateInstanceForSubstitute(face, *substitute), name,
+                        DRFontMakeURLOfAlias(FRFontGetPath(face), name, fragment.faceIndex),
+                        substitute->family->metrics);
 }
 
 std::vector<TPLRef<DRFont>> FontsOf(const std::vector<TPLRef<FRFont>>& faces, const PLString* fragmentText) {
@@ -93,6 +110,7 @@ std::vector<TPLRef<DRFont>> FontsOf(const std::vector<TPLRef<FRFont>>& faces, co
   }
   if (faces.empty()) return fonts;
   const Fragment fragment = ReadFragment(fragmentText);
+  if (auto substitute = FindSubstitute(faces, fragment)) return {std::move(substitute)};
   const auto named =
       fragment.postScriptName.empty() ? faces.front() : FindFont(faces, fragment.postScriptName);
   if (const auto font = AtAxisValues(named, fragment)) {
@@ -147,6 +165,13 @@ TPLRef<PLURL> DRFontMakeURL(const std::string& path, const PLString* postScriptN
     fragment += std::string(kDRFontURLAxis) + PLEscapeBytes(ItemText(axis)) + '=' + NumberText(value);
   }
   return fragment.empty() ? file : file->withFragment(PLString::MakeASCII(fragment));
+}
+
+TPLRef<PLURL> DRFontMakeURLOfAlias(const std::string& path, const PLString* alias, unsigned faceIndex) {
+  const auto url = DRFontMakeURL(path, alias, {});
+  if (!url || faceIndex == 0) return url;
+  return url->withFragment(PLString::MakeASCII(url->fragment()->utf8() + ';' + std::string(kDRFontURLFace) +
+                                               '=' + std::to_string(faceIndex)));
 }
 
 TPLRef<PLURL> DRFontMakeURLOfParserFont(const FRFont* font) {

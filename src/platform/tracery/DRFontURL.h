@@ -9,6 +9,7 @@
 
 constexpr std::string_view kDRFontURLName = "postscript-name";
 constexpr std::string_view kDRFontURLAxis = "var:";  // before the name of the axis
+constexpr std::string_view kDRFontURLFace = "face";  // its index in a collection
 // The net location of a font in memory begins so.
 constexpr std::string_view kDRFontURLInMemory = "iNmEmOrYdRfOnT_";
 

@@ -22,7 +22,8 @@ TPLRef<PLDictionary> DRFontCopyVariations(const DRFont* font) {
 
 TPLRef<DRFont> DRFontCreateWithVariations(const DRFont* font, std::span<const FRAxisValue> values) {
   const FRFont* parserFont = DRFontGetParserFont(font);
-  return parserFont ? PLMake<DRFont>(FRFontCreateWithVariation(parserFont, values)) : nullptr;
+  return parserFont ? PLMake<DRFont>(FRFontCreateWithVariation(parserFont, values), font->reportedMetrics)
+                    : nullptr;
 }
 
 TPLRef<DRFont> DRFontCreateCopyWithVariations(const DRFont* font, const PLDictionary* variations) {

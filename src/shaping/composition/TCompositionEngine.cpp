@@ -51,8 +51,9 @@ bool SubstituteHalfWidths(TRunGlue& glyphs, const Signs& signs) {
   const OTL::GSUB& gsub = TLayoutTables::Of(glyphs.Font()).GSUBFor(0, 0);
   if (!gsub) return false;
   OTL::GlyphLookups plan;
-  for (const auto& lookup : gsub.GetSingleSubstLookups({{Tag("hwid"), 1}, {Tag("HOPE"), 1}}))
-    for (const PLIndex sign : signs) plan.SetLookupInRange<true>(lookup, {sign, 1});
+  OTL::GlyphLookups::Spans spans;
+  for (const PLIndex sign : signs) spans.push_back({{sign, 1}});
+  plan.SetLookupsInSpans(gsub.GetSingleSubstLookups({{Tag("hwid"), 1}, {Tag("HOPE"), 1}}), spans);
   SyncState sync;
   glyphs.DetermineCoverage({});
   gsub.ApplyLookups(glyphs, glyphs.Direction(), plan, sync);

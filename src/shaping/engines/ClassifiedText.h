@@ -18,7 +18,8 @@ TInlineVector<ClassifiedCharacter, 64> ClassifyCharacters(const TCharStream& str
                                                           const ClassOf& classOf) {
   const GlyphsInTextOrder glyphs(view);
   const PLIndex count = glyphs.length();
-  view.auxData->assign(size_t(count), {});
+  view.auxData->resize(0);
+  view.auxData->resize(size_t(count));
   TInlineVector<ClassifiedCharacter, 64> characters;
   characters.reserve(size_t(count));
   TCharStreamIterator text(stream);

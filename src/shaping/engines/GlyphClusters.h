@@ -1,11 +1,10 @@
 // The clusters of a text: glyphs that are shaped together, one cluster after the other without gaps.
 #pragma once
 
-#include <algorithm>
-#include <ranges>
-
 #include "core/TInlineVector.h"
+#include "shaping/GlyphGrowth.h"
 #include "shaping/engines/GlyphsInTextOrder.h"
+#include "shaping/otl/GlyphLookups.h"
 
 template <class Kind>
 struct GlyphCluster {
@@ -22,11 +21,26 @@ class GlyphClusters : public TInlineVector<GlyphCluster<Kind>, 30> {
   void Add(PLIndex count, Kind kind) {
     this->push_back({this->empty() ? 0 : this->back().end(), count, kind});
   }
-  // The cluster at that place has more glyphs now.
-  void InsertedGlyphs(PLIndex at, PLIndex count) {
-    const auto next = std::ranges::upper_bound(*this, at, {}, &GlyphCluster<Kind>::first);
-    if (next != this->begin()) next[-1].count += count;
-    for (auto& cluster : std::ranges::subrange(next, this->end())) cluster.first += count;
+  // Clusters take in the glyphs that theirs have become.
+  void Follow(GlyphGrowth& growth) {
+    if (growth.empty()) return;
+    for (auto& cluster : *this) {
+      const PLRange glyphs = growth.Moved(PLRange{cluster.first, cluster.count});
+      cluster.first = glyphs.location;
+      cluster.count = glyphs.length;
+    }
+  }
+  // For lookups that see one cluster at a time. With a length they apply only to the first so many glyphs,
+  // in clusters that have them.
+  OTL::GlyphLookups::Spans SpansIn(TRunGlue& view, PLIndex length = 0) const {
+    const GlyphsInTextOrder glyphs(view);
+    OTL::GlyphLookups::Spans spans;
+    for (const auto& cluster : *this) {
+      if (cluster.count < length) continue;
+      spans.push_back({glyphs.InView({cluster.first, length ? length : cluster.count}),
+                       glyphs.InView({cluster.first, cluster.count})});
+    }
+    return spans;
   }
   // Once glyphs have changed places, lines can't be cut between those of a cluster.
   void ClearSafeToBreakInside(TRunGlue& view) const {

@@ -60,6 +60,7 @@ void OpenTypeShapingEngine::ReadCharacters() {
 }
 
 bool OpenTypeShapingEngine::ApplyOrder(OpenTypeReorderingOutput& output) {
+  const TRunGlue::ManyInsertions insertions(fGlyphs);
   GlyphPlaces places(fCharacters.size());
   bool changed = false;
   for (PLIndex i = 0; i < output.size();) {

@@ -33,10 +33,6 @@ bool IsAllIn(const Block (&blocks)[count], const MarkedText::Characters& text) {
   return true;
 }
 
-bool HasIndicCategory(UChar32 character) {
-  return u_getIntPropertyValue(character, UCHAR_INDIC_SYLLABIC_CATEGORY) != U_INSC_OTHER;
-}
-
 // The engines of Hangul and of the scripts of India and its neighbours put letters and signs in order
 // themselves, and need to see them as the text has them. Signs may follow a space or a bracket.
 bool HasShapingEngine(const MarkedText::Characters& text) {
@@ -45,9 +41,30 @@ bool HasShapingEngine(const MarkedText::Characters& text) {
     UChar32 character;
     U16_NEXT(text.data(), i, text.size(), character);
     if (u_getIntPropertyValue(character, UCHAR_HANGUL_SYLLABLE_TYPE) != U_HST_NOT_APPLICABLE) return true;
-    if ((isFirst || IsCombiningMark(char32_t(character))) && HasIndicCategory(character)) return true;
+    if ((isFirst || IsCombiningMark(char32_t(character))) &&
+        u_getIntPropertyValue(character, UCHAR_INDIC_SYLLABIC_CATEGORY) != U_INSC_OTHER)
+      return true;
   }
   return false;
+}
+
+// Passes over text all of whose marks are left to a shaping engine. Answers where the next other cluster may
+// begin.
+PLIndex SkipClustersOfEngines(const TCharStream& stream, PLIndex from, PLIndex end) {
+  constexpr char16_t kFirstMark = 0x300, kFirstIndicCharacter = 0x900;
+  TCharStreamIterator text(stream);
+  PLIndex index = from;
+  for (; index < end; ++index) {
+    const char16_t unit = text.GetChar(index);
+    if (unit < kFirstMark) continue;
+    if (unit < kFirstIndicCharacter ||
+        u_getIntPropertyValue(unit, UCHAR_INDIC_SYLLABIC_CATEGORY) == U_INSC_OTHER)
+      break;
+  }
+  if (index == end) return end;
+  while (index > from && IsCombiningMark(text.GetChar(--index))) {
+  }
+  return index;
 }
 
 }  // namespace
@@ -55,7 +72,7 @@ bool HasShapingEngine(const MarkedText::Characters& text) {
 // --- Clusters
 
 template <class Visit>
-void TCombiningEngine::ForEachCluster(int direction, Visit&& visit) {
+void TCombiningEngine::ForEachCluster(int direction, Visit&& visit, const bool* needsThoseOfEngines) {
   const PLRange all = fGlyphs.CharRange();
   for (PLIndex from = all.location; from < all.end();) {
     Cluster cluster{{}, false, direction};
@@ -63,6 +80,7 @@ void TCombiningEngine::ForEachCluster(int direction, Visit&& visit) {
     if (cluster.characters.location >= all.end()) return;
     if (cluster.characters.length > 0 && cluster.characters.end() <= all.end()) visit(cluster);
     from = std::max(cluster.characters.end(), from + 1);
+    if (needsThoseOfEngines && !*needsThoseOfEngines) from = SkipClustersOfEngines(fText, from, all.end());
   }
 }
 
@@ -99,34 +117,29 @@ const QLFont* TCombiningEngine::FontOf(const Cluster& cluster) {
 
 TCombiningEngine::Result TCombiningEngine::ResolveCombiningMarks(bool isRightToLeft) {
   Result result;
-  TCharStreamIterator units(fText);
-  ForEachCluster(isRightToLeft ? -1 : 1, [&](const Cluster& cluster) {
-    // Nearly every syllable of these scripts has marks, and none is composed here.
-    constexpr char16_t kFirstIndic = 0x900;
-    if (const char16_t first = units.GetChar(cluster.characters.location);
-        first >= kFirstIndic && HasIndicCategory(first)) {
-      result.resolvedAll = false;
-      return;
-    }
-    TCharStream::Buffer buffer;
-    MarkedText::Sources indices;
-    const char16_t* const characters = CharactersWithGlyphs(cluster, buffer, indices, true);
-    if (!characters) return;
-    const QLFont* const font = FontOf(cluster);
-    const bool isWhole = cluster.hasBase && PLIndex(indices.size()) == cluster.characters.length;
-    if (!isWhole || !font) {
-      result.resolvedAll = false;
-      return;
-    }
-    MarkedText text({characters, characters + cluster.characters.length});
-    if (!Compose(cluster, font->object, text, result.needsShaping)) {
-      result.resolvedAll = false;
-    } else if (!font->object.GetBaseFont()->IsTailguard()) {
-      const bool isApplied = Apply(cluster, font, text);
-      result.changed |= isApplied;
-      result.resolvedAll &= isApplied;
-    }
-  });
+  ForEachCluster(
+      isRightToLeft ? -1 : 1,
+      [&](const Cluster& cluster) {
+        TCharStream::Buffer buffer;
+        MarkedText::Sources indices;
+        const char16_t* const characters = CharactersWithGlyphs(cluster, buffer, indices, true);
+        if (!characters) return;
+        const QLFont* const font = FontOf(cluster);
+        const bool isWhole = cluster.hasBase && PLIndex(indices.size()) == cluster.characters.length;
+        if (!isWhole || !font) {
+          result.resolvedAll = false;
+          return;
+        }
+        MarkedText text({characters, characters + cluster.characters.length});
+        if (!Compose(cluster, font->object, text, result.needsShaping)) {
+          result.resolvedAll = false;
+        } else if (!font->object.GetBaseFont()->IsTailguard()) {
+          const bool isApplied = Apply(cluster, font, text);
+          result.changed |= isApplied;
+          result.resolvedAll &= isApplied;
+        }
+      },
+      &result.resolvedAll);  // the cluster of an engine tells nothing else than that not all are resolved
   return result;
 }
 

@@ -29,7 +29,7 @@ class TCombiningEngine {
     int direction;
   };
   template <class Visit>
-  void ForEachCluster(int direction, Visit&& visit);
+  void ForEachCluster(int direction, Visit&& visit, const bool* needsThoseOfEngines = nullptr);
   const char16_t* CharactersWithGlyphs(const Cluster& cluster, TCharStream::Buffer& buffer,
                                        MarkedText::Sources& indices, bool keepsJoiners);
   const QLFont* FontOf(const Cluster& cluster);

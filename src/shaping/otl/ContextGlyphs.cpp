@@ -14,7 +14,7 @@ class ContextGlyphs {
 
   bool AddSubtable(const Lookup::Subtable& subtable) {
     constexpr uint16_t kFormatOfSingleRule = 3;
-    const bool hasSingleRule = subtable.table.u16(0) == kFormatOfSingleRule;
+    const bool hasSingleRule = FormatOf(subtable.table) == kFormatOfSingleRule;
     if (hasSingleRule && NeedsMarks(ContextRules(subtable.table, fKind, 0, 1))) return fRecordsLeft > 0;
     subtable.coverage.Iterate([&](uint16_t first, uint16_t last, uint32_t index) {
       for (uint32_t glyph = first; glyph <= last && fRecordsLeft > 0; ++glyph, --fRecordsLeft) {

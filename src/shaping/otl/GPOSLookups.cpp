@@ -9,7 +9,6 @@ static bool ConcernsSingleGlyphs(uint16_t type) {
 
 void GPOS::ApplyLookups(TRunGlue& glyphs, const PlannedLookups& lookups, SyncState& sync) const {
   PositioningPass pass(*this, glyphs);
-  const auto lock = LockLookups();
   for (const PlannedLookup& planned : lookups) {
     const Lookup* const lookup = NthLookup(planned.lookup);
     if (!lookup || !lookup->CoversAny(glyphs.Filters(), glyphs.Coverage())) continue;
@@ -28,7 +27,6 @@ void GPOS::ApplyLookups(TRunGlue& glyphs, const PlannedLookups& lookups, SyncSta
 
 GPOS::SinglePosAdjustments GPOS::GetSinglePosAdjustments(const PlannedLookups& lookups, uint16_t glyph,
                                                          ItemVariationStore::Coordinates coordinates) const {
-  const auto lock = LockLookups();
   for (const PlannedLookup& planned : lookups) {
     const Lookup* const lookup = NthLookup(planned.lookup);
     if (!lookup || lookup->Type() != kSinglePositioning) continue;

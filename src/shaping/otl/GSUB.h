@@ -1,7 +1,4 @@
 // The substitutions of a font: they exchange, join, split and drop glyphs.
-//
-// Parsed lookups are kept with the face, under one lock. ApplyLookups and the queries that take a list of
-// lookups hold it while they work; the others say when their caller has to.
 #pragma once
 
 #include <functional>
@@ -28,14 +25,14 @@ class GSUB final : public GCommon {
   using SubstitutionCallback = std::function<void(PLRange replaced, PLIndex count)>;
 
   // False when a substitution could not be finished or went on without end. What was done until then stays.
-  bool ApplyLookups(TRunGlue& glyphs, int direction, GlyphLookups& plan, SyncState& sync,
+  bool ApplyLookups(TRunGlue& glyphs, int direction, const GlyphLookups& plan, SyncState& sync,
                     const SubstitutionCallback& callback = nullptr) const;
 
   // The lookups of the features that only exchange single glyphs.
   PlannedLookups GetSingleSubstLookups(const FeatureBuffer& features) const;
 
   // Whether a ligature or contextual subtable would change glyphs that begin with one it covers. What would
-  // have to stand before and after them is taken for granted. The caller holds the lock of the lookups.
+  // have to stand before and after them is taken for granted.
   bool WouldSubstituteSubtable(const Lookup& lookup, const Lookup::Subtable& subtable, uint32_t coverageIndex,
                                std::span<const uint16_t> glyphs) const;
 

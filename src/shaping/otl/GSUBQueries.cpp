@@ -21,7 +21,7 @@ class SubstitutionQuery {
                        unsigned nesting = 1) {
     switch (type) {
       case kLigatureSubstitution:
-        return subtable.u16(0) == 1 && WouldSubstituteLigature(subtable, coverageIndex, glyphs);
+        return FormatOf(subtable) == 1 && WouldSubstituteLigature(subtable, coverageIndex, glyphs);
       case kContextualSubstitution:
         return WouldSubstituteContext(subtable, ContextRules::Kind::Contextual, coverageIndex, glyphs,
                                       nesting);
@@ -90,8 +90,9 @@ bool VisitCoverage(const Lookup::Subtable& subtable, const GSUB::VisitGlyphs& vi
 // second glyph, all first ones are visited. False when the table is damaged or too absurd to be walked
 // through.
 bool VisitSecondGlyphs(const Lookup::Subtable& subtable, RuleBudget& budget, const GSUB::VisitGlyphs& visit) {
-  const size_t count = subtable.table.u16(4);
-  bool hasSingleGlyphs = false, isWalked = subtable.table.holds(6, count * sizeof(BE16));
+  const size_t count = subtable.table.u16(ListSubstField::kListCount);
+  bool hasSingleGlyphs = false,
+       isWalked = subtable.table.holds(ListSubstField::kListOffsets, count * sizeof(BE16));
   for (uint32_t coverageIndex = 1; coverageIndex <= count && isWalked; ++coverageIndex) {
     isWalked = budget.Spend(1);
     const auto ligatures = ListForGlyph(subtable.table, coverageIndex);
@@ -108,7 +109,6 @@ bool VisitSecondGlyphs(const Lookup::Subtable& subtable, RuleBudget& budget, con
 
 PlannedLookups GSUB::GetSingleSubstLookups(const FeatureBuffer& features) const {
   PlannedLookups lookups = GetLookups(features);
-  const auto lock = LockLookups();
   const auto isOther = [&](const PlannedLookup& planned) {
     const Lookup* const lookup = NthLookup(planned.lookup);
     return !lookup || lookup->Type() != kSingleSubstitution;
@@ -123,7 +123,6 @@ bool GSUB::WouldSubstituteSubtable(const Lookup& lookup, const Lookup::Subtable&
 }
 
 bool GSUB::AddShapingGlyphs(const PlannedLookups& lookups, const VisitGlyphs& visit) const {
-  const auto lock = LockLookups();
   RuleBudget budget(kMaxRulesOfFeatures);
   for (const PlannedLookup& planned : lookups) {
     const Lookup* const lookup = NthLookup(planned.lookup);
@@ -138,7 +137,6 @@ bool GSUB::AddShapingGlyphs(const PlannedLookups& lookups, const VisitGlyphs& vi
 }
 
 bool GSUB::AddCoveredGlyphs(const PlannedLookups& lookups, const VisitGlyphs& visit) const {
-  const auto lock = LockLookups();
   for (const PlannedLookup& planned : lookups) {
     const Lookup* const lookup = NthLookup(planned.lookup);
     if (!lookup) continue;

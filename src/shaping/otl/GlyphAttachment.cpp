@@ -1,37 +1,36 @@
-// Glyphs whose place is given by a point that they share with another glyph.
-#include "shaping/MarkWidths.h"
+// GPOS lookup types 3 to 6: cursive and mark attachment by anchors.
 #include "shaping/otl/PositioningPass.h"
 
 namespace OTL {
 namespace {
 
-constexpr size_t kAnchorSize = 6;
-
 TableView AnchorAt(TableView parent, size_t offset) {
   const TableView anchor = offset ? parent.from(offset) : TableView();
-  return anchor.holds(0, kAnchorSize) ? anchor : TableView();
+  return anchor.holds(0, AnchorField::kSizeOfFormat1) ? anchor : TableView();
 }
 
 // A point for each class of marks, or for each class and component, as offsets from their table.
-TableView AnchorInRow(TableView parent, size_t first, size_t row, size_t classCount, size_t markClass) {
-  return markClass < classCount ? AnchorAt(parent, parent.u16(first + 2 * (row * classCount + markClass)))
-                                : TableView();
+TableView AnchorInRow(TableView parent, size_t row, size_t classCount, size_t markClass) {
+  return markClass < classCount
+             ? AnchorAt(parent,
+                        parent.u16(ListField::kRecords + sizeof(BE16) * (row * classCount + markClass)))
+             : TableView();
 }
 
 // The subtables that attach marks begin alike.
 struct MarkSubtable {
   explicit MarkSubtable(TableView table)
-      : attachments(table.from(table.u16(4)), Coverage::Init::SearchOnly),
-        classCount(table.u16(6)),
-        marks(table.from(table.u16(8))),
-        anchors(table.from(table.u16(10))) {}
+      : attachments(TableAt(table, MarkPosField::kAttachmentCoverageOffset), Coverage::Init::SearchOnly),
+        classCount(table.u16(MarkPosField::kMarkClassCount)),
+        marks(TableAt(table, MarkPosField::kMarkArrayOffset)),
+        anchors(TableAt(table, MarkPosField::kAttachmentArrayOffset)) {}
 
   struct MarkRecord {
     BE16 markClass;
     BE16 anchor;
   };
   MarkRecord MarkAt(size_t coverageIndex) const {
-    return marks.array<MarkRecord>(2, marks.u16(0))[coverageIndex];
+    return CountedArray<MarkRecord>(marks, ListField::kCount)[coverageIndex];
   }
 
   Coverage attachments;
@@ -43,11 +42,11 @@ struct MarkSubtable {
 }  // namespace
 
 DRPoint PositioningPass::PointOf(TableView anchor) const {
-  DRPoint point{double(anchor.i16(2)), double(anchor.i16(4))};
-  if (anchor.u16(0) == 3 && !fCoordinates.empty()) {
+  DRPoint point{double(anchor.i16(AnchorField::kXCoordinate)), double(anchor.i16(AnchorField::kYCoordinate))};
+  if (FormatOf(anchor) == 3 && !fCoordinates.empty()) {
     const GDEF& gdef = fGPOS.GlyphDefinitions();
-    point.x += gdef.DeltaValue(anchor, anchor.u16(6), fCoordinates);
-    point.y += gdef.DeltaValue(anchor, anchor.u16(8), fCoordinates);
+    point.x += gdef.DeltaValue(anchor, anchor.u16(AnchorField::kXDeviceOffset), fCoordinates);
+    point.y += gdef.DeltaValue(anchor, anchor.u16(AnchorField::kYDeviceOffset), fCoordinates);
   }
   return point;
 }
@@ -57,7 +56,7 @@ bool PositioningPass::IsMark(uint16_t glyph) const {
   return classes && classes.ClassOf(glyph) == kMarkGlyph;
 }
 
-// --- Letters that lean on each other
+// --- Cursive attachment
 
 bool PositioningPass::ApplyCursivePos(TableView subtable, bool rightToLeft, const Place& place) {
   struct EntryExit {
@@ -68,10 +67,10 @@ bool PositioningPass::ApplyCursivePos(TableView subtable, bool rightToLeft, cons
   const bool hasPrevious = glyphs.Prev();
   const PLIndex previous = std::exchange(glyphs.current, current);
   if (!hasPrevious) return false;
-  const Coverage coverage(subtable.from(subtable.u16(2)), Coverage::Init::SearchOnly);
+  const Coverage coverage(TableAt(subtable, SubtableField::kCoverageOffset), Coverage::Init::SearchOnly);
   const uint32_t previousIndex = coverage.Search(fGlyphs.GetGlyphID(previous));
   if (!previousIndex) return false;
-  const auto records = subtable.array<EntryExit>(6, subtable.u16(4));
+  const auto records = CountedArray<EntryExit>(subtable, CursivePosField::kEntryExitCount);
   const EntryExit& left = records[previousIndex - 1];
   const EntryExit& right = records[place.coverageIndex - 1];
   const TableView exitAnchor = AnchorAt(subtable, (rightToLeft ? right : left).exit);
@@ -93,6 +92,7 @@ bool PositioningPass::ApplyCursivePos(TableView subtable, bool rightToLeft, cons
     fGlyphs.OrGlyphProps(glyphs.current, kGlyphNotCombining);
   } while (fBudget.Spend(1) && glyphs.Next() && fGlyphs.GetGlyphProps(glyphs.current) & kGlyphNotCombining);
   glyphs.current = current;
+  fGlyphs.NoteContext(previous, current);
   fGlyphs.ClearGlyphSafeToBreakAfter(exitOwner);
   return true;
 }
@@ -142,6 +142,7 @@ bool PositioningPass::AlignMarkAnchor(PLIndex attachment, PLIndex mark, TableVie
   const double sign = isBehind ? -1 : 1;
   fGlyphs.SetUnscaledPosition(mark, {shift.x + position.x + sign * (between.width + passed.width),
                                      shift.y + position.y + sign * (between.height + passed.height)});
+  fGlyphs.NoteContext(attachment, attachment + (isBehind ? 1 : -1));
   fGlyphs.ClearGlyphSafeToBreakAfter(attachment);
   fGlyphs.OrGlyphProps(mark, kGlyphAnchored);
   fGlyphs.ClearGlyphCombiningMark(mark);
@@ -151,9 +152,10 @@ bool PositioningPass::AlignMarkAnchor(PLIndex attachment, PLIndex mark, TableVie
 // The nearest glyph before a mark that is none itself, or -1. Marks in a row share it, so that it is looked
 // for once. In fonts that don't say which glyphs are marks, those that were attached before count as such.
 PLIndex PositioningPass::FindBeforeMarks(TGlyphIterator& glyphs) {
+  const bool hasClasses = bool(fGPOS.GlyphDefinitions().GlyphClasses());
   const auto isPassedOver = [&] {
     const uint16_t glyph = glyphs.CurrentGlyphID();
-    return glyphs.current == glyphs.lastMark || IsMark(glyph) || IsJoiner(fGlyphs, glyph);
+    return (hasClasses ? IsMark(glyph) : glyphs.current == glyphs.lastMark) || fJoiners.Has(glyph);
   };
   const PLIndex mark = glyphs.current;
   while (glyphs.current != glyphs.lastMark) {
@@ -173,7 +175,7 @@ PLIndex PositioningPass::FindLetter(TGlyphIterator& glyphs, const Coverage& part
     const uint16_t glyph = glyphs.CurrentGlyphID();
     const uint32_t props = fGlyphs.GetGlyphProps(glyphs.current);
     const bool isPart = ComponentNumber(props) != 0 && !(props & kGlyphInLigature);
-    return IsMark(glyph) || IsJoiner(fGlyphs, glyph) || (isPart && !partsWithPlaces.Search(glyph));
+    return IsMark(glyph) || fJoiners.Has(glyph) || (isPart && !partsWithPlaces.Search(glyph));
   };
   const PLIndex mark = glyphs.current;
   glyphs.current = FindBeforeMarks(glyphs);
@@ -187,10 +189,10 @@ bool PositioningPass::ApplyMarkBasePos(TableView subtable, const Place& place) {
   const MarkSubtable table(subtable);
   const PLIndex base = FindLetter(place.glyphs, table.attachments);
   const uint32_t covered = base < 0 ? 0 : table.attachments.Search(fGlyphs.GetGlyphID(base));
-  if (!covered || covered > table.anchors.u16(0)) return false;
+  if (!covered || covered > table.anchors.u16(ListField::kCount)) return false;
   const auto mark = table.MarkAt(place.coverageIndex - 1);
   return AlignMarkAnchor(base, place.glyphs.current,
-                         AnchorInRow(table.anchors, 2, covered - 1, table.classCount, mark.markClass),
+                         AnchorInRow(table.anchors, covered - 1, table.classCount, mark.markClass),
                          AnchorAt(table.marks, mark.anchor));
 }
 
@@ -200,9 +202,9 @@ bool PositioningPass::ApplyMarkLigPos(TableView subtable, const Place& place) {
   const PLIndex ligature = FindLetter(place.glyphs, Coverage());
   const uint32_t covered = ligature < 0 ? 0 : table.attachments.Search(fGlyphs.GetGlyphID(ligature));
   if (!covered) return false;
-  const uint16_t offset = table.anchors.array<BE16>(2, table.anchors.u16(0))[covered - 1];
+  const uint16_t offset = CountedArray<BE16>(table.anchors, ListField::kCount)[covered - 1];
   const TableView components = offset ? table.anchors.from(offset) : TableView();
-  const uint32_t count = components.u16(0);
+  const uint32_t count = components.u16(ListField::kCount);
   if (count == 0) return false;
 
   const uint32_t ligatureProps = fGlyphs.GetGlyphProps(ligature);
@@ -212,7 +214,7 @@ bool PositioningPass::ApplyMarkLigPos(TableView subtable, const Place& place) {
   const uint32_t component = isPart ? std::min(ComponentNumber(markProps), count) : count;
   const auto mark = table.MarkAt(place.coverageIndex - 1);
   return AlignMarkAnchor(ligature, place.glyphs.current,
-                         AnchorInRow(components, 2, component - 1, table.classCount, mark.markClass),
+                         AnchorInRow(components, component - 1, table.classCount, mark.markClass),
                          AnchorAt(table.marks, mark.anchor));
 }
 
@@ -230,7 +232,7 @@ PLIndex PositioningPass::FindMarkBefore(const Lookup& lookup, TGlyphIterator& gl
   const AllGlyphBits* const ignored = std::exchange(glyphs.ignored, nullptr);
   PLIndex found = -1;
   while (found < 0 && glyphs.Prev() && fBudget.Spend(1)) {
-    if (IsJoiner(fGlyphs, glyphs.CurrentGlyphID())) continue;
+    if (fJoiners.Has(glyphs.CurrentGlyphID())) continue;
     if (isMeant(glyphs.CurrentGlyphID())) {
       found = glyphs.current;
     } else if (!IsMark(glyphs.CurrentGlyphID())) {
@@ -254,12 +256,12 @@ bool PositioningPass::ApplyMarkMarkPos(const Lookup& lookup, TableView subtable,
   const MarkSubtable table(subtable);
   const PLIndex other = FindMarkBefore(lookup, place.glyphs);
   const uint32_t covered = other < 0 ? 0 : table.attachments.Search(fGlyphs.GetGlyphID(other));
-  if (!covered || covered > table.anchors.u16(0)) return false;
+  if (!covered || covered > table.anchors.u16(ListField::kCount)) return false;
   const PLIndex current = place.glyphs.current;
   if (!StandTogether(fGlyphs.GetGlyphProps(current), fGlyphs.GetGlyphProps(other))) return false;
   const auto mark = table.MarkAt(place.coverageIndex - 1);
   return AlignMarkAnchor(other, current,
-                         AnchorInRow(table.anchors, 2, covered - 1, table.classCount, mark.markClass),
+                         AnchorInRow(table.anchors, covered - 1, table.classCount, mark.markClass),
                          AnchorAt(table.marks, mark.anchor));
 }
 

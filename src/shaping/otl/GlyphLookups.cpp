@@ -3,66 +3,64 @@
 #include <algorithm>
 
 namespace OTL {
-namespace {
 
-bool IsOpenEnded(PLRange range) { return range.length < 0; }
+void GlyphLookups::clear() {
+  fSteps.clear();
+  fSpans.clear();
+  fMayHave.reset();
+}
 
-// Widens a range by another one that overlaps it or touches it; false when none does.
-bool Merge(PLRange& range, PLRange other) {
-  if (other.location > range.end()) return false;
-  const PLIndex start = std::min(range.location, other.location);
-  if (IsOpenEnded(other)) {
-    range = {start, -1};
-    return true;
+inline GlyphLookups::Step* GlyphLookups::LastStepOf(PlannedLookup lookup) {
+  if (!fMayHave[uint8_t(lookup.lookup)]) return nullptr;
+  for (size_t i = fSteps.size(); i-- > 0;) {
+    if (fSteps[i].lookup == lookup) return &fSteps[i];
   }
-  if (other.end() < range.location) return false;
-  range = {start, std::max(range.end(), other.end()) - start};
-  return true;
+  return nullptr;
 }
 
-}  // namespace
-
-GlyphLookups::Entry& GlyphLookups::EntryOf(PlannedLookup lookup) {
-  // Engines plan a lookup for one syllable after the other.
-  if (!fEntries.empty() && fEntries.back().lookup == lookup) return fEntries.back();
-  const auto entry = std::find_if(fEntries.begin(), fEntries.end(),
-                                  [&](const Entry& planned) { return planned.lookup == lookup; });
-  return entry != fEntries.end() ? *entry : fEntries.emplace_back(Entry{lookup, {}});
+inline void GlyphLookups::AddStep(PlannedLookup lookup, SpanList spans) {
+  const Step step{lookup, uint32_t(fSteps.size()), spans};
+  if (Step* const last = LastStepOf(lookup)) return AddFurtherStep(*last, step);
+  fMayHave[uint8_t(lookup.lookup)] = true;
+  fSteps.push_back(step);
 }
 
-void GlyphLookups::AddLookup(PlannedLookup lookup) { EntryOf(lookup); }
+// No lookup is applied again to the glyphs that it was planned for last.
+void GlyphLookups::AddFurtherStep(Step& last, Step step) {
+  if (step.spans.empty()) return;
+  if (last.spans.empty()) return void(last.spans = step.spans);
+  const PLRange planned = SpansOf(last).back().glyphs;
+  if (planned.length < 0) return;
+  if (SpansOf(step).front().glyphs == planned) ++step.spans.first;
+  if (!step.spans.empty()) fSteps.insert(&last + 1, step);
+}
 
-template <bool kMerges>
-void GlyphLookups::SetLookupInRange(PlannedLookup lookup, PLRange glyphs) {
-  TInlineVector<PLRange, 4>& ranges = EntryOf(lookup).ranges;
-  if (!ranges.empty()) {
-    PLRange& last = ranges.back();
-    if (IsOpenEnded(last) || last == glyphs) return;
-    if (kMerges && Merge(last, glyphs)) return;
+void GlyphLookups::AddLookup(PlannedLookup lookup) { AddStep(lookup, {}); }
+
+GlyphLookups::SpanList GlyphLookups::AddList(std::span<const Span> spans) {
+  const size_t first = fSpans.size();
+  if (spans.size() == 1) {
+    fSpans.push_back(spans[0]);
+    return {first, first + 1};
   }
-  ranges.push_back(glyphs);
+  fSpans.insert(fSpans.end(), spans.begin(), spans.end());
+  const auto isOutOfOrder = [](const Span& span, const Span& next) {
+    return next.glyphs.location < span.glyphs.end();
+  };
+  return {first, fSpans.size(), std::ranges::adjacent_find(spans, isOutOfOrder) == spans.end()};
 }
-template void GlyphLookups::SetLookupInRange<false>(PlannedLookup, PLRange);
-template void GlyphLookups::SetLookupInRange<true>(PlannedLookup, PLRange);
+
+void GlyphLookups::SetLookupsInList(std::span<const PlannedLookup> lookups, SpanList spans) {
+  if (spans.empty()) return;
+  for (const PlannedLookup& lookup : lookups) AddStep(lookup, spans);
+}
 
 void GlyphLookups::SortLookups() {
-  std::sort(fEntries.begin(), fEntries.end(),
-            [](const Entry& a, const Entry& b) { return a.lookup < b.lookup; });
-}
-
-// Deleted glyphs keep their places, so that only growth moves what follows.
-void GlyphLookups::Substituted(PLRange replaced, PLIndex count) {
-  const PLIndex growth = count - replaced.length;
-  if (growth <= 0) return;
-  for (Entry& entry : fEntries) {
-    for (PLRange& range : entry.ranges) {
-      if (range.contains(replaced.location) || (replaced.contains(range.location) && !IsOpenEnded(range))) {
-        range.length += growth;
-      } else if (range.location > replaced.location) {
-        range.location += growth;
-      }
-    }
-  }
+  const auto precedes = [](const Step& a, const Step& b) {
+    return a.lookup != b.lookup ? a.lookup < b.lookup : a.number < b.number;
+  };
+  if (!std::is_sorted(fSteps.begin(), fSteps.end(), precedes))
+    std::sort(fSteps.begin(), fSteps.end(), precedes);
 }
 
 }  // namespace OTL

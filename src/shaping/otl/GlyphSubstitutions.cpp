@@ -11,12 +11,12 @@ void SubstitutionPass::SetGlyph(const Place& place, uint16_t glyph) {
 }
 
 bool SubstitutionPass::ApplySingleSubst(TableView subtable, const Place& place) {
-  if (!subtable.holds(0, 6)) return false;
+  if (!subtable.holds(0, SingleSubstField::kHeaderSize)) return false;
   uint16_t glyph = place.glyphs.CurrentGlyphID();
-  if (subtable.u16(0) == 1) {
-    glyph = uint16_t(glyph + subtable.u16(4));
-  } else if (subtable.u16(0) == 2) {
-    const auto substitutes = subtable.array<BE16>(6, subtable.u16(4));
+  if (FormatOf(subtable) == 1) {
+    glyph = uint16_t(glyph + subtable.u16(SingleSubstField::kDeltaGlyphID));
+  } else if (FormatOf(subtable) == 2) {
+    const auto substitutes = CountedArray<BE16>(subtable, SingleSubstField::kGlyphCount);
     if (place.coverageIndex <= substitutes.size()) glyph = substitutes[place.coverageIndex - 1];
   }
   SetGlyph(place, glyph);
@@ -47,7 +47,7 @@ bool SubstitutionPass::ApplyMultipleSubst(TableView subtable, const Place& place
 }
 
 bool SubstitutionPass::ApplyAlternateSubst(TableView subtable, const Place& place) {
-  if (!subtable.holds(0, 6)) return false;
+  if (!subtable.holds(0, ListSubstField::kListOffsets)) return false;
   const auto alternates = ListForGlyph(subtable, place.coverageIndex);
   const bool hasAlternate = place.alternate < alternates.records.size();
   SetGlyph(place,
@@ -65,6 +65,7 @@ bool SubstitutionPass::ApplyLigatureSubst(TableView subtable, const Place& place
       if (!glyphs.FindFollowing(positions, i + 1)) return false;
       if (fGlyphs.GetGlyphID(positions[i + 1]) != components[i]) return false;
     }
+    fGlyphs.NoteContext(glyphs.current, positions[components.size()]);
     glyphs.DoLigature(glyphs.current, ligature, std::span(positions).subspan(1, components.size()),
                       &fGSUB.GlyphDefinitions());
     fDeletedGlyphs += components.size();
@@ -76,7 +77,7 @@ bool SubstitutionPass::ApplyLigatureSubst(TableView subtable, const Place& place
 // These lookups walk from the end of the text to its start, so that each glyph sees what the ones after it
 // have become. Only as part of a rule they go along with the others.
 bool SubstitutionPass::ApplyReverseChainSingleSubst(TableView subtable, const Place& place) {
-  ListReader lists(subtable, 4);
+  ListReader lists(subtable, ReverseChainSubstField::kBacktrackGlyphCount);
   GlyphPattern backtrack, lookahead;
   backtrack.coverages = lookahead.coverages = subtable;
   backtrack.values = lists.Values(lists.Count());
@@ -92,6 +93,7 @@ bool SubstitutionPass::ApplyReverseChainSingleSubst(TableView subtable, const Pl
       !MatchSequence(after, lookahead, index, last, place.glyphs))
     return false;
   SetGlyph(place, substitutes[place.coverageIndex - 1]);
+  fGlyphs.NoteContext(first, last);
   ClearSafeToBreakAfter(fGlyphs, first, last);
   return true;
 }

@@ -39,27 +39,23 @@ void Lookup::InitCoverageUnion() {
   fCovered = GlyphSet(covered);
 }
 
-bool Lookup::CoversAny(const GlyphFilters& filters, ConstGlyphBits glyphs) const {
-  return fFilters.MayShare(filters) && (glyphs.empty() || fCovered.SharesAny(glyphs));
-}
-
-bool Lookup::MayFindContext(const GDEF& gdef, ConstGlyphBits glyphs) const {
-  if (fType != kContextualSubstitution && fType != kChainedSubstitution) return true;
-  if (!fContext) {
+bool Lookup::MayFindContext(const GDEF& gdef, const PresentGlyphs* glyphs) const {
+  if (!glyphs || (fType != kContextualSubstitution && fType != kChainedSubstitution)) return true;
+  const GlyphSet* const needed = fContext.get([&] {
     AllGlyphBits context{};
-    fContext = AddContextGlyphs(*this, gdef, context) ? GlyphSet(context) : GlyphSet();
-  }
-  return glyphs.empty() || fContext->empty() || fContext->SharesAny(glyphs);
+    return AddContextGlyphs(*this, gdef, context) ? std::make_unique<GlyphSet>(context) : nullptr;
+  });
+  return !needed || needed->empty() || glyphs->SharesAny(needed->view());
 }
 
 const AllGlyphBits* Lookup::Ignored(const GDEF& gdef) const {
   if (!gdef) return nullptr;  // which says nothing about how the face's own table has it
-  if (!fHasIgnored && fTable.Flag() & kIgnoresGlyphs) {
-    fIgnored.reset(new (std::nothrow) AllGlyphBits{});
-    if (fIgnored) gdef.AddGlyphsIgnoredByLookupTable(fTable, *fIgnored);
-  }
-  fHasIgnored = true;
-  return fIgnored.get();
+  return fIgnored.get([&]() -> std::unique_ptr<AllGlyphBits> {
+    if (!(fTable.Flag() & kIgnoresGlyphs)) return nullptr;
+    auto ignored = std::make_unique<AllGlyphBits>();
+    gdef.AddGlyphsIgnoredByLookupTable(fTable, *ignored);
+    return ignored;
+  });
 }
 
 }  // namespace OTL

@@ -2,10 +2,10 @@
 #pragma once
 
 #include <memory>
-#include <optional>
 
 #include "fonts/tables/GCommon.h"
 #include "fonts/tables/GlyphSet.h"
+#include "fonts/tables/PresentGlyphs.h"
 
 namespace OTL {
 
@@ -25,12 +25,12 @@ class Lookup {
   // The glyphs with which any subtable begins.
   GlyphSet::View Covered() const { return fCovered.view(); }
   bool CoversGlyph(uint16_t glyph) const { return Covered().Has(glyph); }
-  // Whether any subtable begins with one of the glyphs. These have bits from glyph 0 on; without any bits
-  // the filters have to do.
-  bool CoversAny(const GlyphFilters& filters, ConstGlyphBits glyphs) const;
-  // False when a contextual substitution begins with some of the glyphs, but lacks others for each rule. Made
-  // on first use, as are the glyphs below: the caller holds the lock of the face's lookups.
-  bool MayFindContext(const GDEF& gdef, ConstGlyphBits glyphs) const;
+  // Whether any subtable begins with one of the glyphs. Null: they are not known, and the filters have to do.
+  bool CoversAny(const GlyphFilters& filters, const PresentGlyphs* glyphs) const {
+    return glyphs ? glyphs->SharesAny(Covered()) : fFilters.MayShare(filters);
+  }
+  // False when a contextual substitution begins with some of the glyphs, but lacks others for each rule.
+  bool MayFindContext(const GDEF& gdef, const PresentGlyphs* glyphs) const;
 
   // The glyphs that the lookup passes over; null when there are none.
   const AllGlyphBits* Ignored(const GDEF& gdef) const;
@@ -41,12 +41,11 @@ class Lookup {
 
   LookupTable fTable;
   uint16_t fType = 0;
-  mutable bool fHasIgnored = false;
   size_t fRecordCount = 0;
   GlyphFilters fFilters;
   GlyphSet fCovered;
-  mutable std::optional<GlyphSet> fContext;  // each rule needs one of them; empty: not known
-  mutable std::unique_ptr<AllGlyphBits> fIgnored;
+  TPublished<std::unique_ptr<GlyphSet>> fContext;  // each rule needs one of them; null: not known
+  TPublished<std::unique_ptr<AllGlyphBits>> fIgnored;
   TInlineVector<Subtable, 4> fSubtables;
 };
 

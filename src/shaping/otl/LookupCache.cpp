@@ -3,22 +3,31 @@
 #include "shaping/otl/Lookup.h"
 
 namespace OTL {
+namespace {
 
-std::unique_lock<std::mutex> GCommon::LockLookups() const {
-  return fFont.face ? std::unique_lock(fFont.face->GetLookupLock()) : std::unique_lock<std::mutex>();
-}
+struct ParsedLookups final : TBaseFont::LookupCache {
+  explicit ParsedLookups(size_t count) : byIndex(count) {}
+
+  std::vector<TPublished<std::unique_ptr<Lookup>>> byIndex;
+  std::atomic<size_t> recordCount = 0;  // what they take, all together
+};
+
+}  // namespace
 
 const Lookup* GCommon::NthLookup(size_t index) const {
-  if (!fFont.face) return nullptr;
-  auto& [lookups, recordCount] = fFont.face->GetLookupCache(fKind == Kind::GPOS);
-  if (index < lookups.size() && lookups[index]) return lookups[index].get();
-  // Lookups may share their parts, but only damaged tables have them all share everything.
-  const LookupTable table = LookupAt(index);
-  if (!table || recordCount > 16 * fTable.size()) return nullptr;
-  if (index >= lookups.size()) lookups.resize(index + 1);
-  lookups[index] = std::make_shared<const Lookup>(*this, table);
-  recordCount += lookups[index]->RecordCount();
-  return lookups[index].get();
+  if (!fFont.face || !fTable) return nullptr;
+  auto& parsed = static_cast<ParsedLookups&>(*fFont.face->GetLookupCache(fKind == Kind::GPOS).get([&] {
+    return std::make_unique<ParsedLookups>(fLookups.records.size());
+  }));
+  if (index >= parsed.byIndex.size()) return nullptr;
+  return parsed.byIndex[index].get([&]() -> std::unique_ptr<Lookup> {
+    // Lookups may share their parts, but only damaged tables have them all share everything.
+    const LookupTable table = LookupAt(index);
+    if (!table || parsed.recordCount > 16 * fTable.size()) return nullptr;
+    auto lookup = std::make_unique<Lookup>(*this, table);
+    parsed.recordCount += lookup->RecordCount();
+    return lookup;
+  });
 }
 
 }  // namespace OTL

@@ -12,15 +12,30 @@ bool MayApplyRule(unsigned nesting) {
   return nesting <= kMaxNestedLookups && StackHasAvailable(kStackOfLookup);
 }
 
+static ContextRules::Neighbours NeighboursOf(TGlyphIterator& glyphs) {
+  const PLIndex start = glyphs.current;
+  ContextRules::Neighbours neighbours;
+  if (glyphs.PrevContext()) neighbours.before = glyphs.CurrentGlyphID();
+  glyphs.current = start;
+  if (glyphs.NextContext()) neighbours.behind = glyphs.CurrentGlyphID();
+  glyphs.current = start;
+  return neighbours;
+}
+
 bool MatchedContext::Find(TableView subtable, ContextRules::Kind kind, uint32_t coverageIndex,
                           TGlyphIterator& glyphs, RuleBudget& budget) {
   ContextRules rules(subtable, kind, glyphs.CurrentGlyphID(), coverageIndex);
   positions.assign(1, glyphs.current);
+  if (rules.size() > 1) {
+    if (!budget.Spend(rules.size())) return false;
+    rules.SetNeighbours(NeighboursOf(glyphs));
+  }
   while (const ContextRule* rule = rules.Next()) {
     if (!budget.Spend(1 + rule->backtrack.size() + rule->lookahead.size())) return false;
     if (!Fits(*rule, glyphs)) continue;
     positions.resize(rule->input.size() + 1);  // earlier rules may have looked further
     records = rule->records;
+    glyphs.View().NoteContext(first, last);
     return true;
   }
   return false;

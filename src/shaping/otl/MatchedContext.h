@@ -14,8 +14,10 @@ bool MayApplyRule(unsigned nesting);
 class RuleBudget {
  public:
   explicit RuleBudget(int64_t rules) : fLeft(rules) {}
-  static RuleBudget ForText(PLIndex glyphCount) { return RuleBudget((1 << 22) + (glyphCount << 14)); }
+  static RuleBudget ForText(PLIndex glyphCount) { return RuleBudget((1 << 17) + (glyphCount << 13)); }
   bool Spend(size_t rules) { return (fLeft -= int64_t(rules)) >= 0; }
+  // A nested lookup takes as long as many rules, and real fonts apply few of them to one glyph.
+  bool SpendNestedLookups(size_t count) { return Spend(64 * count); }
 
  private:
   int64_t fLeft;

@@ -5,7 +5,11 @@
 namespace OTL {
 
 PositioningPass::PositioningPass(const GPOS& gpos, TRunGlue& glyphs)
-    : fGPOS(gpos), fGlyphs(glyphs), fFont(glyphs.Font()), fBudget(RuleBudget::ForText(glyphs.length())) {
+    : fGPOS(gpos),
+      fGlyphs(glyphs),
+      fFont(glyphs.Font()),
+      fJoiners(glyphs.BaseFont()),
+      fBudget(RuleBudget::ForText(glyphs.length())) {
   size_t count = 0;
   const int16_t* const coordinates = fFont.GetVariationValues(&count);
   fCoordinates = {coordinates, count};
@@ -25,7 +29,7 @@ bool PositioningPass::ApplyLookup(const Lookup& lookup, TGlyphIterator& glyphs, 
 }
 
 bool PositioningPass::ApplyLookupSubtable(const Lookup& lookup, TableView subtable, const Place& place) {
-  const bool isFormat1 = subtable.u16(0) == 1;
+  const bool isFormat1 = FormatOf(subtable) == 1;
   switch (lookup.Type()) {
     case kSinglePositioning:
       return ApplySinglePos(subtable, place);
@@ -59,7 +63,7 @@ bool PositioningPass::ApplyContextPos(TableView subtable, ContextRules::Kind kin
 }
 
 bool PositioningPass::ApplyPosLookupRecords(const MatchedContext& match, const Place& place) {
-  if (!MayApplyRule(place.nesting)) return false;
+  if (!fBudget.SpendNestedLookups(match.records.size()) || !MayApplyRule(place.nesting)) return false;
   TGlyphIterator& glyphs = place.glyphs;
   const AllGlyphBits* const ignored = glyphs.ignored;
   bool applied = false;
@@ -112,6 +116,7 @@ bool PositioningPass::ApplyPairPos(TableView subtable, const Place& place) {
   if (!hasSecond) return false;
   const auto pair = FindPair(subtable, place.coverageIndex - 1, firstGlyph, fGlyphs.GetGlyphID(second));
   if (!pair) return false;
+  fGlyphs.NoteContext(first, second);
   ApplyValue(pair->first, first);
   if (!pair->second.Format()) return true;
   ApplyValue(pair->second, second);
@@ -128,9 +133,12 @@ bool PositioningPass::ApplyPairPosFast(const Lookup& lookup, uint16_t index, TGl
     if (!glyphs.Next()) break;
     const uint16_t secondGlyph = glyphs.CurrentGlyphID();
     bool isSecondFree = true;
-    if (const float* const change = known.Find(index, firstGlyph, secondGlyph)) {
-      if (*change != 0) Widen(first, double(*change));
-      changed |= *change != 0;
+    if (const auto change = known.Find(index, firstGlyph, secondGlyph)) {
+      if (*change != 0) {
+        Widen(first, double(*change));
+        fGlyphs.NoteContext(first, glyphs.current);
+        changed = true;
+      }
     } else {
       changed |= ApplyNewPair(lookup, index, first, glyphs.current, isSecondFree);
     }
@@ -155,9 +163,11 @@ bool PositioningPass::ApplyNewPair(const Lookup& lookup, uint16_t index, PLIndex
   }
   const double change = pair ? ApplyValue(pair->first, first) : 0;
   isSecondFree = !pair || !pair->second.Format();
+  const bool onlyWidens = !pair || !(pair->first.Format() & ~kOnlyWidens);
+  if (change != 0 || !onlyWidens || !isSecondFree) fGlyphs.NoteContext(first, second);
   if (!isSecondFree) {
     if (ApplyValue(pair->second, second) != 0) fGlyphs.ClearGlyphSafeToBreakAfter(first);
-  } else if (!pair || !(pair->first.Format() & ~kOnlyWidens)) {
+  } else if (onlyWidens) {
     fFont.GetEngineData().GetPairAdjustments().Set(index, firstGlyph, secondGlyph, float(change));
   }
   return bool(pair);

@@ -3,6 +3,7 @@
 
 #include "fonts/sized/TFont.h"
 #include "fonts/tables/PairPositioning.h"
+#include "shaping/MarkWidths.h"
 #include "shaping/otl/GPOS.h"
 #include "shaping/otl/MatchedContext.h"
 
@@ -52,6 +53,7 @@ class PositioningPass {
   TRunGlue& fGlyphs;
   const TFont& fFont;
   ItemVariationStore::Coordinates fCoordinates;
+  const JoinerGlyphs fJoiners;
   RuleBudget fBudget;
   // What lies between a glyph and the last mark that was attached to it, so that many marks on one letter
   // don't take ever longer.

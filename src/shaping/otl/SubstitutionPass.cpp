@@ -7,13 +7,13 @@ constexpr PLIndex kMaxGrowth = 128;  // times the length that the text had
 
 }  // namespace
 
-SubstitutionPass::SubstitutionPass(const GSUB& gsub, TRunGlue& glyphs, int direction, GlyphLookups& plan,
+SubstitutionPass::SubstitutionPass(const GSUB& gsub, TRunGlue& glyphs, int direction,
                                    const GSUB::SubstitutionCallback& callback)
     : fGSUB(gsub),
       fGlyphs(glyphs),
       fDirection(direction),
-      fPlan(plan),
       fCallback(callback),
+      fPlannedLength(glyphs.length()),
       fMaxLength(kMaxGrowth * glyphs.length()),
       fBudget(RuleBudget::ForText(glyphs.length())) {}
 
@@ -34,7 +34,7 @@ bool SubstitutionPass::ApplyLookup(const Lookup& lookup, uint16_t alternate, TGl
 }
 
 bool SubstitutionPass::ApplyLookupSubtable(uint16_t type, TableView subtable, const Place& place) {
-  const bool isFormat1 = subtable.u16(0) == 1;
+  const bool isFormat1 = FormatOf(subtable) == 1;
   switch (type) {
     case kSingleSubstitution:
       return ApplySingleSubst(subtable, place);
@@ -64,6 +64,7 @@ bool SubstitutionPass::ApplyContextSubst(TableView subtable, ContextRules::Kind 
 }
 
 bool SubstitutionPass::ApplySubstLookupRecords(MatchedContext& match, const Place& place) {
+  fIsStopped |= !fBudget.SpendNestedLookups(match.records.size());
   if (!MayApplyRule(place.nesting)) return false;
   TGlyphIterator& glyphs = place.glyphs;
   const AllGlyphBits* const ignored = glyphs.ignored;
@@ -94,7 +95,7 @@ void SubstitutionPass::Substituted(PLRange replaced, PLIndex count) {
   if (count > 1) {
     for (ActiveContext* context = fContext; context; context = context->outer)
       MovePositions(context->match, replaced, count);
-    fPlan.Substituted(replaced, count);
+    fGrowth.Note(replaced.location, count - replaced.length);
   }
   if (fCallback) fCallback(replaced, count);
 }

@@ -1,6 +1,7 @@
 // Substitutions at one glyph after the other.
 #pragma once
 
+#include "shaping/GlyphGrowth.h"
 #include "shaping/otl/GSUB.h"
 #include "shaping/otl/GlyphLookups.h"
 #include "shaping/otl/MatchedContext.h"
@@ -10,12 +11,12 @@ namespace OTL {
 class SubstitutionPass {
  public:
   // The direction is that of the text. Lookups that go against it bring their own iterator.
-  SubstitutionPass(const GSUB& gsub, TRunGlue& glyphs, int direction, GlyphLookups& plan,
+  SubstitutionPass(const GSUB& gsub, TRunGlue& glyphs, int direction,
                    const GSUB::SubstitutionCallback& callback);
 
-  // Applies the first subtable that fits at the current glyph. Where a lookup offers a choice, `alternate`
-  // makes it. Afterwards the iterator stands on the last glyph that was dealt with.
-  bool ApplyLookup(const Lookup& lookup, uint16_t alternate, TGlyphIterator& glyphs, unsigned nesting = 1);
+  // Applies a lookup to the glyphs that it is planned for (GSUBLookups.cpp).
+  bool ApplyStep(const Lookup& lookup, const GlyphLookups::Step& step,
+                 std::span<const GlyphLookups::Span> spans);
   // The text grew beyond all measure or could not grow, or rules applied each other without end.
   bool IsStopped() const { return fIsStopped; }
 
@@ -33,7 +34,13 @@ class SubstitutionPass {
     ActiveContext* outer;
   };
 
+  PLRange Locate(PLRange planned);
+  PLRange LocateAfterGrowth(PLRange planned);
+
   // SubstitutionPass.cpp
+  // Applies the first subtable that fits at the current glyph. Where a lookup offers a choice, `alternate`
+  // makes it. Afterwards the iterator stands on the last glyph that was dealt with.
+  bool ApplyLookup(const Lookup& lookup, uint16_t alternate, TGlyphIterator& glyphs, unsigned nesting = 1);
   bool ApplyLookupSubtable(uint16_t type, TableView subtable, const Place& place);
   bool ApplyContextSubst(TableView subtable, ContextRules::Kind kind, const Place& place);
   bool ApplySubstLookupRecords(MatchedContext& match, const Place& place);
@@ -51,9 +58,10 @@ class SubstitutionPass {
   const GSUB& fGSUB;
   TRunGlue& fGlyphs;
   const int fDirection;
-  GlyphLookups& fPlan;
   const GSUB::SubstitutionCallback& fCallback;
+  const PLIndex fPlannedLength;
   const PLIndex fMaxLength;
+  GlyphGrowth fGrowth;
   RuleBudget fBudget;
   bool fIsStopped = false;
   size_t fDeletedGlyphs = 0;

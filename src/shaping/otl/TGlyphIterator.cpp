@@ -43,6 +43,7 @@ class MarkNumbers {
 
 // Most glyphs of most texts are passed over here, for each lookup again.
 bool TGlyphIterator::NextCoveredBy(const OTL::Lookup& lookup) {
+  constexpr PLIndex kLongSearch = 8;  // for which an unrolled loop pays
   if (IsAtBound(fDirection, fRangeEnd)) return false;
   const OTL::GlyphSet::View covered = lookup.Covered();
   const int direction = fDirection;
@@ -51,7 +52,12 @@ bool TGlyphIterator::NextCoveredBy(const OTL::Lookup& lookup) {
     const PLIndex bound =
         direction > 0 ? std::min(fRangeEnd, window.end) : std::max(fRangeEnd, window.start - 1);
     PLIndex index = current;
-    while (index != bound && !covered.Has(window.glyphs[index])) index += direction;
+    if (direction > 0 && bound - index >= kLongSearch) {
+      const auto isCovered = [=](uint16_t glyph) { return covered.Has(glyph); };
+      index = std::find_if(window.glyphs + index, window.glyphs + bound, isCovered) - window.glyphs;
+    } else {
+      while (index != bound && !covered.Has(window.glyphs[index])) index += direction;
+    }
     current = index;
     if (index == bound) continue;
     if (!CurrentGlyphIsIgnored()) return true;

@@ -26,6 +26,12 @@ class TGlyphIterator {
     current = fRangeStart;
   }
 
+  // Rules see no backtrack or lookahead glyphs beyond these.
+  void LimitContext(PLRange context) {
+    fContextStart = fDirection > 0 ? context.location - 1 : context.end();
+    fContextEnd = fDirection > 0 ? context.end() : context.location - 1;
+  }
+
   TRunGlue& View() const { return fView; }
   int Direction() const { return fDirection; }
   uint16_t CurrentGlyphID() const { return fView.GetGlyphID(current); }

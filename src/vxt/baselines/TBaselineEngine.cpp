@@ -3,6 +3,7 @@
 #include "fonts/face/TBaseFont.h"
 #include "shaping/TScriptRun.h"
 #include "vxt/baselines/TOpenTypeBaselineEngine.h"
+#include "vxt/baselines/TVXTBslnEngine.h"
 
 namespace {
 
@@ -124,7 +125,7 @@ class LineAligner {
       if (!aligns) return changed;
       isAligned = openType.AlignBaselinesForRuns();
     }
-    // Not built yet: the baselines of 'bsln' tables.
+    if (!isAligned) isAligned = TVXTBslnEngine(info).AlignBaselinesForRuns();
     if (!isAligned) isAligned = TGenericBaselineEngine(info).AlignBaselinesForRuns();
     CarryOver(script, isScaled, isAligned);
     return changed;
@@ -160,7 +161,10 @@ class LineAligner {
 
 TBaselineInfo TBaselineEngine::GetBaselineInfo(const TFont& font, uint32_t scriptTag) {
   TBaselineInfo info;
-  // Not built yet: the baselines of 'bsln' tables.
+  if (const auto bsln = font.GetBaseFont()->CopyTable(Tag("bsln"))) {
+    TVXTBslnEngine::GetBaselineInfo(BslnTable(bsln.get()), font, info);
+    return info;
+  }
   const TPLRef<const PLData> data = font.GetBaseFont()->CopyTable(Tag("BASE"));
   const OTL::BASE base{TableView(data.get())};
   if (base) {

@@ -6,12 +6,27 @@ void MoveBaseline(TRun& run, double by) {
   run.attributes.baselineOffsetApplied = true;
 }
 
+BaselineClass TBaselineEngineImplementation::ExplicitClass() const {
+  const auto& baseline = fInfo.firstRun.attributes.baseline;
+  return baseline ? BaselineClass(baseline->baselineClass) : kNoBaseline;
+}
+
+BaselineClass TBaselineEngineImplementation::ClassOfScript() const {
+  const bool isScaled = fInfo.firstRun.attributes.Has(TAttributes::kSecondaryTextScale);
+  return fInfo.defaultClass == kBaselineHanging && isScaled ? kBaselineRoman : fInfo.defaultClass;
+}
+
+std::optional<double> TBaselineEngineImplementation::ShiftFor(BaselineClass baseline) const {
+  if (baseline >= kBaselineClassCount || !fInfo.reference[baseline] || !fInfo.font[baseline]) return {};
+  return *fInfo.reference[baseline] - *fInfo.font[baseline];
+}
+
 bool TBaselineEngineImplementation::ApplySameBaselineToAllGlyphs(BaselineClass baseline) {
-  if (baseline >= kBaselineClassCount || !fInfo.reference[baseline] || !fInfo.font[baseline]) return false;
-  const double shift = *fInfo.reference[baseline] - *fInfo.font[baseline];
-  if (shift == 0) return true;
-  ApplyToRuns([=](TRun& run) {
-    MoveBaseline(run, shift);
+  const std::optional<double> shift = ShiftFor(baseline);
+  if (!shift) return false;
+  if (*shift == 0) return true;
+  ApplyToRuns([&](TRun& run) {
+    MoveBaseline(run, *shift);
     return false;
   });
   return true;
@@ -19,13 +34,9 @@ bool TBaselineEngineImplementation::ApplySameBaselineToAllGlyphs(BaselineClass b
 
 bool TBaselineEngineImplementation::AlignBaselinesForRuns() {
   if (!CanProcess()) return false;
-  const TAttributes& attributes = fInfo.firstRun.attributes;
-  if (attributes.baseline && attributes.baseline->baselineClass != kNoBaseline)
-    return ApplySameBaselineToAllGlyphs(BaselineClass(attributes.baseline->baselineClass));
+  if (ExplicitClass() != kNoBaseline) return ApplySameBaselineToAllGlyphs(ExplicitClass());
 
-  BaselineClass baseline = fInfo.defaultClass;
-  if (baseline == kBaselineHanging && attributes.Has(TAttributes::kSecondaryTextScale))
-    baseline = kBaselineRoman;
+  const BaselineClass baseline = ClassOfScript();
   // Ideographs stand best on the box that their ink fills.
   const uint32_t script = fInfo.scriptTag;
   const bool isEastAsian =

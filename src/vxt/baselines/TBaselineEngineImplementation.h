@@ -22,7 +22,7 @@ class TBaselineEngineImplementation {
   virtual ~TBaselineEngineImplementation() = default;
 
   virtual bool CanProcess() const = 0;
-  bool AlignBaselinesForRuns();  // false when another engine should try
+  virtual bool AlignBaselinesForRuns();  // false when another engine should try
 
  protected:
   // The runs of the script, split off from those around them. Whether a run was split or the function
@@ -47,11 +47,12 @@ class TBaselineEngineImplementation {
     return changed;
   }
   const TFont& Font() const { return fInfo.firstRun.Font(); }
+  BaselineClass ExplicitClass() const;  // that the text asks for
+  BaselineClass ClassOfScript() const;
+  std::optional<double> ShiftFor(BaselineClass baseline) const;  // none unless font and reference have it
+  bool ApplySameBaselineToAllGlyphs(BaselineClass baseline);
 
   TBaselineScriptRunInfo& fInfo;
-
- private:
-  bool ApplySameBaselineToAllGlyphs(BaselineClass baseline);
 };
 
 void MoveBaseline(TRun& run, double by);

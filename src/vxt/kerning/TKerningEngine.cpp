@@ -8,6 +8,8 @@
 #include "shaping/TOpenTypePositioningEngine.h"
 #include "shaping/marks/TCombiningEngine.h"
 #include "vxt/justification/TTrackingEngine.h"
+#include "vxt/kerning/TVXTKernEngine.h"
+#include "vxt/kerning/TVXTKerxEngine.h"
 
 namespace {
 
@@ -34,17 +36,25 @@ void DetermineSimilarRuns(TRunGlue& glyphs) {
 
 bool HasKerxTable(const TFont& font) { return font.GetBaseFont()->GetCommonTable(Tag("aker")); }
 
-// Not built yet: the tables 'kerx' and 'kern'.
-void KernWithOtherTables(TRunGlue&, SyncState&, KerningStatus) {}
+// With 'kerx', or else with 'kern'. What the engine answers; none when the font has no sound table.
+std::optional<bool> KernWithOtherTables(TRunGlue& glyphs, SyncState& sync, KerningStatus kerning) {
+  if (const PLData* const table = glyphs.BaseFont().GetCommonTable(Tag("aker"))) {
+    if (TVXTKerxEngine engine(glyphs, *table); engine.HasTable()) return engine.KernRuns(sync, kerning);
+  }
+  if (const PLData* const table = glyphs.BaseFont().GetCommonTable(Tag("kern"))) {
+    if (TVXTKernEngine engine(glyphs, *table); engine.HasTable()) return engine.KernRuns(sync, kerning);
+  }
+  return std::nullopt;
+}
 
 void PositionSimilarRuns(TRunGlue& glyphs, const TCharStream& text, SyncState& sync) {
   const TRun& first = glyphs.Line().RunAt(glyphs.FirstRun());
   if (!first.Font().GetBaseFont()) return;
   KerningStatus kerning = KerningOf(first);
-  OTL::AllGlyphBits coverage;
+  OTL::PresentGlyphs coverage;
   const bool prefersKerx = !(first.shapingBits & TRun::kShapedWithOpenType) && HasKerxTable(first.Font());
   if (!prefersKerx && StackHasAvailable(kStackOfPass)) {
-    glyphs.DetermineCoverage(OTL::ClearedGlyphBits(coverage, glyphs.FontGlyphCount()));
+    glyphs.DetermineCoverage(&coverage);
     TOpenTypePositioningEngine(glyphs, &text).PositionRuns(sync, kerning);
   }
   if (kerning != KerningStatus::Done) KernWithOtherTables(glyphs, sync, kerning);
@@ -118,7 +128,8 @@ bool TKerningEngine::PositionGlyphs(TRunGlue& glyphs, ShapingType type, const Sc
     }
     glyphs.ResetCharRange(all);
   }
-  if (kerning != KerningStatus::Done) KernWithOtherTables(glyphs, sync, kerning);
+  if (kerning != KerningStatus::Done)
+    isPlaced = KernWithOtherTables(glyphs, sync, kerning).value_or(isPlaced);
   if (type != ShapingType::None) glyphs.FilterJoiners();
   return isPlaced;
 }

@@ -17,7 +17,7 @@ class TVXTMorphSubtable::Insertion {
 
   MorphActionResultCode Run() {
     const auto transitions = fPass.fSubtable.states.GetTransitions<Entry>();
-    MorphLoopGuard guard;
+    StateLoopGuard guard;
     uint16_t state = TVXTStateTable::kStartOfText, glyph = kNoGlyph;
     for (;;) {
       const bool isAtEnd = fCursor < 0 || fCursor >= fGlyphs.length();

@@ -2,25 +2,9 @@
 #pragma once
 
 #include "shaping/GlyphAccess.h"
+#include "vxt/StateLoopGuard.h"
 #include "vxt/morph/MorphProbes.h"
 #include "vxt/morph/TVXTMorphSubtable.h"
-
-// Lets a machine stay on a glyph only as long as it makes progress there.
-class MorphLoopGuard {
- public:
-  bool MayStay(uint16_t glyph, uint16_t state, uint16_t newState) {
-    constexpr size_t kMostStays = 256;  // real tables need a handful
-    const Stay stay{glyph, state, newState};
-    if (fStays.size() == kMostStays || std::ranges::find(fStays, stay) != fStays.end()) return false;
-    fStays.push_back(stay);
-    return true;
-  }
-  void Advance() { fStays.clear(); }
-
- private:
-  using Stay = std::array<uint16_t, 3>;
-  TInlineVector<Stay, 4> fStays;
-};
 
 // Most steps of most machines only change the state or move a mark. This takes such steps, in a loop that
 // calls nothing, up to a glyph that needs more or to the last one.
@@ -64,7 +48,7 @@ void TVXTMorphSubtable::RunStateMachineFrom(Glyph glyph, Actions& actions) {
   const auto transitions = fSubtable.states.GetTransitions<Entry>();
   const PLIndex step = fDirection, last = step > 0 ? fGlyphs.length() - 1 : 0;
   const bool isTraced = Actions::IsTraced();
-  MorphLoopGuard guard;
+  StateLoopGuard guard;
   uint16_t state = TVXTStateTable::kStartOfText;
 
   enum Next { kAdvance, kStay, kEnd };

@@ -4,10 +4,12 @@
 #include "core/locale/Languages.h"
 #include "fonts/face/MorphTables.h"
 #include "fonts/face/TBaseFont.h"
+#include "fonts/features/QLFeatureSetting.h"
 
 namespace {
 
 enum MorphFeatureType : uint16_t {
+  kAllFeatures = 0,
   kLigaturesFeature = 1,
   kDecompositionFeature = 27,
   kLanguageTagFeature = 39
@@ -34,6 +36,14 @@ PLTypeRef IndexOfClosestTag(const PLDictionary& tags, const PLString* language) 
     }
   }
   return closest;
+}
+
+// OpenType features that VXT has no type for, such as 'mark', have type 0. Turning one of them off must not
+// select the entry that turns everything off.
+bool HasSettingWithoutTag(const TFontFeatureSettingList& settings, uint16_t type, uint16_t selector) {
+  return std::ranges::any_of(settings.IndexesOfVXTSetting(type, selector), [&](size_t index) {
+    return !OpenTypeTagOf(settings.GetSettings()->at<PLDictionary>(PLIndex(index)));
+  });
 }
 
 }  // namespace
@@ -72,6 +82,7 @@ uint32_t TVXTMorphChain::ResolveFlags(uint32_t defaultFlags, const TFontFeatureS
       continue;
     }
     std::optional<bool> isApplied;
+    if (type == kAllFeatures) isApplied = HasSettingWithoutTag(settings, type, setting);
     if (type == kDecompositionFeature) isApplied = IsDecompositionApplied(setting);
     if (type == kLanguageTagFeature && setting == selector) isApplied = true;
     if (isApplied ? *isApplied : settings.IndexOfVXTSetting(type, setting) != settings.kNone)

@@ -20,13 +20,13 @@ bool IsToneMark(char16_t character) { return character == 0x302E || character ==
 }  // namespace
 
 bool HangulShapingEngine::SetFeatures(const OTL::GSUB& gsub, OTL::GlyphLookups& plan) {
-  const OTL::PlannedLookups forms[] = {gsub.GetLookups({{Tag("ljmo"), 1}}),
-                                       gsub.GetLookups({{Tag("vjmo"), 1}}),
-                                       gsub.GetLookups({{Tag("tjmo"), 1}})};
+  constexpr uint32_t kForms[] = {Tag("ljmo"), Tag("vjmo"), Tag("tjmo")};
+  const TRunGlue::ManyInsertions insertions(fGlyphs);
+  OTL::GlyphLookups::Spans letters[std::size(kForms)];
   bool changed = false;
   for (PLIndex i = 0; i < fGlyphs.length();) {
     if (IsToneMark(CharacterAt(i))) {
-      const bool isInserted = InsertDottedCircle(i, plan);
+      const bool isInserted = InsertDottedCircle(i);
       changed |= isInserted;
       i += isInserted ? 2 : 1;
       continue;
@@ -35,7 +35,7 @@ bool HangulShapingEngine::SetFeatures(const OTL::GSUB& gsub, OTL::GlyphLookups& 
     bool hasForms = false;
     if (syllable.count > 1) {
       const bool isComposed = Compose(i, syllable);
-      const bool isDecomposed = !isComposed && syllable.isPrecomposed && Decompose(i, syllable, plan);
+      const bool isDecomposed = !isComposed && syllable.isPrecomposed && Decompose(i, syllable);
       hasForms = !isComposed && (isDecomposed || !syllable.isPrecomposed);
       changed |= isComposed || isDecomposed;
     }
@@ -47,10 +47,11 @@ bool HangulShapingEngine::SetFeatures(const OTL::GSUB& gsub, OTL::GlyphLookups& 
       first += isMoved;
     }
     if (!hasForms) continue;
-    for (PLIndex letter = 0; letter < syllable.count; ++letter) {
-      plan.SetLookupsInRange(forms[letter], {first + letter, 1});
-    }
+    for (PLIndex letter = 0; letter < syllable.count; ++letter)
+      letters[letter].push_back({{first + letter, 1}});
   }
+  for (size_t form = 0; form < std::size(kForms); ++form)
+    plan.SetLookupsInSpans(gsub.LookupsOf({kForms[form]}), letters[form]);
   return changed;
 }
 
@@ -96,14 +97,13 @@ bool HangulShapingEngine::Compose(PLIndex first, const Syllable& syllable) {
 }
 
 // A trailing consonant of old Korean follows a character that has the letters before it.
-bool HangulShapingEngine::Decompose(PLIndex first, Syllable& syllable, OTL::GlyphLookups& plan) {
+bool HangulShapingEngine::Decompose(PLIndex first, Syllable& syllable) {
   const TBaseFont& face = fGlyphs.BaseFont();
   const uint16_t leading = GlyphForCharacter(face, syllable.leading);
   const uint16_t vowel = GlyphForCharacter(face, syllable.vowel);
   const uint16_t trailing = GlyphForCharacter(face, syllable.trailing);
   if (!leading || !vowel || !trailing) return false;
   if (!fGlyphs.DoGlyphInsertion(&vowel, 1, {.at = first, .source = first})) return false;
-  plan.Substituted({first, 1}, 2);
   fGlyphs.SetGlyphID(first, leading);
   fGlyphs.SetGlyphID(first + 2, trailing);
   ++syllable.count;
@@ -119,13 +119,10 @@ bool HangulShapingEngine::MoveToneMark(PLIndex toneMark, PLIndex syllable) {
 }
 
 // For a tone mark without a syllable.
-bool HangulShapingEngine::InsertDottedCircle(PLIndex toneMark, OTL::GlyphLookups& plan) {
+bool HangulShapingEngine::InsertDottedCircle(PLIndex toneMark) {
   const uint16_t circle = GlyphForCharacter(fGlyphs.BaseFont(), kDottedCircle);
   const bool isBefore = fGlyphs.GetAdvance(toneMark).width == 0;
-  if (!circle ||
-      !fGlyphs.DoGlyphInsertion(
-          &circle, 1, {.at = toneMark, .source = toneMark, .before = isBefore, .keepsComponents = true}))
-    return false;
-  plan.Substituted({toneMark, 1}, 2);
-  return true;
+  return circle &&
+         fGlyphs.DoGlyphInsertion(
+             &circle, 1, {.at = toneMark, .source = toneMark, .before = isBefore, .keepsComponents = true});
 }

@@ -29,9 +29,9 @@ class HangulShapingEngine {
   char16_t CharacterAt(PLIndex glyph);  // 0 behind the last one
   Syllable ReadSyllable(PLIndex first);
   bool Compose(PLIndex first, const Syllable& syllable);
-  bool Decompose(PLIndex first, Syllable& syllable, OTL::GlyphLookups& plan);
+  bool Decompose(PLIndex first, Syllable& syllable);
   bool MoveToneMark(PLIndex toneMark, PLIndex syllable);
-  bool InsertDottedCircle(PLIndex toneMark, OTL::GlyphLookups& plan);
+  bool InsertDottedCircle(PLIndex toneMark);
 
   TCharStreamIterator fText;
   TRunGlue& fGlyphs;

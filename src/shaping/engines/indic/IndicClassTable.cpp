@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+#include "fonts/face/VisibleFormatters.h"
+
 using namespace IndicClass;
 
 namespace {
@@ -156,9 +158,9 @@ uint32_t IndicClassTable::getCharClass(char32_t character) const {
   switch (character) {
     case 0x00A0:
       return kSpace | kConsonantLike;
-    case 0x200C:
+    case kZWNJ:
       return kNonJoiner;
-    case 0x200D:
+    case kZWJ:
       return kJoiner | kConsonantLike;
     default:
       break;

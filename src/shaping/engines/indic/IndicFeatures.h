@@ -14,21 +14,21 @@ inline constexpr uint32_t kFeatures[] = {
     Tag("psts"), Tag("haln"), 0};
 
 // RA that becomes a reph
-inline constexpr auto& features0 =
+inline constexpr auto& kRephFeatures =
     kFeatures<Tag("rphf"), Tag("rkrf"), Tag("pref"), Tag("blwf"), Tag("half"), Tag("pstf")>;
 // Signs, and consonants after the base
-inline constexpr auto& features1 = kFeatures<Tag("rkrf"), Tag("pref"), Tag("blwf"), Tag("pstf")>;
+inline constexpr auto& kPostBaseFeatures = kFeatures<Tag("rkrf"), Tag("pref"), Tag("blwf"), Tag("pstf")>;
 // RA and virama before a joiner
-inline constexpr auto& features2 = kFeatures<Tag("rkrf"), Tag("half"), Tag("pstf")>;
+inline constexpr auto& kEyelashRaFeatures = kFeatures<Tag("rkrf"), Tag("half"), Tag("pstf")>;
 // A consonant after the base that is drawn before it
-inline constexpr auto& features3 = kFeatures<Tag("rkrf"), Tag("pref"), Tag("pstf")>;
+inline constexpr auto& kPreBaseFormFeatures = kFeatures<Tag("rkrf"), Tag("pref"), Tag("pstf")>;
 // The base, and a virama that stays visible
-inline constexpr auto& features4 = kFeatures<Tag("rkrf"), Tag("pref")>;
+inline constexpr auto& kBaseFeatures = kFeatures<Tag("rkrf"), Tag("pref")>;
 // Consonants before the base
-inline constexpr auto& features5 = kFeatures<Tag("rkrf"), Tag("half")>;
+inline constexpr auto& kHalfFormFeatures = kFeatures<Tag("rkrf"), Tag("half")>;
 // The same, where a form below may begin there
-inline constexpr auto& features5_blwf = kFeatures<Tag("rkrf"), Tag("blwf"), Tag("half")>;
+inline constexpr auto& kHalfOrBelowFormFeatures = kFeatures<Tag("rkrf"), Tag("blwf"), Tag("half")>;
 // RA before the base that goes below a consonant
-inline constexpr auto& features6 = kFeatures<Tag("rkrf"), Tag("blwf")>;
+inline constexpr auto& kVattuFeatures = kFeatures<Tag("rkrf"), Tag("blwf")>;
 
 }  // namespace IndicFeatures

@@ -1,5 +1,6 @@
 #include "shaping/engines/indic/IndicFontClasses.h"
 
+#include "shaping/TLayoutTables.h"
 #include "shaping/TRunGlue.h"
 #include "shaping/otl/GlyphLookups.h"
 
@@ -56,7 +57,6 @@ void Localize(ConsonantAndVirama& glyphs, const QLFont* font, const OTL::GSUB& g
 bool IndicFontClasses::HasForm(const OTL::GSUB& gsub, const OTL::PlannedLookups& lookups,
                                std::span<const uint16_t> glyphs) {
   if (lookups.empty()) return false;
-  const auto lock = gsub.LockLookups();
   for (const OTL::PlannedLookup& planned : lookups) {
     const OTL::Lookup* const lookup = gsub.NthLookup(planned.lookup);
     if (!lookup) continue;
@@ -82,6 +82,15 @@ TPLRef<const IndicFontClasses> IndicFontClasses::For(const QLFont* font, const O
   const auto classes = PLMake<IndicFontClasses>(font, gsub, script, isVersion1);
   face.SetObject(TableAssocation::IndicClassTables, script.scriptTag, classes);
   return classes;
+}
+
+const IndicClassTable& IndicFontClasses::TableFor(const QLFont* font, const OTL::GSUB& gsub,
+                                                  const IndicClassTable& script, bool isVersion1) {
+  const TPLRef<const PLObject>& classes =
+      TLayoutTables::Of(font->object).classesOfScripts.get(script.scriptTag, [&] {
+        return For(font, gsub, script, isVersion1);
+      });
+  return classes ? static_cast<const IndicFontClasses&>(*classes).table : script;
 }
 
 IndicFontClasses::IndicFontClasses(const QLFont* font, const OTL::GSUB& gsub, const IndicClassTable& script,

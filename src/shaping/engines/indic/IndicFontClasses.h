@@ -13,6 +13,10 @@ class IndicFontClasses final : public PLTyped<IndicFontClasses> {
   static TPLRef<const IndicFontClasses> For(const QLFont* font, const OTL::GSUB& gsub,
                                             const IndicClassTable& script, bool isVersion1);
 
+  // Their table, or else the script's. The font keeps it at hand, so that threads need no lock.
+  static const IndicClassTable& TableFor(const QLFont* font, const OTL::GSUB& gsub,
+                                         const IndicClassTable& script, bool isVersion1);
+
   // Whether a ligature or contextual rule among the lookups would change these glyphs from any of them on.
   static bool HasForm(const OTL::GSUB& gsub, const OTL::PlannedLookups& lookups,
                       std::span<const uint16_t> glyphs);

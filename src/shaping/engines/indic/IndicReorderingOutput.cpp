@@ -170,7 +170,8 @@ void IndicReorderingOutput::Write(uint8_t reorderClass) {
 void IndicReorderingOutput::Write(MarkInfo& mark) {
   if (mark.written >= 0) return;
   mark.written = fOutput.size();
-  fOutput.writeChar(mark.character, mark.source, IndicFeatures::features1, mark.charClass, mark.glyph);
+  fOutput.writeChar(mark.character, mark.source, IndicFeatures::kPostBaseFeatures, mark.charClass,
+                    mark.glyph);
 }
 
 void IndicReorderingOutput::noteBaseConsonant() {

@@ -62,14 +62,14 @@ IndicShapingEngine::IndicShapingEngine(const TCharStream& text, TRunGlue& glyphs
     : OpenTypeShapingEngine(text, glyphs),
       fGSUB(gsub),
       fIsVersion1(gsub.VersionedScriptTag() == 0),
-      fFontClasses(IndicFontClasses::For(glyphs.FontHandle(), gsub, script, fIsVersion1)),
-      fScript(fFontClasses ? fFontClasses->table : script) {}
+      fScript(IndicFontClasses::TableFor(glyphs.FontHandle(), gsub, script, fIsVersion1)) {}
 
 const uint32_t* IndicShapingEngine::Features() const {
   return fIsVersion1 ? kVersion1Features : kVersion2Features;
 }
 
 void IndicShapingEngine::SetFeatures(OpenTypeReorderingOutput& output) {
+  fClasses.reserve(fCharacters.size());
   for (const char32_t character : fCharacters) fClasses.push_back(fScript.getCharClass(character));
   if (fScript.scriptTag == Tag("knda")) PutJoinersAfterRa();
 
@@ -89,7 +89,7 @@ void IndicShapingEngine::SetFeatures(OpenTypeReorderingOutput& output) {
     }
     for (PLIndex i = start; i < end; ++i) {
       if (!output.IsWritten(i))
-        output.writeChar(fCharacters[size_t(i)], i, IndicFeatures::features1, fClasses[size_t(i)]);
+        output.writeChar(fCharacters[size_t(i)], i, IndicFeatures::kPostBaseFeatures, fClasses[size_t(i)]);
     }
   }
 }
@@ -158,14 +158,17 @@ void IndicShapingEngine::ExchangeWithNext(PLIndex index) {
 bool IndicShapingEngine::FormsReph(PLRange glyphs) const {
   TInlineVector<uint16_t, 3> ids;
   for (PLIndex i = glyphs.location; i < glyphs.end(); ++i) ids.push_back(fGlyphs.GetGlyphID(i));
-  return IndicFontClasses::HasForm(fGSUB, fGSUB.GetLookups({{Tag("rphf"), 1}}), {ids.data(), ids.size()});
+  return IndicFontClasses::HasForm(fGSUB, fGSUB.LookupsOf({Tag("rphf")}), {ids.data(), ids.size()});
 }
 
-void IndicShapingEngine::ApplyLookups(OTL::GlyphLookups& plan, SyncState& sync) {
+void IndicShapingEngine::ApplyLookups(const OTL::GlyphLookups& plan, SyncState& sync) {
   sync.changed |= fHasExchanged;
   if (!fInsertedAll) fFixups.clear();  // they count glyphs that are not there
-  fGSUB.ApplyLookups(fGlyphs, fGlyphs.Direction(), plan, sync,
-                     [this](PLRange replaced, PLIndex count) { fFixups.Substituted(replaced, count); });
+  GlyphGrowth growth;
+  fGSUB.ApplyLookups(fGlyphs, fGlyphs.Direction(), plan, sync, [&](PLRange replaced, PLIndex count) {
+    growth.Note(replaced.location, count - replaced.length);
+  });
+  fFixups.Follow(growth);
   if (!fIsVersion1 || fScript.rules.movesGlyphsInVersion1) {
     const uint16_t virama = GlyphForCharacter(fGlyphs.BaseFont(), fScript.virama);
     sync.changed |= fFixups.apply(fGlyphs, virama, fScript);

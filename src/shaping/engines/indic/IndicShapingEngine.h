@@ -17,7 +17,7 @@ class IndicShapingEngine final : public OpenTypeShapingEngine {
   bool IsVersion1() const { return fIsVersion1; }
   const uint32_t* Features() const override;
   // When the glyphs are in order: applies the features and gives the signs their final places.
-  void ApplyLookups(OTL::GlyphLookups& plan, SyncState& sync);
+  void ApplyLookups(const OTL::GlyphLookups& plan, SyncState& sync);
 
  protected:
   void SetFeatures(OpenTypeReorderingOutput& output) override;
@@ -41,7 +41,6 @@ class IndicShapingEngine final : public OpenTypeShapingEngine {
 
   const OTL::GSUB& fGSUB;
   const bool fIsVersion1;
-  const TPLRef<const IndicFontClasses> fFontClasses;
   const IndicClassTable& fScript;        // with what the font does, when it has rules for the script
   TInlineVector<uint32_t, 30> fClasses;  // one for each glyph
   PostGSUBFixups fFixups;

@@ -35,10 +35,12 @@ bool IndicShapingEngine::Syllable::WriteWithoutBase() {
     case kStressMark:
       WriteMarkOnCircle();
       return true;
+    case kJoiner:  // which needs no base itself, and behind a vowel sign goes on with that one's syllable
+      if (fEnd == fStart + 1 || (fStart > 0 && CategoryAt(fStart - 1) == kMatra)) return true;
+      [[fallthrough]];
     case kNukta:
     case kVirama:
-    case kJoiner:
-      fEngine.InsertDottedCircle(fStart, fOutput, features1, kConsonant);
+      fEngine.InsertDottedCircle(fStart, fOutput, kPostBaseFeatures, kConsonant);
       return true;
     default:
       return true;
@@ -48,7 +50,7 @@ bool IndicShapingEngine::Syllable::WriteWithoutBase() {
 // The mark is alone, but a vowel sign may have several parts.
 void IndicShapingEngine::Syllable::WriteMarkOnCircle() {
   fMarks.writeMpre();
-  fEngine.InsertDottedCircle(fStart, fOutput, features1, kConsonant);
+  fEngine.InsertDottedCircle(fStart, fOutput, kPostBaseFeatures, kConsonant);
   fMarks.writeAfterBase();
   fMarks.writeMabove();
   fMarks.writeMbelow();

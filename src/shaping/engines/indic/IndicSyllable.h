@@ -46,6 +46,8 @@ class IndicShapingEngine::Syllable {
   // The letter that the others are written around. Nothing before `first` can be it.
   void FindBase(PLIndex first, PLIndex end);
   bool HasFormsAfterBase() const { return fBase != fLastConsonant; }
+  // A ZWJ behind a virama stands in for a base: with the letter before it, it makes a half form or a chillu.
+  bool IsBaseJoiner() const { return fBase > fStart && IsJoiner(fBase) && IsVirama(fBase - 1); }
   PLIndex EndOfSigns(PLIndex consonant, PLIndex end) const;  // those that belong to the consonant
 
   const IndicShapingEngine& fEngine;

@@ -40,20 +40,20 @@ PLIndex IndicShapingEngine::Version1Syllable::FindBaseLimit() {
 }
 
 void IndicShapingEngine::Version1Syllable::WriteConsonantsBeforeBase() {
-  if (fBaseLimit == fStart + 3) Write(fStart, fBaseLimit, features2);
+  if (fBaseLimit == fStart + 3) Write(fStart, fBaseLimit, kEyelashRaFeatures);
   bool followsConsonant = false;  // other than a vattu RA
   for (PLIndex i = fBaseLimit; i < fBase; ++i) {
     const bool isHalfForm = i + 2 < fBase && IsJoiner(i + 2);
     // At the start there is nothing that it could go below.
     if (i > fStart && ClassAt(i) & kVattu && IsVirama(i + 1) && !isHalfForm) {
-      Write(i, i + 2, features6);
+      Write(i, i + 2, kVattuFeatures);
       ++i;
       followsConsonant = false;
       continue;
     }
     const bool isWhole = IsVattu(i) && !followsConsonant;
     const bool staysVisible = IsVirama(i) && IsNonJoiner(i + 1);
-    Write(i, isWhole || staysVisible ? features4 : features5);
+    Write(i, isWhole || staysVisible ? kBaseFeatures : kHalfFormFeatures);
     if (IsConsonantLike(i)) followsConsonant = !IsVattu(i);
   }
 }
@@ -64,27 +64,28 @@ void IndicShapingEngine::Version1Syllable::WriteBase() {
   } else {
     fEndOfBase = EndOfSigns(fBase, fEndOfLetters);
   }
-  Write(fBase, fEndOfBase, features4);
-  if (fEndOfBase < fLastLetter && !IsVirama(fEndOfBase)) Write(fEndOfBase, features4);
+  if (IsBaseJoiner()) Write(fBase, kHalfFormFeatures);
+  Write(fBase, fEndOfBase, kBaseFeatures);
+  if (fEndOfBase < fLastLetter && !IsVirama(fEndOfBase)) Write(fEndOfBase, kBaseFeatures);
   // Only Kannada has the virama before the form below when the last consonant has its own.
   const bool keepsVirama = fEngine.fScript.scriptTag == Tag("knda") && fEndsDead;
-  if (keepsVirama && fEndOfBase < fEndOfLetters && IsVirama(fEndOfBase)) Write(fEndOfBase, features1);
+  if (keepsVirama && fEndOfBase < fEndOfLetters && IsVirama(fEndOfBase)) Write(fEndOfBase, kPostBaseFeatures);
 }
 
 void IndicShapingEngine::Version1Syllable::WriteBelowBaseForms() {
-  Write(fEndOfBase + 1, fPostBaseForms, features1);
+  Write(fEndOfBase + 1, fPostBaseForms, kPostBaseFeatures);
   const bool endsHere = fPostBaseForms > fLastConsonant && !fEndsDead;
-  if (endsHere && IsVirama(fEndOfBase)) Write(fEndOfBase, features1);
-  if (fPostBaseForms == fLastLetter && IsAnyJoiner(fPostBaseForms)) Write(fPostBaseForms, features1);
+  if (endsHere && IsVirama(fEndOfBase)) Write(fEndOfBase, kPostBaseFeatures);
+  if (fPostBaseForms == fLastLetter && IsAnyJoiner(fPostBaseForms)) Write(fPostBaseForms, kPostBaseFeatures);
 }
 
 void IndicShapingEngine::Version1Syllable::WritePostBaseForms() {
-  Write(std::max(fPostBaseForms, fEndOfBase), fLastConsonant + 1, features1);
-  if (IsVirama(fEndOfBase)) Write(fEndOfBase, features1);
+  Write(std::max(fPostBaseForms, fEndOfBase), fLastConsonant + 1, kPostBaseFeatures);
+  if (IsVirama(fEndOfBase)) Write(fEndOfBase, kPostBaseFeatures);
   if (!fEndsDead) return;
   const PLIndex virama = fLastConsonant + 1;
-  Write(virama, features1);
-  if (virama < fLastLetter && IsNonJoiner(virama + 1)) Write(virama + 1, features1);
+  Write(virama, kPostBaseFeatures);
+  if (virama < fLastLetter && IsNonJoiner(virama + 1)) Write(virama + 1, kPostBaseFeatures);
 }
 
 void IndicShapingEngine::Version1Syllable::WriteMatrasAt(MatraPlace place) {
@@ -96,7 +97,7 @@ void IndicShapingEngine::Version1Syllable::WriteMatrasAt(MatraPlace place) {
 }
 
 void IndicShapingEngine::Version1Syllable::WriteRephAndAccents() {
-  if (fHasReph) Write(fStart, fStart + 2, features0);
+  if (fHasReph) Write(fStart, fStart + 2, kRephFeatures);
   fMarks.writeVMabove();
   fMarks.writeVMbelow();
 }

@@ -19,7 +19,7 @@ PLIndex IndicShapingEngine::Version2Syllable::WriteSyllable() {
   const PLIndex first = fStart + rephLength;
   FindBase(first, fEndOfLetters);
   if (rephLength) fRephTarget = RephTarget();
-  Write(fStart, first, features0);
+  Write(fStart, first, kRephFeatures);
   WriteLetters(first);
   fMarks.writeVMabove();
   fMarks.writeVMbelow();
@@ -55,29 +55,31 @@ void IndicShapingEngine::Version2Syllable::NoteRephPlace(PLIndex next) {
 
 void IndicShapingEngine::Version2Syllable::WriteLetters(PLIndex first) {
   fMarks.writeMpre();
-  const uint32_t* const beforeBase = fRules.preBaseFormsLackBlwf ? features5 : features5_blwf;
+  const uint32_t* const beforeBase =
+      fRules.preBaseFormsLackBlwf ? kHalfFormFeatures : kHalfOrBelowFormFeatures;
   for (PLIndex i = first; i < fBase; ++i)
-    Write(i, IsVirama(i) && IsNonJoiner(i + 1) ? features4 : beforeBase);
+    Write(i, IsVirama(i) && IsNonJoiner(i + 1) ? kBaseFeatures : beforeBase);
   fMarks.noteBaseConsonant();
 
   const bool hasForms = HasFormsAfterBase();
   const PLIndex endOfBase =
       hasForms ? fBase + (IsNukta(fBase + 1) ? 2 : 1) : EndOfSigns(fBase, fEndOfLetters);
   const PLIndex base = fOutput.size();
-  Write(fBase, endOfBase, features4);
+  if (IsBaseJoiner()) Write(fBase, beforeBase);
+  Write(fBase, endOfBase, kBaseFeatures);
   fMarks.writeAfterBase();
   NoteRephPlace(endOfBase);
   fMarks.writeBeforeSubscript();
   // The virama before a consonant that stands after the base belongs to that one.
   PLIndex endOfBelow = std::max(fPostBaseForms, endOfBase);
   if (endOfBelow > endOfBase && IsVirama(endOfBelow - 1)) --endOfBelow;
-  if (hasForms) Write(endOfBase, endOfBelow, features1);
+  if (hasForms) Write(endOfBase, endOfBelow, kPostBaseFeatures);
   fMarks.writeAfterSubscript();
   NoteRephPlace(fPostBaseForms);
   if (hasForms) WritePostBaseForms(endOfBelow, base);
   NoteRephPlace(fEndOfLetters);
   fMarks.writeAfterPostscript();
-  Write(fOutput.HighestWritten() + 1, fEndOfLetters, features1);
+  Write(fOutput.HighestWritten() + 1, fEndOfLetters, kPostBaseFeatures);
 }
 
 void IndicShapingEngine::Version2Syllable::WritePostBaseForms(PLIndex first, PLIndex base) {
@@ -85,10 +87,10 @@ void IndicShapingEngine::Version2Syllable::WritePostBaseForms(PLIndex first, PLI
   for (PLIndex i = first; i < end; ++i) {
     if (i == fPreBaseForm) {
       fFixups.add(base, fOutput.size(), 2, PostGSUBFixups::Piece::PreBaseConsonant);
-      Write(i, i + 2, features3);
+      Write(i, i + 2, kPreBaseFormFeatures);
       ++i;
     } else {
-      Write(i, features1);
+      Write(i, kPostBaseFeatures);
     }
   }
 }

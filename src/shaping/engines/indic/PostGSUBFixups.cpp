@@ -15,12 +15,11 @@ void PostGSUBFixups::add(PLIndex target, PLIndex source, PLIndex count, Piece pi
   fFixups.push_back({target, source, count, piece});
 }
 
-void PostGSUBFixups::Substituted(PLRange replaced, PLIndex count) {
-  const PLIndex growth = count - replaced.length;
-  if (growth <= 0) return;
+void PostGSUBFixups::Follow(GlyphGrowth& growth) {
+  if (growth.empty()) return;
   for (FixupData& fixup : fFixups) {
-    if (fixup.target > replaced.location) fixup.target += growth;
-    if (fixup.source > replaced.location) fixup.source += growth;
+    fixup.target = growth.Moved(fixup.target);
+    fixup.source = growth.Moved(fixup.source);
   }
 }
 

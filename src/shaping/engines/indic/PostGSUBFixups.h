@@ -2,6 +2,7 @@
 // the base, and consonants that are drawn there.
 #pragma once
 
+#include "shaping/GlyphGrowth.h"
 #include "shaping/TRunGlue.h"
 #include "shaping/engines/indic/IndicClassTable.h"
 
@@ -16,7 +17,7 @@ class PostGSUBFixups {
   void add(PLIndex target, PLIndex source, PLIndex count, Piece piece = Piece::Sign);
   void clear() { fFixups.clear(); }
   // Keeps the places right when more glyphs have taken the place of some.
-  void Substituted(PLRange replaced, PLIndex count);
+  void Follow(GlyphGrowth& growth);
 
   // Whether a glyph moved. The virama's glyph shows where the font formed no conjunct; 0: it has none.
   bool apply(TRunGlue& glyphs, uint16_t viramaGlyph, const IndicClassTable& script) const;

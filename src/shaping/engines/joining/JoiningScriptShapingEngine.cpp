@@ -17,6 +17,16 @@ bool IsFreeVariationSelector(char32_t character) {
 
 }  // namespace
 
+uint8_t JoiningScriptShapingEngine::JoinsOf(char32_t character) {
+  static constexpr uint8_t kJoinsByType[] = {kIsNonJoining,
+                                             kIsNonJoining | kJoinsLeft | kJoinsRight,
+                                             kJoinsLeft | kJoinsRight,
+                                             kJoinsLeft,
+                                             kJoinsRight,
+                                             kIsTransparent};
+  return kJoinsByType[u_getIntPropertyValue(UChar32(character), UCHAR_JOINING_TYPE)];
+}
+
 bool JoiningScriptShapingEngine::ApplyScriptShaping(const OTL::GSUB& gsub, OTL::GlyphLookups& plan) {
   fGlyphs.defersAdvances = true;
   const bool hasStretched = ApplyStretching(gsub);
@@ -34,26 +44,47 @@ void JoiningScriptShapingEngine::SetFeatures(const OTL::GSUB& gsub, OTL::GlyphLo
   JoinLetters(letters, gsub.ScriptTag());
   ChooseFurtherForms(letters);
 
-  OTL::PlannedLookups lookups[kFormCount];
+  // A lookup of several forms goes through the letters of all of them in the order of the text.
+  TInlineVector<std::pair<OTL::PlannedLookup, unsigned>, 30> formsOfLookups;
   for (const Form form : kOrder) {
     const bool isRare = form > kMedial;
     if (isRare && std::ranges::find(letters, form, &Letter::form) == letters.end()) continue;
-    lookups[form] = gsub.GetLookups({{kTags[form], 1}});
-    for (const OTL::PlannedLookup& lookup : lookups[form]) plan.AddLookup(lookup);
+    for (const OTL::PlannedLookup& lookup : gsub.LookupsOf({kTags[form]})) {
+      auto known = std::ranges::find_if(formsOfLookups, [&](auto& entry) { return entry.first == lookup; });
+      if (known == formsOfLookups.end()) known = &formsOfLookups.emplace_back(lookup, 0);
+      known->second |= 1u << form;
+    }
   }
-  for (const Letter& letter : letters) {
-    plan.SetLookupsInRange(lookups[letter.form], letter.glyphs);
+  OTL::GlyphLookups::Spans spans;
+  for (auto entry = formsOfLookups.begin(); entry != formsOfLookups.end();) {
+    const unsigned forms = entry->second;
+    OTL::PlannedLookups lookups;
+    for (; entry != formsOfLookups.end() && entry->second == forms; ++entry) lookups.push_back(entry->first);
+    spans.clear();
+    for (const Letter& letter : letters) {
+      if (forms >> letter.form & 1 && letter.glyphs.length > 0) spans.push_back({letter.glyphs});
+    }
+    for (const OTL::PlannedLookup& lookup : lookups) plan.AddLookup(lookup);
+    plan.SetLookupsInSpans(lookups, spans);
+  }
+}
+
+// A word may go on in another font, size or line. Its nearest letter there is joining context without glyphs.
+void JoiningScriptShapingEngine::AddContextLetter(PLIndex from, int step, Letters& letters) const {
+  constexpr int kMaxMarks = 32;  // on one letter
+  TCharStreamIterator text(fText);
+  for (int marks = 0; marks <= kMaxMarks; ++marks) {
+    PLRange units;
+    const char32_t character = text.GetFullChar(from, &units);
+    const uint8_t joins = JoinsOf(character);
+    if (!(joins & kIsTransparent)) return letters.push_back({{}, character, joins});
+    from = step > 0 ? units.end() : units.location - 1;
   }
 }
 
 JoiningScriptShapingEngine::Letters JoiningScriptShapingEngine::FindLetters() {
-  constexpr uint8_t kJoinsByType[] = {kIsNonJoining,
-                                      kIsNonJoining | kJoinsLeft | kJoinsRight,
-                                      kJoinsLeft | kJoinsRight,
-                                      kJoinsLeft,
-                                      kJoinsRight,
-                                      kIsTransparent};
   Letters letters;
+  AddContextLetter(fGlyphs.CharRange().location - 1, -1, letters);
   TCharStreamIterator text(fText);
   PLIndex lastCharacter = -1;
   const PLIndex count = fGlyphs.length();
@@ -67,14 +98,13 @@ JoiningScriptShapingEngine::Letters JoiningScriptShapingEngine::FindLetters() {
     const bool isRepeated = index == lastCharacter;
     if (!isInserted) lastCharacter = index;
     const char32_t character = text.GetFullChar(index);
-    const int32_t type = u_getIntPropertyValue(UChar32(character), UCHAR_JOINING_TYPE);
-    const uint8_t joins = isInserted || isRepeated ? uint8_t(kIsTransparent) : kJoinsByType[type];
+    const uint8_t joins = isInserted || isRepeated ? uint8_t(kIsTransparent) : JoinsOf(character);
     if (!(joins & kIsTransparent)) {
       letters.push_back({{i, 1}, character, joins});
       continue;
     }
     if (!letters.empty()) letters.back().hasMarks = true;
-    if (!letters.empty() && IsFreeVariationSelector(character)) {
+    if (!letters.empty() && letters.back().glyphs.length > 0 && IsFreeVariationSelector(character)) {
       PLRange& glyphs = letters.back().glyphs;
       const PLIndex start = std::min(glyphs.location, i);
       glyphs = {start, std::max(glyphs.end(), i + 1) - start};
@@ -82,6 +112,7 @@ JoiningScriptShapingEngine::Letters JoiningScriptShapingEngine::FindLetters() {
       fGlyphs.Delete(i);
     }
   }
+  AddContextLetter(fGlyphs.CharRange().end(), 1, letters);
   return letters;
 }
 
@@ -118,10 +149,10 @@ bool ArabicShapingEngine::ApplyScriptShaping(const OTL::GSUB& gsub, OTL::GlyphLo
   static constexpr uint32_t kMarkFeatures[] = {Tag("mset"), 0};
   static constexpr uint32_t kContextualFeatures[] = {Tag("calt"), Tag("rclt"), Tag("mset"), 0};
   const bool hasStretched = JoiningScriptShapingEngine::ApplyScriptShaping(gsub, plan);
-  plan.SetLookupsInRange(gsub.GetLookups({{Tag("rlig"), 1}}), {0, -1});
+  plan.SetLookupsInRange(gsub.LookupsOf({Tag("rlig")}), {0, -1});
   features = kContextualFeatures;
   if (!gsub.HasFeature(Tag("rclt"))) {
-    plan.SetLookupsInRange(gsub.GetLookups({{Tag("calt"), 1}}), {0, -1});
+    plan.SetLookupsInRange(gsub.LookupsOf({Tag("calt")}), {0, -1});
     features = kMarkFeatures;
   }
   return hasStretched;

@@ -29,7 +29,7 @@ class JoiningScriptShapingEngine {
   enum Form : uint8_t { kIsolated, kFinal, kInitial, kMedial, kMedial2, kFinal2, kFinal3, kFormCount };
   enum Joins : uint8_t { kJoinsRight = 1, kJoinsLeft = 2, kIsTransparent = 4, kIsNonJoining = 8 };
   struct Letter {
-    PLRange glyphs;  // with those that vary its form
+    PLRange glyphs;  // with its variation selectors; none for a letter outside the view
     char32_t character;
     uint8_t joins;
     Form form = kIsolated;
@@ -42,6 +42,8 @@ class JoiningScriptShapingEngine {
 
  private:
   bool ApplyStretching(const OTL::GSUB& gsub);
+  static uint8_t JoinsOf(char32_t character);
+  void AddContextLetter(PLIndex from, int step, Letters& letters) const;
   Letters FindLetters();
   void JoinLetters(Letters& letters, uint32_t scriptTag) const;
 

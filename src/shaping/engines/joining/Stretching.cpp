@@ -108,7 +108,7 @@ void StretchedSign::LayOut() {
 }  // namespace
 
 bool JoiningScriptShapingEngine::ApplyStretching(const OTL::GSUB& gsub) {
-  const OTL::PlannedLookups lookups = gsub.GetLookups({{Tag("stch"), 1}});
+  const OTL::PlannedLookups& lookups = gsub.LookupsOf({Tag("stch")});
   if (lookups.empty()) return false;
   OTL::GlyphLookups plan;
   plan.SetLookupsInRange(lookups, {0, -1});
@@ -130,6 +130,7 @@ void JoiningScriptShapingEngine::FinishStretching(const TCharStream& stream, TRu
   const TGlyphAuxDataList& auxData = *glyphs.auxData;
   if (PLIndex(auxData.size()) != glyphs.length()) return;
 
+  const TRunGlue::ManyInsertions insertions(glyphs);
   TCharStreamIterator text(stream);
   const int direction = glyphs.Direction();
   const auto isInside = [&](PLIndex i) { return i >= 0 && i < glyphs.length(); };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "fonts/face/VisibleFormatters.h"
 #include "shaping/engines/CharacterGlyph.h"
 #include "shaping/engines/khmer/KhmerClassTable.h"
 
@@ -50,7 +51,7 @@ constexpr int8_t khmerStateTable[][12] = {
 };
 
 uint32_t ClassOf(char32_t character) {
-  if (character == 0x200C || character == 0x200D) return kJoiner;
+  if (character == kZWNJ || character == kZWJ) return kJoiner;
   return character == kDottedCircle ? uint32_t(kConsonant) : GetKhmerClassTable().ClassOf(character);
 }
 

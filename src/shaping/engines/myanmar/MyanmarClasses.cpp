@@ -2,6 +2,7 @@
 
 #include <unicode/uchar.h>
 
+#include "fonts/face/VisibleFormatters.h"
 #include "shaping/engines/OpenTypeClassTable.h"
 
 using namespace MyanmarClass;
@@ -73,7 +74,7 @@ uint32_t GetMyanmarCharClass(char16_t character) {
   for (const OpenTypeClassTable& table : kTables) {
     if (table.Has(character)) return table.ClassOf(character);
   }
-  if (character == 0x200C || character == 0x200D) return kJoiner;
+  if (character == kZWNJ || character == kZWJ) return kJoiner;
   if (character == 0x2060) return kWordJoiner;
   if (IsGenericBase(character)) return kGenericBase;
   if (character >= 0xFE00 && character <= 0xFE0F) return kVariationSelector;

@@ -34,40 +34,42 @@ void MyanmarShapingEngine::AnalyzeCharacters() {
 
 void MyanmarShapingEngine::ApplyBasicFeatures(const OTL::GSUB& gsub, SyncState& sync) {
   OTL::GlyphLookups plan;
-  plan.SetLookupsInRange(
-      gsub.GetLookups({{Tag("ccmp"), 1}, {Tag("locl"), 1}, {Tag("ltra"), 1}, {Tag("ltrm"), 1}}), {0, -1});
+  plan.SetLookupsInRange(gsub.LookupsOf({Tag("ccmp"), Tag("locl"), Tag("ltra"), Tag("ltrm")}), {0, -1});
+  GlyphGrowth growth;
   gsub.ApplyLookups(fGlyphs, 1, plan, sync, [&](PLRange replaced, PLIndex count) {
-    if (count > replaced.length) fClusters.InsertedGlyphs(replaced.location, count - replaced.length);
+    growth.Note(replaced.location, count - replaced.length);
   });
+  fClusters.Follow(growth);
 }
 
 void MyanmarShapingEngine::ApplyForms(const OTL::GSUB& gsub, SyncState& sync) {
+  const auto clusters = fClusters.SpansIn(fGlyphs);
   OTL::GlyphLookups plan;
-  for (const uint32_t tag : {Tag("rphf"), Tag("pref"), Tag("blwf"), Tag("pstf")}) {
-    for (const OTL::PlannedLookup& lookup : gsub.GetLookups({{tag, 1}})) {
-      for (const Cluster& cluster : fClusters)
-        plan.SetLookupInRange<false>(lookup, {cluster.first, cluster.count});
-    }
-  }
+  for (const uint32_t tag : {Tag("rphf"), Tag("pref"), Tag("blwf"), Tag("pstf")})
+    plan.SetLookupsInSpans(gsub.LookupsOf({tag}), clusters);
   gsub.ApplyLookups(fGlyphs, 1, plan, sync);
 }
 
 bool MyanmarShapingEngine::ReorderClusters() {
+  const TRunGlue::ManyInsertions insertions(fGlyphs);
   bool changed = false;
-  for (size_t i = 0; i < fClusters.size(); ++i) {
-    const auto [type, hasKinzi] = fClusters[i].kind;
-    const PLIndex first = fClusters[i].first;
+  PLIndex circles = 0;
+  for (Cluster& cluster : fClusters) {
+    const auto [type, hasKinzi] = cluster.kind;
+    const PLIndex first = cluster.first += circles;
     PLIndex firstMark = first + 1;
     if (type == Type::NotShaped) continue;
     if (type == Type::Broken) {
       if (!InsertDottedCircle(first)) continue;
+      ++cluster.count;
+      ++circles;
       changed = true;
     } else if (hasKinzi) {
       fInTextOrder.Rotate(first, first + kKinziLength, first + kKinziLength + 1);
       firstMark += kKinziLength;
       changed = true;
     }
-    if (type != Type::ViramaLast) changed |= ReorderMarks(first, firstMark, fClusters[i].end());
+    if (type != Type::ViramaLast) changed |= ReorderMarks(first, firstMark, cluster.end());
   }
   if (changed) fClusters.ClearSafeToBreakInside(fGlyphs);
   return changed;
@@ -76,7 +78,6 @@ bool MyanmarShapingEngine::ReorderClusters() {
 bool MyanmarShapingEngine::InsertDottedCircle(PLIndex at) {
   const uint16_t circle = GlyphForCharacter(fGlyphs.BaseFont(), kDottedCircle);
   if (!circle || !fInTextOrder.InsertBefore(at, circle)) return false;
-  fClusters.InsertedGlyphs(at, 1);
   fInTextOrder.ClassWordOf(at) = kGenericBase;
   return true;
 }

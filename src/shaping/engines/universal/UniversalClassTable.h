@@ -49,6 +49,8 @@ enum : uint32_t {
 };
 }  // namespace UniversalClass
 
+inline constexpr char32_t kTaiThamSakot = 0x1A60;
+
 // Characters that lie one after another and their classes.
 struct ClassBlock {
   uint32_t scriptTag;  // '****' for what many scripts use

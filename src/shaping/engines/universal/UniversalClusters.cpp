@@ -39,6 +39,7 @@ class ClusterReader {
   }
   bool TakeStart();
   bool TakeFurther();
+  bool TakeTaiThamSigns();
   bool TakeConjuncts();
   Link TakeConjunct();
   bool TakeNumbers();
@@ -129,7 +130,18 @@ bool ClusterReader::TakeStart() {
   }
 }
 
+// The script has no fixed order of signs, and a sakot subjoins the next letter wherever it stands among them.
+bool ClusterReader::TakeTaiThamSigns() {
+  constexpr char32_t kFirstSign = 0x1A55, kLastSign = 0x1A7F;
+  const size_t start = fAt;
+  while (!IsAtEnd() && fText[fAt].character >= kFirstSign && fText[fAt].character <= kLastSign) {
+    if (fText[fAt++].character == kTaiThamSakot) Take(kBase);
+  }
+  return fAt > start;
+}
+
 bool ClusterReader::TakeFurther() {
+  if (fType == Type::Standard && TakeTaiThamSigns()) return true;
   switch (CategoryAt(fAt)) {
     case kZeroWidthNonJoiner:
       ++fAt;

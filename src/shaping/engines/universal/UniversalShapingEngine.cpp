@@ -9,20 +9,20 @@ using namespace UniversalClass;
 
 // Features that are applied together, to one syllable after the other.
 struct UniversalShapingEngine::Stage {
-  std::span<const uint32_t> features;
+  OTL::FeatureTags features;
   uint32_t newClass = 0;  // of the glyphs that they make; 0: that of the glyph before
   bool isForRepha = false;
 };
 
 bool UniversalShapingEngine::ApplyScriptShaping(const OTL::GSUB& gsub, OTL::GlyphLookups& plan) {
-  static constexpr uint32_t kBasic[] = {Tag("ccmp"), Tag("locl"), Tag("ltra"),
-                                        Tag("ltrm"), Tag("nukt"), Tag("akhn")};
-  static constexpr uint32_t kBasicFromRight[] = {Tag("ccmp"), Tag("locl"), Tag("rtla"),
-                                                 Tag("rtlm"), Tag("nukt"), Tag("akhn")};
-  static constexpr uint32_t kRephaForm[] = {Tag("rphf")};
-  static constexpr uint32_t kPreBaseForms[] = {Tag("pref")};
-  static constexpr uint32_t kForms[] = {Tag("rkrf"), Tag("abvf"), Tag("blwf"), Tag("half"),
-                                        Tag("pstf"), Tag("vatu"), Tag("cjct")};
+  constexpr OTL::FeatureTags kBasic = {Tag("ccmp"), Tag("locl"), Tag("ltra"),
+                                       Tag("ltrm"), Tag("nukt"), Tag("akhn")};
+  constexpr OTL::FeatureTags kBasicFromRight = {Tag("ccmp"), Tag("locl"), Tag("rtla"),
+                                                Tag("rtlm"), Tag("nukt"), Tag("akhn")};
+  constexpr OTL::FeatureTags kRephaForm = {Tag("rphf")};
+  constexpr OTL::FeatureTags kPreBaseForms = {Tag("pref")};
+  constexpr OTL::FeatureTags kForms = {Tag("rkrf"), Tag("abvf"), Tag("blwf"), Tag("half"),
+                                       Tag("pstf"), Tag("vatu"), Tag("cjct")};
   plan.clear();
   SyncState sync{.changed = fGlyphs.FilterSurrogates(fText, nullptr)};
   FindSyllables();
@@ -44,7 +44,10 @@ bool UniversalShapingEngine::ApplyScriptShaping(const OTL::GSUB& gsub, OTL::Glyp
 }
 
 void UniversalShapingEngine::FindSyllables() {
-  const auto classOf = [&](char32_t character) { return fClasses.getCharClass(character); };
+  const auto classOf = [&](char32_t character) {
+    // A sakot is never a visible halant that a vowel sign would stay behind, however late the font joins it.
+    return fClasses.getCharClass(character) | (character == kTaiThamSakot ? uint32_t(kIsSubstituted) : 0);
+  };
   const auto characters = ClassifyCharacters(fText, fGlyphs, classOf);
   for (ClassifiedText rest(characters); !rest.empty();) {
     const auto [length, type] = FindUniversalCluster(rest);
@@ -55,73 +58,71 @@ void UniversalShapingEngine::FindSyllables() {
 
 // Marks without a letter are shown with a circle in its place, unless the text has one there itself.
 bool UniversalShapingEngine::InsertDottedCircles() {
-  bool changed = false;
+  const TRunGlue::ManyInsertions insertions(fGlyphs);
+  GlyphGrowth growth;
   uint16_t circle = 0;
-  for (size_t i = 0; i < fSyllables.size(); ++i) {
-    if (fSyllables[i].kind != UniversalCluster::Type::Broken) continue;
-    const PLIndex at = fSyllables[i].first, character = fInTextOrder.StringIndexOf(at);
+  for (const Syllable& syllable : fSyllables) {
+    if (syllable.kind != UniversalCluster::Type::Broken) continue;
+    const PLIndex at = growth.Moved(syllable.first), character = fInTextOrder.StringIndexOf(at);
     if (character > fGlyphs.CharRange().location &&
         TCharStreamIterator(fText).GetChar(character - 1) == kDottedCircle)
       continue;
     if (!circle) circle = GlyphForCharacter(fGlyphs.BaseFont(), kDottedCircle);
     if (!fInTextOrder.InsertBefore(at, circle)) continue;
-    fSyllables.InsertedGlyphs(at, 1);
+    growth.Note(at, 1);
     fInTextOrder.ClassWordOf(at) = kBase;
-    changed = true;
   }
-  return changed;
+  fSyllables.Follow(growth);
+  return !growth.empty();
 }
 
 bool UniversalShapingEngine::SplitVowels() {
+  const TRunGlue::ManyInsertions insertions(fGlyphs);
   TCharStreamIterator text(fText);
-  bool changed = false;
+  GlyphGrowth growth;
   for (PLIndex i = 0; i < fGlyphs.length(); ++i) {
     if (!(fInTextOrder.ClassWordOf(i) & kSplitVowel)) continue;
     PLIndex index = fInTextOrder.StringIndexOf(i);
-    changed |= SplitVowel(i, text.GetFullChar(index));
+    growth.Note(i, SplitVowel(i, text.GetFullChar(index)));
   }
-  return changed;
+  fSyllables.Follow(growth);
+  return !growth.empty();
 }
 
-// It stays whole when the font lacks a part, or the view has no room for all of them.
-bool UniversalShapingEngine::SplitVowel(PLIndex index, char32_t vowel) {
+// Answers how many glyphs were added. It stays whole when the font lacks a part, or the view has no room for
+// all of them.
+PLIndex UniversalShapingEngine::SplitVowel(PLIndex index, char32_t vowel) {
   const auto parts = UniversalClassTable::getSplitMatra(vowel);
   const auto count = std::ranges::find(parts, 0) - parts.begin();
-  if (count < 2) return false;
+  if (count < 2) return 0;
   std::array<uint16_t, 3> glyphs;
   for (PLIndex i = 0; i < count; ++i) {
     glyphs[size_t(i)] = GlyphForCharacter(fGlyphs.BaseFont(), parts[size_t(i)]);
-    if (!glyphs[size_t(i)]) return false;
+    if (!glyphs[size_t(i)]) return 0;
   }
   const bool isForward = fGlyphs.Direction() > 0;
   const PLIndex at = fInTextOrder.InView(index);
   if (!isForward) std::reverse(glyphs.begin() + 1, glyphs.begin() + count);
   if (!fGlyphs.DoGlyphInsertion(&glyphs[1], count - 1, {.at = at, .source = at, .before = !isForward}))
-    return false;
+    return 0;
   fGlyphs.SetGlyphID(fInTextOrder.InView(index), glyphs[0]);
-  fSyllables.InsertedGlyphs(index, count - 1);
   for (PLIndex i = 0; i < count; ++i)
     fInTextOrder.ClassWordOf(index + i) = fClasses.getCharClass(parts[size_t(i)]);
-  return true;
+  return count - 1;
 }
 
 void UniversalShapingEngine::ApplyStage(const Stage& stage, const OTL::GSUB& gsub, SyncState& sync) {
   constexpr PLIndex kLongestRepha = 3;
+  const OTL::PlannedLookups& lookups = gsub.LookupsOf(stage.features);
+  if (lookups.empty()) return;
   OTL::GlyphLookups plan;
-  const OTL::FeatureBuffer features(stage.features.begin(), stage.features.end());
-  for (const OTL::PlannedLookup& lookup : gsub.GetLookups(features)) {
-    for (const Syllable& syllable : fSyllables) {
-      if (stage.isForRepha && syllable.count < kLongestRepha) continue;
-      const PLIndex count = stage.isForRepha ? kLongestRepha : syllable.count;
-      plan.SetLookupInRange<false>(lookup, fInTextOrder.InView({syllable.first, count}));
-    }
-  }
+  plan.SetLookupsInSpans(lookups, fSyllables.SpansIn(fGlyphs, stage.isForRepha ? kLongestRepha : 0));
+  GlyphGrowth growth;
   const auto noteSubstitution = [&](PLRange replaced, PLIndex count) {
-    if (count > replaced.length)
-      fSyllables.InsertedGlyphs(fInTextOrder.InView({replaced.location, count}).location,
-                                count - replaced.length);
+    growth.Note(fInTextOrder.InView({replaced.location, count}).location, count - replaced.length);
     uint32_t& classWord = (*fGlyphs.auxData)[size_t(replaced.location)].classWord;
     classWord = stage.newClass ? stage.newClass : classWord | kIsSubstituted;
   };
   gsub.ApplyLookups(fGlyphs, fGlyphs.Direction(), plan, sync, noteSubstitution);
+  fSyllables.Follow(growth);
 }

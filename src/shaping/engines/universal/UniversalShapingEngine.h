@@ -27,7 +27,7 @@ class UniversalShapingEngine {
   void FindSyllables();
   bool InsertDottedCircles();
   bool SplitVowels();
-  bool SplitVowel(PLIndex index, char32_t vowel);
+  PLIndex SplitVowel(PLIndex index, char32_t vowel);
   void ApplyStage(const Stage& stage, const OTL::GSUB& gsub, SyncState& sync);
 
   // --- Reordering (UniversalReordering.cpp)

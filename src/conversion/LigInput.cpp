@@ -1,0 +1,69 @@
+#include "conversion/LigInput.h"
+
+#include <set>
+
+#include "conversion/SubstitutionSubtable.h"
+#include "fonts/tables/ContextRules.h"
+
+namespace {
+
+struct LigatureTableHeader {
+  BE16 ligatureGlyph;
+  BE16 componentCount;  // with the covered glyph, which is not listed
+};
+
+bool AddLigature(ConversionLimits& limits, uint16_t first, TableView table, LigInputs& inputs) {
+  const auto* const header = table.record<LigatureTableHeader>();
+  if (!header) return false;
+  const size_t count = header->componentCount;
+  // Each prefix will be kept, and each suffix of a prefix looked for.
+  if (count > OTL::kMaxContextLength || !limits.Spend(limits.kStepsPerRecord * (1 + count * count)))
+    return false;
+  if (count == 0) return true;
+  const auto others = table.array<BE16>(sizeof(LigatureTableHeader), count - 1);
+  if (others.size() != count - 1) return false;
+  LigComponents& components = inputs.emplace_back(LigInput{{first}, header->ligatureGlyph}).components;
+  components.append(others.begin(), others.end());
+  return std::ranges::max(components) < limits.GlyphCount();
+}
+
+}  // namespace
+
+bool LigInput::operator<(const LigInput& other) const {
+  if (components.size() != other.components.size()) return components.size() > other.components.size();
+  return GlyphSequenceLess()(components, other.components);
+}
+
+bool LigInputsForLigatureSubst(ConversionLimits& limits, TableView subtable, const GlyphList& ignored,
+                               LigInputs& inputs) {
+  const SubstitutionSubtable sets(subtable);
+  const auto addSet = [&](uint16_t first, size_t index) {
+    const auto set = sets.ListAt(index);
+    return set && std::ranges::all_of(set.records, [&](uint16_t offset) {
+             return AddLigature(limits, first, set.table.from(offset), inputs);
+           });
+  };
+  if (!sets.HoldsValues() || !limits.ForEachCoveredGlyph(sets.Coverage(), addSet)) return false;
+  std::erase_if(inputs, [&](const LigInput& input) {
+    return std::ranges::any_of(input.components, [&](uint16_t glyph) { return Contains(ignored, glyph); });
+  });
+  std::stable_sort(inputs.begin(), inputs.end());
+  return true;
+}
+
+std::vector<std::span<const LigInput>> SplitIntoLigatureRuns(std::span<const LigInput> inputs) {
+  std::vector<std::span<const LigInput>> runs;
+  std::set<GlyphSequence, GlyphSequenceLess> prefixes;
+  size_t start = 0;
+  for (size_t i = 0; i < inputs.size(); ++i) {
+    const GlyphSequence components = inputs[i].components;
+    if (prefixes.contains(components)) {
+      runs.push_back(inputs.subspan(start, i - start));
+      prefixes.clear();
+      start = i;
+    }
+    for (size_t length = 1; length < components.size(); ++length) prefixes.insert(components.first(length));
+  }
+  if (start < inputs.size()) runs.push_back(inputs.subspan(start));
+  return runs;
+}

@@ -1,0 +1,41 @@
+// Turns one GSUB lookup after the other into the subtables of a morph chain.
+#pragma once
+
+#include "conversion/LookupPlan.h"
+#include "conversion/MorxTableBuilder.h"
+#include "conversion/SubstFormat3.h"
+
+class LookupConverter {
+ public:
+  LookupConverter(const TBaseFont& font, const OTL::LookupListTable& lookups,
+                  std::optional<ArabicLookups> arabic, MorxChainBuilder& chain, ConversionLimits& limits);
+
+  // Appends its subtables to the chain. False when a morph table can't do what the lookup does.
+  bool Convert(const LookupInfo& info, uint32_t subFeatureFlags);
+
+ private:
+  bool CollectIgnoredGlyphs(const OTL::LookupTable& lookup);
+  bool ConvertJoining();
+  bool ConvertSingle(OTL::LookupSubtable subtable, size_t alternate);
+  bool ConvertMultiple(TableView subtable, bool isRightToLeft);
+  bool ConvertLigatures(TableView subtable);
+  bool ConvertChainingRules(const OTL::LookupTable& lookup);
+  bool ConvertSingleInContext(const SubstFormat3& rule);
+  bool ConvertLigaturesInContext(const SubstFormat3& rule);
+
+  bool AppendLigatures(MorxSubtableOptions options, const GlyphSets& context,
+                       std::span<const std::span<const LigInput>> runs);
+  bool NoteSubstitutes(const PLData* lookupTable);
+  OTL::LookupSubtable NestedSubtable(const SubstFormat3& rule) const;
+  bool IsLikeRule(const SubstFormat3& rule, const SubstFormat3& first) const;
+
+  const TBaseFont& fFont;
+  const OTL::LookupListTable& fLookups;
+  std::optional<ArabicLookups> fArabic;  // until the joining subtable is made
+  MorxChainBuilder& fChain;
+  ConversionLimits& fLimits;
+
+  // Of the lookup that is being converted.
+  MorxSubtableOptions fOptions{};
+  GlyphList fIgnored;
+};

@@ -1,0 +1,54 @@
+#include "conversion/SingleSubstitutions.h"
+
+#include "conversion/SubstitutionSubtable.h"
+
+namespace {
+
+enum SingleSubstFormat : uint16_t { kSingleSubstDelta = 1, kSingleSubstList = 2 };
+
+}  // namespace
+
+LKTOwner CreateSingleSubstitutionLKTHandle(ConversionLimits& limits, OTL::LookupSubtable subtable,
+                                           CoverageBitmap* bitmap, const GlyphFilter& filter,
+                                           size_t alternate) {
+  const SubstitutionSubtable source(subtable.table);
+  const bool hasAlternates = subtable.type == OTL::kAlternateSubstitution;
+  if (hasAlternates ? !source.HoldsValues() : subtable.type != OTL::kSingleSubstitution) return nullptr;
+
+  GlyphTableBuilder table(limits.GlyphCount(), bitmap);
+  const bool isSound = limits.ForEachCoveredGlyph(source.Coverage(), [&](uint16_t glyph, size_t index) {
+    if (!filter(glyph)) return true;
+    if (hasAlternates) {
+      const auto alternates = source.ListAt(index);
+      if (alternate < alternates.records.size()) table.Add(glyph, alternates.records[alternate]);
+      return bool(alternates);
+    }
+    if (source.Format() == kSingleSubstDelta) {
+      table.Add(glyph, uint16_t(glyph + source.Delta()));
+    } else if (source.Format() == kSingleSubstList && index < source.Values().size()) {
+      table.Add(glyph, source.Values()[index]);
+    }
+    return true;
+  });
+  return isSound ? table.Take() : nullptr;
+}
+
+TPLRef<PLData> CreateSingleSubstitutionLookupTable(ConversionLimits& limits, OTL::LookupSubtable subtable,
+                                                   CoverageBitmap* bitmap, const GlyphFilter& filter,
+                                                   size_t alternate) {
+  return LKTCreateLookupTable(
+      CreateSingleSubstitutionLKTHandle(limits, subtable, bitmap, filter, alternate).get());
+}
+
+bool SingleSubstIsEqualTo(TableView a, TableView b) {
+  const SubstitutionSubtable first(a), second(b);
+  switch (first.Format()) {
+    case kSingleSubstDelta:
+      return second.Format() && first.Delta() == second.Delta();
+    case kSingleSubstList:
+      return first.HoldsValues() && second.HoldsValues() &&
+             std::ranges::equal(first.Values(), second.Values(), std::equal_to<uint16_t>());
+    default:
+      return false;
+  }
+}

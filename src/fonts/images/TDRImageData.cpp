@@ -1,0 +1,79 @@
+#include "fonts/images/TDRImageData.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "fonts/images/ImageProviders.h"
+#include "fonts/images/TGlyphImages.h"
+#include "platform/plinth/PLLog.h"
+#include "platform/tracery/DRContext.h"
+
+double GetContentsScale(DRContext* context) {
+  constexpr double kForPrint = 300;
+  if (DRContextGetType(context) != DRContextType::Bitmap) return kForPrint;
+  const DRAffineTransform device = DRContextGetUserSpaceToDeviceSpaceTransform(context);
+  return std::hypot(device.c, device.d);
+}
+
+const QLFont* EmojiFontForFont(const QLFont* font) {
+  if (!font || QLFontIsKestrelColorEmoji(font)) return font;
+  return font->object.copies.emoji.get([=] {
+    const auto emoji = PLAdopt(QLFontCreateEmojiFontForFont(font));
+    return QLFontIsKestrelColorEmoji(emoji) ? emoji : nullptr;
+  });
+}
+
+TDRImageData::TDRImageData(const TFont& font, uint16_t glyph, const TGlyphImages& images,
+                           double contentsScale, DRPoint translate)
+    : fTranslate(translate) {
+  constexpr double kLargestEmojiStrike = 160;
+  const double target = std::round(font.GetEffectiveSize() * contentsScale);
+  const auto bitmap = images.FindColorBitmapForGlyph(images.GlyphToShow(glyph), target);
+  if (!bitmap) return;
+  if (bitmap->strikeSize == kLargestEmojiStrike && target > kLargestEmojiStrike &&
+      font.GetBaseFont()->IsKestrelColorEmoji() && font.GetEmojiMLUpscalingTimeout())
+    PLLog(PLLogLevel::Warning, "Quillet: Emoji upscaling requested but not available");
+
+  const double pixelsPerPoint = contentsScale * bitmap->strikeSize / target;
+  if (!(pixelsPerPoint > 0)) return;
+  const bool isCached = !(font.GetFlags() & kFontKeepsNoGlyphImages);
+  fImage = images.CopyImage(*bitmap, isCached ? TGlyphImages::Caching::On : TGlyphImages::Caching::Off);
+  if (!fImage) return;
+  fOrigin = {bitmap->origin.x / pixelsPerPoint, bitmap->origin.y / pixelsPerPoint};
+  fSize = {double(fImage->width()) / pixelsPerPoint, double(fImage->height()) / pixelsPerPoint};
+}
+
+TDRImageData::TDRImageData(const QLFont* font, PLTypeRef provider, double contentsScale) {
+  const TFont* const emoji = FontWithFace(EmojiFontForFont(font));
+  if (!emoji) return;
+  const double size = emoji->GetSize() + EmojiEnlargement(emoji->GetSize());
+  const ProvidedImage provided = AskImageProvider(provider, size, contentsScale);
+  if (!provided.image) return;
+  fTranslate = emoji->GetColorBitmapFontTranslate();
+  // In the middle of a space that is wider than the image was asked to be.
+  fTranslate.x += std::max(emoji->GetSize() * EmojiWidthInEms(*emoji->GetBaseFont()) - size, 0.0) / 2;
+  // In a column nothing lowers it, but emoji with bearings reach below the baseline there too.
+  if (const TGlyphImages* images = emoji->GetGlyphImages();
+      emoji->IsVertical() && images && images->HasBearings()) {
+    const auto [ascent, descent] = emoji->GetHorizontalAscentDescent();
+    fTranslate.y = (ascent - descent - size) / 2;
+  }
+  fImage = provided.image;
+  fOrigin = provided.offset;
+  fSize = provided.size;
+}
+
+void TDRImageData::DrawAtPoint(DRContext* context, DRPoint point) const {
+  if (!fImage) return;
+  const DRAffineTransform device = DRContextGetUserSpaceToDeviceSpaceTransform(context);
+  const DRSize scale =
+      device.b * device.c != 0 ? DRSize{1, 1} : DRSize{device.a + device.c, device.b + device.d};
+  const auto onPixel = [](double value, double pixels) {
+    return pixels != 0 ? std::round(value * pixels) / pixels : std::round(value);
+  };
+  const DRPoint text = DRContextGetTextPosition(context), corner = RectAt(point).origin;
+  const DRRect rect{
+      {onPixel(corner.x + text.x, scale.width) - text.x, onPixel(corner.y + text.y, scale.height) - text.y},
+      {onPixel(fSize.width, scale.width), onPixel(fSize.height, scale.height)}};
+  DRContextDrawImage(context, rect, fImage);
+}

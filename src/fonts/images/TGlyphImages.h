@@ -1,0 +1,40 @@
+// The bitmap strikes of a face, 'sbix' or 'CBDT', and the images that were decoded from them. Safe to use
+// from several threads.
+#pragma once
+
+#include "fonts/tables/CBDTStrikes.h"
+#include "fonts/tables/TsbixContext.h"
+#include "platform/bedrock/KXCache.h"
+#include "platform/tracery/DRImage.h"
+
+class TBaseFont;
+
+class TGlyphImages final : public PLTyped<TGlyphImages> {
+ public:
+  static constexpr PLType kType{"TGlyphImages"};
+
+  static TPLRef<TGlyphImages> OfFace(const TBaseFont& face);  // kept with it; null without strikes
+
+  bool DrawsOutlines() const { return fSbix.DrawsOutlines(); }
+  // 'CBDT' has bearings and sizes for its images, where 'sbix' leaves these to the glyphs' outlines.
+  bool HasBearings() const { return !fSbixTable; }
+  std::optional<DRRect> BoundsOfGlyph(uint16_t glyph, double size) const;  // only with bearings
+
+  uint16_t GlyphToShow(uint16_t glyph) const;  // another where the region forbids the glyph
+  std::optional<ColorBitmap> FindColorBitmapForGlyph(uint16_t glyph, double targetSize) const;
+
+  enum class Caching { Off, On };
+  TPLRef<DRImage> CopyImage(const ColorBitmap& bitmap, Caching caching) const;  // null when it yields none
+
+ private:
+  TGlyphImages(const TBaseFont& face, TPLRef<PLData> sbix, TPLRef<PLData> cblc);
+  TPLRef<DRImage> Decode(const ColorBitmap& bitmap) const;
+
+  const TPLRef<PLData> fSbixTable, fCBLCTable, fCBDTTable;
+  const TsbixContext fSbix;
+  const CBDTStrikes fCBDT;
+  const long fGlyphCount;
+  const bool fIsEmojiFace;
+  const uint16_t fRestrictedFlag, fHiddenGlyph;  // 0 when the face has none
+  mutable KXCache fCache;
+};

@@ -1,0 +1,61 @@
+#include "platform/assetlane/ALCatalog.h"
+
+#include <unistd.h>
+
+#include <future>
+
+#include "platform/bedrock/KXFileManager.h"
+#include "platform/plinth/PLArray.h"
+#include "platform/plinth/PLPreferences.h"
+#include "platform/plinth/PLPropertyList.h"
+#include "platform/system/SerialQueue.h"
+
+namespace {
+
+constexpr const char* kCatalogFile = "/Catalog.plist";
+
+const PLArray* AssetsIn(PLTypeRef list) {
+  const auto* root = PLCast<PLDictionary>(list);
+  return root ? root->value<PLArray>(PLSTR("Assets")) : nullptr;
+}
+
+// A damaged list never takes the place of the copy.
+bool CopyCatalog(const std::string& source, const std::string& store) {
+  const auto bytes = KXFileManager::read(source + kCatalogFile);
+  if (!bytes) return false;
+  if (bytes == KXFileManager::read(store + kCatalogFile)) return true;
+  return AssetsIn(PLPropertyListRead(*bytes)) && KXFileManager::createFolder(store) &&
+         KXFileManager::replace(store + kCatalogFile, *bytes);
+}
+
+}  // namespace
+
+std::string ALCatalog::SourceFolder() {
+  const auto setting = PLPreferencesCopyValue(PLSTR("FontAssetCatalog"));
+  const auto* folder = PLCast<PLString>(setting);
+  return folder && folder->view().starts_with(u'/') && !ALAsset::StoreFolder().empty() ? folder->utf8() : "";
+}
+
+bool ALCatalog::HasCopy() { return access((ALAsset::StoreFolder() + kCatalogFile).c_str(), F_OK) == 0; }
+
+// On a queue, because a share that hangs holds whoever reads it.
+bool ALCatalog::Download(std::chrono::milliseconds timeout) {
+  static auto& queue = *new SerialQueue("kestrelhq.Assetlane.catalog");
+  const auto result = std::make_shared<std::promise<bool>>();
+  auto isCopied = result->get_future();
+  queue.async([result, source = SourceFolder(), store = ALAsset::StoreFolder()] {
+    result->set_value(CopyCatalog(source, store));
+  });
+  return isCopied.wait_for(timeout) == std::future_status::ready && isCopied.get();
+}
+
+std::optional<std::vector<ALAsset>> ALCatalog::Query() {
+  const auto list = PLPropertyListReadFile(ALAsset::StoreFolder() + kCatalogFile);
+  const PLArray* entries = AssetsIn(list);
+  if (!entries) return {};
+  std::vector<ALAsset> assets;
+  for (PLTypeRef entry : *entries) {
+    if (auto asset = ALAsset::FromEntry(entry)) assets.push_back(std::move(*asset));
+  }
+  return assets;
+}

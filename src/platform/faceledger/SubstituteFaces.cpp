@@ -1,0 +1,93 @@
+#include "platform/faceledger/SubstituteFaces.h"
+
+#include <algorithm>
+#include <tuple>
+
+#include "platform/faceledger/FaceTable.h"
+#include "platform/tracery/DRFontURL.h"
+
+namespace {
+
+using Members = std::vector<const KnownFace*>;
+
+bool CanStandIn(const KnownFace& known) {
+  return known.isEnabled && !known.face->file().starts_with(kDRFontURLInMemory) && !known.face->isColored() &&
+         !known.face->isLastResort();
+}
+
+// Some families give their light and medium faces no typographic family name: "Text Light".
+bool BelongsTo(const Face& face, std::string_view family) {
+  const auto name = face.name(Face::NameKind::Family, 0);
+  if (!name || !name->text.starts_with(family)) return false;
+  const std::string_view rest = name->text.substr(family.size());
+  return rest.empty() || rest == " Light" || rest == " Medium";
+}
+
+Members MembersOf(std::string_view family, const FaceTable& table) {
+  Members members;
+  for (const KnownFace& known : table.plainFaces()) {
+    if (BelongsTo(*known.face, family) && CanStandIn(known)) members.push_back(&known);
+  }
+  return members;
+}
+
+XTDefaultFamily DefaultFamilyOfKind(SubstituteFamily::Kind kind) {
+  if (kind == SubstituteFamily::Kind::Serif) return XTDefaultFamily::Serif;
+  return kind == SubstituteFamily::Kind::Monospaced ? XTDefaultFamily::Monospaced
+                                                    : XTDefaultFamily::SansSerif;
+}
+
+Members MembersFor(const SubstituteFamily& family, const FaceTable& table) {
+  Members members = MembersOf(family.installed, table);
+  const auto orFamilyOf = [&](const KnownFace* known) {
+    if (members.empty() && known)
+      members = MembersOf(known->face->name(Face::NameKind::Family, 0)->text, table);
+  };
+  const auto named = [](const KnownFace* known) {
+    return known && known->face->name(Face::NameKind::Family, 0) ? known : nullptr;
+  };
+  if (members.empty() && family.character)
+    orFamilyOf(named(table.covering(family.character, {kXTScopeAll, kXTForText | kXTNoHiddenFonts})));
+  if (members.empty()) members = MembersOf(table.defaultFamily(DefaultFamilyOfKind(family.kind)), table);
+  for (size_t i = 0; members.empty() && i < table.plainFaces().size(); ++i)
+    orFamilyOf(named(&table.plainFaces()[i]));
+  return members;
+}
+
+int IntegerIn(const Face& face, const char* property, int otherwise) {
+  int value;
+  return FcPatternGetInteger(face.record(), property, 0, &value) == FcResultMatch ? value : otherwise;
+}
+
+// Width counts before slant and slant before weight, as in CSS. Of two weights as near the heavier is more
+// legible.
+auto Unlikeness(const Face& face, const SubstituteFont& wanted) {
+  const int width = wanted.family->width < 0 ? FC_WIDTH_CONDENSED : FC_WIDTH_NORMAL;
+  const bool isItalic = IntegerIn(face, FC_SLANT, FC_SLANT_ROMAN) != FC_SLANT_ROMAN;
+  const int weight = face.isVariable() ? wanted.weightClass()
+                                       : FcWeightToOpenType(IntegerIn(face, FC_WEIGHT, FC_WEIGHT_REGULAR));
+  return std::tuple(std::abs(IntegerIn(face, FC_WIDTH, FC_WIDTH_NORMAL) - width), isItalic != wanted.isItalic,
+                    std::abs(weight - wanted.weightClass()), -weight, face.file());
+}
+
+}  // namespace
+
+const KnownFace* SubstituteFaces::find(std::string_view name, const FaceTable& table) const {
+  const auto font = FindSubstituteFont(name);
+  if (!font) return nullptr;
+  const std::lock_guard lock(fLock);
+  if (const auto alias = fAliases.find(name); alias != fAliases.end()) return &alias->second.known;
+
+  const auto [family, isNew] = fMembers.try_emplace(font->family);
+  if (isNew) family->second = MembersFor(*font->family, table);
+  if (family->second.empty()) return nullptr;
+  const KnownFace* nearest = std::ranges::min(
+      family->second, {}, [&](const KnownFace* known) { return Unlikeness(*known->face, *font); });
+
+  Alias& alias = fAliases[std::string(name)];
+  alias.face = std::make_unique<Face>(*nearest->face, std::string(name), *font);
+  alias.known = *nearest;
+  alias.known.face = alias.face.get();
+  alias.known.hasInstances = false;
+  return &alias.known;
+}

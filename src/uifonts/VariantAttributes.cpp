@@ -1,0 +1,76 @@
+// The attributes that ask for a variant of a system font, with all else about it as it was.
+#include <quillet/QLTextStyle.h>
+
+#include "core/Containers.h"
+#include "fontdiscovery/TDescriptorSource.h"
+#include "fonts/face/FontTraits.h"
+#include "uifonts/SystemFonts.h"
+#include "uifonts/spliced/SpliceKeys.h"
+#include "uifonts/styles/TextStyles.h"
+
+namespace {
+
+const PLString* HiddenNameOf(const TDescriptor& descriptor, const TBaseFont& face) {
+  const PLDictionary* splice = face.GetSplicedDict();
+  const auto* spliceName = splice ? splice->value<PLString>(kFOFontNameKey) : nullptr;
+  if (!descriptor.IsSystemUIFont()) return face.GetType() == Tag("TSFD") ? spliceName : nullptr;
+
+  const PLDictionary* attributes = descriptor.GetAttributes(true);
+  const auto* style = attributes->value<PLString>(kQLFontDescriptorTextStyleAttribute);
+  if (const auto* name =
+          TDescriptorSource::FindFontNameForTextStyle(style ? style : face.GetTextStyle(), nullptr, nullptr))
+    return name;
+  return spliceName ? spliceName : attributes->value<PLString>(kQLFontNameAttribute);
+}
+
+// The design, weight and so on that a text style was asked for with, but for those that the mask changes.
+TPLRef<PLDictionary> TraitsForVariant(const PLDictionary* styleTraits, const PLString* variant,
+                                      uint32_t requested, uint32_t mask) {
+  const TPLMutableDictionary traits(styleTraits);
+  if (mask & kTraitBold) traits->remove(kQLFontWeightTrait);
+  if (mask & (kTraitExpanded | kTraitCondensed)) traits->remove(kQLFontWidthTrait);
+  if (!(mask & kTraitItalic)) return traits;
+
+  // A style without an italic variant is slanted by the trait.
+  const bool needsTrait =
+      requested & kTraitItalic && variant->view().find(u"Italic") == std::u16string_view::npos;
+  traits->remove(kQLFontSymbolicTrait);
+  if (needsTrait) traits->set(kQLFontSymbolicTrait, PLNumber::Make(uint32_t(kTraitItalic)));
+  return traits;
+}
+
+}  // namespace
+
+bool SystemUIFontAttributesForSymbolicTraits(PLMutableDictionary& attributes, uint32_t traits, uint32_t mask,
+                                             const TDescriptor& descriptor) {
+  const TBaseFont* face = descriptor.GetBaseFont();
+  if (!face) return false;
+  const PLString* variant = TDescriptorSource::FindFontNameForNameAndTrait(
+      HiddenNameOf(descriptor, *face), face->GetSymbolicTraitsInternal(), traits, mask);
+  if (!variant) return false;
+  attributes.set(kQLFontNameAttribute, variant);
+
+  const auto carry = [&](const PLString* key) {
+    auto value = descriptor.CopyAttributeExternal(key);
+    if (value) attributes.set(key, value);
+    return value;
+  };
+  if (const PLString* style = TDescriptorSource::TextStyleForUIFontName(variant)) {
+    attributes.set(kQLFontDescriptorTextStyleAttribute, style);
+    const auto old = descriptor.CopyAttributeExternal(kQLFontTextStyleTraitsAttribute);
+    const auto kept = TraitsForVariant(PLCast<PLDictionary>(old), variant, traits, mask);
+    if (kept->count()) attributes.set(kQLFontTraitsAttribute, kept);
+    carry(kQLFontTextStylePlatformAttribute);
+  }
+  carry(kQLFontOpticalSizeAttribute);
+  carry(kQLFontFeatureSettingsAttribute);
+  const auto size = carry(kQLFontSizeAttribute);
+  const auto category = PLIntegerOf(carry(kQLFontSizeCategoryAttribute));
+  if (category && (traits & kTraitCondensed || !size)) {
+    const auto platform =
+        TextStylePlatformOf(descriptor.CopyAttributeExternal(kQLFontTextStylePlatformAttribute));
+    if (const double own = MapTextStyleSizeCategory(variant, *category, platform))
+      attributes.set(kQLFontSizeAttribute, PLNumber::Make(own));
+  }
+  return true;
+}

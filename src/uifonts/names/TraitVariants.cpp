@@ -1,0 +1,154 @@
+// The bold, italic, condensed, tightly and loosely led variants of system fonts, by their hidden names.
+#include "fontdiscovery/TDescriptorSource.h"
+#include "fonts/face/FontTraits.h"
+#include "uifonts/names/SystemFontTable.h"
+
+namespace {
+
+constexpr uint32_t kBoldItalic = kTraitBold | kTraitItalic;
+constexpr uint32_t kLeadingTraits = kTraitTightLeading | kTraitLooseLeading;
+
+uint32_t CurrentTraits(const SystemFont& font, uint32_t given) {
+  switch (font.family) {
+    case SystemFamily::TextStyle: {
+      // Their emphasis is a step from bold to black, which does not count as the bold trait.
+      const bool isExtraLarge =
+          font.baseStyle == kQLUIFontExtraLargeTitle || font.baseStyle == kQLUIFontExtraLargeTitle2;
+      return isExtraLarge ? font.variant & ~kTraitBold : font.variant;
+    }
+    case SystemFamily::Default:
+    case SystemFamily::Core:
+      return (font.fontIndex.isItalic() ? kTraitItalic : 0u) |
+             (font.fontIndex.weight >= TWeight::Semibold ? kTraitBold : 0u);
+    default:
+      return given;
+  }
+}
+
+// --- Text styles
+
+const SystemFont* StyleVariant(QLFontUIFontType base, uint32_t traits) {
+  for (const SystemFont& font : AllSystemFonts()) {
+    if (font.baseStyle == base && font.variant == traits) return &font;
+  }
+  return nullptr;
+}
+
+// Few styles have all twelve variants. What a style lacks is left out.
+const SystemFont* NearestStyleVariant(const SystemFont& font, uint32_t traits) {
+  const auto has = [&](uint32_t variant) { return StyleVariant(font.baseStyle, variant) != nullptr; };
+  uint32_t leading = 0;
+  for (const uint32_t bit : {kTraitTightLeading, kTraitLooseLeading})
+    leading |= traits & bit && has(bit) ? bit : 0;
+  if (leading == kLeadingTraits) leading = 0;
+
+  uint32_t face = 0;
+  for (const uint32_t bit : {kTraitBold, kTraitItalic}) face |= traits & bit && has(leading | bit) ? bit : 0;
+  if (face == kBoldItalic && !has(leading | face))
+    face = font.variant & kTraitItalic ? kTraitItalic : kTraitBold;
+  return StyleVariant(font.baseStyle, leading | face);
+}
+
+// --- Designs
+
+struct WantedFace {
+  explicit WantedFace(uint32_t traits)
+      : isBold(traits & kTraitBold),
+        isCondensed(traits & kTraitCondensed),
+        slant(traits & kTraitItalic ? TSlant::Italic : TSlant::Upright),
+        regularOrBold(isBold ? TWeight::Bold : TWeight::Regular) {}
+
+  const bool isBold, isCondensed;
+  const TSlant slant;
+  const TWeight regularOrBold;
+};
+
+bool IsRegularOrBold(const SystemFont& font) {
+  return font.fontIndex.weight == TWeight::Regular || font.fontIndex.weight == TWeight::Bold;
+}
+
+// Weights below semibold stay whatever is asked for; heavier ones are the bold of the regular weight.
+const SystemFont* VariantAtSameWidth(const SystemFont& font, const WantedFace& wanted) {
+  TWeight weight = font.fontIndex.weight;
+  if (IsRegularOrBold(font)) {
+    weight = wanted.regularOrBold;
+  } else if (weight >= TWeight::Semibold && !wanted.isBold) {
+    weight = TWeight::Regular;
+  }
+  const bool isBoldByName = font.type == kQLUIFontSystemBold || font.type == kQLUIFontSystemBoldItalic;
+  if (font.family == SystemFamily::Default && weight == TWeight::Bold && !isBoldByName) {
+    return SystemFontOfType(wanted.slant == TSlant::Italic ? kQLUIFontSystemEmphasizedItalic
+                                                           : kQLUIFontSystemEmphasized);
+  }
+  return SystemFontIn(font.family, {weight, wanted.slant});
+}
+
+// Between a family and its condensed one, which has no italics.
+const SystemFont* UprightVariantIn(SystemFamily family, const SystemFont& font, const WantedFace& wanted) {
+  return SystemFontIn(family, {IsRegularOrBold(font) ? wanted.regularOrBold : font.fontIndex.weight});
+}
+
+const SystemFont* DesignVariant(const SystemFont& font, const WantedFace& wanted) {
+  using enum SystemFamily;
+  const bool isItalic = font.fontIndex.isItalic();
+  switch (font.family) {
+    case Default:
+      if (font.isAlwaysLight()) return &font;
+      if (!wanted.isCondensed) return VariantAtSameWidth(font, wanted);
+      if (isItalic || font.type == kQLUIFontSystemEmphasized)
+        return SystemFontIn(Compact, {wanted.regularOrBold, wanted.slant});
+      return UprightVariantIn(Condensed, font, wanted);
+    case Core:
+      if (!wanted.isCondensed) return VariantAtSameWidth(font, wanted);
+      return isItalic ? SystemFontIn(Condensed, {wanted.regularOrBold})
+                      : UprightVariantIn(CoreCondensed, font, wanted);
+    case Compact:
+      return isItalic && !IsRegularOrBold(font) ? &font : VariantAtSameWidth(font, wanted);
+    case Rounded:
+    case CompactRounded:
+      return wanted.isBold && font.fontIndex.weight < TWeight::Semibold
+                 ? SystemFontIn(font.family, {TWeight::Semibold})
+                 : &font;
+    case Condensed:
+      return UprightVariantIn(wanted.isCondensed ? Condensed : Default, font, wanted);
+    case CoreCondensed:
+      return UprightVariantIn(wanted.isCondensed ? CoreCondensed : Core, font, wanted);
+    default:
+      return &font;
+  }
+}
+
+// Of the serif and the monospaced design, whose bold is semibold.
+const SystemFont* VariantByMask(const SystemFont& font, uint32_t requested, uint32_t mask) {
+  const WantedFace wanted(requested);
+  TLocalTrait index = font.fontIndex;
+  if (mask & kTraitItalic) index.slant = wanted.slant;
+  if (mask & kTraitBold) {
+    index.weight =
+        wanted.isBold ? std::max(index.weight, TWeight::Semibold) : std::min(index.weight, TWeight::Regular);
+  }
+  return SystemFontIn(font.family, index);
+}
+
+}  // namespace
+
+const PLString* TDescriptorSource::FindFontNameForNameAndTrait(const PLString* name, uint32_t current,
+                                                               uint32_t requested, uint32_t mask) {
+  const SystemFont* font = SystemFontNamed(name);
+  if (!font || font->isFallback()) return nullptr;
+  const uint32_t traits = (requested & mask) | (CurrentTraits(*font, current) & ~mask);
+  switch (font->family) {
+    case SystemFamily::TextStyle:
+      if (font->variant & kTraitCondensed) return &font->name;
+      if (requested & kTraitCondensed && !font->variant) {
+        if (const SystemFont* condensed = StyleVariant(font->baseStyle, kTraitCondensed))
+          return &condensed->name;
+      }
+      return NameOf(NearestStyleVariant(*font, traits));
+    case SystemFamily::Serif:
+    case SystemFamily::Monospaced:
+      return NameOf(VariantByMask(*font, requested, mask));
+    default:
+      return NameOf(DesignVariant(*font, WantedFace(traits)));
+  }
+}

@@ -1,0 +1,208 @@
+#include <thread>
+
+#include "collections/Collections.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+class Collections : public WithoutFonts {
+ protected:
+  void SetUp() override {
+    for (const char* fixture : {"Upright.otf", "Plain.ttf", "Variants.ttf"}) Register(fixture);
+  }
+};
+
+TEST_F(Collections, MatchTheQueryWithoutTheExclusions) {
+  const auto all = Asking({}), plain = Family("Plain"), upright = Named("Upright-Regular");
+  const auto unique = PLDictionary::Make({{kQLFontCollectionRemoveDuplicatesOption, kPLBooleanTrue}});
+  const auto notUnique =
+      PLDictionary::Make({{kQLFontCollectionRemoveDuplicatesOption, PLNumber::Make(0).get()}});
+  const struct {
+    Descriptors query, exclusions;
+    const PLDictionary* options;
+    const char* fonts;
+    const char* why;
+  } cases[] = {
+      {{upright, plain}, {}, nullptr, "Upright-Regular Plain-Regular", "in the order of the query"},
+      {{plain, upright, plain}, {}, notUnique, "Plain-Regular Upright-Regular Plain-Regular", "found twice"},
+      {{plain, upright, plain}, {}, unique, "Plain-Regular Upright-Regular", "each once"},
+      {{all}, {plain, upright}, nullptr, "Variants-Regular", "excluded by family and by name"},
+      {{plain}, {Family("Nowhere")}, nullptr, "Plain-Regular", "an exclusion that matches nothing"},
+      {{plain}, {all}, nullptr, "", "an exclusion without attributes"},
+      {{Family("Nowhere")}, {}, nullptr, "none", "no default font stands in"},
+      {{}, {}, nullptr, "none", "no query"},
+  };
+  for (const auto& c : cases)
+    EXPECT_EQ(FontsOf(Collection(c.query, c.exclusions, c.options)), c.fonts) << c.why;
+}
+
+TEST_F(Collections, AreSortedFilteredAndNarrowedToAFamily) {
+  const auto all = PLAdopt(QLFontCollectionCreateFromAvailableFonts(nullptr));
+  for (int direction : {1, -1}) {
+    const auto sorted = PLAdopt(QLFontCollectionCreateMatchingFontDescriptorsSortedWithCallback(
+        all,
+        [](PLTypeRef a, PLTypeRef b, void* sign) {
+          return *static_cast<int*>(sign) * QLFontManagerCompareFontDescriptors(a, b, nullptr);
+        },
+        &direction));
+    EXPECT_EQ(NamesOf(sorted), direction > 0 ? "Plain-Regular Upright-Regular Variants-Regular"
+                                             : "Variants-Regular Upright-Regular Plain-Regular");
+  }
+  EXPECT_EQ(Joined(PLAdopt(
+                QLFontCollectionCopyFontAttribute(all, kQLFontStyleNameAttribute, kQLFontDescriptorsUnique))),
+            "Regular");
+
+  // The filter may use its own collection.
+  static TPLRef<__QLFontCollection> filtered;
+  filtered = PLAdopt(QLFontCollectionCreateWithFilterCallback(
+      [](QLFontDescriptorRef font, const void* initial) -> int32_t {
+        PLRelease(QLFontCollectionCopyAttributes(filtered));
+        return NamesOf(PLArray::Make({font}))[0] == *static_cast<const char*>(initial);
+      },
+      PLAdopt(PLDataCreate("U", 1)), nullptr));
+  EXPECT_EQ(FontsOf(filtered), "Upright-Regular");
+
+  const auto mixed =
+      Collection({Family("Upright"), Asking({{kQLFontSizeAttribute, PLNumber::Make(12).get()}})});
+  const auto plain =
+      PLAdopt(QLFontCollectionCreateMatchingFontDescriptorsForFamily(mixed, PLSTR("Plain"), nullptr));
+  ASSERT_EQ(NamesOf(plain), "Plain-Regular");
+  EXPECT_EQ(
+      Text(Owned(QLFontDescriptorCopyAttribute(QLFontDescriptorRef(plain->at(0)), kQLFontSizeAttribute))),
+      "12");
+}
+
+TEST_F(Collections, KeepTheirAnswerUntilFontsOrOptionsChange) {
+  const auto collection = Collection({Family("Plain"), Family("Colored")});
+  const auto first = PLAdopt(QLFontCollectionCreateMatchingFontDescriptors(collection));
+  EXPECT_EQ(PLAdopt(QLFontCollectionCreateMatchingFontDescriptors(collection)).get(), first.get());
+  Register("Colored.ttf");
+  EXPECT_EQ(FontsOf(collection), "Plain-Regular Colored-Regular");
+  QLFontManagerEnableFontDescriptors(first, false);
+  EXPECT_EQ(FontsOf(collection), "Colored-Regular");
+
+  QLFontCollectionSetMatchingOptions(
+      collection,
+      PLDictionary::Make({{kQLFontCollectionIncludeDisabledFontsOption, PLNumber::Make(5).get()}}));
+  EXPECT_EQ(FontsOf(collection), "Plain-Regular Colored-Regular");
+  EXPECT_TRUE(PLEqual(PLAdopt(QLFontCollectionCopyMatchingOptions(collection)),
+                      PLDictionary::Make({{kQLFontCollectionIncludeDisabledFontsOption, kPLBooleanTrue}})));
+  QLFontCollectionSetExclusionDescriptors(collection, List({Family("Colored")}));
+  EXPECT_EQ(FontsOf(collection), "Plain-Regular");
+}
+
+TEST_F(Collections, ChangeOnlyWhenMutable) {
+  const auto original = Collection({Family("Plain")}, {Family("Variants")});
+  const auto copy = PLAdopt(QLFontCollectionCreateCopyWithFontDescriptors(original, nullptr, nullptr));
+  QLFontCollectionSetQueryDescriptors(copy, nullptr);
+  EXPECT_THAT(log,
+              ElementsAre(HasSubstr("QLFontCollectionSetQueryDescriptors(): immutable font collection")));
+  EXPECT_TRUE(PLEqual(copy, original));
+  const auto longer = PLAdopt(QLFontCollectionCreateCopyWithFontDescriptors(
+      original, List({Family("Variants"), Family("Upright")}), nullptr));
+  EXPECT_EQ(FontsOf(longer), "Plain-Regular Upright-Regular");
+  EXPECT_FALSE(PLEqual(longer, original));
+}
+
+TEST_F(Collections, AnnounceChangesInsideThatOfTheirFonts) {
+  const auto collection = Collection({Family("Plain")});
+  std::string heard;
+  for (const char* property :
+       {"matchingDescriptors", "queryDescriptors", "exclusionDescriptors", "attributes", "matchingOptions"}) {
+    KXFontCollectionAddObserver(collection, &heard, String(property), [&](PLStringRef name, bool did) {
+      heard += (did ? "</" : "<") + Text(name).substr(0, 9) + ">";
+    });
+  }
+  const struct {
+    std::function<void()> change;
+    const char* announced;
+  } cases[] = {
+      {[&] { QLFontCollectionSetQueryDescriptors(collection, nullptr); },
+       "<matchingD><queryDesc></queryDesc></matchingD>"},
+      {[&] { QLFontCollectionSetExclusionDescriptors(collection, nullptr); },
+       "<matchingD><exclusion></exclusion></matchingD>"},
+      {[&] { QLFontCollectionSetAttributes(collection, nullptr); },
+       "<matchingD><attribute></attribute></matchingD>"},
+      {[&] { QLFontCollectionSetMatchingOptions(collection, nullptr); },
+       "<matchingD><matchingO></matchingO></matchingD>"},
+      {[&] { Register("Colored.ttf"); }, ""},  // only those with a name tell of new fonts
+      {[&] { KXFontCollectionShow(collection, PLSTR("A"), KXFontCollectionVisibilityProcess, nullptr); }, ""},
+      {[&] { Register("Optical.ttf"); },
+       "<matchingD><queryDesc><exclusion></exclusion></queryDesc></matchingD>"},
+      {[&] {
+         KXFontCollectionRemoveObserver(collection, &heard, PLSTR("matchingDescriptors"));
+         QLFontCollectionSetAttributes(collection, nullptr);
+       },
+       "<attribute></attribute>"},
+  };
+  for (const auto& c : cases) {
+    c.change();
+    EXPECT_EQ(std::exchange(heard, ""), c.announced);
+  }
+}
+
+TEST_F(Collections, EditsTakeThePlaceOfWhatTheyCover) {
+  const auto member = Named("Plain-Regular"), family = Family("Plain"), other = Family("Upright");
+  const auto styled =
+      Asking({{kQLFontFamilyNameAttribute, PLSTR("Plain")}, {kQLFontStyleNameAttribute, PLSTR("Regular")}});
+  const struct {
+    Descriptors query, exclusions;
+    bool adding;
+    Descriptors edit, queryAfter, exclusionsAfter;
+  } cases[] = {
+      {{member, other}, {}, true, {family}, {other, family}, {}},
+      {{member, other}, {}, false, {family}, {other}, {family}},
+      {{family}, {}, false, {member}, {family}, {member}},
+      {{family}, {member}, true, {member}, {family, member}, {}},
+      {{other}, {styled}, true, {member}, {other, member}, {}},
+  };
+  const auto isList = [](PLArrayRef list, const Descriptors& expected) {
+    return PLEqual(PLAdopt(list), expected.empty() ? nullptr : List(expected));
+  };
+  for (const auto& c : cases) {
+    const auto collection = Collection(c.query, c.exclusions);
+    (c.adding ? KXMutableFontCollectionAddQueryForDescriptors
+              : KXMutableFontCollectionRemoveQueryForDescriptors)(collection, List(c.edit));
+    EXPECT_TRUE(isList(QLFontCollectionCopyQueryDescriptors(collection), c.queryAfter)) << &c - cases;
+    EXPECT_TRUE(isList(QLFontCollectionCopyExclusionDescriptors(collection), c.exclusionsAfter))
+        << &c - cases;
+  }
+}
+
+TEST_F(Collections, ComeBackFromArchivesMutable) {
+  const auto marked = [](const char* family, PLStringRef key) {
+    return Asking({{kQLFontFamilyNameAttribute, String(family).get()}, {key, kPLBooleanFalse}});
+  };
+  const auto original = Collection({Family("Plain"), marked("Upright", kQLFontDescriptorHiddenAttribute),
+                                    Family("Variants"), marked("Plain", kQLFontDescriptorNegativeAttribute)},
+                                   {Named("Variants-Regular")});
+  const auto back =
+      PLAdopt(KXFontCollectionCreateWithArchive(PLAdopt(KXFontCollectionCreateArchive(original))));
+  EXPECT_EQ(FontsOf(back), "Upright-Regular");
+  EXPECT_TRUE(PLAdopt(QLFontCollectionCopyMatchingOptions(back))
+                  ->contains(KXFontCollectionDisallowAutoActivationOption));
+  QLFontCollectionSetExclusionDescriptors(back, nullptr);
+  EXPECT_EQ(FontsOf(back), "Plain-Regular Upright-Regular Variants-Regular");
+}
+
+TEST_F(Collections, LiveAndDieWhileFontsChange) {
+  const auto shared = Collection({Family("Plain")});
+  const auto use = [&] {
+    for (int i = 0; i < 100; ++i) {
+      QLFontCollectionSetQueryDescriptors(shared, List({Family("Plain")}));
+      EXPECT_EQ(FontsOf(shared), "Plain-Regular");
+      const auto copy = PLAdopt(QLFontCollectionCreateMutableCopy(shared));
+      EXPECT_TRUE(KXFontCollectionShow(copy, PLSTR("A"), i % 10 ? 1 : 2, nullptr));
+    }
+  };
+  const std::jthread first(use), second(use);
+  const auto url = PLURL::MakeWithPath(TEST_FONTS "/Colored.ttf");
+  for (int i = 0; i < 30; ++i) {
+    QLFontManagerRegisterFontsForURL(url, kQLFontManagerScopeProcess, nullptr);
+    QLFontManagerUnregisterFontsForURL(url, kQLFontManagerScopeProcess, nullptr);
+  }
+}
+
+}  // namespace

@@ -1,0 +1,84 @@
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "SystemFonts.h"
+
+namespace {
+
+std::string FontOfFamily(const char* family, const char* language = nullptr) {
+  return PhysicalName(FontFor(
+      PLAdopt(QLFontDescriptorCreateForCSSFamily(String(family), language ? String(language) : nullptr))));
+}
+
+std::string ExternalName(const QLFont* font, bool visible) {
+  return Text(PLAdopt(QLFontCopyExternalFontName(font, visible)));
+}
+
+TPLRef<QLFont> Named(const char* name) { return PLAdopt(QLFontCreateWithName(String(name), 12, nullptr)); }
+
+}  // namespace
+
+TEST(GenericFamilies, FollowFontconfigAndTheLanguage) {
+  const std::string folder = getenv("XDG_CONFIG_HOME"), file = folder + "/fonts.conf";
+  {
+    std::ofstream configuration(file);
+    configuration
+        << "<fontconfig><dir>/usr/share/fonts</dir><cachedir>/var/cache/fontconfig</cachedir><cachedir>"
+        << folder << "</cachedir>";
+    for (const auto& [generic, family] : {std::pair("serif", "Noto Serif Display"),
+                                          {"sans-serif", "Noto Sans Display"},
+                                          {"monospace", "DejaVu Sans Mono"},
+                                          {"cursive", "DejaVu Serif"},
+                                          {"fantasy", "Noto Serif"}}) {
+      configuration << "<alias><family>" << generic << "</family><prefer><family>" << family
+                    << "</family></prefer></alias>";
+    }
+    configuration << "</fontconfig>";
+  }
+  setenv("FONTCONFIG_FILE", file.c_str(), 1);
+
+  const struct {
+    const char *family, *language, *font;
+  } kCases[] = {
+      {"serif", nullptr, "NotoSerifDisplay-Regular"},
+      {"sans-serif", "de", "NotoSansDisplay-Regular"},
+      {"monospace", nullptr, "DejaVuSansMono"},
+      {"cursive", nullptr, "DejaVuSerif"},
+      {"fantasy", nullptr, "NotoSerif-Regular"},
+      {"system-ui", nullptr, ".ZRKX-Regular"},
+      {"ui-serif", "en", ".ZRSerif-Regular"},
+      {"ui-monospace", nullptr, ".ZRMono-Regular"},
+      {"ui-rounded", nullptr, ".ZRKXRounded-Regular"},
+      {"serif", "ja-JP", "NotoSerifCJKjp-Regular"},  // from the list
+      {"serif", "th", "NotoSerifThai-Regular"},      // by the letters of the language
+      {"monospace", "ur", "DejaVuSansMono"},         // the listed font is proportional
+      {"monospace", "th", "DejaVuSansMono"},         // and so is the fallback
+      {"gothic", nullptr, "none"},
+  };
+  for (const auto& [family, language, font] : kCases)
+    EXPECT_EQ(FontOfFamily(family, language), font) << family;
+  EXPECT_TRUE(QLFontIsKestrelColorEmoji(
+      FontFor(PLAdopt(QLFontDescriptorCreateForCSSFamily(kQLFontCSSFamilyEmoji, nullptr)))));
+  EXPECT_TRUE(QLFontIsSystemUIFont(
+      FontFor(PLAdopt(QLFontDescriptorCreateForCSSFamily(kQLFontCSSFamilySystemUI, nullptr)))));
+}
+
+TEST(ExternalNames, StandForHiddenOnes) {
+  const auto arabic = PLAdopt(
+      QLFontCreateWithNameAndOptions(PLSTR(".ZRArabic-Semibold"), 12, nullptr, kQLFontOptionSystemUI));
+  EXPECT_EQ(ExternalName(arabic, true), "KestrelExternalUIFontArabic-Semibold");
+  EXPECT_EQ(ExternalName(arabic, false), "NotoSansArabic-Bold");
+  EXPECT_EQ(ExternalName(UIFont(kQLUIFontSystemSemiboldItalic), true), "KestrelSystemUIFontDemiItalic");
+  EXPECT_EQ(ExternalName(UIFont(kQLUIFontSystemEmphasized), false), "NotoSans-Bold");
+  EXPECT_EQ(ExternalName(UIFont(kQLUIFontBody), true), "none");
+  EXPECT_EQ(ExternalName(Named("DejaVuSerif"), true), "DejaVuSerif");
+  EXPECT_TRUE(QLFontIsExternalFontName(PLSTR("KestrelSystemUIFontBold")));
+  EXPECT_FALSE(QLFontIsExternalFontName(PLSTR(".KestrelSystemUIFontBold")));
+
+  EXPECT_EQ(PhysicalName(Named("KestrelSystemUIFontDemiItalic")), "NotoSans-BoldItalic");
+  EXPECT_EQ(PhysicalName(Named("KestrelExternalUIFontHebrew-Light")), "NotoSansHebrew-Regular");
+  QLFontManagerEnableSystemVisibleFonts();
+  EXPECT_EQ(PhysicalName(Named("KestrelSystemUIFontDemiItalic")), ".ZRKX-SemiboldItalic");
+  EXPECT_EQ(PhysicalName(Named("KestrelExternalUIFontHebrew-Light")), ".ZRHebrew-Light");
+}

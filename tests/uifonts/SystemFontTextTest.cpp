@@ -1,0 +1,168 @@
+// Text of many scripts in the system font, from characters to ink.
+#include <gtest/gtest.h>
+#include <plinth/PLAttributedString.h>
+#include <quillet/QLFontManager.h>
+#include <quillet/QLSystemFont.h>
+#include <quillet/QLTextStyle.h>
+
+#include <thread>
+
+#include "platform/plinth/PLLocale.h"
+#include "platform/plinth/PLLog.h"
+#include "support/Canvas.h"
+#include "support/Documents.h"
+#include "support/Frames.h"
+#include "support/Lines.h"
+#include "uifonts/OnlyDejaVu.h"
+
+namespace {
+
+struct ScriptSample {
+  const char *language, *text;
+  const char* font;     // that shows its first character
+  const char* without;  // the same with only DejaVu
+};
+constexpr ScriptSample kScriptSamples[] = {
+    {"en", "Waffles for the whole office today", ".ZRKX-Regular", ".ZRKX-Regular"},
+    {"vi", "Tiếng Việt ở Ẩn Độ và Nguyễn Huệ", ".ZRKX-Regular", ".ZRKX-Regular"},
+    {"ar", "أهلا وسهلا بكم في عالم الخطوط الجميلة", ".ZRArabic-Regular", ".ZRKX-Regular"},
+    {"hi", "हिन्दी में विश्व की स्थिति और ऊँचे वृक्ष", "NotoSansDevanagariUI-Regular", "Tailguard"},
+    {"th", "ผู้ใหญ่ที่นี่ปั้นตุ๊กตาให้ญี่ปุ่นทั้งวันทั้งคืน", ".ZRThai-Regular", "Tailguard"},
+    {"ja", "今日は良い天気ですね。散歩に行こう。", ".ZRJapanese-Regular", "Tailguard"},
+    {"en", "😀😀😀😀😀😀😀😀😀😀😀😀", ".KestrelColorEmojiUI", ".ZRKX-Regular"},
+};
+
+TPLRef<PLDictionary> InBodyOf(const char* language) {
+  const auto descriptor =
+      PLAdopt(QLFontDescriptorCreateWithTextStyle(kQLUIFontTextStyleBody, nullptr, String(language)));
+  return With({{kQLFontAttributeName, PLAdopt(QLFontCreateWithFontDescriptor(descriptor, 20, nullptr))},
+               {kQLLanguageAttributeName, String(language)}});
+}
+
+void ExpectShapedBrokenAndDrawn(const ScriptSample& sample, const char* firstFont) {
+  SCOPED_TRACE(sample.text);
+  const auto string = String(sample.text);
+  const auto text = PLAdopt(PLAttributedStringCreate(string, InBodyOf(sample.language)));
+  constexpr double kWidth = 130, kHeight = 300;
+  const auto frame = FrameOf(text, RectPath({{10, 0}, {kWidth, kHeight}}));
+  EXPECT_EQ(QLFrameGetVisibleStringRange(frame).length, string->length());
+  const auto& origins = frame->object.LineOrigins();
+  ASSERT_GT(origins.size(), 1u);
+
+  double bottomOfLast = kHeight;
+  for (size_t i = 0; i < origins.size(); ++i) {
+    const QLLine* line = frame->object.GetLineAtIndex(PLIndex(i));
+    EXPECT_LE(QLLineGetBoundsWithOptions(line, kQLLineBoundsNoTrailingWhitespace).size.width, kWidth);
+    for (PLIndex k = 0; k < line->object.RunCount(); ++k) {
+      const TRun& run = line->object.RunAt(k);
+      if (run.StringRange().location == 0) {
+        EXPECT_EQ(Text(run.Font().GetBaseFont()->GetPostScriptName()), firstFont);
+      }
+      for (PLIndex glyph = 0; glyph < run.GlyphCount(); ++glyph)
+        EXPECT_NE(run.storageRange.GlyphAt(glyph), 0);
+    }
+    // Neither the frame's edge nor the line above cuts into the ink.
+    const DRRect ink = QLLineGetImageBounds(line, nullptr);
+    EXPECT_LE(origins[i].y + ink.origin.y + ink.size.height, bottomOfLast) << "line " << i;
+    bottomOfLast = origins[i].y + ink.origin.y;
+  }
+
+  if (firstFont == std::string(".KestrelColorEmojiUI")) return;  // pictures, not black ink and text
+  const Canvas picture(150, PLIndex(kHeight));
+  auto document = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 150, kHeight));
+  for (DRContextRef context : {picture.context.get(), document.get()}) QLFrameDraw(frame, context);
+  document = nullptr;
+  const auto withoutSpaces = [](std::string spaced) {
+    std::erase(spaced, ' ');
+    return spaced;
+  };
+  EXPECT_EQ(withoutSpaces(TextOfDocument(PathOfDocument())), withoutSpaces(sample.text));
+  EXPECT_LT(Difference(InkOfDocument(PathOfDocument()), AlphaOf(picture)), 0.35);
+}
+
+TEST(SystemFontText, EveryScriptIsShapedBrokenAndDrawn) {
+  for (const ScriptSample& sample : kScriptSamples) ExpectShapedBrokenAndDrawn(sample, sample.font);
+
+  // Letters join and conjuncts form as they do in the fallback fonts themselves.
+  for (const ScriptSample& sample : {kScriptSamples[2], kScriptSamples[3]}) {
+    const auto text = String(sample.text);
+    const auto word = text->view().substr(0, text->view().find(u' '));
+    const auto own =
+        PLAdopt(QLFontCreateWithNameAndOptions(String(sample.font), 20, nullptr, kQLFontOptionSystemUI));
+    EXPECT_EQ(GlyphsOf(LineOf(word, InBodyOf(sample.language))->object),
+              GlyphsOf(LineOf(word, InFont(own))->object));
+  }
+}
+
+TEST(SystemFontText, DejaVuAloneIsEnough) {
+  InstallOnlyDejaVu();
+  for (const ScriptSample& sample : kScriptSamples) {
+    // Only a script that no installed font has is worth a message.
+    const bool isMissing = sample.without == std::string("Tailguard");
+    PLLogSetSink([=](PLLogLevel, const std::string& message) { EXPECT_TRUE(isMissing) << message; });
+    ExpectShapedBrokenAndDrawn(sample, sample.without);
+  }
+
+  // The system font itself has Arabic letters then, and must join them.
+  EXPECT_EQ(GlyphsOf(LineOf(u"سلام", InBodyOf("ar"))->object),
+            GlyphsOf(LineOf(u"سلام", InFont(DejaVuSans(20)))->object));
+}
+
+TEST(SystemFontText, FallbackFontsHaveTheWeightOfTheSystemFont) {
+  const auto bold = PLAdopt(QLFontCreateUIFontForLanguage(kQLUIFontSystemEmphasized, 13, nullptr));
+  EXPECT_EQ(Text(LineOf(u"ไทย", InFont(bold))->object.RunAt(0).Font().GetBaseFont()->GetPostScriptName()),
+            ".ZRThai-Bold");
+}
+
+TEST(SystemFontText, AVariationKeepsTheTextStyleAndItsLines) {
+  const auto body = PLShare(InBodyOf("en")->value<QLFont>(kQLFontAttributeName));
+  const auto descriptor = PLAdopt(QLFontCopyFontDescriptor(body));
+  const auto heavier = PLAdopt(QLFontCreateWithFontDescriptor(
+      PLAdopt(QLFontDescriptorCreateCopyWithVariation(descriptor, &kWeightAxis, 650)), 0, nullptr));
+  const auto widthIn = [](const QLFont* font) {
+    return QLLineGetTypographicBounds(LineOf(u"Weight", InFont(font)), nullptr, nullptr, nullptr);
+  };
+  EXPECT_GT(widthIn(heavier), widthIn(body));
+  EXPECT_FALSE(PLEqual(heavier, body));
+  EXPECT_TRUE(QLFontIsTextStyleFont(heavier));
+  EXPECT_EQ(QLFontGetAscent(heavier) + QLFontGetLeading(heavier),
+            QLFontGetAscent(body) + QLFontGetLeading(body));
+
+  const auto attributes = PLAdopt(QLFontDescriptorCopyAttributes(PLAdopt(QLFontCopyFontDescriptor(heavier))));
+  const auto again = PLAdopt(
+      QLFontCreateWithFontDescriptor(PLAdopt(QLFontDescriptorCreateWithAttributes(attributes)), 0, nullptr));
+  EXPECT_EQ(widthIn(again), widthIn(heavier));
+}
+
+TEST(SystemFontText, ThreadsAskWhileFontsAndLanguagesChange) {
+  std::atomic<int> running = 8;
+  std::vector<std::jthread> threads;
+  for (int thread = 0, count = running; thread < count; ++thread) {
+    threads.emplace_back([&, thread] {
+      constexpr QLFontUIFontType kTypes[] = {kQLUIFontSystem, kQLUIFontSystemEmphasized,
+                                             kQLUIFontSystemItalic, kQLUIFontMenuItem};
+      for (int i = thread; i < thread + 30; ++i) {
+        const ScriptSample& sample = kScriptSamples[size_t(i) % std::size(kScriptSamples)];
+        const auto font = PLAdopt(
+            QLFontCreateUIFontForLanguage(kTypes[i % 4], 20, i % 3 ? nullptr : String(sample.language)));
+        EXPECT_TRUE(QLFontIsSystemUIFont(font));
+        const auto scaled = PLMake<PLMutableDictionary>(InBodyOf(sample.language));
+        scaled->set(kQLTextScaleAttributeName, kQLTextScaleSecondary);
+        const auto line =
+            LineOf(String(sample.text)->view(), i % 2 ? InFont(font) : TPLRef<PLDictionary>(scaled));
+        EXPECT_GT(QLLineGetTypographicBounds(line, nullptr, nullptr, nullptr), 100);
+      }
+      --running;
+    });
+  }
+  const auto file = PLURL::MakeWithPath(TEST_FONTS "/Plain.ttf");
+  constexpr const char* kLanguages[] = {"ar", "ja", "th", "en"};
+  for (int i = 0; running && i < 200; ++i) {
+    EXPECT_TRUE(QLFontManagerRegisterFontsForURL(file, kQLFontManagerScopeProcess, nullptr));
+    PLLocaleSetPreferredLanguages(Strings({kLanguages[i % 4]}));
+    EXPECT_TRUE(PLAdopt(QLFontCreateUIFontForLanguage(kQLUIFontSystem, 0, nullptr)));
+    EXPECT_TRUE(QLFontManagerUnregisterFontsForURL(file, kQLFontManagerScopeProcess, nullptr));
+  }
+}
+
+}  // namespace

@@ -38,10 +38,9 @@ class TVXTMorphSubtable::Ligatures {
 
   bool Perform(const Entry& entry, PLIndex current) {
     Mark(entry, current);
-    return OnlyMarks(entry) || DoLigatureAction(entry.ligActionIndex);
+    return !entry.ChangesGlyphs() || DoLigatureAction(entry.ligActionIndex);
   }
 
-  static bool OnlyMarks(const Entry& entry) { return !(entry.flags & Entry::kPerformAction); }
   void Mark(const Entry& entry, PLIndex current) {
     if (entry.flags & Entry::kSetComponent) fStack.Push(current);
   }
@@ -109,8 +108,12 @@ class TVXTMorphSubtable::Ligatures {
   void FormLigature(uint16_t ligature, PLIndex target, Indices& components) {
     components.push_back(target);
     if (fPass.fDirection == fGlyphs.Direction()) std::ranges::reverse(components);
+    // A stack that ran under names glyphs twice, so the place may be that of an earlier component.
+    const PLIndex place = components.front();
+    if (const uint32_t props = fGlyphs.GetGlyphProps(place); props & kGlyphDeleted)
+      fGlyphs.SetGlyphProps(place, props & ~uint32_t(kGlyphDeleted | kGlyphFormerMark));
     TGlyphIterator(fGlyphs, fGlyphs.Direction(), {0, fGlyphs.length()}, nullptr)
-        .DoLigature(components.front(), ligature, std::span(components).subspan(1), nullptr);
+        .DoLigature(place, ligature, std::span(components).subspan(1), nullptr);
     components.clear();
     fPass.fHasChangedGlyphs = true;
   }

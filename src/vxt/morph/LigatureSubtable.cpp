@@ -1,4 +1,5 @@
 // 'morx' subtable type 2: components are collected on a stack, and a list of actions makes ligatures of them.
+#include "shaping/TLayoutTables.h"
 #include "shaping/otl/TGlyphIterator.h"
 #include "vxt/morph/MorphStateMachine.h"
 
@@ -104,13 +105,20 @@ class TVXTMorphSubtable::Ligatures {
     return false;
   }
 
+  // 'GPOS' places the marks of a converted table's ligatures, and has to know which component each belongs
+  // to.
+  const OTL::GDEF* GlyphDefinitions() const {
+    if (fGlyphs.BaseFont().GetShapingType() != ShapingType::ConvertedMorph) return nullptr;
+    return &TLayoutTables::Of(fGlyphs.Font()).GlyphDefinitions();
+  }
+
   // Uses up the components, which come as they were popped. The ligature takes the place that is first in the
   // text, also when the machine runs against it.
   void FormLigature(uint16_t ligature, PLIndex target, Indices& components) {
     components.push_back(target);
     if (fPass.fDirection == fGlyphs.Direction()) std::ranges::reverse(components);
     TGlyphIterator(fGlyphs, fGlyphs.Direction(), {0, fGlyphs.length()}, nullptr)
-        .DoLigature(components.front(), ligature, std::span(components).subspan(1), nullptr);
+        .DoLigature(components.front(), ligature, std::span(components).subspan(1), GlyphDefinitions());
     components.clear();
     fPass.fHasChangedGlyphs = true;
   }

@@ -55,7 +55,7 @@ int main(int argc, char** argv) {
   DRContextSetFillColor(context, PLAdopt(DRColorCreateSRGB(1, 0.995, 0.98, 1)));
   DRContextFillRect(context, kPage);
 
-  Draw(Paragraph("Hello 👋🏽 Γειά σου 🌍 안녕 👩‍👩‍👧", "NotoSerif-Bold", 32, "en",
+  Draw(Paragraph("Hello 👋🏽 Γειά σου 🌍 안녕 🥳", "NotoSerif-Bold", 32, "en",
                  48),
        {{28, 314}, {570, 52}}, context);
   Draw(Paragraph(

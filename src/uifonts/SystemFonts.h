@@ -7,6 +7,9 @@
 // The name of the interface's own font. Names that begin with it are always looked for among system fonts.
 extern const PLStringRef kSystemUISynthetic;
 
+// The font, at its own size, of a descriptor that was lately asked for by type or text style; else null.
+TPLRef<QLFont> CreateFontOfRecentDescriptor(const TDescriptor& descriptor);
+
 // The font of a file that holds a recipe; null for other files.
 TPLRef<TBaseFont> CreateSplicedFont(const PLURL* url);
 // Of a font with a face for each range of sizes, the face for this one; null for other fonts.

@@ -7,7 +7,7 @@
 #include "fonts/sized/TFont.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "uifonts/MenuFontSizes.h"
-#include "uifonts/SplicedFontStash.h"
+#include "uifonts/RecentUIFonts.h"
 #include "uifonts/names/SystemFontTable.h"
 
 namespace {
@@ -95,75 +95,24 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CreateDescriptorForUIType(uint32_t t
   return TPLBase_NEW<QLFontDescriptor>(attributes.get(), info->options);
 }
 
-namespace {
-
-// Interfaces ask for the same few fonts again and again. Each caller gets a font of its own, since it may
-// attach a client object.
-class RecentUIFonts {
- public:
-  struct Request {
-    uint32_t type = kQLUIFontNone;
-    double size = 0;
-    TPLRef<PLString> language;
-    uint64_t version = SplicedFontStashVersion();
-
-    bool operator==(const Request& other) const {
-      return type == other.type && size == other.size && version == other.version &&
-             PLEqual(language, other.language);
-    }
-  };
-
-  template <class Make>
-  TPLRef<QLFont> CreateFont(const Request& request, const Make& make) {
-    TPLRef<QLFont> font = find(request);
-    if (!font) {
-      font = make();
-      keep({request, font});
-    }
-    return TPLBase_NEW<QLFont>(TFont::twin_t(), font->object);
-  }
-
- private:
-  struct Entry {
-    Request request;
-    TPLRef<QLFont> font;
-  };
-
-  TPLRef<QLFont> find(const Request& request) {
-    const std::lock_guard lock(fLock);
-    const auto* entry = std::ranges::find(fEntries, request, &Entry::request);
-    return entry != std::end(fEntries) ? entry->font : nullptr;
-  }
-  void keep(Entry entry) {  // the oldest dies after the lock is free
-    const std::lock_guard lock(fLock);
-    std::swap(fEntries[fCount++ % std::size(fEntries)], entry);
-  }
-
-  std::mutex fLock;
-  Entry fEntries[16];
-  size_t fCount = 0;
-};
-
-}  // namespace
-
 // --- Public functions
 
 QLFontDescriptorRef QLFontDescriptorCreateForUIType(QLFontUIFontType type, double size,
                                                     PLStringRef language) {
-  return TDescriptorSource::CreateDescriptorForUIType(type, size, language).detach();
+  // Fonts for documents follow settings, and a size below 0 stands for the thread's own.
+  const auto info = type > kQLUIFontFixedPitch && size >= 0 ? DescriptorInfoForUIType(type) : std::nullopt;
+  if (!info) return TDescriptorSource::CreateDescriptorForUIType(type, size, language).detach();
+  const auto make = [](const UIFontRequest& request) {
+    return TDescriptorSource::CreateDescriptorForUIType(request.type, request.size, request.language);
+  };
+  const UIFontRequest request{
+      .type = type, .size = size != 0 ? size : info->size, .language = PLStringImmutableCopy(language)};
+  return CreateRecentUIFontDescriptor(request, make).detach();
 }
 
 QLFontRef QLFontCreateUIFontForLanguage(QLFontUIFontType type, double size, PLStringRef language) {
-  const auto make = [&] {
-    const auto descriptor = TDescriptorSource::CreateDescriptorForUIType(type, size, language);
-    return PLAdopt(QLFontCreateWithFontDescriptor(descriptor, 0, nullptr));
-  };
-  // Fonts for documents follow settings, and a size below 0 stands for the thread's own.
-  const auto info = type > kQLUIFontFixedPitch && size >= 0 ? DescriptorInfoForUIType(type) : std::nullopt;
-  if (!info) return make().detach();
-  static auto& recent = *new RecentUIFonts;
-  return recent.CreateFont({type, size != 0 ? size : info->size, PLStringImmutableCopy(language)}, make)
-      .detach();
+  return QLFontCreateWithFontDescriptor(PLAdopt(QLFontDescriptorCreateForUIType(type, size, language)), 0,
+                                        nullptr);
 }
 
 QLFontUIFontType QLFontGetUIFontType(QLFontRef font) {

@@ -5,6 +5,7 @@
 #include "fontdiscovery/TDescriptorSource.h"
 #include "fonts/face/FontTraits.h"
 #include "uifonts/SystemFonts.h"
+#include "uifonts/names/SystemFontTable.h"
 #include "uifonts/spliced/SpliceKeys.h"
 #include "uifonts/styles/TextStyles.h"
 
@@ -21,6 +22,13 @@ const PLString* HiddenNameOf(const TDescriptor& descriptor, const TBaseFont& fac
           TDescriptorSource::FindFontNameForTextStyle(style ? style : face.GetTextStyle(), nullptr, nullptr))
     return name;
   return spliceName ? spliceName : attributes->value<PLString>(kQLFontNameAttribute);
+}
+
+// Also of the extra large titles, whose names don't lead to it: design and platform count only with a style.
+const PLString* TextStyleOfVariant(const PLString* name) {
+  const SystemFont& font = *SystemFontNamed(name);
+  return font.family == SystemFamily::TextStyle ? &font.textStyle
+                                                : TDescriptorSource::TextStyleForUIFontName(name);
 }
 
 // The design, weight and so on that a text style was asked for with, but for those that the mask changes.
@@ -50,17 +58,25 @@ bool SystemUIFontAttributesForSymbolicTraits(PLMutableDictionary& attributes, ui
   if (!variant) return false;
   attributes.set(kQLFontNameAttribute, variant);
 
+  // What was asked for together with the traits goes before what the font had.
   const auto carry = [&](const PLString* key) {
     auto value = descriptor.CopyAttributeExternal(key);
-    if (value) attributes.set(key, value);
+    if (value) attributes.add(key, value);
     return value;
   };
-  if (const PLString* style = TDescriptorSource::TextStyleForUIFontName(variant)) {
+  if (const PLString* style = TextStyleOfVariant(variant)) {
     attributes.set(kQLFontDescriptorTextStyleAttribute, style);
     const auto old = descriptor.CopyAttributeExternal(kQLFontTextStyleTraitsAttribute);
     const auto kept = TraitsForVariant(PLCast<PLDictionary>(old), variant, traits, mask);
     if (kept->count()) attributes.set(kQLFontTraitsAttribute, kept);
     carry(kQLFontTextStylePlatformAttribute);
+  }
+  // Or a bold word would have other line heights and fallback fonts than the text around it.
+  for (const PLString* key :
+       {kQLFontDescriptorLanguageAttribute, kQLFontLanguageAwareLineHeightRatioAttribute,
+        kQLFontLineSpacingOverrideAttribute, kQLFontLegibilityWeightAttribute,
+        kQLFontIgnoreLegibilityWeightAttribute}) {
+    if (PLTypeRef value = descriptor.GetAttributes(true)->value(key)) attributes.add(key, value);
   }
   carry(kQLFontOpticalSizeAttribute);
   carry(kQLFontFeatureSettingsAttribute);

@@ -194,7 +194,7 @@ TEST(LazyComponentFont, AnswersFromItsDictionariesAndLooksForItsFileOnce) {
   const TBaseFont& lazy = face->Primary();
   EXPECT_EQ(lazy.CharactersCovered(u"AB", 2, nullptr), 0);
   EXPECT_TRUE(lazy.HasTable(Tag("trak")));
-  EXPECT_FALSE(lazy.HasTable(Tag("COLR")));
+  EXPECT_FALSE(lazy.HasTable(Tag("COLR")) || lazy.CopyTable(Tag("CBLC")) || lazy.CopyTable(Tag("CBDT")));
   EXPECT_TRUE(log.empty());
 
   EXPECT_EQ(lazy.CharactersCovered(u"ab", 2, nullptr), 0);

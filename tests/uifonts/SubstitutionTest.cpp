@@ -30,6 +30,7 @@ TEST(Substitution, NamesLeadToTheNearestFaceOfTheirFamily) {
       {".ZRCompact-Thin", "Roboto-Thin"},
       {".ZRCompact-SemiboldItalic", "Roboto-BoldItalic"},
       {".ZRKXCondensed-MediumG3", "RobotoCondensed-Medium"},
+      {".ZRKXCondensed-BoldG12", "RobotoCondensed-Bold"},
       {".ZRKXRounded-Light", "Quicksand-Light"},  // a family of its own, says the file
       {".ZRSerif-HeavyItalic", "Vollkorn-ExtraBoldItalic"},
       {".ZRMono-Regular", "JetBrainsMono-Regular"},

@@ -39,6 +39,20 @@ TPLRef<PLDictionary> InBodyOf(const char* language) {
                {kQLLanguageAttributeName, String(language)}});
 }
 
+// On white paper, from the upper left: emoji are not black.
+std::vector<uint8_t> DarknessOf(const Canvas& canvas) {
+  const auto image = canvas.context->copyImage();
+  const auto surface = image->surface();
+  std::vector<uint8_t> darkness;
+  for (int y = 0; y < image->height(); ++y) {
+    const uint8_t* bgra =
+        cairo_image_surface_get_data(surface.get()) + y * cairo_image_surface_get_stride(surface.get());
+    for (int x = 0; x < image->width(); ++x, bgra += 4)
+      darkness.push_back(uint8_t(bgra[3] - (11 * bgra[0] + 59 * bgra[1] + 30 * bgra[2]) / 100));
+  }
+  return darkness;
+}
+
 void ExpectShapedBrokenAndDrawn(const ScriptSample& sample, const char* firstFont) {
   SCOPED_TRACE(sample.text);
   const auto string = String(sample.text);
@@ -67,7 +81,6 @@ void ExpectShapedBrokenAndDrawn(const ScriptSample& sample, const char* firstFon
     bottomOfLast = origins[i].y + ink.origin.y;
   }
 
-  if (firstFont == std::string(".KestrelColorEmojiUI")) return;  // pictures, not black ink and text
   const Canvas picture(150, PLIndex(kHeight));
   auto document = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 150, kHeight));
   for (DRContextRef context : {picture.context.get(), document.get()}) QLFrameDraw(frame, context);
@@ -77,7 +90,9 @@ void ExpectShapedBrokenAndDrawn(const ScriptSample& sample, const char* firstFon
     return spaced;
   };
   EXPECT_EQ(withoutSpaces(TextOfDocument(PathOfDocument())), withoutSpaces(sample.text));
-  EXPECT_LT(Difference(InkOfDocument(PathOfDocument()), AlphaOf(picture)), 0.35);
+  // The PDF renderer stretches images to whole pixels.
+  const bool hasImages = firstFont == std::string(".KestrelColorEmojiUI");
+  EXPECT_LT(Difference(InkOfDocument(PathOfDocument()), DarknessOf(picture)), hasImages ? 0.5 : 0.35);
 }
 
 TEST(SystemFontText, EveryScriptIsShapedBrokenAndDrawn) {

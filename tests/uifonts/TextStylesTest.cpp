@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "SystemFonts.h"
+#include "platform/plinth/PLLocale.h"
 #include "platform/plinth/PLPreferences.h"
 #include "uifonts/names/SystemFontTable.h"
 
@@ -136,6 +137,19 @@ TEST(TextStyles, AreTallerForTallScripts) {
   };
   EXPECT_EQ(leadingFor("de"), 16);
   for (const char* language : {"vi", "ar", "hi", "th", "ur"}) EXPECT_GT(leadingFor(language), 16) << language;
+}
+
+TEST(TextStyles, AskedAgainFollowWhatHasChanged) {
+  const auto body = [](PLTypeRef category = nullptr) {
+    return PLAdopt(QLFontDescriptorCreateWithTextStyle(kQLUIFontTextStyleBody, category, nullptr));
+  };
+  const auto early = body();
+  EXPECT_NE(early, body());
+  EXPECT_NEAR(LineHeightOf(FontFor(body())), 16, 0.03);
+  EXPECT_EQ(QLFontGetSize(PLAdopt(QLFontCreateWithFontDescriptor(body(), 20, nullptr))), 20);
+
+  PLLocaleSetPreferredLanguages(Strings({"th"}));
+  for (const auto& descriptor : {early, body()}) EXPECT_NEAR(LineHeightOf(FontFor(descriptor)), 19, 0.03);
 }
 
 TEST(TextStyles, OfVariableSizeCarryItInTheirName) {

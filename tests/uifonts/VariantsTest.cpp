@@ -80,11 +80,14 @@ TEST(Variants, OfSingleFonts) {
 }
 
 TEST(Variants, LeadThereAndBack) {
-  const auto largeBody = FontFor(PLAdopt(QLFontDescriptorCreateWithTextStyleAndAttributes(
-      kQLUIFontTextStyleBody, kQLFontContentSizeCategoryXXL,
-      PLDictionary::Make({{kQLFontTextStylePlatformAttribute, PLNumber::Make(0)},
-                          {kQLFontTraitsAttribute,
-                           PLDictionary::Make({{kQLFontUIFontDesignTrait, kQLFontUIFontDesignSerif}})}}))));
+  const auto large = [](const PLString* style, const PLString* key, PLTypeRef value) {
+    return FontFor(PLAdopt(QLFontDescriptorCreateWithTextStyleAndAttributes(
+        style, kQLFontContentSizeCategoryXXL,
+        PLDictionary::Make({{kQLFontTextStylePlatformAttribute, PLNumber::Make(0)}, {key, value}}))));
+  };
+  const PLString* body = kQLUIFontTextStyleBody;
+  const auto serif = PLDictionary::Make({{kQLFontUIFontDesignTrait, kQLFontUIFontDesignSerif}});
+  const auto largeBody = large(body, kQLFontTraitsAttribute, serif);
   const struct {
     TPLRef<QLFont> font;
     uint32_t trait;
@@ -101,6 +104,12 @@ TEST(Variants, LeadThereAndBack) {
       {UIFont(kQLUIFontTitle0), kTraitItalic, ".ZRKX-RegularItalic"},
       {largeBody, kTraitBold, ".ZRSerif-Semibold"},
       {largeBody, kTraitItalic, ".ZRSerif-RegularItalic"},
+      {large(kQLUIFontTextStyleExtraLargeTitle, kQLFontTraitsAttribute, serif), kTraitItalic,
+       ".ZRSerif-BoldItalic"},
+      {large(body, kQLFontDescriptorLanguageAttribute, PLSTR("th")), kTraitBold, ".ZRKX-Semibold"},
+      {large(body, kQLFontLineSpacingOverrideAttribute, PLNumber::Make(40)), kTraitBold, ".ZRKX-Semibold"},
+      {large(body, kQLFontLegibilityWeightAttribute, PLNumber::Make(1)), kTraitItalic,
+       ".ZRKX-SemiboldItalic"},
   };
   for (const auto& [font, trait, physical] : kCases) {
     SCOPED_TRACE(PhysicalName(font) + " to " + physical);
@@ -113,6 +122,16 @@ TEST(Variants, LeadThereAndBack) {
       EXPECT_NEAR(LineHeightOf(made), LineHeightOf(font), 0.03);
     }
   }
+}
+
+TEST(Variants, TakeTheSizeThatIsAskedForWithThem) {
+  const auto system = PLAdopt(QLFontDescriptorCreateForUIType(kQLUIFontSystem, 13, nullptr));
+  const auto bold = PLDictionary::Make({{kQLFontSymbolicTrait, PLNumber::Make(uint32_t(kTraitBold))}});
+  const auto font = FontFor(PLAdopt(QLFontDescriptorCreateCopyWithAttributes(
+      system,
+      PLDictionary::Make({{kQLFontTraitsAttribute, bold}, {kQLFontSizeAttribute, PLNumber::Make(30)}}))));
+  EXPECT_EQ(PhysicalName(font), ".ZRKX-Bold");
+  EXPECT_EQ(QLFontGetSize(font), 30);
 }
 
 TEST(Designs, AreFoundByTraits) {

@@ -7,6 +7,7 @@
 #include "fonts/face/FontURLs.h"
 #include "fonts/sized/FontMaker.h"
 #include "platform/faceledger/FaceLedger.h"
+#include "uifonts/SystemFonts.h"
 
 uint32_t DescriptorOptionsOf(uint64_t fontOptions) {
   constexpr uint64_t kSystemUICopy = 0x20000;
@@ -25,6 +26,8 @@ uint32_t MatchingOptionsOf(uint64_t fontOptions) {
 QLFontRef QLFontCreateWithFontDescriptor(QLFontDescriptorRef descriptor, double size,
                                          const DRAffineTransform* matrix) {
   if (!descriptor) return nullptr;
+  if (auto recent = size == 0 && !matrix ? CreateFontOfRecentDescriptor(descriptor->object) : nullptr)
+    return recent.detach();
   const auto match = descriptor->object.CreateMatchingDescriptor(nullptr, size, 0);
   return TPLBase_NEW<QLFont>(match.get(), size, matrix, descriptor).detach();
 }

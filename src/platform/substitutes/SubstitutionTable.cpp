@@ -31,7 +31,6 @@ constexpr SubstituteFamily kSubstituteFamilies[] = {
 
     // Its fonts for other scripts.
     {".ZRArabic", "Noto Sans Arabic UI", &kArabicMetrics, SansSerif, U'ب'},
-    {".ZRArabicLegacy", "Noto Naskh Arabic UI", &kArabicMetrics, SansSerif, U'ب'},
     {".ZRArmenian", "Noto Sans Armenian", nullptr, SansSerif, U'ա'},
     {".ZRGeorgian", "Noto Sans Georgian", nullptr, SansSerif, U'ა'},
     {".ZRHebrew", "Noto Sans Hebrew", nullptr, SansSerif, U'א'},
@@ -94,8 +93,8 @@ std::string SubstituteFont::styleName() const {
 
 std::optional<SubstituteFont> FindSubstituteFont(std::string_view name) {
   if (!name.starts_with('.') && !name.starts_with("Quarry-")) return std::nullopt;
-  if (name.size() > 2 && name[name.size() - 2] == 'G' && name.back() >= '0' && name.back() <= '9')
-    name.remove_suffix(2);
+  if (const size_t last = name.find_last_not_of("0123456789"); last + 1 < name.size() && name[last] == 'G')
+    name = name.substr(0, last);
   const size_t hyphen = name.find('-');
   const SubstituteFamily* family = FamilyNamed(name.substr(0, hyphen));
   if (!family) return std::nullopt;

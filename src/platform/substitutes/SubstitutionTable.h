@@ -3,7 +3,7 @@
 //
 // Such a name is a family of SubstitutionTable.cpp, "-" and a style: ".ZRKX-Regular", ".ZRMono-BoldItalic".
 // The style is one of the nine weight words, "UltraLight" to "Black", and then perhaps "Italic". A grade
-// after it, "G" and a digit, changes nothing: no installed font has grades. Every such name leads to a font
+// after it, "G" and digits, changes nothing: no installed font has grades. Every such name leads to a font
 // as long as any font is installed.
 #pragma once
 

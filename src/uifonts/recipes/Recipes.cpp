@@ -27,8 +27,7 @@ TPLRef<QLFontDescriptor> MakeSpliceDescriptor(const SpliceRequest& request, PLTy
 }
 
 TLocalTrait LegibleIndex(TLocalTrait index, const SpliceRequest& request) {
-  if (request.wantsBolderText())
-    index.weight = TLocalTrait::WeightAt(AccessibilityBoldStyleIndex(index.weightIndex()));
+  if (request.wantsBolderText()) index.weight = AccessibilityBoldWeight(index.weight);
   return index;
 }
 

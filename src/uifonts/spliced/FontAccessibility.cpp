@@ -2,30 +2,13 @@
 
 #include <quillet/QLFont.h>
 
-#include "core/Algorithms.h"
 #include "fonts/sized/TFont.h"
 #include "platform/plinth/PLPreferences.h"
-#include "platform/substitutes/SubstitutionTable.h"
 
-namespace {
-
-constexpr uint32_t kWeightCount = std::size(kQLFontDefaultWeights), kStyleCount = 2 * kWeightCount;
-
-}  // namespace
-
-uint32_t AccessibilityBoldStyleIndex(uint32_t style) {
-  constexpr uint32_t kBolder[kWeightCount] = {1, 2, 3, 5, 6, 7, 8, 8, 8};
-  if (style >= kStyleCount) return style;
-  return style - style % kWeightCount + kBolder[style % kWeightCount];
-}
-
-uint32_t StandardWeightIndex(double weight) {
-  constexpr double kSameWeight = 0.001;
-  return IndexesBracketing(kQLFontDefaultWeights, weight, kSameWeight).first;
-}
-
-double StandardWeightOfStyleIndex(uint32_t style) {
-  return style < kStyleCount ? kQLFontDefaultWeights[style % kWeightCount] : kQLFontWeightRegular;
+TWeight AccessibilityBoldWeight(TWeight weight) {
+  using enum TWeight;
+  constexpr TWeight kBolder[] = {Thin, Light, Regular, Semibold, Bold, Heavy, Black, Black, Black};
+  return kBolder[TLocalTrait{weight}.weightIndex()];
 }
 
 bool GetAccessibilityHaldenUseDynamicTypeForCurrentApp() {
@@ -33,7 +16,7 @@ bool GetAccessibilityHaldenUseDynamicTypeForCurrentApp() {
 }
 
 double QLFontGetAccessibilityBoldWeightOfWeight(double weight) {
-  return StandardWeightOfStyleIndex(AccessibilityBoldStyleIndex(StandardWeightIndex(weight)));
+  return GetWeightForLocalTrait({AccessibilityBoldWeight(StandardWeightsAround(weight).lower)});
 }
 
 QLFontRef QLFontCreateCopyOfSystemUIFontWithGrade(QLFontRef font, int32_t grade) {

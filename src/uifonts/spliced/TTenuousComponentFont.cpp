@@ -101,7 +101,8 @@ namespace {
 
 // The interface's fonts have no colours and no converted tables.
 bool IsNeverInComponents(uint32_t tag) {
-  return tag == Tag("amor") || tag == Tag("sbix") || tag == Tag("COLR") || tag == Tag("SVG ");
+  return tag == Tag("amor") || tag == Tag("sbix") || tag == Tag("CBLC") || tag == Tag("CBDT") ||
+         tag == Tag("COLR") || tag == Tag("SVG ");
 }
 
 }  // namespace

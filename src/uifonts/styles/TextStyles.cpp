@@ -7,6 +7,7 @@
 #include "fonts/face/FontTraits.h"
 #include "fonts/sized/TFont.h"
 #include "platform/plinth/PLFormat.h"
+#include "uifonts/RecentUIFonts.h"
 #include "uifonts/UIFontTypes.h"
 #include "uifonts/names/SystemFontTable.h"
 #include "uifonts/spliced/FontAccessibility.h"
@@ -197,7 +198,18 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CreateDescriptorForTextStyle(const P
 
 QLFontDescriptorRef QLFontDescriptorCreateWithTextStyle(PLStringRef style, PLTypeRef category,
                                                         PLStringRef language) {
-  return TDescriptorSource::CreateDescriptorForTextStyle(style, category, language, nullptr).detach();
+  if (!QLFontDescriptorCanCreateWithTextStyle(style) || IsVariableSizeTextStyleName(style))
+    return TDescriptorSource::CreateDescriptorForTextStyle(style, category, language, nullptr).detach();
+  const auto make = [](const UIFontRequest& request) {
+    return TDescriptorSource::CreateDescriptorForTextStyle(
+        request.style, PLNumber::Make(request.sizeCategory), request.language, nullptr);
+  };
+  const UIFontRequest request{
+      .style = PLStringImmutableCopy(style),
+      .sizeCategory = EffectiveSizeCategory(QLFontDescriptorGetContentSizeCategoryIndex(category),
+                                            kQLFontTextStylePlatformDefault),
+      .language = PLStringImmutableCopy(language)};
+  return CreateRecentUIFontDescriptor(request, make).detach();
 }
 
 QLFontDescriptorRef QLFontDescriptorCreateWithTextStyleAndAttributes(PLStringRef style, PLTypeRef category,

@@ -209,10 +209,11 @@ TEST(BitmapGlyphs, OfAFontWithOutlinesAreNotLeftToCairo) {
   const auto context = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 100, 40));
   const uint16_t glyphs[] = {kOutline, kPicture, kOther};
   QLFontDrawGlyphsAtPoint(font, glyphs, 3, {5, 10}, context);
+  QLFontDrawGlyphsAtPoint(FontOf(FixtureFace("Colored.ttf"), 20), glyphs, 3, {5, 10}, context);  // 'SVG '
   ASSERT_TRUE(DRPDFContextClose(context));
   std::error_code error;
   const std::string file = StringOf(ReadFile(PathOfDocument(), error));
-  EXPECT_EQ(file.find("/FontFile"), file.npos) << "cairo would paint the strikes of an embedded font";
+  EXPECT_EQ(file.find("/FontFile"), file.npos) << "cairo would load the colour glyphs of an embedded font";
 }
 
 TEST(BitmapGlyphs, OfDamagedStrikesLeaveTheContextUsable) {

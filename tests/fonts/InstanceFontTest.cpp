@@ -55,17 +55,12 @@ TEST(FaceVariations, AreThoseOfTheFile) {
     EXPECT_TRUE(PLEqual(bold->CopyVariation(), Variation({{Tag("wght"), 700}})));
     EXPECT_EQ(WeightOf(*regular), 400);
     EXPECT_EQ(WeightOf(*bold), 700);
-    EXPECT_TRUE(bold->IsBaseVariation(Variation({{Tag("wght"), 900}})));
-    EXPECT_FALSE(bold->IsBaseVariation(Variation({{Tag("wght"), 901}})));
-    EXPECT_FALSE(bold->IsBaseVariation(Variation({{Tag("wdth"), 100}})));
 
     const auto plain = face("Plain.ttf", "Plain-Regular");
     EXPECT_EQ(plain->CopyVariationAxes(), nullptr);
     EXPECT_EQ(plain->CopyVariation(), nullptr);
     EXPECT_EQ(plain->CopyOpticalSizeAxis(), nullptr);
     EXPECT_EQ(WeightOf(*plain), -1);
-    EXPECT_TRUE(plain->IsBaseVariation(Variation({})));
-    EXPECT_FALSE(plain->IsBaseVariation(Variation({{Tag("wght"), 400}})));
   }
 }
 

@@ -76,7 +76,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
   void destroy() const override { delete this; }
 
   virtual uint32_t GetType() const { return Tag("TBFD"); }
-  virtual bool MayHaveOverrides() const { return false; }
   virtual bool Equal(const TBaseFont& other) const;
 
   // --- Descriptor attributes, by the number of GetFontAttributeID or by key (BaseFontAttributes.cpp)
@@ -110,7 +109,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
   TPLRef<PLArray> CopyVariationAxesExternal() const;
   TPLRef<PLDictionary> CopyVariationProperties() const;
   virtual TPLRef<PLDictionary> CopyOpticalSizeAxis() const;
-  virtual bool IsBaseVariation(const PLDictionary* variation) const;
   virtual bool GetOpticalPointSizes(double* lower, double* upper) const;
   virtual TPLRef<PLNumber> CopyOpticalPointSizes() const;
   virtual bool HasDerivedOpticalSize() const { return false; }
@@ -151,7 +149,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
   virtual bool IsEnabled() const;
   virtual TPLRef<PLNumber> CopyIsEnabled() const;
   virtual bool IsDownloadable() const;
-  virtual bool IsFontAsset() const;
   virtual TPLRef<PLNumber> CopyIsDownloadable() const;
   virtual bool HasBeenDownloaded() const;
   virtual TPLRef<PLNumber> CopyHasBeenDownloaded() const;

@@ -7,6 +7,7 @@
 #include "platform/plinth/PLDictionary.h"
 #include "platform/plinth/PLNumber.h"
 #include "platform/plinth/PLString.h"
+#include "platform/tracery/DRPath.h"
 
 namespace {
 constexpr DRFloat kInfinity = std::numeric_limits<DRFloat>::infinity();
@@ -55,7 +56,7 @@ DRAffineTransform DRAffineTransformTranslate(DRAffineTransform t, DRFloat tx, DR
 }
 
 DRPoint DRPointApplyAffineTransform(DRPoint point, DRAffineTransform t) {
-  return {t.a * point.x + t.c * point.y + t.tx, t.b * point.x + t.d * point.y + t.ty};
+  return DRTransformed(point, t);
 }
 
 DRSize DRSizeApplyAffineTransform(DRSize size, DRAffineTransform t) {

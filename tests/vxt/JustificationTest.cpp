@@ -5,6 +5,7 @@
 
 #include "platform/plinth/PLLocale.h"
 #include "support/Documents.h"
+#include "support/FontNames.h"
 #include "support/Frames.h"
 #include "support/Spacing.h"
 
@@ -124,10 +125,6 @@ TEST(Justification, KnowsTextThatKashidasSuit) {
 
 constexpr std::u16string_view kArabic = u"يولد جميع الناس أحرارا متساوين في الكرامة والحقوق بلا تمييز";
 
-TPLRef<QLFont> Installed(const char* name) {
-  return PLAdopt(QLFontCreateWithName(PLString::MakeASCII(name), 12, nullptr));
-}
-
 // A click beside a caret finds the place in the text that has this caret.
 void ExpectCaretsAgreeWithHits(const QLLine* line) {
   const auto& carets = line->object.GetCarets();
@@ -166,7 +163,7 @@ TEST(Justification, FillsColumnsOfAnyWidth) {
   for (const auto& [font, sentence] : cases) {
     const auto string = PLString::Make(std::u16string(sentence) + u" " + std::u16string(sentence));
     const auto attributes =
-        With({{kQLFontAttributeName, Installed(font)}, {kQLParagraphStyleAttributeName, style}});
+        With({{kQLFontAttributeName, FontNamed(font)}, {kQLParagraphStyleAttributeName, style}});
     const auto text = PLMake<PLAttributedString>(string.get(), attributes.get());
     for (int step = 0; step < 200; ++step) {
       const double width = 100 + 1.13 * step;
@@ -195,7 +192,7 @@ TEST(Justification, KeepsEveryCaretOfArabicText) {
 
 TEST(Justification, LeavesKashidasOutOfTheTextOfDocuments) {
   for (const char* const font : {"DejaVuSans", "NotoNaskhArabic-Regular"}) {
-    const auto line = Justified(LineOf(kArabic, InFont(Installed(font))), 560);
+    const auto line = Justified(LineOf(kArabic, InFont(FontNamed(font))), 560);
     ASSERT_GT(KashidasOf(line).size(), 10u);
     auto document = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 600, 60));
     DRContextSetTextPosition(document, 20, 20);

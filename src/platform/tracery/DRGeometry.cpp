@@ -55,9 +55,7 @@ DRAffineTransform DRAffineTransformTranslate(DRAffineTransform t, DRFloat tx, DR
   return {t.a, t.b, t.c, t.d, t.a * tx + t.c * ty + t.tx, t.b * tx + t.d * ty + t.ty};
 }
 
-DRPoint DRPointApplyAffineTransform(DRPoint point, DRAffineTransform t) {
-  return DRTransformed(point, t);
-}
+DRPoint DRPointApplyAffineTransform(DRPoint point, DRAffineTransform t) { return DRTransformed(point, t); }
 
 DRSize DRSizeApplyAffineTransform(DRSize size, DRAffineTransform t) {
   return {t.a * size.width + t.c * size.height, t.b * size.width + t.d * size.height};

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "shaping/composition/CJKCompositionEngine.h"
 #include "platform/plinth/PLUnicode.h"
+#include "shaping/composition/CJKCompositionEngine.h"
 
 namespace {
 

@@ -38,7 +38,7 @@ int Precedence(const TBaseFont& font) { return font.IsSystemUI() ? 0 : font.IsIn
 
 // Faces for text, then decorative and script ones, symbols, and those without a class.
 int PlaceOfClass(uint32_t traits) {
-  const uint32_t stylisticClass = traits >> kTraitClassShift;
+  const uint32_t stylisticClass = traits >> kQLTraitClassShift;
   if (stylisticClass == 0 || stylisticClass > 12) return 999;
   return stylisticClass <= 8 ? 1 : stylisticClass <= 11 ? 2 : 3;
 }
@@ -77,7 +77,7 @@ std::optional<TTraitsValues> ListedTraitsOf(const TBaseFont& font) {
   const auto numberOf = [&](const PLString* key) { return uint16_t(*PLIntegerOf(style->value(key))); };
   const uint32_t symbolic = numberOf(kXTSymbolicTrait);
   return TTraitsValues{symbolic, WeightOfClass(numberOf(kXTWeightClass)),
-                       kWidthScale[numberOf(kXTWidthClass)], symbolic & kTraitItalic ? 1.0 : 0.0};
+                       kWidthScale[numberOf(kXTWidthClass)], symbolic & kQLTraitItalic ? 1.0 : 0.0};
 }
 
 int CompareTraitsValues(const TBaseFont& a, const TTraitsValues& left, const TBaseFont& b,
@@ -109,7 +109,7 @@ int CompareFonts(const TBaseFont& a, const TBaseFont& b, DescriptorOrder order) 
 
   // Style and class have their own places below.
   constexpr uint32_t kOthers =
-      ~(kTraitItalic | kTraitBold | kTraitExpanded | kTraitCondensed | kTraitClassMask);
+      ~(kQLTraitItalic | kQLTraitBold | kQLTraitExpanded | kQLTraitCondensed | kQLTraitClassMask);
   // Most members of a family differ in width, weight or slant, and then their files stay closed.
   const auto listedA = ListedTraitsOf(a), listedB = ListedTraitsOf(b);
   if (listedA && listedB && !((listedA->symbolic ^ listedB->symbolic) & kOthers)) {

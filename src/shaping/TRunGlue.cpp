@@ -86,7 +86,7 @@ void TRunGlue::ClearSafeToBreakAfter(PLRange glyphs) {
   }
 }
 
-// --- Places
+// --- Positions
 
 DRSize TRunGlue::GetAdvance(PLIndex index) {
   const PLIndex slot = Slot(index);
@@ -211,7 +211,7 @@ PLRange TRunGlue::ActualCharRangeForStorage(const TStorageRange& glyphs) {
   return {*first, *last + 1 + glyphs.AttachmentCountAt(last - indices) - *first};
 }
 
-// --- Exchanging glyphs
+// --- Substituting glyphs
 
 void TRunGlue::SetGlyphID(PLIndex index, uint16_t glyph) {
   if (glyph == kNoGlyph) return Delete(index);

@@ -1,4 +1,4 @@
-// Where carets stand between the letters of a ligature.
+// Ligature caret positions, from the 'lcar' table or the LigCaretList of 'GDEF'.
 #include <quillet/QLFont.h>
 
 #include <algorithm>

@@ -1,4 +1,4 @@
-// From characters to places in the line, and back.
+// From string indices to caret offsets, and hit testing from positions to string indices.
 #include <algorithm>
 #include <numeric>
 
@@ -6,7 +6,7 @@
 
 namespace {
 
-// Where a caret stands before the character, or behind it.
+// The caret at the leading or the trailing edge of the character.
 double FindCaret(const TLine& line, PLIndex character, bool isBefore) {
   const PLIndex end = line.StringRange().end();
   const TLine::CaretInfo* next = nullptr;
@@ -21,7 +21,7 @@ double FindCaret(const TLine& line, PLIndex character, bool isBefore) {
   return isBefore ? FindCaret(line, end - 1, false) : 0;
 }
 
-// Whether a reader comes from one run straight to the other.
+// Whether one run follows the other directly, in reading order.
 bool IsFollowedBy(const TLine& line, PLIndex run, PLIndex next) {
   const bool isRightToLeft = line.RunAt(run).IsRightToLeft();
   return isRightToLeft == line.RunAt(next).IsRightToLeft() && next == (isRightToLeft ? run - 1 : run + 1);

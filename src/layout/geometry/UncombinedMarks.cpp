@@ -1,4 +1,4 @@
-// Combining marks that stand in the text as glyphs of their own, for those who join them with their bases.
+// Finds the combining marks that are not yet composed with, or positioned on, their bases.
 #include "layout/model/Ranges.h"
 #include "layout/model/TLine.h"
 

@@ -1,4 +1,4 @@
-// The run list of a line, and the chain of its runs in the order of the text.
+// The run list of a line, and the chain of its runs in logical order.
 //
 // While a line is built its runs are only listed; they are linked once they are complete. Later changes keep
 // up both.
@@ -116,7 +116,7 @@ void TLine::LinkRuns() {
   }
 }
 
-// Entry i is the list position of the run that comes i-th in the text.
+// Entry i is the list position of the run that comes i-th in logical order.
 void TLine::LinkRunsWithOrder(TInlineVector<PLIndex, 30>& order) {
   if (order.size() != fRuns.size()) return;
   for (size_t i = 0; i < order.size(); ++i) {

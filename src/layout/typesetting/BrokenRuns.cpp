@@ -1,4 +1,4 @@
-// A line that begins or ends between characters that share glyphs gets new glyphs there.
+// Reshapes the edges of a line that begins or ends where it is unsafe to break, as inside a ligature.
 #include "core/TCharStreamUTF16.h"
 #include "layout/typesetting/ReorderedRunCuts.h"
 #include "layout/typesetting/TGlyphEncoder.h"
@@ -48,7 +48,7 @@ void EncodeAgain(const TypesetterContext& context, const TLine& source, PLRange 
   line.SetStringRange(range);
   line.LinkRuns();
 
-  // The level was found with the text around it, which decides on digits for one.
+  // The bidi level was resolved with the text around it, which decides on digits for one.
   const uint8_t level = run.storageRange.Level();
   const TypesetterContext own{.line = line,
                               .text = context.text,

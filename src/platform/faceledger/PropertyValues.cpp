@@ -69,12 +69,12 @@ Value TraitsOf(const KnownFace& known) {
   if (!font) return nullptr;
   constexpr int kSemibold = 6;
   const SubstituteFamily& family = *font->family;
-  uint32_t symbolic = family.kind == SubstituteFamily::Kind::Serif        ? kXTSerifClass
-                      : family.kind == SubstituteFamily::Kind::Monospaced ? kXTMonospaced
-                                                                          : kXTSansSerifClass;
-  if (font->isItalic) symbolic |= kXTItalic;
-  if (font->weight >= kSemibold) symbolic |= kXTBold;
-  if (family.width != 0) symbolic |= family.width < 0 ? kXTCondensed : kXTExpanded;
+  uint32_t symbolic = family.kind == SubstituteFamily::Kind::Serif        ? kQLTraitClassTransitionalSerif
+                      : family.kind == SubstituteFamily::Kind::Monospaced ? kQLTraitMonospaced
+                                                                          : kQLTraitClassSansSerif;
+  if (font->isItalic) symbolic |= kQLTraitItalic;
+  if (font->weight >= kSemibold) symbolic |= kQLTraitBold;
+  if (family.width != 0) symbolic |= family.width < 0 ? kQLTraitCondensed : kQLTraitExpanded;
   return PLDictionary::Make(
       {{kXTSymbolicTrait, PLNumber::Make(symbolic)},
        {kXTWeightTrait, PLNumber::Make(kQLFontDefaultWeights[font->weight - 1])},
@@ -97,9 +97,9 @@ Value ListedStyleOf(const KnownFace& known) {
   const double* const width = std::ranges::find(kWidthOfClass, numberOf(FC_WIDTH));
   if (face.isVariable() || face.substitute() || !weight || width == std::end(kWidthOfClass)) return nullptr;
   uint32_t symbolic = 0;
-  if (face.isItalic()) symbolic |= kXTItalic;
-  if (face.isColored()) symbolic |= kXTColored;
-  if (numberOf(FC_SPACING).value_or(FC_PROPORTIONAL) != FC_PROPORTIONAL) symbolic |= kXTMonospaced;
+  if (face.isItalic()) symbolic |= kQLTraitItalic;
+  if (face.isColored()) symbolic |= kQLTraitColorGlyphs;
+  if (numberOf(FC_SPACING).value_or(FC_PROPORTIONAL) != FC_PROPORTIONAL) symbolic |= kQLTraitMonospaced;
   return PLDictionary::Make(
       {{kXTSymbolicTrait, PLNumber::Make(symbolic)},
        {kXTWeightClass, PLNumber::Make(int32_t(std::lround(FcWeightToOpenTypeDouble(*weight))))},

@@ -1,4 +1,4 @@
-// Where the characters that a reader sees, and paragraphs, begin and end.
+// Grapheme cluster boundaries (UAX #29) and paragraph boundaries.
 #include <unicode/ubrk.h>
 #include <unicode/uchar.h>
 

@@ -101,7 +101,7 @@ class TVXTMorphSubtable::Rearrangement {
     }
   }
 
-  // The emoji font turns round the two halves of a picture. Its run stays in the order of the text.
+  // The emoji font swaps the two halves of an emoji. Its run stays in logical order.
   bool IsPairOfEmoji(const RearrangementVerb& verb, PLRange span) const {
     if (!fGlyphs.HasLine() || verb.leading != 1 || verb.trailing || !fGlyphs.BaseFont().IsKestrelColorEmoji())
       return false;

@@ -96,7 +96,7 @@ TEST(CharacterCaches, ClassifyRunningText) {
     EXPECT_EQ(classifier.Classify(c.text, kFirst), c.flags);
     EXPECT_EQ(std::vector(glyphs.begin() + kFirst, glyphs.end()), c.glyphs);
     EXPECT_EQ(std::vector(classifier.DeletedSlots().begin(), classifier.DeletedSlots().end()), c.deleted);
-    EXPECT_EQ(classifier.Width(), c.width);
+    EXPECT_EQ(std::accumulate(advances.begin(), advances.end(), 0.0), c.width);
   }
 }
 

@@ -248,7 +248,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
   bool IsStandaloneEmojiModifier(long covered, char32_t character, QLEmojiPolicy policy) const;
 
   // --- Legacy encodings (BaseFontEncodings.cpp)
-  virtual int GetUnicodeEncoding() const;  // 1 + the index of the best 'cmap' record for Unicode, 0 for none
   // The script code of the old encoding that the face was made for, or kQLFontStringEncodingNone.
   virtual int GetStringEncoding() const;
   virtual TPLRef<PLNumber> CopyStringEncoding() const;
@@ -387,7 +386,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
   TPublished<std::unique_ptr<SpaceAndJoinerGlyphs>> fSpaceAndJoinerGlyphs;
   TPublished<std::unique_ptr<TTraitsValues>> fTraitsValues;
   TPublished<std::unique_ptr<StrikeMetrics>> fFontMetrics;
-  mutable std::atomic<int32_t> fUnicodeEncoding{0};  // 0 not computed
   mutable std::atomic<int32_t> fFormat{0};
   mutable std::atomic<uint32_t> fPlatformFont{0};
 

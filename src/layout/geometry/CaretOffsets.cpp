@@ -27,6 +27,19 @@ bool IsFollowedBy(const TLine& line, PLIndex run, PLIndex next) {
   return isRightToLeft == line.RunAt(next).IsRightToLeft() && next == (isRightToLeft ? run - 1 : run + 1);
 }
 
+// The left edge of a run, or the end of the line. Where the direction changes it is the caret that the two
+// characters share, which stands in the middle of any space that was added between them.
+double EdgeBeforeRun(const TLine& line, PLIndex index) {
+  if (index > 0 && index < line.RunCount() &&
+      line.RunAt(index - 1).storageRange.Level() != line.RunAt(index).storageRange.Level()) {
+    const TRun& run = line.RunAt(index);
+    const PLIndex leftmost = run.IsRightToLeft() ? run.stringRange.end() - 1 : run.stringRange.location;
+    for (const TLine::CaretInfo& caret : line.GetCarets())
+      if (caret.character == leftmost && !caret.isRightEdge) return caret.offset;
+  }
+  return line.GetWidthOfRuns(index) - line.GetLeftHangingWidth();
+}
+
 }  // namespace
 
 TLine::Offsets TLine::CharIndexToOffsets(PLIndex character) const {
@@ -49,9 +62,8 @@ TLine::Offsets TLine::CharIndexToOffsets(PLIndex character) const {
     const double offset = FindCaret(*this, character, !isAtEnd);
     return {offset, offset};
   }
-  const double hang = GetLeftHangingWidth();
-  const double behind = GetWidthOfRuns(before + !RunAt(before).IsRightToLeft()) - hang;
-  const double ahead = GetWidthOfRuns(after + RunAt(after).IsRightToLeft()) - hang;
+  const double behind = EdgeBeforeRun(*this, before + !RunAt(before).IsRightToLeft());
+  const double ahead = EdgeBeforeRun(*this, after + RunAt(after).IsRightToLeft());
   return Has(kLineRightToLeftParagraph) ? Offsets{ahead, behind} : Offsets{behind, ahead};
 }
 

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "core/ThreadSettings.h"
+#include "vxt/justification/TClusterWalk.h"
 #include "vxt/justification/TRunJustifier.h"
 
 namespace {
@@ -97,7 +98,7 @@ void TJustEngine::GenerateMaximaList(const TLine& line, const TCharStream& text,
   using enum TRunJustifier::Served;
   bool pendingBoundary = false, followsKashidas = false, hasKashidas = false;
   ForEachRunWithGlyphs(line, gap.glyphs, [&](PLIndex index, PLRange part, PLIndex offset) {
-    TRunJustifier engines({line, text, index, offset});
+    TRunJustifier engines({line, text, index, offset, TClusterWalk::FindCutClusters(line, text, index)});
     const auto served =
         engines.GenerateMaximas({part, gap.width > 0, gap.distribution}, maxima, pendingBoundary);
     engines.AddPostcompensation(postcompensation);

@@ -49,10 +49,9 @@ class TVXTMorphSubtable::Rearrangement {
 
   bool Perform(const Entry& entry, PLIndex current) {
     Mark(entry, current);
-    return OnlyMarks(entry) || DoRearrangement(VerbOf(entry));
+    return !entry.ChangesGlyphs() || DoRearrangement(VerbOf(entry));
   }
 
-  static bool OnlyMarks(const Entry& entry) { return !(entry.flags & Entry::kVerb); }
   void Mark(const Entry& entry, PLIndex current) {
     if (entry.flags & Entry::kMarkFirst) fFirst = current;
     if (entry.flags & Entry::kMarkLast) fLast = current;

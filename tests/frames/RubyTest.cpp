@@ -200,7 +200,7 @@ TEST(RubyRun, StandsInEachPosition) {
     EXPECT_NEAR(line->object.Ascent(), c.ascent, 1e-6);
     EXPECT_NEAR(line->object.Descent(), c.descent, 1e-6);
     EXPECT_EQ(RubyOf(line, 1, ToneMark) != nullptr, c.ruby[2] == u'ˋ');
-    text->replace({2, 1}, {});  // so that the ruby is at the edge of the ink
+    text->erase({2, 1});  // so that the ruby is at the edge of the ink
     ExpectInkAsItsBounds(LineOf(text));
     ExpectInkAsItsBounds(VerticalLineOf(text));
   }

@@ -120,7 +120,7 @@ TEST(Justification, LengthensTheGlyphsOfAClient) {
   for (PLIndex i = glyphs.Length(); i-- > 0;) entries.push_back(glyphs.GetGlyphEntry(i));
   ClientGlyphs client(entries);
   const auto copy = [](PLIndex start, PLIndex length, void* text) {
-    return PLStringRef(PLStringSubstring(static_cast<PLString*>(text), {start, length}).detach());
+    return PLStringRef(PLString::Make(static_cast<PLString*>(text)->view({start, length})).detach());
   };
   const auto levels = [](PLIndex, PLIndex, void*) -> const uint8_t* {
     static constexpr uint8_t kLevels[] = {1, 1, 1, 1, 1, 1};
@@ -208,7 +208,7 @@ TEST(Justification, FillsColumnsOfAnyWidth) {
 
 TEST(Justification, KeepsPreBaseVowelsOfAnotherColourAtTheirConsonant) {
   const auto text = PLMake<PLMutableAttributedString>(PLString::Make(u"अधिक"),
-                                                      InFont(Installed("NotoSansDevanagari-Regular")));
+                                                      InFont(FontNamed("NotoSansDevanagari-Regular")));
   const auto advances = [&] {
     text->setAttribute({0, 4}, kQLKernAttributeName, PLNumber::Make(3));
     const std::string tracked = AdvancesOf(LineOf(text));
@@ -222,7 +222,7 @@ TEST(Justification, KeepsPreBaseVowelsOfAnotherColourAtTheirConsonant) {
 
 TEST(Justification, SpacesOutVerticalLines) {
   const auto text = PLMake<PLMutableAttributedString>(PLString::Make(u"平成12年"),
-                                                      InFont(Installed("NotoSansCJKjp-Regular")));
+                                                      InFont(FontNamed("NotoSansCJKjp-Regular")));
   text->setAttribute({2, 2}, kQLHorizontalInVerticalFormsAttributeName, PLNumber::Make(2));
   const auto options = With({{kQLTypesetterOptionVerticalLayout, kPLBooleanTrue}});
   const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedStringAndOptions(text, options));

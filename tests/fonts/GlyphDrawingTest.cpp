@@ -2,7 +2,9 @@
 #include <quillet/QLFontDrawing.h>
 
 #include "support/Canvas.h"
+#include "support/Documents.h"
 #include "support/Fonts.h"
+#include "support/TableWriter.h"
 
 namespace {
 
@@ -91,6 +93,17 @@ TEST(GlyphDrawing, MergesGlyphsByTheirClasses) {
   for (const auto& [glyphs, direction, ranges, why] : cases)
     EXPECT_EQ(RangesOf(font, glyphs, direction), ranges) << why;
   EXPECT_EQ(RangesOf(FontOf(FixtureFace("Plain.ttf"), 10), {2, 3}, 1), "2 ") << "no table";
+}
+
+// Going through its characters would take minutes.
+TEST(GlyphDrawing, FinishesADocumentWhoseFontMapsBillionsOfCharacters) {
+  TableWriter cmap;
+  cmap.u16({0, 1, 3, 10}).u32(12).u16({13, 0}).u32(28).u32(0).u32(1).u32('A').u32(0xFFFFFFF0).u32(1);
+  const auto font = FontOf(FixtureFace("Plain.ttf", {{Tag("cmap"), BytesOf(cmap)}}), 10);
+  const auto context = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 100, 40));
+  const uint16_t glyphs[] = {2, 3, 4, 5};
+  QLFontDrawGlyphsAtPoint(font, glyphs, 4, {5, 10}, context);
+  EXPECT_TRUE(DRPDFContextClose(context));
 }
 
 }  // namespace

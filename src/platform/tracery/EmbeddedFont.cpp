@@ -1,6 +1,7 @@
 #include "platform/tracery/EmbeddedFont.h"
 
 #include <cairo-ft.h>
+#include <freetype/tttables.h>
 
 #include "platform/facereader/FreeTypeFace.h"
 #include "platform/tracery/DRPainting.h"
@@ -20,6 +21,10 @@ CairoFontFace MakeEmbeddedFont(const FRFont& font) {
   auto own = std::make_unique<OwnFace>(font);
   const FT_Face face = own->face.lock();
   if (!face) return nullptr;
+  // Cairo finds the character of a glyph by going through all that are mapped, and one group of a 'cmap' in
+  // format 13 may have billions. It is given the text anyway.
+  constexpr FT_Long kManyToOne = 13;
+  if (face->charmap && FT_Get_CMap_Format(face->charmap) == kManyToOne) face->charmap = nullptr;
   CairoFontFace made(cairo_ft_font_face_create_for_ft_face(face, FT_LOAD_NO_HINTING));
   // Cairo may keep the font for later documents, so the face goes when cairo says so.
   static constinit cairo_user_data_key_t key{};

@@ -4,6 +4,14 @@
 
 namespace OTL {
 
+static ContextFilter FilterOf(bool isGSUB, uint16_t type, TableView subtable) {
+  if (isGSUB ? type == kChainedSubstitution : type == kChainedPositioning)
+    return {subtable, ContextRules::Kind::Chained};
+  if (isGSUB ? type == kContextualSubstitution : type == kContextualPositioning)
+    return {subtable, ContextRules::Kind::Contextual};
+  return {};
+}
+
 Lookup::Lookup(const GCommon& layout, const LookupTable& table) : fTable(table), fType(table.Type()) {
   InitSubtables(layout);
   InitCoverageUnion();
@@ -19,7 +27,8 @@ void Lookup::InitSubtables(const GCommon& layout) {
     const bool isBrokenExtension = !subtable.type && fTable.Type() == extension;
     if (isBrokenExtension) break;
     fType = subtable.type ? subtable.type : fTable.Type();
-    fSubtables.push_back({subtable.table, layout.GetCoverageForSubtable(fType, subtable.table)});
+    fSubtables.push_back({subtable.table, layout.GetCoverageForSubtable(fType, subtable.table),
+                          FilterOf(isGSUB, fType, subtable.table)});
     fRecordCount += 1 + fSubtables.back().coverage.RecordCount();
   }
 }

@@ -7,14 +7,21 @@
 #include "fonts/tables/GCommon.h"
 #include "fonts/tables/GlyphSet.h"
 #include "fonts/tables/PresentGlyphs.h"
+#include "shaping/otl/ContextFilter.h"
 
 namespace OTL {
 
 class Lookup {
  public:
   struct Subtable {
+    // Asks only the filters, which pays where there are several subtables to choose from.
+    bool MayApply(uint16_t glyph, TGlyphIterator& at, ContextFilter::Neighbours& neighbours) const {
+      return coverage.Filters().MayHave(glyph) && context.MayMatch(at, neighbours);
+    }
+
     TableView table;
     Coverage coverage;
+    ContextFilter context;
   };
   Lookup(const GCommon& layout, const LookupTable& table);
 

@@ -70,6 +70,8 @@ TEST(MorphSubtables, SubstituteInContext) {
   const auto both = Contextual(pair, {"aA", "bB"});
   Check({
       {both, "abxbaxb", "ABxbaxb", "the mark and the current glyph"},
+      {Contextual({pair[0], pair[1], {2, "a", 0, kDontAdvance}}, {"aA", "bB"}), "xaaabx", "xaaABx",
+       "a match that fails begins again at the same glyph"},
       {both.With(kDescending), "abxba", "abxBA", "backward"},
       {both, "abxba", "ABxba", "right to left, the glyphs are still read from the left", true},
       {both.With(kLogical), "abxba", "abxBA", "in the order of the text", true},

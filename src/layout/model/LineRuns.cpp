@@ -24,8 +24,13 @@ void TLine::SetRunArray(const PLArray* runs) {
   for (const PLTypeRef object : *runs)
     if (const auto* run = PLCast<QLRun>(object)) AppendRun(PLShare(run));
   if (fRuns.empty()) return;
-  const PLIndex start = RunAt(0).stringRange.location;
-  fStringRange = {start, RunAt(RunCount() - 1).stringRange.end() - start};
+  // Not from the first run to the last: the runs of a right-to-left line come in visual order.
+  PLIndex start = RunAt(0).stringRange.location, end = start;
+  for (const QLRun* run : fRuns) {
+    start = std::min(start, run->run().stringRange.location);
+    end = std::max(end, run->run().stringRange.end());
+  }
+  fStringRange = {start, end - start};
 }
 
 void TLine::AppendRun(TPLRef<QLRun> run) {

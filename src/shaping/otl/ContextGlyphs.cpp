@@ -1,11 +1,13 @@
 #include "shaping/otl/ContextGlyphs.h"
 
 #include "fonts/tables/ContextRules.h"
+#include "fonts/tables/SubstitutionLists.h"
 
 namespace OTL {
 namespace {
 
 constexpr ptrdiff_t kMaxRecords = 1 << 16;
+constexpr uint16_t kFormatOfSingleRule = 3;
 
 class ContextGlyphs {
  public:
@@ -13,13 +15,28 @@ class ContextGlyphs {
       : fKind(kind), fClasses(gdef.GlyphClasses()), fGlyphs(glyphs) {}
 
   bool AddSubtable(const Lookup::Subtable& subtable) {
-    constexpr uint16_t kFormatOfSingleRule = 3;
     const bool hasSingleRule = FormatOf(subtable.table) == kFormatOfSingleRule;
     if (hasSingleRule && NeedsMarks(ContextRules(subtable.table, fKind, 0, 1))) return fRecordsLeft > 0;
     subtable.coverage.Iterate([&](uint16_t first, uint16_t last, uint32_t index) {
       for (uint32_t glyph = first; glyph <= last && fRecordsLeft > 0; ++glyph, --fRecordsLeft) {
         if (hasSingleRule || !NeedsMarks(ContextRules(subtable.table, fKind, uint16_t(glyph), ++index)))
           AddGlyphs(fGlyphs, glyph, glyph);
+      }
+      return fRecordsLeft > 0;
+    });
+    return fRecordsLeft > 0;
+  }
+
+  bool AddLigatures(const Lookup::Subtable& subtable) {
+    subtable.coverage.Iterate([&](uint16_t first, uint16_t last, uint32_t index) {
+      for (uint32_t glyph = first; glyph <= last && fRecordsLeft > 0; ++glyph, --fRecordsLeft) {
+        const auto ligatures = ListForGlyph(subtable.table, ++index);
+        fRecordsLeft -= std::ssize(ligatures.records);
+        FindLigature(ligatures, [&](uint16_t, const Array<BE16>& components) {
+          const uint32_t needed = components.empty() ? glyph : uint32_t(components[components.size() - 1]);
+          AddGlyphs(fGlyphs, needed, needed);
+          return false;
+        });
       }
       return fRecordsLeft > 0;
     });
@@ -80,8 +97,22 @@ bool AddContextGlyphs(const Lookup& lookup, const GDEF& gdef, GlyphBits glyphs) 
   const bool isChained = lookup.Type() == kChainedSubstitution;
   ContextGlyphs context(isChained ? ContextRules::Kind::Chained : ContextRules::Kind::Contextual, gdef,
                         glyphs);
-  return std::ranges::all_of(lookup.Subtables(),
-                             [&](const Lookup::Subtable& subtable) { return context.AddSubtable(subtable); });
+  return std::ranges::all_of(lookup.Subtables(), [&](const Lookup::Subtable& subtable) {
+    return lookup.Type() == kLigatureSubstitution ? context.AddLigatures(subtable)
+                                                  : context.AddSubtable(subtable);
+  });
+}
+
+std::optional<Coverage> CoverageOfSecondGlyph(uint16_t type, TableView subtable) {
+  const bool isChained = type == kChainedSubstitution;
+  if ((!isChained && type != kContextualSubstitution) || FormatOf(subtable) != kFormatOfSingleRule) return {};
+  ContextRules rules(subtable, isChained ? ContextRules::Kind::Chained : ContextRules::Kind::Contextual, 0,
+                     1);
+  const ContextRule* const rule = rules.Next();
+  if (!rule) return {};
+  const GlyphPattern& following = rule->input.size() > 0 ? rule->input : rule->lookahead;
+  if (following.size() == 0) return {};
+  return Coverage(subtable.from(following.values[0]), Coverage::Init::SearchOnly);
 }
 
 }  // namespace OTL

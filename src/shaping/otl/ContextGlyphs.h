@@ -1,13 +1,18 @@
-// What a text must have for the rules of a contextual lookup. Many rules are about letters with marks, and
-// most text has no marks.
+// What a text must have for the rules of a ligature or contextual lookup. Many rules are about letters with
+// marks, and most text has no marks.
 #pragma once
 
 #include "shaping/otl/Lookup.h"
 
 namespace OTL {
 
-// Adds glyphs so that each rule of the substitution needs one of them: marks where it needs any, else those
-// at which it begins. False when there are too many rules to look at.
+// Adds glyphs so that each rule of the substitution needs one of them: the last component of a ligature; for
+// other rules marks where they need any, else the glyphs at which they begin. False when there are too many
+// rules to look at.
 bool AddContextGlyphs(const Lookup& lookup, const GDEF& gdef, GlyphBits glyphs);
+
+// For a contextual subtable of format 3 whose rule looks behind its first glyph. Fonts have dozens of these
+// for one glyph, and nearly all fail at the next.
+std::optional<Coverage> CoverageOfSecondGlyph(uint16_t type, TableView subtable);
 
 }  // namespace OTL

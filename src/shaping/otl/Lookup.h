@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "fonts/tables/GCommon.h"
 #include "fonts/tables/GlyphSet.h"
@@ -14,6 +15,7 @@ class Lookup {
   struct Subtable {
     TableView table;
     Coverage coverage;
+    std::optional<Coverage> second = {};  // what must follow, for a contextual substitution with one rule
   };
   Lookup(const GCommon& layout, const LookupTable& table);
 
@@ -29,8 +31,11 @@ class Lookup {
   bool CoversAny(const GlyphFilters& filters, const PresentGlyphs* glyphs) const {
     return glyphs ? glyphs->SharesAny(Covered()) : fFilters.MayShare(filters);
   }
-  // False when a contextual substitution begins with some of the glyphs, but lacks others for each rule.
+  // False when a ligature or contextual substitution begins with some of the glyphs, but lacks others for
+  // each rule.
   bool MayFindContext(const GDEF& gdef, const PresentGlyphs* glyphs) const;
+  // Adds glyphs so that the substitution changes only text that has one of them.
+  void AddTriggers(const GDEF& gdef, AllGlyphBits& glyphs) const;
 
   // The glyphs that the lookup passes over; null when there are none.
   const AllGlyphBits* Ignored(const GDEF& gdef) const;
@@ -38,6 +43,7 @@ class Lookup {
  private:
   void InitSubtables(const GCommon& layout);
   void InitCoverageUnion();
+  const GlyphSet* Context(const GDEF& gdef) const;
 
   LookupTable fTable;
   uint16_t fType = 0;

@@ -5,6 +5,13 @@ namespace {
 
 constexpr PLIndex kMaxGrowth = 128;  // times the length that the text had
 
+uint16_t GlyphBehind(TGlyphIterator& glyphs) {
+  const PLIndex start = glyphs.current;
+  const uint16_t glyph = glyphs.NextContext() ? glyphs.CurrentGlyphID() : kNoGlyph;
+  glyphs.current = start;
+  return glyph;
+}
+
 }  // namespace
 
 SubstitutionPass::SubstitutionPass(const GSUB& gsub, TRunGlue& glyphs, int direction,
@@ -23,8 +30,13 @@ bool SubstitutionPass::ApplyLookup(const Lookup& lookup, uint16_t alternate, TGl
   fIsStopped |= !fBudget.Spend(subtables.size());
   if (fIsStopped) return false;
   const uint16_t glyph = glyphs.CurrentGlyphID();
+  std::optional<uint16_t> second;
   for (const Lookup::Subtable& subtable : subtables) {
     if (!subtable.coverage.Filters().MayHave(glyph)) continue;
+    if (subtable.second) {
+      if (!second) second = GlyphBehind(glyphs);
+      if (!subtable.second->Search(*second)) continue;
+    }
     const uint32_t coverageIndex = subtable.coverage.Search(glyph);
     if (coverageIndex &&
         ApplyLookupSubtable(lookup.Type(), subtable.table, {glyphs, coverageIndex, alternate, nesting}))

@@ -45,5 +45,5 @@ void MeasureList(const std::string& order, QLFontCollectionSortCallback compare)
 
 int main() {
   MeasureList("family", CompareFamilies);
-  MeasureList("family and traits", QLFontManagerCompareFontDescriptors);  // traits are in the font's tables
+  MeasureList("family and traits", QLFontManagerCompareFontDescriptors);
 }

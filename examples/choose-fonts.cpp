@@ -25,7 +25,8 @@ int main(int argc, char** argv) {
       QLFontDescriptorCreateWithAttributes(Dictionary({{kQLFontFamilyNameAttribute, String("Noto Serif")}})));
   const auto regular = FontOf(family);
   hasAll &= Show("family", regular);
-  hasAll &= Show("bold", PLAdopt(QLFontCreateCopyWithSymbolicTraits(regular, 0, nullptr, 2, 2)));
+  hasAll &= Show(
+      "bold", PLAdopt(QLFontCreateCopyWithSymbolicTraits(regular, 0, nullptr, kQLTraitBold, kQLTraitBold)));
 
   // A file need not be installed or registered.
   const char* const path = argc > 1 ? argv[1] : "/usr/share/fonts/truetype/inter-vf/Inter-roman.var.ttf";

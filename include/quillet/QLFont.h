@@ -1,4 +1,9 @@
 // Fonts: a face at a size.
+//
+//   QLFontRef font = QLFontCreateWithName(name, 12, nullptr);
+//   QLFontRef bold = QLFontCreateCopyWithSymbolicTraits(font, 0, nullptr, kQLTraitBold, kQLTraitBold);
+//
+// Any thread may use a font. A tag, such as 'wght', is a number with the first character in its high byte.
 #pragma once
 
 #include <plinth/PLBase.h>
@@ -16,18 +21,33 @@ enum QLFontOrientation : uint32_t {
   kQLFontOrientationVertical = 2,
 };
 
-enum : uint64_t {
+enum QLFontOptions : uint64_t {
+  // These mean the same as the QLFontMatchingOptions, but not all have the same values.
+  kQLFontOptionNoActivation = 0x1,
   kQLFontOptionNoDownloads = 0x2,
   kQLFontOptionPreferSystemFonts = 0x4,
+  kQLFontOptionDisabledToo = 0x80,
   kQLFontOptionSystemUI = 0x400,  // for a user interface
+  kQLFontOptionSystemUICopy = 0x20000,
   // Null when no font is found, where otherwise the default font takes its place.
   kQLFontOptionNoSubstitute = 0x20000000,
 };
 
+// How glyphs are measured. Functions without a style, and text without kQLRenderingStyleAttributeName, use
+// kQLRenderingStyleDefault.
+enum QLRenderingStyle : uint32_t {
+  // Horizontal advances include the font's own tracking or fixed advance. Nothing is hinted either way.
+  kQLRenderingStyleIdeal = 0x1,
+  kQLRenderingStyleFractional = 0x4,  // without it horizontal advances are rounded to whole points
+  kQLRenderingStyleDefault = kQLRenderingStyleIdeal | kQLRenderingStyleFractional,
+};
+
+constexpr uint32_t kQLFontStringEncodingNone = 0x100;
+
 extern "C" {
 // --- Making fonts
 // A size of 0 or less stands for that of the descriptor, and without one for that of QLFontSwapDefaultSize.
-// Of the matrix, which may be null, only the first four numbers count.
+// Of the matrix, which may be null, only the first four numbers count. Options are bits of QLFontOptions.
 
 // Null only without a descriptor. One that no font matches gives the default font.
 PL_EXPORT QLFontRef QLFontCreateWithFontDescriptor(QLFontDescriptorRef descriptor, double size,
@@ -35,7 +55,8 @@ PL_EXPORT QLFontRef QLFontCreateWithFontDescriptor(QLFontDescriptorRef descripto
 PL_EXPORT QLFontRef QLFontCreateWithFontDescriptorAndOptions(QLFontDescriptorRef descriptor, double size,
                                                              const DRAffineTransform* matrix,
                                                              uint64_t options);
-// By PostScript name: "DejaVuSans-Bold". The default font when there is no such font.
+// By PostScript name ("DejaVuSans-Bold"), or else by full or family name. The default font when there is no
+// such font.
 PL_EXPORT QLFontRef QLFontCreateWithName(PLStringRef name, double size, const DRAffineTransform* matrix);
 PL_EXPORT QLFontRef QLFontCreateWithNameAndOptions(PLStringRef name, double size,
                                                    const DRAffineTransform* matrix, uint64_t options);
@@ -50,10 +71,10 @@ PL_EXPORT QLFontRef QLFontCreateCopyWithAttributes(QLFontRef font, double size,
                                                    const DRAffineTransform* matrix,
                                                    QLFontDescriptorRef attributes);
 
-// --- Fonts that stand in where a font lacks characters
+// --- Fallback fonts, for the characters that a font lacks
 // Each function returns the font itself when it has all characters, unless something else is said.
 
-// For the first character of the range at least; the font of last resort when no font has it.
+// For the first character of the range at least; the last-resort font when no font has it.
 PL_EXPORT QLFontRef QLFontCreateForString(QLFontRef font, PLStringRef string, PLRange range);
 PL_EXPORT QLFontRef QLFontCreateForStringWithLanguage(QLFontRef font, PLStringRef string, PLRange range,
                                                       PLStringRef language);
@@ -64,8 +85,7 @@ PL_EXPORT QLFontRef QLFontCreateForCharacters(QLFontRef font, const char16_t* ch
 PL_EXPORT QLFontRef QLFontCreateForCharactersWithLanguage(QLFontRef font, const char16_t* characters,
                                                           PLIndex count, PLStringRef language,
                                                           PLIndex* covered);
-// The option takes the place of the font's own, as under kQLFontFallbackOptionAttribute; -1 is that of the
-// font.
+// The option is a QLFontFallbackOption in place of the font's own, or kQLFallbackOptionOfFont.
 PL_EXPORT QLFontRef QLFontCreateForCharactersWithLanguageAndOption(QLFontRef font, const char16_t* characters,
                                                                    PLIndex count, PLStringRef language,
                                                                    int32_t option, PLIndex* covered);
@@ -74,8 +94,8 @@ PL_EXPORT QLFontRef QLFontCreateForCharacterRange(QLFontRef font, const char16_t
                                                   PLRange* covered);
 PL_EXPORT QLFontRef QLFontCreateEmojiFontForFont(QLFontRef font);
 
-// The descriptors of the fonts that stand in, in the order in which they are asked. Without languages those
-// for the user's.
+// Cascade lists: the descriptors of the fallback fonts, in the order in which they are tried. Without
+// languages those for the user's.
 PL_EXPORT PLArrayRef QLFontCopyDefaultCascadeList();  // of the font for text that names none
 PL_EXPORT PLArrayRef QLFontCopyDefaultCascadeListForLanguages(QLFontRef font, PLArrayRef languages);
 // Null for fonts that are not of the user interface.
@@ -92,7 +112,7 @@ PL_EXPORT double QLFontGetSize(QLFontRef font);
 PL_EXPORT DRAffineTransform QLFontGetMatrix(QLFontRef font);
 PL_EXPORT QLFontDescriptorRef QLFontCopyFontDescriptor(QLFontRef font);  // makes the same font again
 PL_EXPORT PLTypeRef QLFontCopyAttribute(QLFontRef font, PLStringRef attribute);
-PL_EXPORT uint32_t QLFontGetDescriptorOptions(QLFontRef font);
+PL_EXPORT uint32_t QLFontGetDescriptorOptions(QLFontRef font);  // QLFontMatchingOptions
 PL_EXPORT uint32_t QLFontGetFontToken(QLFontRef font);  // a number for the installed font; 0 for others
 // Any object that a program wants to keep with the font. It is not the caller's to release.
 PL_EXPORT PLTypeRef QLFontGetClientObject(QLFontRef font);
@@ -104,16 +124,18 @@ PL_EXPORT void QLFontRemoveFromCaches(QLFontRef font);
 
 // Opened when it is first needed. The attributes are set to null: the graphics font says it all.
 PL_EXPORT DRFontRef QLFontCopyGraphicsFont(QLFontRef font, QLFontDescriptorRef* attributes);
-// For a font that is put together of several: the one that it takes most characters from.
+// For a spliced font (QLSplicedFont.h): the font of its primary component. Null for plain fonts.
 PL_EXPORT QLFontRef QLFontCopyPhysicalFont(QLFontRef font);
-PL_EXPORT bool QLFontIsTailguard(
-    QLFontRef font);  // the font of last resort, which shows a box for each character
+// True for the last-resort font, which shows a box for each character.
+PL_EXPORT bool QLFontIsTailguard(QLFontRef font);
 PL_EXPORT bool QLFontIsKestrelColorEmoji(QLFontRef font);
 // The name under which the colour emoji font is found, whatever the installed one is called.
 PL_EXPORT PLStringRef _QLGetEmojiFontName(bool forUserInterface);
-PL_EXPORT uint32_t _QLFontGetBaseFontType(QLFontRef font);  // 'TBFD' for a plain face, 'TIFD' for an instance
+// A tag: 'TBFD' for a plain face, 'TIFD' for an instance of a variable one, 'TSFD' for a spliced font, and
+// 'TCFD' or 'TTFD' for a component of that.
+PL_EXPORT uint32_t _QLFontGetBaseFontType(QLFontRef font);
 
-// --- Tables, as they stand in the font file
+// --- Tables, as they stand in the font file. No options are defined: pass 0.
 
 PL_EXPORT PLDataRef QLFontCopyTable(QLFontRef font, uint32_t tag, uint32_t options);
 PL_EXPORT bool QLFontHasTable(QLFontRef font, uint32_t tag);
@@ -125,13 +147,13 @@ PL_EXPORT PLDictionaryRef QLFontCopyConvertedTables(QLFontRef font);
 
 // --- Variations. A font of a variable face stands somewhere on each of the face's axes.
 
-// An axis is a dictionary with these keys; its identifier is its tag ('wght') as a number.
-extern PL_EXPORT const PLStringRef kQLFontVariationAxisIdentifierKey;
-extern PL_EXPORT const PLStringRef kQLFontVariationAxisMinimumValueKey;
-extern PL_EXPORT const PLStringRef kQLFontVariationAxisMaximumValueKey;
-extern PL_EXPORT const PLStringRef kQLFontVariationAxisDefaultValueKey;
-extern PL_EXPORT const PLStringRef kQLFontVariationAxisNameKey;
-extern PL_EXPORT const PLStringRef kQLFontVariationAxisHiddenKey;  // true for axes that users are not shown
+// An axis is a dictionary with these keys.
+extern PL_EXPORT const PLStringRef kQLFontVariationAxisIdentifierKey;    // a number: its tag
+extern PL_EXPORT const PLStringRef kQLFontVariationAxisMinimumValueKey;  // a number
+extern PL_EXPORT const PLStringRef kQLFontVariationAxisMaximumValueKey;  // a number
+extern PL_EXPORT const PLStringRef kQLFontVariationAxisDefaultValueKey;  // a number
+extern PL_EXPORT const PLStringRef kQLFontVariationAxisNameKey;          // a string
+extern PL_EXPORT const PLStringRef kQLFontVariationAxisHiddenKey;        // true: not to be shown to users
 
 // Null for fonts without axes.
 PL_EXPORT PLArrayRef QLFontCopyVariationAxes(QLFontRef font);  // with names in the user's language
@@ -140,7 +162,7 @@ PL_EXPORT PLArrayRef QLFontCopyVariationAxesInternal(QLFontRef font);
 PL_EXPORT PLDictionaryRef QLFontCopyVariation(QLFontRef font);
 PL_EXPORT bool QLFontHasDerivedOpticalSize(QLFontRef font);  // chosen by the library to suit the size
 
-// --- Measures of lines, in points
+// --- Line metrics, in points
 
 PL_EXPORT double QLFontGetAscent(QLFontRef font);
 PL_EXPORT double QLFontGetDescent(QLFontRef font);        // positive
@@ -154,12 +176,13 @@ PL_EXPORT double QLFontGetMaximumAdvance(QLFontRef font);
 PL_EXPORT double QLFontGetSlantAngle(QLFontRef font);  // in degrees, negative when it leans to the right
 PL_EXPORT double QLFontGetUnderlinePosition(QLFontRef font);  // of the stroke's centre, negative below text
 PL_EXPORT double QLFontGetUnderlineThickness(QLFontRef font);
-PL_EXPORT double QLFontGetTrackingFloor(QLFontRef font);  // how tight text may be set at most
+// The tightest tracking that the 'trak' table allows; the lowest double for fonts without one.
+PL_EXPORT double QLFontGetTrackingFloor(QLFontRef font);
 PL_EXPORT bool QLFontIsVertical(QLFontRef font);
 PL_EXPORT bool QLFontShouldAntiAlias(QLFontRef font);
 
-// What a font says of its lines besides, for programs that lay out as others do. Outputs may be null; they
-// stay as they are when the font has no such values.
+// The sTypo and usWin metrics of the 'OS/2' table, for programs that lay out as others do. Outputs may be
+// null; they stay as they are when the font has no such values.
 PL_EXPORT bool QLFontGetTypographicMetrics(QLFontRef font, double* ascender, double* descender,
                                            double* lineGap, bool* useTypoMetrics);
 PL_EXPORT bool QLFontGetClippingMetrics(QLFontRef font, double* ascent, double* descent);
@@ -178,13 +201,14 @@ PL_EXPORT double QLFontGetExuberatedLineHeightForLineHeight(double lineHeight);
 // that needs the highest lines; null when there are none in it.
 PL_EXPORT PLCharacterSetRef QLFontCopySystemUIFontExcessiveLineHeightCharacterSet();
 PL_EXPORT PLStringRef QLFontCopyTallestTextStyleLanguageForString(PLStringRef string);
-// The measures of the face in font units, by name.
+// The metrics of the face in font units, by name.
 PL_EXPORT PLDictionaryRef QLFontStrikeMetricsCreateDictionaryRepresentation(QLFontRef font);
 
-// --- From characters to glyphs
+// --- From characters to glyphs, by the 'cmap' table: without shaping and without fallback
 
-// One glyph a UTF-16 unit: that of a surrogate pair stands at its first unit, with 0 at the second. Unmapped
-// characters have glyph 0. True when there are none.
+// One glyph a UTF-16 unit: that of a surrogate pair stands at its first unit, with 0 at the second. A
+// variation selector that the font knows changes the glyph before it, and gets 0xFFFF itself. Unmapped
+// characters have glyph 0. True when all are mapped.
 PL_EXPORT bool QLFontGetGlyphsForCharacters(QLFontRef font, const char16_t* characters, uint16_t* glyphs,
                                             PLIndex count);
 PL_EXPORT bool QLFontGetGlyphsForLongCharacters(QLFontRef font, const char32_t* characters, uint16_t* glyphs,
@@ -195,14 +219,15 @@ PL_EXPORT bool QLFontGetVerticalGlyphsForCharacters(QLFontRef font, const char16
 PL_EXPORT PLStringRef QLFontCopyStringForGlyph(QLFontRef font, uint16_t glyph);  // "" when there is none
 PL_EXPORT PLCharacterSetRef QLFontCopyCharacterSet(QLFontRef font);
 PL_EXPORT PLCharacterSetRef QLFontCopyLogicalCharacterSet(QLFontRef font);
-PL_EXPORT uint32_t QLFontGetStringEncoding(QLFontRef font);  // an old script code; 0x100 for none
+// The font's legacy encoding as an encoding ID of 'cmap' platform 1, or kQLFontStringEncodingNone.
+PL_EXPORT uint32_t QLFontGetStringEncoding(QLFontRef font);
 PL_EXPORT PLCharacterSetRef _QLFontCopyPredefinedCharacterSet(PLStringRef name);
 // Formatting characters that stay in laid-out text as glyphs. The set is not the caller's to release.
 PL_EXPORT PLCharacterSetRef _QLGetVisibleFormatterCharacterSet();
 
-// --- Measures of glyphs, in points
-// Styles have bits: 0x1 for ideal measures, not fitted to pixels, and 0x4 for fractions of points. Where the
-// caller gives no array, only the sum or the union of all is returned.
+// --- Glyph metrics, in points
+// A style has bits of QLRenderingStyle. Where the caller gives no array, only the sum or the union of all is
+// returned.
 
 PL_EXPORT double QLFontGetAdvancesForGlyphs(QLFontRef font, QLFontOrientation orientation,
                                             const uint16_t* glyphs, DRSize* advances, PLIndex count);
@@ -228,10 +253,11 @@ PL_EXPORT DRRect QLFontGetBoundingRectsForGlyphs(QLFontRef font, QLFontOrientati
 PL_EXPORT DRRect QLFontGetTransformedBoundingRectsForGlyphsAndStyle(
     QLFontRef font, QLFontOrientation orientation, uint32_t style, const DRAffineTransform* matrix,
     const uint16_t* glyphs, DRRect* rects, PLIndex count);
-// The part of each glyph that should stand inside the margins; the rest may hang over.
+// The part of each glyph that should stand inside the margins; the rest may hang over. No options are
+// defined: pass 0.
 PL_EXPORT DRRect QLFontGetOpticalBoundsForGlyphs(QLFontRef font, const uint16_t* glyphs, DRRect* rects,
                                                  PLIndex count, uint64_t options);
-// Between the letters of a ligature. Writes as many as there is room for and returns how many there are.
+// Between the components of a ligature. Writes as many as there is room for and returns how many there are.
 PL_EXPORT PLIndex QLFontGetLigatureCaretPositions(QLFontRef font, uint16_t glyph, double* positions,
                                                   PLIndex maximum);
 
@@ -240,11 +266,12 @@ PL_EXPORT PLIndex QLFontGetLigatureCaretPositions(QLFontRef font, uint16_t glyph
 PL_EXPORT PLIndex QLFontGetGlyphCount(QLFontRef font);
 PL_EXPORT uint16_t QLFontGetGlyphWithName(QLFontRef font, PLStringRef name);  // 0 when there is none
 PL_EXPORT PLStringRef QLFontCopyNameForGlyph(QLFontRef font, uint16_t glyph);
-// The glyphs that can stand for the glyph, each with the list of features that lead to it.
+// The alternates of a glyph: from glyph number to an array of the features that substitute it.
 PL_EXPORT PLDictionaryRef QLFontCopyVariantsOfGlyph(QLFontRef font, uint16_t glyph);
 
 // --- Names
 
+// Keys for QLFontCopyName, most of them for an entry of the 'name' table. All names are strings.
 extern PL_EXPORT const PLStringRef kQLFontCopyrightNameKey;
 extern PL_EXPORT const PLStringRef kQLFontFamilyNameKey;
 extern PL_EXPORT const PLStringRef kQLFontSubFamilyNameKey;
@@ -287,22 +314,23 @@ PL_EXPORT PLStringRef QLFontCopyLocalizedNameByIDWithLanguages(QLFontRef font, u
 // The name of a feature, by the negative number that feature lists give it.
 PL_EXPORT PLStringRef QLFontCopyOTName(QLFontRef font, int32_t code, uint32_t* entryIndex);
 
-// --- Features: ligatures, small capitals, old figures and so on
+// --- Features: ligatures, small capitals, old-style figures and so on
 
 // A feature is a dictionary with these keys. It has a type by number, or else a tag, and its selectors.
-extern PL_EXPORT const PLStringRef kQLFontFeatureTypeIdentifierKey;
-extern PL_EXPORT const PLStringRef kQLFontFeatureTypeNameKey;
-extern PL_EXPORT const PLStringRef kQLFontFeatureTypeExclusiveKey;  // true: one selector is on at a time
-extern PL_EXPORT const PLStringRef kQLFontFeatureTypeSelectorsKey;
-extern PL_EXPORT const PLStringRef kQLFontFeatureSampleTextKey;
-extern PL_EXPORT const PLStringRef kQLFontFeatureTooltipTextKey;
+extern PL_EXPORT const PLStringRef kQLFontFeatureTypeIdentifierKey;  // a number
+extern PL_EXPORT const PLStringRef kQLFontFeatureTypeNameKey;        // a string
+extern PL_EXPORT const PLStringRef kQLFontFeatureTypeExclusiveKey;   // true: one selector is on at a time
+extern PL_EXPORT const PLStringRef kQLFontFeatureTypeSelectorsKey;   // an array of dictionaries
+extern PL_EXPORT const PLStringRef kQLFontFeatureSampleTextKey;      // a string
+extern PL_EXPORT const PLStringRef kQLFontFeatureTooltipTextKey;     // a string
 // A selector has a number, or else a tag and a value.
-extern PL_EXPORT const PLStringRef kQLFontFeatureSelectorIdentifierKey;
-extern PL_EXPORT const PLStringRef kQLFontFeatureSelectorNameKey;
-extern PL_EXPORT const PLStringRef kQLFontFeatureSelectorDefaultKey;  // true: on without a setting
-extern PL_EXPORT const PLStringRef kQLFontFeatureSelectorSettingKey;
-extern PL_EXPORT const PLStringRef kQLFontOpenTypeFeatureTag;    // "smcp"
-extern PL_EXPORT const PLStringRef kQLFontOpenTypeFeatureValue;  // 0: off
+extern PL_EXPORT const PLStringRef kQLFontFeatureSelectorIdentifierKey;  // a number
+extern PL_EXPORT const PLStringRef kQLFontFeatureSelectorNameKey;        // a string
+extern PL_EXPORT const PLStringRef kQLFontFeatureSelectorDefaultKey;     // true: on without a setting
+extern PL_EXPORT const PLStringRef kQLFontFeatureSelectorSettingKey;     // not used by the library
+extern PL_EXPORT const PLStringRef kQLFontOpenTypeFeatureTag;            // a string: "smcp"
+// A number or a boolean: 0 is off, 1 on, and higher numbers choose among alternates.
+extern PL_EXPORT const PLStringRef kQLFontOpenTypeFeatureValue;
 // For frameworks that name features themselves: numbers in the font's 'name' table.
 extern PL_EXPORT const PLStringRef kQLFontFeatureTypeNameIDKey;
 extern PL_EXPORT const PLStringRef kQLFontFeatureSampleTextNameIDKey;
@@ -325,20 +353,19 @@ PL_EXPORT PLBitVectorRef QLFontCopyGlyphCoverageForFeature(QLFontRef font, PLDic
 // --- Languages
 
 PL_EXPORT PLArrayRef QLFontCopySupportedLanguages(QLFontRef font);
-// Those that the font draws in a way of their own.
+// Those for which the font has shaping rules of their own, such as OpenType language systems.
 PL_EXPORT PLSetRef QLFontCopyShapingLanguages(QLFontRef font);
 // Finds out beforehand which glyphs shaping can change; else the first text in the font waits for it.
 PL_EXPORT void QLFontInitializeShapingGlyphs(QLFontRef font);
-PL_EXPORT bool QLFontSupportsConnectedLanguage(QLFontRef font);  // one whose letters join, such as Arabic
+PL_EXPORT bool QLFontSupportsConnectedLanguage(QLFontRef font);  // one in a cursive script, such as Arabic
 
 // --- Style
 
-// Bits: 0x1 italic, 0x2 bold, 0x20 expanded, 0x40 condensed, 0x400 monospaced, 0x800 vertical, 0x2000
-// coloured glyphs; the class of the design in the upper four.
+// Bits of QLFontSymbolicTraits. The physical ones are those of a spliced font's primary component.
 PL_EXPORT uint32_t QLFontGetSymbolicTraits(QLFontRef font);
 PL_EXPORT uint32_t QLFontGetPhysicalSymbolicTraits(QLFontRef font);
-PL_EXPORT PLDictionaryRef QLFontCopyTraits(QLFontRef font);
-PL_EXPORT double QLFontGetWeight(QLFontRef font);  // as kQLFontWeightBold
+PL_EXPORT PLDictionaryRef QLFontCopyTraits(QLFontRef font);  // as kQLFontTraitsAttribute
+PL_EXPORT double QLFontGetWeight(QLFontRef font);            // as kQLFontWeightBold
 // The standard weight that takes the place of this one for users who have asked for bold text.
 PL_EXPORT double QLFontGetAccessibilityBoldWeightOfWeight(double weight);
 // Null for fonts that are not the interface's.
@@ -350,14 +377,19 @@ PL_EXPORT PLDictionaryRef QLFontCopyTextScaleRecipeForStringAttributes(QLFontRef
                                                                        PLDictionaryRef attributes);
 PL_EXPORT double QLFontGetWidth(QLFontRef font);  // as kQLFontWidthCondensed
 
-// The bold, italic, ... font of the same family: the bits of the mask become as in the traits. A size of 0 is
-// that of the font. Null when there is none.
+// The member of the same family whose QLFontSymbolicTraits in the mask are as in `traits`, and otherwise as
+// they were. A size of 0 is that of the font. Its matrix and feature settings are not taken over. Only fonts
+// of the user interface can be made monospaced, and the class bits are ignored.
+//
+// Nothing is emboldened or slanted synthetically. Where the family has no such member, the result is the
+// family's first font (a font of the user interface stays as it is), so ask QLFontGetSymbolicTraits what you
+// got. Null only when no font of the family is installed or registered, and there is no weight axis to vary.
 PL_EXPORT QLFontRef QLFontCreateCopyWithSymbolicTraits(QLFontRef font, double size,
                                                        const DRAffineTransform* matrix, uint32_t traits,
                                                        uint32_t mask);
 // The font of another family that looks most like this one.
 PL_EXPORT QLFontRef QLFontCreateCopyWithFamily(QLFontRef font, double size, const DRAffineTransform* matrix,
                                                PLStringRef family);
-// As style sheets choose fonts: by a font's or family's name, and then bold or italic as the bits say.
+// As style sheets choose fonts: by a font's or family's name, and then the QLFontSymbolicTraits.
 PL_EXPORT QLFontRef _QLFontCreateWithNameAndSymbolicTraits(PLStringRef name, uint32_t traits, double size);
 }

@@ -44,6 +44,10 @@ extern "C" {
 // Returns at once; false without descriptors. Fetched fonts are registered for the user, for good.
 PL_EXPORT bool QLFontDescriptorMatchFontDescriptorsWithProgressHandler(
     PLArrayRef descriptors, PLSetRef mandatoryAttributes, const QLFontDescriptorProgressHandler& handler);
+// Of the QLFontDownloadOptions only kQLFontDownloadEvenIfMatched counts here.
+PL_EXPORT bool QLFontDescriptorMatchFontDescriptorsWithProgressHandlerCore(
+    PLArrayRef descriptors, PLSetRef mandatoryAttributes, uint32_t options,
+    const QLFontDescriptorProgressHandler& handler);
 PL_EXPORT void QLFontDescriptorDownloadMatchingFontDescriptors(
     PLArrayRef descriptors, uint32_t options, const QLFontDescriptorProgressHandler& handler);
 

@@ -26,11 +26,12 @@ PL_EXPORT DRPathRef QLFontCreatePathForGlyph(QLFontRef font, uint16_t glyph, con
 
 // The colours of the palette that the font was made with, as DRColors; none for most fonts.
 PL_EXPORT PLArrayRef _QLFontGetPaletteColors(PLTypeRef font);
-// A bit for each glyph of the font, set for those that have colours of their own. Null for plain fonts.
+// A bit for each glyph of the font, set for its colour glyphs. Null for plain fonts.
 PL_EXPORT PLBitVectorRef QLFontCopyColorGlyphCoverage(PLTypeRef font);
 
 // Visits the ranges of glyphs that are drawn together, and whether they are painted as one shape. The
-// direction is above 0 for text that runs to the right and below 0 for text that runs to the left.
+// direction is above 0 for text that runs to the right and below 0 for text that runs to the left. No
+// options are defined: pass 0.
 PL_EXPORT void QLFontEnumerateOverlappingGlyphs(
     QLFontRef font, const uint16_t* glyphs, PLIndex count, PLIndex direction, uint64_t options,
     const std::function<void(PLRange glyphs, bool isMerged)>& visit);

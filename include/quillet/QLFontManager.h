@@ -1,14 +1,14 @@
 // The fonts that every request sees: adds some, takes them away, and lists them.
 #pragma once
 
-#include <plinth/PLError.h>
 #include <quillet/QLFont.h>
+#include <quillet/QLFontManagerError.h>
 
 #include <functional>
 
-// Who sees a font.
+// Who sees a font: what the functions below take and give as a scope. Installed fonts count as persistent.
 enum QLFontManagerScope : uint32_t {
-  kQLFontManagerScopeNone = 0,
+  kQLFontManagerScopeNone = 0,  // only an answer: registering with it fails
   kQLFontManagerScopeProcess = 1,
   kQLFontManagerScopePersistent = 2,  // every program of the user, from now on
   kQLFontManagerScopeSession = 3,     // every program of the user, until the end of the session
@@ -18,7 +18,8 @@ enum QLFontManagerScope : uint32_t {
 using QLFontManagerHandler = std::function<bool(PLArrayRef errors, bool done)>;
 
 extern "C" {
-// --- Font files. Several that fail for the same reason share one error.
+// --- Font files. Several that fail for the same reason share one error (QLFontManagerError.h), which the
+// caller releases; pointers to errors may be null. `enabled` has no effect.
 
 PL_EXPORT bool QLFontManagerRegisterFontsForURL(PLURLRef url, uint32_t scope, PLErrorRef* error);
 PL_EXPORT bool QLFontManagerUnregisterFontsForURL(PLURLRef url, uint32_t scope, PLErrorRef* error);
@@ -64,11 +65,13 @@ PL_EXPORT bool QLFontManagerSystemVisibleFontsEnabled();
 PL_EXPORT void QLFontManagerEnableSystemVisibleFonts();
 PL_EXPORT void _QLFontManagerDisableSystemVisibleFonts();
 PL_EXPORT void QLFontManagerInstalledFontsChanged();  // makes every cache of fonts look again
+// A number that is kept for a program among the user's settings. Nothing on this system heeds it.
 PL_EXPORT void QLFontManagerSetAutoActivationSetting(PLStringRef bundleIdentifier, uint32_t setting);
 PL_EXPORT uint32_t QLFontManagerGetAutoActivationSetting(PLStringRef bundleIdentifier);
+// Always null: other processes do not ask for fonts here.
 PL_EXPORT PLTypeRef QLFontManagerCreateFontRequestRunLoopSource(
     PLIndex order, const std::function<PLArrayRef(PLDictionaryRef attributes, int32_t process)>& callback);
-PL_EXPORT bool QLFontManagerValidateFonts();
+PL_EXPORT bool QLFontManagerValidateFonts();  // always false: there is no validation service
 
 // --- Lists. Null only where it says so.
 
@@ -78,6 +81,7 @@ PL_EXPORT PLArrayRef QLFontManagerCopyAvailablePostScriptNames();
 PL_EXPORT PLArrayRef QLFontManagerCopyAvailableFontURLs();
 PL_EXPORT PLArrayRef QLFontManagerCopyRegisteredFontDescriptors(uint32_t scope,
                                                                 bool enabled);  // always empty
+// Logs an error, and hands all descriptors back as unresolved.
 PL_EXPORT void QLFontManagerRequestFonts(PLArrayRef descriptors,
                                          const std::function<void(PLArrayRef unresolved)>& completion);
 PL_EXPORT PLCharacterSetRef _QLFontManagerGetCharacterCoverage();  // what the installed fonts can show
@@ -89,12 +93,7 @@ PL_EXPORT int QLFontManagerCompareFontDescriptors2(PLTypeRef a, PLTypeRef b, voi
 
 // Posted without an object when fonts came or went (see PLNotificationCenter.h).
 extern PL_EXPORT const PLStringRef kQLFontManagerRegisteredFontsChangedNotification;
-
-// --- Errors
-
-extern PL_EXPORT const PLStringRef kQLFontManagerErrorDomain;
-// What an error is about, by its kind: file URLs, descriptors or asset names.
-extern PL_EXPORT const PLStringRef kQLFontManagerErrorFontURLsKey;
-extern PL_EXPORT const PLStringRef kQLFontManagerErrorFontDescriptorsKey;
-extern PL_EXPORT const PLStringRef kQLFontManagerErrorFontAssetNameKey;
+// Keys of its user info. Each has an array of strings, perhaps empty: the URLs of those fonts.
+extern PL_EXPORT const PLStringRef kQLFontManagerAvailableFontURLsAddedKey;
+extern PL_EXPORT const PLStringRef kQLFontManagerAvailableFontURLsRemovedKey;
 }

@@ -13,16 +13,17 @@ using QLFontResizeGlyphs =
 using QLFontResizeGlyphsAndAdvances =
     std::function<void(PLIndex location, PLIndex length, uint16_t** glyphs, DRSize** advances)>;
 
-// What is done to glyphs; 0 stands for both.
+// The options of the two functions that transform glyphs; 0 stands for both.
 enum QLFontTransformOptions : uint32_t {
   kQLFontTransformApplyShaping = 0x1,
   kQLFontTransformApplyPositioning = 0x2,
 };
 
+// The options of QLFontShapeGlyphs.
 enum QLFontShapingOptions : uint32_t {
   kQLFontShapingAppliesKerning = 0x1,
   kQLFontShapingCombinesMarks = 0x2,
-  kQLFontShapingRightToLeft = 0x4,  // the glyphs are turned round first
+  kQLFontShapingRightToLeft = 0x4,  // the glyphs are reversed first
 };
 
 extern "C" {
@@ -36,13 +37,13 @@ PL_EXPORT DRSize QLFontShapeGlyphs(QLFontRef font, uint16_t* glyphs, DRSize* adv
 PL_EXPORT bool QLFontTransformGlyphs(QLFontRef font, uint16_t* glyphs, DRSize* advances, PLIndex count,
                                      uint32_t options);
 // Returns how far the first glyph is moved, infinity when it failed. Without a function for more room, glyphs
-// are exchanged as long as their number stays.
+// are substituted as long as their number stays.
 PL_EXPORT DRSize QLFontTransformGlyphsWithLanguage(QLFontRef font, uint16_t* glyphs, DRSize* advances,
                                                    PLIndex count, uint32_t options, PLStringRef language,
                                                    const QLFontResizeGlyphsAndAdvances& resize);
 
-// For other components of a system: which characters are shaped by their script, and what each of them is to
-// the shaping of its script.
+// For other components of a system: the ranges of code points that have a script shaping engine, by OpenType
+// script tag, and the class that its engine gives a character. The bits of a class are that engine's own.
 PL_EXPORT void _QLEnumerateScriptRanges(
     const std::function<void(uint32_t scriptTag, PLRange characters)>& visit);
 PL_EXPORT uint32_t _QLGetCharacterClass(char32_t character);

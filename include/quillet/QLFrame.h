@@ -7,7 +7,7 @@
 
 using QLFrameRef = const struct QLFrame*;
 
-// How the lines follow each other. With the last two they run down the page, and the whole text lies on its
+// How the lines follow each other. With the last two they are vertical, and the whole text lies on its
 // side unless it was laid out for that: make a typesetter with kQLTypesetterOptionVerticalLayout, and the
 // framesetter of it (QLFramesetterCreateWithTypesetter).
 enum QLFrameProgression : int32_t {
@@ -24,20 +24,25 @@ enum QLFramePathFillRule : int32_t {
 extern "C" {
 // --- What frame attributes can say
 
-extern PL_EXPORT const PLStringRef kQLFrameProgressionAttributeName;   // QLFrameProgression
-extern PL_EXPORT const PLStringRef kQLFramePathFillRuleAttributeName;  // QLFramePathFillRule
-extern PL_EXPORT const PLStringRef kQLFramePathWidthAttributeName;     // of a border that text keeps off
+// Numbers.
+extern PL_EXPORT const PLStringRef kQLFrameProgressionAttributeName;   // a QLFrameProgression
+extern PL_EXPORT const PLStringRef kQLFramePathFillRuleAttributeName;  // a QLFramePathFillRule
+extern PL_EXPORT const PLStringRef kQLFramePathWidthAttributeName;  // points of a border that text keeps off
 // What text flows around: an array of paths, or of dictionaries that have the path under the next key and
 // may give it a fill rule and a width.
 extern PL_EXPORT const PLStringRef kQLFrameClippingPathsAttributeName;
-extern PL_EXPORT const PLStringRef kQLFramePathClippingPathAttributeName;  // also for a single path
-// The line that reaches the limit is truncated at the end of its paragraph; other paragraphs follow. With 0,
-// the last line that has room says that the text goes on. Rectangular frames only, as are the next two.
+extern PL_EXPORT const PLStringRef kQLFramePathClippingPathAttributeName;  // a DRPath; also by itself
+// A number. The line that reaches the limit is truncated at the end of its paragraph; other paragraphs
+// follow. With 0, the last line that has room says that the text goes on. Rectangular frames only, as are the
+// next two.
 extern PL_EXPORT const PLStringRef kQLFrameMaximumNumberOfLinesAttributeName;
-extern PL_EXPORT const PLStringRef kQLFrameHangingDescendersAttributeName;  // below the frame; false at first
-extern PL_EXPORT const PLStringRef kQLFrameHangingLeadingAttributeName;     // true at first
-extern PL_EXPORT const PLStringRef kQLFrameIntegerLineMetricsAttributeName;  // whole points; true at first
-extern PL_EXPORT const PLStringRef kQLFrameForceNonRectPathAttributeName;  // a rectangle like any other path
+// Booleans: the last line's descent may hang below the frame (false by default); its leading may (true).
+extern PL_EXPORT const PLStringRef kQLFrameHangingDescendersAttributeName;
+extern PL_EXPORT const PLStringRef kQLFrameHangingLeadingAttributeName;
+// A boolean, true by default: line metrics are rounded to whole points.
+extern PL_EXPORT const PLStringRef kQLFrameIntegerLineMetricsAttributeName;
+// A boolean, false by default: a rectangle is filled like any other path.
+extern PL_EXPORT const PLStringRef kQLFrameForceNonRectPathAttributeName;
 
 // --- What a frame holds
 

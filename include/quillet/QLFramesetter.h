@@ -38,7 +38,7 @@ PL_EXPORT DRSize QLFramesetterSuggestFrameSizeWithConstraints(QLFramesetterRef f
 // The rectangles between two heights, from the left: dictionaries for DRRectMakeWithDictionary.
 PL_EXPORT PLArrayRef QLFramesetterCreateDRRectArray(DRPathRef path, PLDictionaryRef attributes,
                                                     PLArrayRef clippingPaths, DRFloat y0, DRFloat y1);
-// The same for lines that run down the page: between two places on the x axis, from the lowest.
+// The same for vertical lines: between two places on the x axis, from the lowest.
 PL_EXPORT PLArrayRef QLFramesetterCreateDRRectArrayVertical(DRPathRef path, PLDictionaryRef attributes,
                                                             PLArrayRef clippingPaths, DRFloat x0, DRFloat x1);
 // The first place for a rectangle of that size, from y upward or downward in steps of a point. The position

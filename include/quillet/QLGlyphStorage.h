@@ -11,12 +11,24 @@
 
 using QLGlyphStorageRef = struct _QLGlyphStorage*;
 
+constexpr uint16_t kQLDeletedGlyph = 0xFFFF;
+
+// Bits in the property word of a glyph. All other bits are the library's: a client starts them at 0 and keeps
+// what it is told.
+enum QLGlyphProperties : uint32_t {
+  kQLGlyphIsWhitespace = 0x1,
+  kQLGlyphBreaksLine = 0x2,  // a line or paragraph separator
+  kQLGlyphIsTab = 0x4,
+  kQLGlyphIsDeleted = 0x20,
+  kQLGlyphIsCombiningMark = 0x40,
+};
+
 class QLGlyphStorageInterface {
  public:
   PLIndex _glyphCount = 0;
-  uint16_t* _glyphs = nullptr;  // 0xFFFF: a deleted glyph
+  uint16_t* _glyphs = nullptr;  // may hold kQLDeletedGlyph
   DRSize* _advances = nullptr;
-  uint32_t* _props = nullptr;
+  uint32_t* _props = nullptr;  // QLGlyphProperties
   PLIndex* _stringIndexes = nullptr;
   PLIndex* _absorbedCounts = nullptr;  // null: no glyph stands for more than one character
   DRPoint* _origins = nullptr;         // read only of a client that takes origins; null: none has one
@@ -43,18 +55,19 @@ class QLGlyphStorageInterface {
   // Asked when the storage was made with kQLGlyphStorageCustomAdvances.
   virtual void getCustomAdvance(DRSize* /*advance*/, PLIndex /*index*/) {}
 
-  // What a client may also do says the function before it.
+  // Optional: each is called only when the `implements` function before it answers true.
   virtual bool implementsCustomAdvancesForIndexes() const { return false; }
   virtual void getCustomAdvances(DRSize* /*advances*/, const PLIndex* /*indexes*/, PLIndex /*count*/) {}
   virtual bool implementsOrigins() const { return false; }
   virtual void setOrigin(DRPoint /*origin*/, PLIndex /*index*/) {}
 };
 
+// The one option of QLGlyphStorageCreateMutableWithInterface.
 constexpr uint32_t kQLGlyphStorageCustomAdvances = 0x1;
 
 // What the client knows of the glyphs of a run.
 enum QLMutableRunOptions : uint32_t {
-  kQLRunReordersGlyphs = 0x1,  // by the levels of the characters
+  kQLRunReordersGlyphs = 0x1,  // by the bidi levels of the characters
   kQLRunHasCombiningMarks = 0x2,
   kQLRunRightToLeft = 0x4,  // the paragraph
   kQLRunWithoutFontKerning = 0x8,
@@ -79,6 +92,7 @@ PL_EXPORT void QLGlyphStorageSyncWithInterface(QLGlyphStorageRef storage);
 
 // A run, or an array of them, over glyphs of a client's storage. A length of 0 means all glyphs from the
 // location on. Null when the range does not lie in the storage, and without attributes or characters.
+// Options are bits of QLMutableRunOptions.
 PL_EXPORT PLTypeRef QLRunCreateMutableRunsWithStorageAndOptions(QLGlyphStorageRef storage, PLRange glyphs,
                                                                 PLDictionaryRef attributes, uint32_t options,
                                                                 QLRunCopyCharactersCallback copyCharacters,

@@ -72,7 +72,7 @@ PL_EXPORT QLLineRef QLLineCreateFromLineWithOffset(QLLineRef line, PLIndex locat
 // The same with a hyphen at its end.
 PL_EXPORT QLLineRef QLLineCreateHyphenatedLineWithOffset(QLLineRef line, PLIndex location, PLIndex length,
                                                          PLStringRef hyphen, double offset);
-// As wide as asked for with a factor of 1, the width it has with 0. White space at its end loses its width,
+// As wide as asked for with a factor of 1, the width it has with 0. Whitespace at its end loses its width,
 // and what stands before its last tab stays as it is. Null when it can't be made that narrow. The options are
 // QLLineJustificationOptions.
 PL_EXPORT QLLineRef QLLineCreateJustifiedLine(QLLineRef line, double factor, double width);
@@ -119,13 +119,13 @@ PL_EXPORT PLIndex QLLineGetGlyphCount(QLLineRef line);
 PL_EXPORT PLArrayRef QLLineGetGlyphRuns(QLLineRef line);  // from the left
 PL_EXPORT PLIndex QLLineGetRunCount(QLLineRef line);
 PL_EXPORT QLRunRef QLLineGetRunAtIndex(QLLineRef line, PLIndex index);
-PL_EXPORT bool QLLineIsRightToLeft(QLLineRef line);  // as a paragraph
-PL_EXPORT bool QLLineHasBidiLevels(QLLineRef line);  // some text in it may run from right to left
+PL_EXPORT bool QLLineIsRightToLeft(QLLineRef line);  // its base direction
+PL_EXPORT bool QLLineHasBidiLevels(QLLineRef line);  // some text in it may be right-to-left
 // The first tab, from the start on, for which no tab stop is left; -1 when all have one.
 PL_EXPORT PLIndex QLLineGetStringIndexOfTabOverflow(QLLineRef line, PLIndex start, double offset);
 PL_EXPORT void QLLineSyncWithRuns(QLLineRef line);  // after a client changed the glyphs of a run
 
-// --- Measures, in points from the line's origin on the baseline. Outputs may be null.
+// --- Metrics, in points from the line's origin on the baseline. Outputs may be null.
 
 PL_EXPORT double QLLineGetTypographicBounds(QLLineRef line, double* ascent, double* descent,
                                             double* leading);  // the width
@@ -139,23 +139,23 @@ PL_EXPORT double QLLineGetTrailingWhitespaceWidth(QLLineRef line);
 // the right with 1.
 PL_EXPORT double QLLineGetPenOffsetForFlush(QLLineRef line, double factor, double width);
 PL_EXPORT double QLLineGetWidthForStringRangeWithOffset(QLLineRef line, PLRange range, double offset);
-// How much of the room for tall scripts a font gives up when it is made with less.
+// The usual value for kQLFontLanguageAwareLineHeightRatioAttribute: 0.33.
 PL_EXPORT double QLGetDefaultLanguageAwareLineHeightRatio();
 
-// --- Characters and places. Where text changes its direction, the character before an index and the one
-// after it are apart: a caret there has a secondary offset, which is elsewhere the same as the first.
+// --- Carets and hit testing. Where the bidi level changes, the character before an index and the one after
+// it may be apart: a caret there has a secondary offset, which is elsewhere the same as the first.
 
 PL_EXPORT double QLLineGetOffsetForStringIndex(QLLineRef line, PLIndex index, double* secondary);
 PL_EXPORT PLIndex QLLineGetStringIndexForPosition(QLLineRef line, DRPoint position);  // -1 without text
-// Visits both edges of each character that a cursor stops at, from the left. The leading edge is that before
-// it.
+// Visits both edges of each cluster that a caret stops at, from the left. The leading edge is the one that
+// comes first in the direction of the text.
 using QLCaretOffsetVisitor =
     std::function<void(double offset, PLIndex character, bool isLeadingEdge, bool* stop)>;
 PL_EXPORT void QLLineEnumerateCaretOffsets(QLLineRef line, const QLCaretOffsetVisitor& visit);
 PL_EXPORT DRPathRef QLLineCopyCaretPathForStringIndex(QLLineRef line, PLIndex index);
 PL_EXPORT DRPathRef QLLineCopyHighlightPathForStringRange(QLLineRef line, PLRange range);
-// The characters that a reader sees as one, {-1, 0} outside the line. Their glyphs come as pairs of numbers:
-// the run, and the glyph in it. Both outputs may be null; the caller releases them.
+// The cluster at an index, {-1, 0} outside the line. Its glyphs come as pairs of numbers: the run, and the
+// glyph in it. Both outputs may be null; the caller releases them.
 PL_EXPORT PLRange QLLineGetRangeOfCharacterClusterAtIndex(QLLineRef line, PLIndex index, PLArrayRef* glyphs,
                                                           DRPathRef* path);
 
@@ -165,7 +165,7 @@ enum QLDescriptionOptions : uint32_t {
   kQLDescriptionGlyphNames = 0x1,  // in place of numbers
   kQLDescriptionMetrics = 0x2,     // advances and positions too
 };
-// Of a line, a run or a frame; null for anything else.
+// Of a line, a run or a frame; null for anything else. Options are bits of QLDescriptionOptions.
 PL_EXPORT PLDictionaryRef QLCopyDescriptionDictionary(PLTypeRef object, uint32_t options);
 PL_EXPORT void QLWriteDescriptionDictionaryToFile(PLTypeRef object, uint32_t options, const char* path);
 }

@@ -39,7 +39,7 @@ enum class QLParagraphStyleSpecifier : uint32_t {
   MaximumLineSpacing = 14,    // between lines; 10,000,000 at first
   MinimumLineSpacing = 15,
   LineSpacingAdjustment = 16,  // added between lines
-  LineBoundsOptions = 17,      // uint64_t: what may hang over the margins, as for QLLineGetBoundsWithOptions
+  LineBoundsOptions = 17,      // uint64_t, of QLLineBoundsOptions: what may hang over the margins
 };
 
 enum class QLLineBreakMode : uint8_t {
@@ -52,7 +52,7 @@ enum class QLLineBreakMode : uint8_t {
 };
 
 enum class QLWritingDirection : int8_t {
-  Natural = -1,  // that of the first character that has one
+  Natural = -1,  // that of the first strong character (UAX #9)
   LeftToRight = 0,
   RightToLeft = 1,
 };

@@ -1,7 +1,7 @@
 // Runs: the glyphs of a line that have the same attributes.
 //
-// Glyphs stand in a run as they do in the line, from the left. A text may have characters without glyphs of
-// their own and glyphs for several characters: the string index of a glyph says where in the text of the line
+// Glyphs stand in a run as they do in the line, from the left. A ligature stands for several characters, and
+// a character may have several glyphs or none: the string index of a glyph says where in the text of the line
 // it belongs. Glyphs that layout has deleted don't count here.
 //
 // A run lives as long as its line, or as long as the program retains it. Functions that copy take a range of
@@ -17,7 +17,7 @@ using QLRunRef = const struct __QLRun*;
 enum QLRunStatus : uint32_t {
   kQLRunStatusRTL = 0x01,
   kQLRunStatusUnorderedIndices = 0x02,  // string indices neither rise nor fall all along
-  kQLRunStatusTransformed = 0x04,       // by a text matrix, or for lines that run down the page
+  kQLRunStatusTransformed = 0x04,       // by a text matrix, or for a vertical line
   kQLRunStatusStretched = 0x08,         // glyphs have scales of their own
   kQLRunStatusHasOrigins = 0x10,        // glyphs may stand apart from the pen
 };
@@ -27,12 +27,12 @@ PL_EXPORT PLTypeID QLRunGetTypeID();
 PL_EXPORT PLIndex QLRunGetGlyphCount(QLRunRef run);
 PL_EXPORT PLRange QLRunGetStringRange(QLRunRef run);
 PL_EXPORT PLDictionaryRef QLRunGetAttributes(QLRunRef run);
-PL_EXPORT QLFontRef QLRunGetFont(QLRunRef run);   // the one that draws, which may stand in for another
+PL_EXPORT QLFontRef QLRunGetFont(QLRunRef run);   // the one that draws: perhaps a fallback font
 PL_EXPORT uint32_t QLRunGetScript(QLRunRef run);  // an OpenType tag such as 'latn'; 0 when nobody knows
 PL_EXPORT uint32_t QLRunGetStatus(QLRunRef run);  // bits of QLRunStatus
 PL_EXPORT DRAffineTransform QLRunGetTextMatrix(QLRunRef run);
 
-// --- Measures. Outputs may be null.
+// --- Metrics. Outputs may be null.
 
 PL_EXPORT void QLRunGetMetrics(QLRunRef run, double* ascent, double* descent, double* leading);
 PL_EXPORT double QLRunGetTypographicBounds(QLRunRef run, PLRange range, double* ascent, double* descent,
@@ -58,7 +58,7 @@ PL_EXPORT void QLRunGetAdvances(QLRunRef run, PLRange range,
                                 DRSize* buffer);        // from each position to the next
 PL_EXPORT DRSize QLRunGetInitialAdvance(QLRunRef run);  // to the first position
 PL_EXPORT void QLRunGetStringIndices(QLRunRef run, PLRange range, PLIndex* buffer);
-// How many characters after its own a glyph stands for too.
+// How many characters after its own a glyph stands for too, as a ligature does.
 PL_EXPORT void QLRunGetAttachmentCounts(QLRunRef run, PLRange range, PLIndex* buffer);
 PL_EXPORT void QLRunGetStretchFactors(QLRunRef run, PLRange range, DRSize* buffer);
 // How far each glyph moves the pen, and how far from the pen it stands. Either buffer may be null.
@@ -72,7 +72,7 @@ PL_EXPORT const DRPoint* QLRunGetPositionsPtr(QLRunRef run);
 PL_EXPORT const DRSize* QLRunGetAdvancesPtr(QLRunRef run);
 PL_EXPORT const PLIndex* QLRunGetStringIndicesPtr(QLRunRef run);
 PL_EXPORT const PLIndex* QLRunGetAttachmentCountsPtr(QLRunRef run);
-PL_EXPORT const uint32_t* QLRunGetPropertiesPtr(QLRunRef run);
+PL_EXPORT const uint32_t* QLRunGetPropertiesPtr(QLRunRef run);  // QLGlyphProperties
 
 // --- For clients with glyphs of their own
 

@@ -1,5 +1,5 @@
 // Run delegates keep room in a line for what is not text: a picture, a button. The characters that have one
-// (kQLRunDelegateAttributeName) are laid out with the measures that the delegate's functions return.
+// (kQLRunDelegateAttributeName) are laid out with the metrics that the delegate's functions return.
 #pragma once
 
 #include <plinth/PLBase.h>

@@ -5,9 +5,9 @@
 
 #include <cstdint>
 
-// How characters appear that have both a text and an emoji form.
+// The presentation of characters that have both a text and an emoji form (UTS #51).
 enum QLEmojiPolicy : uint32_t {
-  kQLEmojiPolicyDefault = 0,  // as the text and its language say
+  kQLEmojiPolicyDefault = 0,  // as variation selectors, the character and the language say
   kQLEmojiPolicyText = 1,
   kQLEmojiPolicyEmoji = 2,
 };
@@ -17,7 +17,8 @@ extern "C" {
 PL_EXPORT double QLFontSwapDefaultSize(double size);
 // By how much a line may be wider than the room it is given; 0.0002 at first.
 PL_EXPORT double QLSwapLineBreakEpsilon(double epsilon);
-// 0.2 at first. A value of 0 stands for 0.2 too.
+// The share of ascent plus descent that QLFontGetDefaultAscent adds for fonts whose accents reach above their
+// ascent; 0.2 at first. A value of 0 stands for 0.2 too.
 PL_EXPORT double QLFontSwapDefaultLineHeightAdjustment(double adjustment);
 PL_EXPORT QLEmojiPolicy QLFontSwapEmojiPolicy(QLEmojiPolicy policy);
 

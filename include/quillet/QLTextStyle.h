@@ -26,7 +26,8 @@ PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateWithTextStyleAndAttributes(P
                                                                                PLTypeRef category,
                                                                                PLDictionaryRef attributes);
 PL_EXPORT bool QLFontDescriptorCanCreateWithTextStyle(PLStringRef style);  // true for styles that have a size
-// The style's bold, italic, condensed, tightly or loosely led variant; null for unknown styles.
+// The style's variant for QLFontSymbolicTraits: bold, italic, condensed, tight or loose leading. Null for
+// unknown styles.
 PL_EXPORT PLStringRef QLFontDescriptorGetTextStyleWithSymbolicTraits(PLStringRef style, uint32_t traits);
 PL_EXPORT PLStringRef QLFontGetTextStyle(QLFontRef font);
 PL_EXPORT bool QLFontIsTextStyleFont(QLFontRef font);

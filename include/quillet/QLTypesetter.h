@@ -17,12 +17,11 @@
 
 using QLTypesetterRef = const struct __QLTypesetter*;
 
-// Called once for a typesetter, with the range of its text. Returns an embedding level for each unit, which
-// are copied, or null when all are 0. It may also set the direction of the paragraphs: 1 from right to left,
-// else 0.
+// Called once for a typesetter, with the range of its text. Returns a bidi level for each UTF-16 unit, which
+// are copied, or null when all are 0. It may also set the base direction, as a QLWritingDirection.
 using QLBidiLevelsHandler = std::function<const uint8_t*(PLIndex start, PLIndex length, int8_t* direction)>;
 
-// Asked when a line begins or ends inside a run whose glyphs do not come apart there. Returns a run, or an
+// Asked when a line begins or ends inside a run where it is unsafe to break. Returns a run, or an
 // array of runs, for the characters of the run, which the library releases; null to leave the run as it is.
 using QLRunReplacementCallback = PLTypeRef (*)(QLRunRef run, PLStringRef string, void* refCon);
 
@@ -48,18 +47,19 @@ PL_EXPORT QLTypesetterRef QLTypesetterCreateWithRunArrayAndOptions(PLArrayRef ru
                                                                    QLRunReplacementCallback callback,
                                                                    void* refCon, PLDictionaryRef options);
 
-// True: ideographs and kana stand upright in lines that run down the page. Frames turn their lines so with
+// A boolean: ideographs and kana stand upright, for vertical lines. Frames turn their lines so with
 // kQLFrameProgressionRightToLeft or kQLFrameProgressionLeftToRight.
 extern PL_EXPORT const PLStringRef kQLTypesetterOptionVerticalLayout;
 // There is a limit of 10,240 units when the environment has "QLDisallowUnboundedLayout". True lifts it.
 extern PL_EXPORT const PLStringRef kQLTypesetterOptionAllowUnboundedLayout;
 extern PL_EXPORT const PLStringRef kQLTypesetterOptionBidiLevelsProvider;     // of QLBidiLevelsProviderCreate
 extern PL_EXPORT const PLStringRef kQLTypesetterOptionDisableBidiProcessing;  // true: all text left to right
-extern PL_EXPORT const PLStringRef kQLTypesetterOptionForcedEmbeddingLevel;   // a number, for all the text
+// A number: the bidi level of all the text.
+extern PL_EXPORT const PLStringRef kQLTypesetterOptionForcedEmbeddingLevel;
 
 PL_EXPORT PLTypeRef QLBidiLevelsProviderCreate(const QLBidiLevelsHandler& handler);
 
-// Whether all characters of a text stand upright in lines that run down the page, as ideographs and emoji do.
+// Whether all characters of a text stand upright in vertical lines, as ideographs and emoji do.
 // With a count above 0, the text may not have more characters than that.
 PL_EXPORT bool QLStringIsSuitableForVerticalLayout(PLStringRef string, PLIndex maxCount);
 
@@ -67,11 +67,11 @@ PL_EXPORT bool QLStringIsSuitableForVerticalLayout(PLStringRef string, PLIndex m
 // at least one, and 0 at the end of the text. QLSettings.h says by how much a line may be wider. With an
 // offset, the line does not begin at the margin.
 
-// After a word. White space behind it belongs to the line, and needs no room.
+// At a line break opportunity (UAX #14). Whitespace before it belongs to the line, and needs no room.
 PL_EXPORT PLIndex QLTypesetterSuggestLineBreak(QLTypesetterRef typesetter, PLIndex start, double width);
 PL_EXPORT PLIndex QLTypesetterSuggestLineBreakWithOffset(QLTypesetterRef typesetter, PLIndex start,
                                                          double width, double offset);
-// After any character that a reader would see as one.
+// After any grapheme cluster.
 PL_EXPORT PLIndex QLTypesetterSuggestClusterBreak(QLTypesetterRef typesetter, PLIndex start, double width);
 PL_EXPORT PLIndex QLTypesetterSuggestClusterBreakWithOffset(QLTypesetterRef typesetter, PLIndex start,
                                                             double width, double offset);

@@ -13,8 +13,10 @@
 #include <quillet/QLFontDrawing.h>
 #include <quillet/QLFontImages.h>
 #include <quillet/QLFontManager.h>
+#include <quillet/QLFontManagerError.h>
 #include <quillet/QLFontSamples.h>
 #include <quillet/QLFontShaping.h>
+#include <quillet/QLFontTraits.h>
 #include <quillet/QLFrame.h>
 #include <quillet/QLFramesetter.h>
 #include <quillet/QLGlyphInfo.h>

@@ -12,7 +12,7 @@ extern "C" {
 // Each drawing goes by the matrix, clip and device scale that `cairo` has at that moment, is complete when
 // the call returns, and leaves the state and the path of `cairo` as they were. Calls to both may therefore be
 // mixed, cairo_show_page too; only a transparency layer must end before cairo's matrix changes. In PDF and
-// other vector surfaces text stays text.
+// other vector surfaces text stays text. The offset and blur of shadows are in the user space of `cairo`.
 //
 // The context holds a reference to `cairo`. Null when that is null or in an error state.
 PL_EXPORT DRContextRef DRCairoContextCreate(struct _cairo* cairo, DRFloat height);

@@ -8,20 +8,16 @@
 #include "fonts/face/FontAttributes.h"
 #include "fonts/face/OS2.h"
 #include "fonts/face/TBaseFont.h"
+#include "fonts/tables/LayoutFields.h"
 #include "fonts/tables/LayoutTables.h"
 #include "platform/system/SerialQueue.h"
 
 namespace {
 
 // Version 1.1 adds the offset of the FeatureVariations table.
-bool HasKnownGSUBHeader(TableView gsub) {
-  const uint16_t majorVersion = gsub.u16(0), minorVersion = gsub.u16(2);
-  return majorVersion <= 1 && gsub.size() >= (minorVersion ? 14 : 10);
-}
-
 bool IsGSUBWithoutLookups(TableView gsub) {
   const OTL::LookupListTable lookups = OTL::GetLookupListTable(gsub);
-  return HasKnownGSUBHeader(gsub) && lookups && lookups.records.empty();
+  return OTL::HasLayoutHeader(gsub) && lookups && lookups.records.empty();
 }
 
 bool DeclaresArabicRange(const OS2& os2) {
@@ -90,7 +86,7 @@ TPLRef<PLData> CopyConvertedMorxFromGSUB(const TBaseFont& font, const PLData* gs
   ConversionLimits limits(size_t(font.GetGlyphCount()));
   OTFeaturesMap map;
   MorxTableBuilder builder;
-  if (!HasKnownGSUBHeader(gsub) || !BuildFeaturesMap(gsub, map, limits) ||
+  if (!OTL::HasLayoutHeader(gsub) || !BuildFeaturesMap(gsub, map, limits) ||
       !builder.From(font, gsub, map, limits))
     return nullptr;
   if (!map.languageTags.empty()) {

@@ -1,8 +1,10 @@
 #include "conversion/SubstFormat3.h"
 
+#include "fonts/tables/LayoutFields.h"
+
 bool ParseSubstFormat3(ConversionLimits& limits, TableView subtable, const GlyphList& ignored,
                        SubstFormat3& rule) {
-  if (subtable.u16(0) != 3) return false;
+  if (OTL::FormatOf(subtable) != 3) return false;
   OTL::ListReader lists(subtable, sizeof(BE16));
   for (GlyphSets* const sets : {&rule.backtrack, &rule.input, &rule.lookahead}) {
     for (const uint16_t coverageOffset : lists.Values(lists.Count())) {

@@ -1,4 +1,4 @@
-// ICU's access to a stream whose text does not lie in one piece.
+// An ICU UText over a stream whose text is not contiguous.
 #pragma once
 
 #include <unicode/utext.h>

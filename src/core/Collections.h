@@ -1,4 +1,4 @@
-// Questions to arrays, sets and dictionaries, and new ones made from them.
+// Queries of arrays, sets and dictionaries, and filtered or sorted copies of them.
 #pragma once
 
 #include <functional>

@@ -1,4 +1,4 @@
-// Owners of containers that may change. Reach the container's own operations with ->.
+// Owning references to mutable containers. Reach the container's own operations with ->.
 #pragma once
 
 #include <functional>

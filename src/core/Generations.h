@@ -1,4 +1,4 @@
-// Two counters for the whole process by which caches see that they are out of date.
+// Two process-wide generation counters, by which caches see that they are stale.
 #pragma once
 
 #include <atomic>

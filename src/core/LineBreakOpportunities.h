@@ -1,4 +1,4 @@
-// Where ICU lets a line of a stream end.
+// Line break opportunities (UAX #14) in a stream, from ICU.
 #pragma once
 
 #include <optional>

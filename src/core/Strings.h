@@ -1,4 +1,4 @@
-// Questions to strings, and new strings and numbers made from them.
+// Queries of strings, and conversions to other strings, numbers and tags.
 #pragma once
 
 #include <unicode/uset.h>

@@ -1,4 +1,4 @@
-// A place in a stream that reads characters one by one, in any order, at the cost of an array.
+// A cursor with random access to the characters of a stream, as cheap as an array.
 #pragma once
 
 #include "core/TCharStream.h"

@@ -1,4 +1,4 @@
-// Where lines and paragraphs of a stream end.
+// The line and paragraph boundaries of a stream.
 #include <unicode/uchar.h>
 
 #include "core/LineBreakOpportunities.h"

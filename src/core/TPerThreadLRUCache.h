@@ -1,4 +1,4 @@
-// Small caches of the calling thread that forget what was used longest ago.
+// Small thread-local LRU caches.
 #pragma once
 
 #include <algorithm>

@@ -1,4 +1,4 @@
-// How much room the calling thread's stack has.
+// How much of the calling thread's stack is left.
 #pragma once
 
 #include <cstddef>

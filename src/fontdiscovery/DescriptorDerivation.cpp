@@ -25,21 +25,21 @@ struct TDescriptor::Draft {
   explicit Draft(const TDescriptor& source)
       : attributes(source.GetAttributes(true)),
         sourceOptions(source.Options()),
-        options(sourceOptions & ~kDescriptorResolved) {
+        options(sourceOptions & ~kQLDescriptorResolved) {
     const TBaseFont* font = isSourceResolved() ? source.BaseFontIfKnown() : nullptr;
     if (font && (font->IsRegistered() || !CanBeFound(*font))) Bind(PLShare(font));
   }
 
   // As the source was when the copy began: another thread may be resolving it.
-  bool isSourceResolved() const { return sourceOptions & kDescriptorResolved; }
-  bool isBound() const { return options & kDescriptorResolved; }
+  bool isSourceResolved() const { return sourceOptions & kQLDescriptorResolved; }
+  bool isBound() const { return options & kQLDescriptorResolved; }
   void Bind(TPLRef<TBaseFont> font) {
     baseFont = std::move(font);
-    options |= kDescriptorResolved;
+    options |= kQLDescriptorResolved;
   }
   void Unbind() {
     baseFont = nullptr;
-    options &= ~kDescriptorResolved;
+    options &= ~kQLDescriptorResolved;
   }
 
   void AddFeatureSettings(PLTypeRef settings);
@@ -151,7 +151,7 @@ void TDescriptor::Draft::AddTraits(const TDescriptor& source, PLTypeRef value) {
 void TDescriptor::Draft::AddVariation(const TDescriptor& source, const PLDictionary* variation) {
   const TBaseFont* font = source.GetBaseFont();
   if (!font) return;
-  if (!isSourceResolved()) options |= source.Options() & ~kDescriptorResolved;
+  if (!isSourceResolved()) options |= source.Options() & ~kQLDescriptorResolved;
   if (const PLNumber* size = OpticalSizeIn(variation)) {
     if (!PLEqual(size, OpticalSizeIn(font->CopyVariation()))) options &= ~kDescriptorOpticalSizeChosen;
   }
@@ -248,7 +248,7 @@ TDescriptor::TDescriptor(const TDescriptor& source, const PLNumber* featureType,
 TPLRef<QLFontDescriptor> TDescriptor::CreateCopyWithSymbolicTraits(const QLFontDescriptor& source,
                                                                    uint32_t traits, uint32_t mask) {
   // How the font is used: no face of a family stands for these.
-  constexpr uint32_t kUses = kTraitVertical | kTraitForInterface;
+  constexpr uint32_t kUses = kQLTraitVertical | kQLTraitForInterface;
   const TDescriptor& descriptor = source.object;
   const TBaseFont* font = descriptor.GetBaseFont();
   if (!font) return nullptr;
@@ -267,14 +267,14 @@ TPLRef<QLFontDescriptor> TDescriptor::CreateCopyWithSymbolicTraits(const QLFontD
   const PLDictionary* attributes = descriptor.GetAttributes(true);
   const bool hasOnlyName = attributes->count() == 1 && attributes->contains(kQLFontNameAttribute);
   const bool rebuild = !variant->object.IsSystemUIFont() && !hasOnlyName && !font->IsRegistered();
-  if (!(uses & kTraitVertical) && (!rebuild || variant.get() == &source)) return variant;
+  if (!(uses & kQLTraitVertical) && (!rebuild || variant.get() == &source)) return variant;
 
   const TPLMutableDictionary merged(attributes);
   // These lead to the source's face, and would take the variant back there.
   merged->remove(kQLFontURLAttribute);
   merged->remove(kQLFontVariationAttribute);
   SetValuesToDictionaryFromDictionary(*merged, variant->object.GetAttributes(true));
-  if (uses & kTraitVertical) merged->set(kQLFontTraitsAttribute, traitsOf(uses | base).get());
+  if (uses & kQLTraitVertical) merged->set(kQLFontTraitsAttribute, traitsOf(uses | base).get());
   if (variant->object.IsSystemUIFont()) {
     return TPLBase_NEW<QLFontDescriptor>(merged.get(), descriptor.Options());
   }

@@ -11,9 +11,9 @@
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLText.h"
 
-PL_STRING_CONSTANT(kWildcardNameKey, "QLFontWildcardNameMatchKeyName");
-PL_STRING_CONSTANT(kWildcardStringKey, "QLFontWildcardNameMatchKeyString");
-PL_STRING_CONSTANT(kWildcardTypeKey, "QLFontWildcardNameMatchKeyType");
+PL_STRING_CONSTANT(kQLFontWildcardNameKey, "QLFontWildcardNameMatchKeyName");
+PL_STRING_CONSTANT(kQLFontWildcardStringKey, "QLFontWildcardNameMatchKeyString");
+PL_STRING_CONSTANT(kQLFontWildcardTypeKey, "QLFontWildcardNameMatchKeyType");
 
 // --- Comparisons of what is asked for with a font
 
@@ -53,22 +53,22 @@ struct NamesAskedFor {
 };
 
 bool FitsWildcard(const TBaseFont& font, const PLDictionary* wildcard) {
-  const auto* key = wildcard ? wildcard->value<PLString>(kWildcardNameKey) : nullptr;
-  const auto* pattern = wildcard ? wildcard->value<PLString>(kWildcardStringKey) : nullptr;
+  const auto* key = wildcard ? wildcard->value<PLString>(kQLFontWildcardNameKey) : nullptr;
+  const auto* pattern = wildcard ? wildcard->value<PLString>(kQLFontWildcardStringKey) : nullptr;
   if (!key || !pattern) return false;
   auto name = font.CopyLocalizedName(key, nullptr, nullptr);
   if (!name) name = font.CopyName(key);
   if (!name || pattern->length() > name->length()) return false;
 
   uint32_t options = kPLCompareCaseInsensitive | kPLCompareDiacriticInsensitive;
-  switch (WildcardType(PLIntegerOf(wildcard->value(kWildcardTypeKey)).value_or(-1))) {
-    case WildcardType::Prefix:
+  switch (QLFontWildcardType(PLIntegerOf(wildcard->value(kQLFontWildcardTypeKey)).value_or(-1))) {
+    case QLFontWildcardType::Prefix:
       options |= kPLCompareAnchored;
       break;
-    case WildcardType::Suffix:
+    case QLFontWildcardType::Suffix:
       options |= kPLCompareAnchored | kPLCompareBackwards;
       break;
-    case WildcardType::Contains:
+    case QLFontWildcardType::Contains:
       break;
     default:
       return false;
@@ -127,11 +127,11 @@ class Request {
         fScope(request.value<PLNumber>(kQLFontRegistrationScopeAttribute)),
         fSearchDomain(request.value<PLNumber>(kQLFontSearchDomainAttribute)),
         fUserInstalled(request.value<PLBoolean>(kQLFontUserInstalledAttribute)),
-        fSetsBackHidden(!(options & kMatchNames) && !fName && !fNames.family) {}
+        fSetsBackHidden(!(options & kQLMatchNames) && !fName && !fNames.family) {}
 
   // The cheap questions first.
   bool isMetBy(const TBaseFont& font) const {
-    const bool plainOnly = fOptions & kMatchPlainNames;
+    const bool plainOnly = fOptions & kQLMatchPlainNames;
     return (!fPostScriptName || IsSameName(fPostScriptName, font.GetPostScriptName())) &&
            (!fName || IsSameName(fName, font.GetPostScriptName()) ||
             NamesAskedFor{fName, fName, fName}.fit(font, NamesAskedFor::Need::One, plainOnly)) &&
@@ -147,10 +147,10 @@ class Request {
   }
 
   bool setsBack(const TBaseFont& font) const {
-    return (fOptions & kMatchSystemFirst && !font.IsKestrelFont()) ||
-           (fSetsBackHidden && font.IsInvisible()) || (fOptions & kMatchNoTailguard && font.IsTailguard());
+    return (fOptions & kQLMatchSystemFirst && !font.IsKestrelFont()) ||
+           (fSetsBackHidden && font.IsInvisible()) || (fOptions & kQLMatchNoTailguard && font.IsTailguard());
   }
-  bool takesSetBack() const { return fOptions & kMatchSystemFirst || fSetsBackHidden; }
+  bool takesSetBack() const { return fOptions & kQLMatchSystemFirst || fSetsBackHidden; }
 
  private:
   static TPLRef<PLArray> LanguagesIn(const PLDictionary& request, const PLString* key) {
@@ -199,8 +199,8 @@ TPLRef<PLArray> CopyDescriptorsForRequestFromArray(const PLArray* candidates, co
     if (font && wanted.isMetBy(*font) && !wanted.setsBack(*font)) found->append(candidate);
   }
   if (!found->count()) return nullptr;
-  return options & kMatchNoDuplicates ? CreateDescriptorArrayFilteringDuplicates(found, compare)
-                                      : CreateSortedArray(found, compare);
+  return options & kQLMatchNoDuplicates ? CreateDescriptorArrayFilteringDuplicates(found, compare)
+                                        : CreateSortedArray(found, compare);
 }
 
 TPLRef<QLFontDescriptor> CopyDescriptorForRequestFromArray(const PLArray* candidates,
@@ -239,7 +239,7 @@ namespace {
 bool FontHasProperty(const PLURL* url, const PLString* key, PLTypeRef value) {
   const auto descriptor = TDescriptorSource().CopyDescriptorForFontURL(url);
   const TBaseFont* font = BaseFontOf(descriptor);
-  return font && Request(*PLDictionary::Make({{key, value}}), kMatchNames).isMetBy(*font);
+  return font && Request(*PLDictionary::Make({{key, value}}), kQLMatchNames).isMetBy(*font);
 }
 
 }  // namespace

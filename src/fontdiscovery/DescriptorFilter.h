@@ -3,12 +3,6 @@
 
 #include "fontdiscovery/TDescriptorSource.h"
 
-// Patterns for names, under kQLFontWildcardNameMatchAttribute: one such dictionary, or an array of them.
-extern const PLStringRef kWildcardNameKey;  // which name: kQLFontFamilyNameKey, say
-extern const PLStringRef kWildcardStringKey;
-extern const PLStringRef kWildcardTypeKey;
-enum class WildcardType : int64_t { Prefix = 0, Suffix = 1, Contains = 2 };
-
 // Those that have all that is asked for, in the order of the function. Fonts that the options set back are
 // left out. Null when none stays.
 TPLRef<PLArray> CopyDescriptorsForRequestFromArray(const PLArray* candidates, const PLDictionary* request,

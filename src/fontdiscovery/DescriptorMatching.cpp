@@ -1,5 +1,5 @@
-// How a descriptor finds its font. What it holds decides the road: nothing, a text style or a design of the
-// user interface, the name of a font, or other attributes that select fonts.
+// Descriptor matching. What a descriptor holds decides the path: nothing, a text style or a UI design, the
+// name of a font, or other attributes that select fonts.
 #include "core/Containers.h"
 #include "fontdiscovery/DescriptorSorting.h"
 #include "fontdiscovery/MatchingRequest.h"
@@ -12,7 +12,7 @@ namespace {
 class Finisher {
  public:
   explicit Finisher(const TDescriptor& request)
-      : fOptions(request.Options() & ~kDescriptorResolved),
+      : fOptions(request.Options() & ~kQLDescriptorResolved),
         fCharacters(Characters(request.GetAttributes(request.IsResolved()))) {}
 
   bool hasNothingToAdd() const { return !fOptions && !fCharacters; }
@@ -40,7 +40,7 @@ class Finisher {
 
 }  // namespace
 
-// --- Wishes for a system font
+// --- Requests for a system font
 
 void SystemFontWishes::completeFrom(const PLDictionary& request) {
   if (!language) language = request.value<PLString>(kQLFontDescriptorLanguageAttribute);
@@ -76,7 +76,7 @@ TPLRef<QLFontDescriptor> TDescriptor::CreateMatchingDescriptor(const PLSet* mand
   if (!(kept & GetSystemUIFontOptions()) && value(kQLFontDescriptorTextStyleAttribute)) {
     kept |= kDescriptorSystemUIRequest;
   }
-  if (PLIntegerOfText(value(kQLFontEnabledAttribute)).value_or(0)) options |= kMatchEnabledOnly;
+  if (PLIntegerOfText(value(kQLFontEnabledAttribute)).value_or(0)) options |= kQLMatchNoActivation;
   if (mandatory) return CreateMatchingDescriptorInternal(mandatory, options);
 
   const TBaseFont* known = BaseFontIfKnown();
@@ -150,7 +150,7 @@ TPLRef<QLFontDescriptor> FindByTextStyle(const StyleRequest& request, uint32_t o
   if (const auto traits = request.symbolic ? uint32_t(request.symbolic->integer()) : 0) {
     name = TDescriptorSource::FindFontNameForNameAndTrait(name, 0, traits, traits);
     if (!name) return nullptr;
-    if (name->view().find(u"Italic") == std::u16string_view::npos) wishes.modifier = traits & kTraitItalic;
+    if (name->view().find(u"Italic") == std::u16string_view::npos) wishes.modifier = traits & kQLTraitItalic;
   }
   wishes.variableSize = variableSize;
   wishes.takeStyleFrom(request.attributes);
@@ -172,11 +172,11 @@ const PLString* OnlyNameIn(const PLDictionary& attributes) {
 TPLRef<QLFontDescriptor> FindByAttributes(const StyleRequest& request, const PLSet* mandatory,
                                           uint32_t options) {
   const PLSet* keys = mandatory;
-  options |= kMatchNames;
+  options |= kQLMatchNames;
   if (!mandatory && request.symbolic &&
       !CopyMandatoryMatchableRequest(&request.attributes, GetMatchableNameAttributes())->count()) {
     keys = GetMatchableAttributes();
-    options &= ~kMatchNames;
+    options &= ~kQLMatchNames;
   }
   return TDescriptorSource().CopyDescriptorForRequest(&request.attributes, keys, request.traits, options);
 }
@@ -184,12 +184,12 @@ TPLRef<QLFontDescriptor> FindByAttributes(const StyleRequest& request, const PLS
 TPLRef<QLFontDescriptor> FindMatch(const PLDictionary& attributes, const PLSet* mandatory, uint32_t options) {
   const StyleRequest request(attributes);
   if (request.textStyle || request.design) {
-    options |= kMatchSystemUI | kMatchNames;
+    options |= kQLMatchSystemUI | kQLMatchNames;
     auto found = request.textStyle ? FindByTextStyle(request, options) : FindByDesign(request, options);
     return found ? found : FindByAttributes(request, mandatory, options);
   }
   if (const PLString* name = OnlyNameIn(attributes)) {
-    return TDescriptorSource().CopyFontDescriptorPerPostScriptName(name, options | kMatchNames, 0,
+    return TDescriptorSource().CopyFontDescriptorPerPostScriptName(name, options | kQLMatchNames, 0,
                                                                    request.wishes);
   }
   return FindByAttributes(request, mandatory, options);
@@ -213,13 +213,13 @@ TPLRef<QLFontDescriptor> TDescriptor::CreateMatchingDescriptorInternal(const PLS
 TPLRef<PLArray> TDescriptor::CreateMatchingDescriptors(const PLSet* mandatory, uint32_t options) const {
   const TDescriptorSource source;
   const PLDictionary* attributes = GetAttributes(IsResolved());
-  const bool unsorted = options & kMatchUnsorted;
+  const bool unsorted = options & kQLMatchUnsorted;
   options |= AsMatchingOptions(Options());
   TPLRef<PLArray> found;
   if (!attributes || !attributes->count()) {
     found = unsorted ? source.CopyAllDescriptorsInternal(options, nullptr)
                      : source.CopyAllDescriptorsSorted(options);
-  } else if (Options() & kDescriptorAssetStub) {
+  } else if (Options() & kQLDescriptorAssetStub) {
     const PLString* name = TDescriptorSource::GetPostScriptNameAndAttribute(attributes).first;
     if (const auto match =
             source.CopyFontDescriptorPerPostScriptName(name, options, kNameLookupPostScriptNameOnly)) {

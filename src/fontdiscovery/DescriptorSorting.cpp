@@ -10,6 +10,7 @@
 #include "fonts/face/FontAttributes.h"
 #include "fonts/face/FontTraits.h"
 #include "fonts/face/FontVariation.h"
+#include "platform/faceledger/FontProperties.h"
 #include "platform/plinth/PLText.h"
 
 namespace {
@@ -37,7 +38,7 @@ int Precedence(const TBaseFont& font) { return font.IsSystemUI() ? 0 : font.IsIn
 
 // Faces for text, then decorative and script ones, symbols, and those without a class.
 int PlaceOfClass(uint32_t traits) {
-  const uint32_t stylisticClass = traits >> kTraitClassShift;
+  const uint32_t stylisticClass = traits >> kQLTraitClassShift;
   if (stylisticClass == 0 || stylisticClass > 12) return 999;
   return stylisticClass <= 8 ? 1 : stylisticClass <= 11 ? 2 : 3;
 }
@@ -58,13 +59,29 @@ bool HasNumberedStyle(const TBaseFont& font, bool localized) {
          PLStringFindCharacterFromSet(style, digits, {0, style->length()}, 0).location != kPLNotFound;
 }
 
-int CompareTraitsValues(const TBaseFont& a, const TBaseFont& b, DescriptorOrder order) {
-  static constexpr TTraitsValues kRegular;
-  const auto valuesOf = [](const TBaseFont& font) {
-    const TTraitsValues* values = font.CreateTraitsValues();
-    return values ? values : &kRegular;
-  };
-  const TTraitsValues &left = *valuesOf(a), &right = *valuesOf(b);
+TTraitsValues TraitsOf(const TBaseFont& font) {
+  const TTraitsValues* values = font.CreateTraitsValues();
+  return values ? *values : TTraitsValues();
+}
+
+// As far as the registry knows them without the font's file: no class, and not how far an italic leans.
+std::optional<TTraitsValues> ListedTraitsOf(const TBaseFont& font) {
+  if (font.GetType() != Tag("TBFD")) return std::nullopt;
+  auto listed = font.CopyAttributeInternal(kXTFontPropertyListedStyle);
+  if (!listed) {
+    listed = font.CopyXTPropertyValue(kXTFontPropertyListedStyle);
+    font.SetAttributeInternal(listed ? listed.get() : kPLNull, kXTFontPropertyListedStyle);
+  }
+  const auto* style = PLCast<PLDictionary>(listed);
+  if (!style) return std::nullopt;
+  const auto numberOf = [&](const PLString* key) { return uint16_t(*PLIntegerOf(style->value(key))); };
+  const uint32_t symbolic = numberOf(kXTSymbolicTrait);
+  return TTraitsValues{symbolic, WeightOfClass(numberOf(kXTWeightClass)),
+                       kWidthScale[numberOf(kXTWidthClass)], symbolic & kQLTraitItalic ? 1.0 : 0.0};
+}
+
+int CompareTraitsValues(const TBaseFont& a, const TTraitsValues& left, const TBaseFont& b,
+                        const TTraitsValues& right, DescriptorOrder order) {
   const auto isFromZero = [](double left, double right) { return std::abs(left) > std::abs(right) ? 1 : -1; };
 
   if (std::abs(left.width - right.width) >= kSameTrait) return isFromZero(left.width, right.width);
@@ -92,10 +109,15 @@ int CompareFonts(const TBaseFont& a, const TBaseFont& b, DescriptorOrder order) 
 
   // Style and class have their own places below.
   constexpr uint32_t kOthers =
-      ~(kTraitItalic | kTraitBold | kTraitExpanded | kTraitCondensed | kTraitClassMask);
+      ~(kQLTraitItalic | kQLTraitBold | kQLTraitExpanded | kQLTraitCondensed | kQLTraitClassMask);
+  // Most members of a family differ in width, weight or slant, and then their files stay closed.
+  const auto listedA = ListedTraitsOf(a), listedB = ListedTraitsOf(b);
+  if (listedA && listedB && !((listedA->symbolic ^ listedB->symbolic) & kOthers)) {
+    if (const int result = CompareTraitsValues(a, *listedA, b, *listedB, order)) return result;
+  }
   const uint32_t traitsOfA = a.GetSymbolicTraitsInternal(), traitsOfB = b.GetSymbolicTraitsInternal();
   if (const int result = Ascending(traitsOfA & kOthers, traitsOfB & kOthers)) return result;
-  if (const int result = CompareTraitsValues(a, b, order)) return result;
+  if (const int result = CompareTraitsValues(a, TraitsOf(a), b, TraitsOf(b), order)) return result;
   if (const int result = Ascending(PlaceOfClass(traitsOfA), PlaceOfClass(traitsOfB))) return result;
   if (const int result = Ascending(GetOpticalSize(a), GetOpticalSize(b))) return result;
   if (const int result = byName(kQLFontFullNameKey, StringCompare)) return result;

@@ -1,5 +1,5 @@
-// The fonts that meet a request, and lists of all fonts. The sources are asked in turn: the fonts of the
-// interface, those that can be downloaded, the registry, and fonts that the user has put together.
+// The fonts that meet a request, and lists of all fonts. The sources are asked in turn: UI fonts,
+// downloadable fonts, the registry, and the user's composite fonts.
 #include <quillet/QLFontManager.h>
 
 #include "core/Collections.h"
@@ -28,7 +28,7 @@ TPLRef<PLDictionary> AttributesToCarry(const PLDictionary& request) {
 }
 
 TPLRef<PLArray> CarryAttributes(TPLRef<PLArray> descriptors, const PLDictionary& request, uint32_t options) {
-  if (!descriptors || !(options & kMatchCarryAttributes)) return descriptors;
+  if (!descriptors || !(options & kQLMatchCarryAttributes)) return descriptors;
   const auto carried = AttributesToCarry(request);
   if (!carried->count()) return descriptors;
   return CreateCopyOfArrayByApplyingFunction(descriptors, [&](PLTypeRef descriptor) {
@@ -71,7 +71,7 @@ TPLRef<PLArray> Search::inRegistry() const {
 
 // The name may be one that the registry does not know as such.
 TPLRef<PLArray> Search::byName() const {
-  if (options & kMatchNoDownloads || reduced.count() != 1) return nullptr;
+  if (options & kQLMatchNoDownloads || reduced.count() != 1) return nullptr;
   const PLString* name = TDescriptorSource::GetPostScriptNameAndAttribute(&reduced).first;
   const auto found = name ? source.CopyFontDescriptorPerPostScriptName(name, options) : nullptr;
   return found ? PLArray::Make({found.get()}) : nullptr;
@@ -91,7 +91,7 @@ TPLRef<PLArray> TDescriptorSource::CopyDescriptorsForRequest(const PLDictionary*
   const auto reduced = CopyMandatoryMatchableRequest(request, mandatory);
   // What can be downloaded selects no font, so the caches can't tell such a request from others.
   const bool isDownloadable = PLIntegerOfText(request->value(kQLFontDownloadableAttribute)).value_or(0) != 0;
-  const TCachedRequest cached(reduced, isDownloadable ? options | kMatchUncached : options, compare);
+  const TCachedRequest cached(reduced, isDownloadable ? options | kQLMatchUncached : options, compare);
   if (TPLRef<PLArray> known; cached.CopyDescriptors(known)) {
     return CarryAttributes(std::move(known), *request, options);
   }
@@ -103,15 +103,15 @@ TPLRef<PLArray> TDescriptorSource::CopyDescriptorsForRequest(const PLDictionary*
       found = PLArray::Make({descriptor.get()});
     }
   } else {
-    if (!(options & kMatchNoSplicedFonts)) {
+    if (!(options & kQLMatchNoSplicedFonts)) {
       const auto ofInterface = CopySplicedDescriptorsForRequest(request, options, {});
       if (auto sorted = CopySortedDescriptorsForRequest(ofInterface, request, compare)) return sorted;
     }
-    if (isDownloadable && !(options & kMatchNoDownloads)) {
+    if (isDownloadable && !(options & kQLMatchNoDownloads)) {
       return CarryAttributes(CopyDownloadableDescriptorsForRequest(reduced, options), *request, options);
     }
     found = search.inRegistry();
-    if (IsEmpty(found) && !(options & kMatchNoSplicedFonts)) {
+    if (IsEmpty(found) && !(options & kQLMatchNoSplicedFonts)) {
       found = CopyDescriptorsForRequestFromArray(CopyUserSplicedFonts(), request, nullptr, options);
       found = CopySortedDescriptorsForRequest(found, request, compare);
     }
@@ -119,7 +119,7 @@ TPLRef<PLArray> TDescriptorSource::CopyDescriptorsForRequest(const PLDictionary*
   }
 
   if (found && !isDownloadable) {
-    if (options & kMatchNoDuplicates) {
+    if (options & kQLMatchNoDuplicates) {
       found = CreateDescriptorArrayFilteringDuplicates(found, compare);
     } else if (request->contains(kQLFontFamilyNameAttribute)) {
       found = CreateSortedArray(found, WithinFamily(compare));
@@ -164,7 +164,7 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CopyDescriptorForRequest(const PLDic
     return CreateVariantWithTraitsMatchingDescriptors(found, traits);
   }
   auto best =
-      CopyDescriptorForRequestFromArray(found, rest, nullptr, options | kMatchEnabledOnly | kMatchNames);
+      CopyDescriptorForRequestFromArray(found, rest, nullptr, options | kQLMatchNoActivation | kQLMatchNames);
   return best ? best : PLShare(found->at<QLFontDescriptor>(0));
 }
 
@@ -172,11 +172,11 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CreateVariantWithTraitsMatchingDescr
     const PLArray* descriptors, const PLDictionary* traits) const {
   StyleValues style = StyleValuesOfTraits(traits);
   if (const uint32_t symbolic = GetSymbolicTraitsFromTraits(traits)) {
-    style.fillFrom({.weight = symbolic & kTraitBold ? 0.4f : 0,
-                    .width = symbolic & kTraitExpanded    ? 0.2
-                             : symbolic & kTraitCondensed ? -0.2
-                                                          : 0,
-                    .slant = symbolic & kTraitItalic ? 0.06944444 : 0});
+    style.fillFrom({.weight = symbolic & kQLTraitBold ? 0.4f : 0,
+                    .width = symbolic & kQLTraitExpanded    ? 0.2
+                             : symbolic & kQLTraitCondensed ? -0.2
+                                                            : 0,
+                    .slant = symbolic & kQLTraitItalic ? 0.06944444 : 0});
   }
   const TTraitsValues values{
       .weight = style.weight.value_or(0), .width = style.width.value_or(0), .slant = style.slant.value_or(0)};
@@ -203,7 +203,7 @@ TPLRef<PLArray> TDescriptorSource::CopyAllDescriptorsInternal(uint32_t options, 
   };
   const uint32_t registryOptions = RegistryOptions(options);
   add(XTCopyAvailableFontURLs(kXTScopeAll, registryOptions));
-  if (options & kMatchDisabledToo) {
+  if (options & kQLMatchDisabledToo) {
     const auto disabled = PLDictionary::Make({{kQLFontEnabledAttribute, kPLBooleanFalse}});
     add(XTCopyFontsWithProperties(disabled, kXTScopeAll, registryOptions));
   }
@@ -246,10 +246,10 @@ TPLRef<PLArray> TDescriptorSource::CopyAllDescriptorsSorted(uint32_t options) co
     return CopyAllDescriptorsInternal(options, CompareDescriptorsByTraitsAndPrecedence);
   };
   static KeptDescriptors* const lists = new KeptDescriptors[2];  // without hidden fonts, and with them
-  return options & kMatchDisabledToo ? make() : lists[options & kMatchNames ? 1 : 0].get(make);
+  return options & kQLMatchDisabledToo ? make() : lists[options & kQLMatchNames ? 1 : 0].get(make);
 }
 
-// Fonts that the user has put together of others are files of a format of their own.
+// The user's composite fonts are files of a format of their own.
 TPLRef<PLArray> TDescriptorSource::CopyUserSplicedFonts() const {
   static auto& fonts = *new KeptDescriptors;
   return fonts.get([] {

@@ -14,40 +14,38 @@ PL_STRING_CONSTANT(kQLFontManagerErrorFontAssetNameKey, "QLFontManagerErrorFontA
 
 namespace {
 
-enum Code : PLIndex { kInMemoryFontFailed = -1, kNoFontFile = 303, kNoAssets = 500 };
-
 const PLString* TextOf(PLIndex code) {
   switch (code) {
-    case 101:
+    case kQLFontManagerErrorFileMissing:
       return PLSTR("The file does not exist at the specified URL.");
-    case 102:
+    case kQLFontManagerErrorNoAccess:
       return PLSTR("The file cannot be accessed due to insufficient permissions.");
-    case 103:
+    case kQLFontManagerErrorNotAFont:
       return PLSTR("The file is not a recognized or supported font file format.");
-    case 104:
+    case kQLFontManagerErrorDamagedFont:
       return PLSTR("The file contains invalid font data that could cause system problems.");
-    case 105:
+    case kQLFontManagerErrorAlreadyRegistered:
       return PLSTR("The file has already been registered in the specified scope.");
-    case 106:
+    case kQLFontManagerErrorSystemLimit:
       return PLSTR("The operation failed due to a system limitation.");
-    case 201:
+    case kQLFontManagerErrorNotRegistered:
       return PLSTR("The file is not registered in the specified scope.");
-    case 202:
+    case kQLFontManagerErrorInUse:
       return PLSTR("The file is actively in use and cannot be unregistered.");
-    case 203:
+    case kQLFontManagerErrorRequiredBySystem:
       return PLSTR("The file is required by the system and cannot be unregistered.");
-    case 301:
+    case kQLFontManagerErrorProviderFailed:
       return PLSTR("The file could not be processed due to an unexpected FontProvider error.");
-    case 302:
+    case kQLFontManagerErrorProviderNotEntitled:
       return PLSTR(
           "The file could not be processed because the provider does not have a necessary entitlement.");
-    case 303:
+    case kQLFontManagerErrorNoFontFile:
       return PLSTR("The font descriptor does not have information to specify a font file.");
-    case 304:
+    case kQLFontManagerErrorCancelled:
       return PLSTR("The operation was cancelled by the user.");
-    case 305:
+    case kQLFontManagerErrorNameTaken:
       return PLSTR("The file could not be registered because of a duplicated font name.");
-    case 306:
+    case kQLFontManagerErrorLocationNotAllowed:
       return PLSTR(
           "The file is not in an allowed location. It must be either in the application's bundle or an "
           "on-demand resource.");
@@ -95,7 +93,7 @@ TPLRef<PLError> Describe(const PLError& error, FontAction action) {
 const char* VerbOf(FontAction action) { return action == FontAction::Register ? "register" : "unregister"; }
 
 TPLRef<PLError> CannotRegister(PLStringRef key, PLTypeRef object, const PLString* description) {
-  return PLMake<PLError>(kQLFontManagerErrorDomain, kInMemoryFontFailed,
+  return PLMake<PLError>(kQLFontManagerErrorDomain, kQLFontManagerErrorInMemoryFontFailed,
                          PLDictionary::Make({{kPLErrorDescriptionKey, description}, {key, object}}));
 }
 
@@ -145,7 +143,7 @@ TPLRef<PLArray> ErrorsAboutDescriptors(const PLArray& errors, const PLDictionary
 }
 
 TPLRef<PLError> DescriptorsWithoutFile(const PLArray* descriptors) {
-  return PLMake<PLError>(kQLFontManagerErrorDomain, kNoFontFile,
+  return PLMake<PLError>(kQLFontManagerErrorDomain, kQLFontManagerErrorNoFontFile,
                          PLDictionary::Make({{kQLFontManagerErrorFontDescriptorsKey, descriptors}}));
 }
 
@@ -160,6 +158,6 @@ TPLRef<PLError> CannotRegister(const PLData* data, FontAction action) {
 }
 
 TPLRef<PLError> NoSuchAssets(const PLArray* names) {
-  return PLMake<PLError>(kQLFontManagerErrorDomain, kNoAssets,
+  return PLMake<PLError>(kQLFontManagerErrorDomain, kQLFontManagerErrorNoAssets,
                          PLDictionary::Make({{kQLFontManagerErrorFontAssetNameKey, names}}));
 }

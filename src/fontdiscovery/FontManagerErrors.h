@@ -1,4 +1,4 @@
-// What the font manager tells of fonts that could not be registered.
+// The font manager's errors for fonts that could not be registered.
 #pragma once
 
 #include <vector>

@@ -22,7 +22,7 @@ const PLString* TailguardName() { return PLSTR("Tailguard"); }
 
 // Whether the fonts of the interface and of the user are looked through too.
 bool SearchesSplicedFonts(const PLString* name, uint32_t options, uint32_t lookup) {
-  if (options & kMatchNoSplicedFonts) return false;
+  if (options & kQLMatchNoSplicedFonts) return false;
   if (lookup & kNameLookupSkipCommonNames) return true;
   if (name && name->view().starts_with(kSystemUISynthetic->view())) return true;
   for (const PLString* common : XTGetCommonFontNames()) {
@@ -33,7 +33,7 @@ bool SearchesSplicedFonts(const PLString* name, uint32_t options, uint32_t looku
 
 // Answers depend on the look-up too. No matching option has these bits.
 uint32_t CacheOptions(uint32_t options, uint32_t lookup, const SystemFontWishes& wishes) {
-  return options | lookup << 26 | (wishes.language ? uint32_t(kMatchUncached) : 0u);
+  return options | lookup << 26 | (wishes.language ? uint32_t(kQLMatchUncached) : 0u);
 }
 
 }  // namespace
@@ -65,7 +65,7 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CopyFontDescriptorPerPostScriptName(
   if (!found && searchesSplicedFonts) {
     const auto request = PLDictionary::Make({{kQLFontPostScriptNameAttribute, known.get()}});
     found = CopyDescriptorForRequestFromArray(CopyUserSplicedFonts(), request, nullptr,
-                                              kMatchPlainNames | kMatchNames | kMatchEnabledOnly);
+                                              kQLMatchPlainNames | kQLMatchNames | kQLMatchNoActivation);
   }
   if (!found) found = CopyFontDescriptorFromVariationPostScriptName(known, options, lookup);
   found = CopyFontDescriptorWithOptions(std::move(found), options, nullptr);
@@ -78,9 +78,10 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CopySystemFontDescriptorByName(const
                                                                            uint32_t lookup) const {
   constexpr uint32_t kSystemLookup =
       kNameLookupPostScriptNameOnly | kNameLookupPreferSystemFonts | kNameLookupSkipCommonNames;
-  const uint32_t options =
-      kMatchEnabledOnly | kMatchNames | (ui == UIFontFlag::UserInterface ? uint32_t(kMatchSystemUI) : 0u);
-  auto found = CopyFontDescriptorPerPostScriptName(name, options | kMatchSystemFirst, lookup | kSystemLookup);
+  const uint32_t options = kQLMatchNoActivation | kQLMatchNames |
+                           (ui == UIFontFlag::UserInterface ? uint32_t(kQLMatchSystemUI) : 0u);
+  auto found =
+      CopyFontDescriptorPerPostScriptName(name, options | kQLMatchSystemFirst, lookup | kSystemLookup);
   return found ? found : CopyFontDescriptorPerPostScriptName(name, options);
 }
 

@@ -1,4 +1,4 @@
-// Instances of variable fonts by the name that tells the face and its place on the axes:
+// Instances of variable fonts by the name that tells the face and its coordinates:
 // "Text-Regular_wght028A0000_wdth".
 #include <quillet/QLFont.h>
 

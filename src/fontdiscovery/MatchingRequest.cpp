@@ -5,10 +5,10 @@
 #include "platform/faceledger/FaceLedger.h"
 
 uint32_t AsMatchingOptions(uint32_t descriptorOptions) {
-  constexpr uint32_t kKept =
-      kMatchEnabledOnly | kMatchSystemFirst | kMatchNoSplicedFonts | kMatchDisabledToo | kMatchSystemUICopy;
+  constexpr uint32_t kKept = kQLMatchNoActivation | kQLMatchSystemFirst | kQLMatchNoSplicedFonts |
+                             kQLMatchDisabledToo | kQLMatchSystemUICopy;
   uint32_t options = descriptorOptions & kKept;
-  if (descriptorOptions & TDescriptor::GetSystemUIFontOptions()) options |= kMatchSystemUI;
+  if (descriptorOptions & TDescriptor::GetSystemUIFontOptions()) options |= kQLMatchSystemUI;
   return options;
 }
 
@@ -81,15 +81,15 @@ uint32_t RegistryOptions(uint32_t options) {
     uint32_t matching, registry;
   };
   constexpr Bits kBits[] = {
-      {kMatchSystemFirst, kXTPreferSystemFonts},
-      {kMatchNoDuplicates, kXTNoDuplicates},
-      {kMatchUnsorted, kXTUnsorted},
-      {kMatchDisabledToo, kXTDisabledToo},
-      {kMatchEnabledOnly, kXTNoActivation},
-      {kMatchStubsToo, kXTStubsToo},
-      {kMatchNoDownloads, kXTNoDownloads},
+      {kQLMatchSystemFirst, kXTPreferSystemFonts},
+      {kQLMatchNoDuplicates, kXTNoDuplicates},
+      {kQLMatchUnsorted, kXTUnsorted},
+      {kQLMatchDisabledToo, kXTDisabledToo},
+      {kQLMatchNoActivation, kXTNoActivation},
+      {kQLMatchStubsToo, kXTStubsToo},
+      {kQLMatchNoDownloads, kXTNoDownloads},
   };
-  uint32_t registry = options & kMatchNames ? 0 : uint32_t(kXTNoHiddenFonts);
+  uint32_t registry = options & kQLMatchNames ? 0 : uint32_t(kXTNoHiddenFonts);
   for (const Bits& bits : kBits) {
     if (options & bits.matching) registry |= bits.registry;
   }
@@ -112,12 +112,12 @@ TPLRef<PLDictionary> CopyXTypeRequestProperties(const PLDictionary* reducedReque
   for (const PLString* key : {kQLFontNameAttribute, kQLFontFamilyNameAttribute}) {
     const TPLRef<const PLObject> name(PLObjectOf(properties->value(key)));
     hasName |= name != nullptr;
-    if (!(options & (kMatchSystemUIRequest | kMatchNames)) &&
+    if (!(options & (kMatchSystemUIRequest | kQLMatchNames)) &&
         TDescriptorSource::ShouldSubstituteInvisibleFontName(PLCast<PLString>(name.get()))) {
       properties->remove(key);
     }
   }
-  registryOptions = RegistryOptions(hasName ? options | kMatchNames : options);
+  registryOptions = RegistryOptions(hasName ? options | kQLMatchNames : options);
   if (hasPostScriptName) registryOptions |= kXTPostScriptNameOnly;
   return properties;
 }

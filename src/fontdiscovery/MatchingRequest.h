@@ -3,27 +3,10 @@
 
 #include "fontdiscovery/TDescriptorSource.h"
 
-enum MatchingOptions : uint32_t {
-  kMatchEnabledOnly = 0x1,
-  kMatchNames = 0x2,        // the request names its font; else hidden fonts stay out
-  kMatchSystemFirst = 0x4,  // the library's own fonts before others
-  kMatchNoDuplicates = 0x8,
-  kMatchNoSplicedFonts = 0x10,
-  kMatchUncached = 0x20,
-  kMatchPlainNames = 0x40,  // not the localized ones
-  kMatchDisabledToo = 0x80,
-  kMatchCarryAttributes = 0x100,  // those that select no font stand in the answers as well
-  kMatchNoDownloads = 0x200,
-  kMatchSystemUI = 0x400,
-  kMatchStubsToo = 0x800,
-  kMatchNoTailguard = 0x2000,
-  kMatchOpticalSize = 0x8000,
-  kMatchSystemUICopy = 0x10000,  // a copy of a descriptor of the user interface
-  kMatchUnsorted = 0x20000,
-
-  kMatchSystemUIRequest = kMatchSystemUI | kMatchSystemUICopy,
-  kMatchKept = 0x10485,  // what an answer takes over from its request
-};
+constexpr uint32_t kMatchSystemUIRequest = kQLMatchSystemUI | kQLMatchSystemUICopy;
+// What an answer takes over from its request.
+constexpr uint32_t kMatchKept =
+    kQLMatchNoActivation | kQLMatchSystemFirst | kQLMatchDisabledToo | kMatchSystemUIRequest;
 
 // What a descriptor's options say to the requests that it makes.
 uint32_t AsMatchingOptions(uint32_t descriptorOptions);

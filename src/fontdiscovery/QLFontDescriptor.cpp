@@ -1,3 +1,4 @@
+// The public functions of font descriptors.
 #include <quillet/QLFontDescriptor.h>
 
 #include "fontdiscovery/TDescriptor.h"

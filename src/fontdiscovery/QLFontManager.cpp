@@ -33,7 +33,7 @@ PLArrayRef ArrayOrEmpty(TPLRef<PLArray> array) { return (array ? array : PLArray
 // --- Switches
 
 void QLFontManagerEnableFontDescriptors(PLArrayRef descriptors, bool enable) {
-  constexpr uint32_t kOptions = kMatchEnabledOnly | kMatchNames | kMatchDisabledToo;
+  constexpr uint32_t kOptions = kQLMatchNoActivation | kQLMatchNames | kQLMatchDisabledToo;
   auto urls = PLMake<PLMutableSet>();
   for (PLIndex i = 0; descriptors && i < descriptors->count(); ++i) {
     const auto matches = PLAdopt(QLFontDescriptorCreateMatchingFontDescriptorsWithOptions(

@@ -81,7 +81,7 @@ TCachedRequest::TCachedRequest(PLTypeRef key, uint32_t options, PLComparison com
     : fKey(PLObjectOf(key)),
       fOptions(options),
       fCompare(compare),
-      fEnabled(key && !(options & kMatchUncached) &&
+      fEnabled(key && !(options & kQLMatchUncached) &&
                !SerialQueue::Specific(&TDescriptorSource::DoNotCacheKey)),
       fGeneration(TGenerationSeed::Current()) {}
 

@@ -1,5 +1,5 @@
-// What earlier searches for fonts found: each thread's last answers, and for the whole process the
-// requests that no font meets.
+// Caches of font matching: each thread's last answers, and for the whole process the requests that no font
+// meets.
 #pragma once
 
 #include "core/TRequestCache.h"
@@ -13,7 +13,7 @@
 //   cached.Add(descriptors);
 class TCachedRequest {
  public:
-  // The key is a reduced request, or the name of a font. Nothing is cached with the option kMatchUncached,
+  // The key is a reduced request, or the name of a font. Nothing is cached with the option kQLMatchUncached,
   // nor on queues with the mark TDescriptorSource::DoNotCacheKey.
   TCachedRequest(PLTypeRef key, uint32_t options, PLComparison compare = nullptr);
 

@@ -10,7 +10,7 @@
 #include "uifonts/SystemFonts.h"
 
 TDescriptor::TDescriptor(const PLString* name, double size, uint32_t options)
-    : fOptions(options & ~kDescriptorResolved) {
+    : fOptions(options & ~kQLDescriptorResolved) {
   auto attributes = PLMake<PLMutableDictionary>();
   if (name) {
     attributes->set(kQLFontNameAttribute, name);
@@ -24,13 +24,13 @@ TDescriptor::TDescriptor(const PLString* name, double size, uint32_t options)
 
 TDescriptor::TDescriptor(const PLDictionary* attributes, uint32_t options)
     // The font of an asset that isn't installed is nowhere to be found.
-    : fOptions(options & kDescriptorAssetStub ? options | kDescriptorResolved
-                                              : options & ~kDescriptorResolved) {
+    : fOptions(options & kQLDescriptorAssetStub ? options | kQLDescriptorResolved
+                                                : options & ~kQLDescriptorResolved) {
   if (attributes) fAttributes.publish(PLShare(attributes));
 }
 
 TDescriptor::TDescriptor(const TBaseFont* baseFont, uint32_t options)
-    : fOptions(options | kDescriptorResolved) {
+    : fOptions(options | kQLDescriptorResolved) {
   fBaseFont.publish(PLShare(baseFont));
 }
 
@@ -44,7 +44,7 @@ TDescriptor::TDescriptor(const DRFont* graphicsFont, in_memory_t)
     : TDescriptor(PLMake<TBaseFont>(graphicsFont, TBaseFont::is_unregistered_t()).get()) {}
 
 TDescriptor::TDescriptor(const TDescriptor& source, const TBaseFont* baseFont, const PLDictionary* attributes)
-    : fOptions(source.Options() | kDescriptorResolved), fClientObject(source.fClientObject) {
+    : fOptions(source.Options() | kQLDescriptorResolved), fClientObject(source.fClientObject) {
   if (attributes) fAttributes.publish(PLShare(attributes));
   fBaseFont.publish(PLShare(baseFont));
 }
@@ -60,7 +60,7 @@ TDescriptor::TDescriptor(const TDescriptor& source, uint32_t extraOptions)
 
 void TDescriptor::InitBaseFont(uint32_t options, double size) const {
   if (IsResolved()) return;
-  uint32_t found = kDescriptorResolved;
+  uint32_t found = kQLDescriptorResolved;
   fBaseFont.publish(FindBaseFont(options, size, found));  // "none" too, or threads would disagree
   fOptions.fetch_or(found, std::memory_order_release);
 }
@@ -70,7 +70,7 @@ TPLRef<TBaseFont> TDescriptor::FindBaseFont(uint32_t options, double size, uint3
   TPLRef<TBaseFont> font(BaseFontOf(match));
   if (!font) return nullptr;
 
-  if (!(options & kMatchOpticalSize) && (IsSystemUIFont() || match->object.IsSystemUIFont())) {
+  if (!(options & kQLMatchOpticalSize) && (IsSystemUIFont() || match->object.IsSystemUIFont())) {
     found |= match->object.Options() & kDescriptorSystemUIRequest;
     if (font->GetType() == Tag("TSFD") && font->IsOpticalFont()) {
       if (auto component = CopyOpticalSizeComponent(font, OpticalSizeFor(size))) {
@@ -117,7 +117,7 @@ double TDescriptor::OpticalSizeFor(double size) const {
 
 uint32_t TDescriptor::GetSystemUIFontOptions() {
   static const uint32_t options =
-      ProgramLinkedOnOrAfter(0x07E70901) ? kMatchSystemUI : kMatchSystemUI | kMatchNames;
+      ProgramLinkedOnOrAfter(0x07E70901) ? kQLMatchSystemUI : kQLMatchSystemUI | kQLMatchNames;
   return options;
 }
 

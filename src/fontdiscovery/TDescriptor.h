@@ -8,15 +8,11 @@
 #include "fonts/face/FontVariation.h"
 #include "fonts/face/TBaseFont.h"
 
-// Option bits of a descriptor and of the matching that it was made by (see MatchingRequest.h).
-enum DescriptorOptions : uint32_t {
-  kDescriptorSystemUI = 0x400,
-  kDescriptorSystemUIRequest = 0x404,
-  kDescriptorOpticalSizeChosen = 0x8000,
-  kDescriptorCopiedWithAttributes = 0x10000,
-  kDescriptorAssetStub = 0x40000000,
-  kDescriptorResolved = 0x80000000,
-};
+// What some QLFontMatchingOptions say of a descriptor that has them.
+constexpr uint32_t kDescriptorSystemUI = kQLMatchSystemUI;
+constexpr uint32_t kDescriptorSystemUIRequest = kQLMatchSystemUI | kQLMatchSystemFirst;
+constexpr uint32_t kDescriptorOpticalSizeChosen = kQLMatchOpticalSize;
+constexpr uint32_t kDescriptorCopiedWithAttributes = kQLMatchSystemUICopy;
 
 class TDescriptor {
  public:
@@ -43,7 +39,7 @@ class TDescriptor {
   }
   // Null until the options that belong to it are known too.
   const TBaseFont* BaseFontIfKnown() const { return IsResolved() ? fBaseFont.get() : nullptr; }
-  bool IsResolved() const { return Options() & kDescriptorResolved; }
+  bool IsResolved() const { return Options() & kQLDescriptorResolved; }
   uint32_t Options() const { return fOptions.load(std::memory_order_acquire); }
 
   const PLDictionary* GetAttributes(bool create) const;  // as stored, or derived from the face when asked to

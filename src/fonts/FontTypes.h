@@ -6,18 +6,11 @@
 
 #include <cstdint>
 
-// What text a font is looked for.
+// Whether a font is sought for a document or for the user interface.
 enum class UIFontFlag : uint32_t { Document = 0, UserInterface = 1 };
 
 // Whether a fallback font must cover the first character only, or all of them.
 enum class QLFontFallbackMode : uint32_t { FirstCharacter = 0, AllCharacters = 1 };
-
-// What may stand in for a font that lacks characters: nothing at all, or these and others.
-enum FallbackOptions : uint32_t {
-  kFallbackToNothing = 0,
-  kFallbackToDefaultFonts = 0x1,
-  kFallbackToAllFonts = 0x3
-};
 
 // The doubles between two advances: packed widths, or the widths of sizes.
 enum class AdvanceStride : long { Widths = 1, Sizes = 2 };

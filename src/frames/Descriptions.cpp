@@ -1,4 +1,4 @@
-// What lines, runs and frames consist of, for those who debug layout.
+// Debug descriptions of lines, runs and frames.
 #include <quillet/QLLine.h>
 
 #include "frames/TFrame.h"

@@ -1,4 +1,4 @@
-// Draws the lines of a frame in their places.
+// Draws the lines of a frame at their origins.
 #include "frames/TFrame.h"
 #include "frames/VerticalLines.h"
 #include "layout/drawing/VisibleBand.h"

@@ -1,4 +1,4 @@
-// The size that a text needs.
+// Measures the frame size that a text needs within constraints.
 #include <algorithm>
 #include <cmath>
 

@@ -19,7 +19,7 @@ bool DividesHeightChanges() {
   return ProgramLinkedOnOrAfter(kRelease);
 }
 
-// The room that letters of the paragraph's languages may need.
+// The extra height that tall scripts among the paragraph's languages need.
 LineHeights LanguageHeights(const TLine& line, uint64_t options) {
   const DRRect text = line.GetBounds(options | kQLLineBoundsNoLeading);
   const DRRect all = line.GetBounds(options & ~uint64_t(kQLLineBoundsNoLeading));

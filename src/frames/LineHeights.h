@@ -1,4 +1,5 @@
-// How much room a line takes up in a frame: by its fonts, and by the style of its paragraph.
+// The height of a line in a frame: from its fonts' metrics, and its paragraph style's line height and
+// spacing.
 #pragma once
 
 #include "layout/model/TLine.h"

@@ -9,9 +9,9 @@
 
 namespace {
 
-// Which side the lines of a paragraph keep to. The one at its end is never stretched.
+// The alignment of a paragraph's line. The last one is never justified.
 QLTextAlignment ResolveAlignment(const LineInParagraph& line) {
-  // Styles may have this value, which has no name: the side where lines end.
+  // Styles may have this value, which has no name: trailing alignment.
   constexpr auto kTrailing = QLTextAlignment(5);
   const auto& style = line.attributes->paragraphStyle;
   QLTextAlignment alignment = style ? style->GetAlignment() : QLTextAlignment::Natural;

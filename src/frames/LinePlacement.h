@@ -1,4 +1,5 @@
-// The last steps of a line on its way into a frame: it is truncated, aligned or justified, and placed.
+// The last steps of a line on its way into a frame: it is truncated, aligned or justified, and given its
+// origin.
 #pragma once
 
 #include "frames/TFrame.h"

@@ -1,4 +1,4 @@
-// Tells clients where a path has room, by the same rules as frames go by.
+// Finds the rectangles in a path that have room for a line, by the same rules as frames.
 #include <quillet/QLFramesetter.h>
 
 #include <algorithm>

@@ -1,4 +1,4 @@
-// Lines that are cut to a width, with an ellipsis or something else in place of what is missing.
+// Line truncation: lines cut to a width, with an ellipsis or another truncation token.
 #pragma once
 
 #include "layout/model/TLine.h"

@@ -1,4 +1,4 @@
-// Borders that leave room for text.
+// Masks glyph outlines out of a path, for borders that leave room for text.
 #pragma once
 
 #include "platform/tracery/DRPath.h"

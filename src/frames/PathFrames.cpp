@@ -12,8 +12,8 @@
 
 namespace {
 
-// Places are told by how far they are along the line from the side of the frame where lines begin, be that
-// the left one or the top.
+// Positions are measured along the line from the side of the frame where lines begin, be that the left one or
+// the top.
 class PathRoom {
  public:
   using Span = TPathProcessor::Span;
@@ -30,7 +30,7 @@ class PathRoom {
   bool IsExhausted() const { return fProcessor.IsExhausted(); }
   double Depth() const { return fIsHorizontal ? fFrame.size.height : fFrame.size.width; }
 
-  // In the order of their places. The limits are measured from the lower left corner of the frame.
+  // In the order of their positions. The limits are measured from the lower left corner of the frame.
   TInlineVector<Span, 5> GetSpans(double bottom, double top) {
     const double across = fIsHorizontal ? fFrame.origin.y : fFrame.origin.x;
     const double along = fIsHorizontal ? fFrame.origin.x : -(fFrame.origin.y + fFrame.size.height);

@@ -1,4 +1,4 @@
-// What the text of a frame flows around.
+// The clipping paths of a frame: exclusions that its text flows around.
 #pragma once
 
 #include "core/TInlineVector.h"
@@ -19,8 +19,7 @@ class TClippingPathInfo {
     PathEdge edge;
   };
 
-  // Of an array as frame attributes have it, or null. For lines that run down the page, the paths are turned
-  // level.
+  // Of an array as frame attributes have it, or null. For vertical lines the paths are rotated to horizontal.
   TClippingPathInfo(const PLArray* paths, bool vertical);
 
   auto begin() const { return fEntries.begin(); }

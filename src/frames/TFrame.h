@@ -1,4 +1,4 @@
-// A path and the lines that fill it.
+// A frame: a path and the lines that fill it.
 #pragma once
 
 #include <quillet/QLFrame.h>
@@ -10,7 +10,7 @@
 #include "layout/model/TLine.h"
 #include "platform/tracery/DRPath.h"
 
-// Lines in their places.
+// Lines with their origins.
 struct PlacedLines {
   TPLMutableArray lines;         // of QLLine
   std::vector<DRPoint> origins;  // one a line, from the corner of the frame's rectangle

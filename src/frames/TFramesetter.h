@@ -1,4 +1,4 @@
-// Fills frames with the lines of one text.
+// The framesetter: fills frames with the lines of one text.
 #pragma once
 
 #include <quillet/QLFramesetter.h>

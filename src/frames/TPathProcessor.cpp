@@ -27,7 +27,7 @@ double CrossingAt(double y, DRPoint end, DRPoint other) {
   return end.x + (y - end.y) * (other.x - end.x) / (other.y - end.y);
 }
 
-// How often a curve is halved until its pieces can pass for lines.
+// How often a curve is subdivided to flatten it.
 int HalvingsOf(DRPoint from, DRPoint control1, DRPoint control2, DRPoint to) {
   constexpr double kFlat = 0.25;
   constexpr int kMost = 17;

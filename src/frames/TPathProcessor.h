@@ -1,12 +1,12 @@
-// Finds where a path has room for a line.
+// Slices a path into the horizontal spans that have room for a line.
 #pragma once
 
 #include <span>
 
 #include "frames/TClippingPathInfo.h"
 
-// A level band is cut through the path. Wherever an outline crosses it there is no room; of the gaps between,
-// those count that lie inside the path and outside all that it flows around.
+// A horizontal band is cut through the path. Wherever an outline crosses it there is no room; of the gaps
+// between, those count that lie inside the path and outside all exclusions.
 class TPathProcessor {
  public:
   struct Span {

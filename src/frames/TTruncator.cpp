@@ -10,7 +10,7 @@ namespace {
 
 double WidthOf(const TRun& run) { return run.storageRange.Width() + run.InitialAdvance().width; }
 
-// Nothing follows that it would hold apart.
+// The letter spacing after the last glyph, which separates nothing.
 double SpaceAfterLastGlyph(const TRun& run) {
   const PLIndex last = run.IsRightToLeft() ? 0 : run.GlyphCount() - 1;
   return run.GlyphCount() > 0 ? run.storageRange.GetInterGlyphsExtraSpace(last) : 0;
@@ -97,7 +97,7 @@ void TTruncator::TruncateWithTokenHandler(double width, QLLineTruncationType typ
     const double excess = text + tokenWidth - width;
     if (excess > std::max(LineBreakEpsilon(), 0.0)) {
       if (!(text > 0)) return;  // the token alone is too wide
-      // Glyphs that shaping moved may stay with the text however little room it is given.
+      // Glyphs that shaping reordered may stay with the text however little room it is given.
       if (!((keepsBeginning ? beginning : end) >= 0)) return AppendTokenIfItFits(DropAll(), width, handler);
       const double less = std::max(tokenWidth, excess) / text;
       beginning -= less * pieces.beginning.width;
@@ -242,9 +242,9 @@ PLRange TTruncator::ClusterAt(PLIndex index) const {
   return cluster.contains(index) ? cluster : PLRange{index, 1};
 }
 
-// --- What stands for the rest
+// --- The truncation token
 
-// The handler may take in more of the text, but what went must go on being stood for.
+// The handler may widen the truncated range, but the token must still cover all that was dropped.
 RunSequence TTruncator::CreateToken(PLRange& dropped, const TLine::TokenHandler& handler) const {
   const TRun& replaced = RunAt(dropped.location);
   if (!handler) return CreateEllipsis(replaced);

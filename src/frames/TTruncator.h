@@ -1,7 +1,7 @@
-// Puts a line together from the beginning and the end of another one, with a token for what goes between.
+// Truncates a line at its start, middle or end, with a token for the text that is dropped.
 //
-// Nothing is laid out again: runs are copied, whole or in part. A cut falls between characters as a reader
-// sees them, and no white space is left beside it.
+// Nothing is laid out again: runs are copied, whole or in part. A cut falls between grapheme clusters, and no
+// white space is left beside it.
 #pragma once
 
 #include "frames/TruncationToken.h"
@@ -19,7 +19,7 @@ class TTruncator {
   struct Pieces {
     RunSequence beginning, end;
     PLRange dropped;  // between them
-    uint8_t level;    // that the token gets
+    uint8_t level;    // the bidi level of the token
   };
 
   void TruncateWithToken(double width, QLLineTruncationType type, const TLine& token);
@@ -43,7 +43,7 @@ class TTruncator {
   const TRun& RunAt(PLIndex index) const;
   uint8_t LevelAt(PLIndex index) const { return RunAt(index).storageRange.Level(); }
 
-  // --- What stands for the rest
+  // --- The truncation token
   RunSequence CreateToken(PLRange& dropped, const TLine::TokenHandler& handler) const;
   void AppendTokenIfItFits(Pieces pieces, double width, const TLine::TokenHandler& handler);
   void Append(Pieces pieces, RunSequence token);
@@ -52,5 +52,5 @@ class TTruncator {
   const PLRange fRange;
   const double fTrailingSpace;
   TLine& fResult;
-  TInlineVector<const QLRun*, 30> fRuns;  // of the source, in the order of the text
+  TInlineVector<const QLRun*, 30> fRuns;  // of the source, in logical order
 };

@@ -1,4 +1,4 @@
-// What a truncated line has in place of the text that went.
+// The truncation token: the ellipsis or other line that takes the place of dropped text.
 #pragma once
 
 #include "layout/model/TLine.h"
@@ -14,6 +14,6 @@ struct RunSequence {
 // With the attributes of the run that was there. Without any runs when the fonts have none.
 RunSequence CreateEllipsis(const TRun& replaced);
 
-// Makes the token stand for the characters, in text of the level. Its runs come and go in the order in which
-// a reader sees them and that of the text.
+// Makes the token stand for the characters, at the bidi level. Its runs come in visual order and go in
+// logical order.
 void PutTokenInPlace(RunSequence& token, PLRange characters, uint8_t level);

@@ -1,10 +1,11 @@
-// Exchanging the characters of a text, glyph by glyph, for others that mean the same.
+// Replaces the glyphs of a base and its marks by those of an equivalent sequence: composed, decomposed or
+// reordered.
 #include <algorithm>
 #include <vector>
 
 #include "shaping/TRunGlue.h"
 
-// In the order of the text; only those that a character has for itself.
+// In logical order, without inserted glyphs.
 TRunGlue::CharacterGlyphs TRunGlue::GlyphsOfCharacters(PLRange characters) {
   CharacterGlyphs glyphs;
   if (fLine) {
@@ -50,7 +51,7 @@ bool TRunGlue::AddGlyphs(CharacterGlyphs& slots, size_t count) {
 
 namespace {
 
-// What a letter was taken apart into stands beside it like inserted glyphs, so that it counts as one letter.
+// The parts of a decomposed base are flagged as inserted glyphs, so that they still count as one character.
 uint32_t PropsOf(const TRunGlue::ComposedCharacters& characters, size_t index) {
   const TRunGlue::ComposedCharacter& character = characters[index];
   uint32_t props = 0;
@@ -63,9 +64,8 @@ uint32_t PropsOf(const TRunGlue::ComposedCharacters& characters, size_t index) {
   return props;
 }
 
-// What each glyph stands for in the text. Characters that none was made of keep a glyph that is deleted; when
-// there are no more of these, such as for the second halves of characters, the glyph before them has them
-// too.
+// The source characters of each glyph. A character that was composed away keeps a deleted glyph; when no slot
+// is left for that, as for low surrogates, the glyph before it takes the character too.
 TInlineVector<PLRange, 30> SourcesOf(PLRange range, const TRunGlue::ComposedCharacters& characters,
                                      size_t glyphCount) {
   TInlineVector<PLRange, 30> sources;
@@ -128,7 +128,7 @@ void TRunGlue::DeleteComposedCharacter(CharacterGlyph slot, PLRange source) {
   glyphs.SetProps(slot.index, (glyphs.PropsAt(slot.index) & ~uint32_t(kGlyphCombiningMark)) | kGlyphDeleted);
 }
 
-// Characters that have runs of their own, such as coloured marks, keep them and change places with them.
+// Characters that have runs of their own, such as coloured marks, keep them and are reordered with them.
 bool TRunGlue::ReorderCharacters(PLRange range, const ComposedCharacters& characters) {
   std::vector<PLIndex> sources;
   for (const ComposedCharacter& character : characters) sources.push_back(character.source);

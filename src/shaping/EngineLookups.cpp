@@ -1,5 +1,5 @@
-// The lookups of features that an engine has chosen for single glyphs or whole syllables. Their context rules
-// see only the syllable.
+// Plans the lookups of the features that a script engine has assigned to single glyphs or whole syllables.
+// Contextual lookups match only within the syllable.
 #include <numeric>
 
 #include "shaping/TOpenTypeMorph.h"

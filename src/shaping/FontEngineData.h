@@ -1,4 +1,4 @@
-// What the engines that shape text keep with a font. Any thread may read and add to it.
+// What the shaping and positioning engines cache with a font. Any thread may read and add to it.
 #pragma once
 
 #include "fonts/sized/TFont.h"

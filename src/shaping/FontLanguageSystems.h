@@ -1,11 +1,11 @@
-// Goes through all that a font's 'GSUB' table says of scripts and languages.
+// Iterates over the scripts and language systems of a font's 'GSUB' table.
 #pragma once
 
 #include "fonts/tables/ScriptTags.h"
 #include "shaping/TLayoutTables.h"
 
-// Calls visit(script tag, language tag, table) until it answers false; the language tag of a script's
-// defaults is 0. False when it did, or when the table is damaged.
+// Calls visit(script tag, language tag, table) until it answers false; the default language system has tag 0.
+// False when it did, or when the table is damaged.
 template <class Visit>
 bool IterateLanguageSystems(const TFont& font, Visit&& visit) {
   const TableView table = font.GetBaseFont()->GetCommonTable(Tag("GSUB"));
@@ -20,7 +20,7 @@ bool IterateLanguageSystems(const TFont& font, Visit&& visit) {
           if (records > recordsLeft) return false;
           recordsLeft -= records;
           const OTL::GSUB gsub = TLayoutTables::Of(font).MakeGSUB(script, langSys);
-          // Of a script with an older and a newer tag the font uses the newer one for all text.
+          // Of a script with an older and a newer tag ('deva', 'dev2') the newer one is used for all text.
           const uint32_t versioned = gsub.VersionedScriptTag();
           return (versioned && versioned != script) || visit(script, langSys, gsub);
         });

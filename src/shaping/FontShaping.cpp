@@ -1,4 +1,4 @@
-// Shapes and positions the glyphs of clients that have no line.
+// Shapes and positions a client's glyph arrays, without a line.
 #include <quillet/QLFontShaping.h>
 
 #include <cmath>

@@ -1,4 +1,4 @@
-// The characters that glyphs of a view stand for.
+// Maps the glyphs of a view to their characters, for composing combining marks.
 #include <algorithm>
 
 #include "core/TCharStreamIterator.h"

@@ -1,4 +1,4 @@
-// Glyphs that shaping adds to a text.
+// Inserts glyphs during shaping, with a gap buffer for long runs.
 #include <algorithm>
 
 #include "shaping/TRunGlue.h"

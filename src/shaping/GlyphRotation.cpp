@@ -1,4 +1,5 @@
-// Glyphs that shaping moves past each other: vowels that stand before their consonant, and the like.
+// Glyph reordering during shaping, as of a pre-base matra: rotates ranges of glyphs, within a run or across
+// runs.
 #include <algorithm>
 
 #include "shaping/TRunGlue.h"
@@ -65,7 +66,7 @@ void TRunGlue::RotateWithinRun(PLIndex first, PLIndex middle, PLIndex last) {
   fRun->glyphOrder = TRun::GlyphOrder::NonMonotonic;
 }
 
-// Whole runs change places, so that each keeps the attributes of its characters. Glyphs that were inserted
+// Whole runs are reordered, so that each keeps the attributes of its characters. Glyphs that were inserted
 // have no character to make a run of.
 void TRunGlue::RotateRuns(PLIndex first, PLIndex middle, PLIndex last) {
   PLRange syllable{first, last - first};

@@ -41,7 +41,7 @@ bool ZeroMarkWidths(TRunGlue& glyphs) {
   const OTL::PresentGlyphs* const present = glyphs.Coverage();
   if ((present && !present->SharesAny({marks, 0})) || !MayZeroMarks(glyphs)) return false;
 
-  // Marks that hang on a letter by a point count from the pen, which now stands still among them.
+  // Anchored marks are offset from the pen, which no longer advances among them.
   const int direction = glyphs.Direction();
   const PLIndex count = glyphs.length();
   const JoinerGlyphs joiners(glyphs.BaseFont());

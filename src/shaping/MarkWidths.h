@@ -1,9 +1,9 @@
-// Marks take no room of their own: the pen stays behind the letter that they belong to.
+// Zeroes the advances of marks: the pen stays behind their base.
 #pragma once
 
 #include "shaping/TRunGlue.h"
 
-// The glyphs that a font has for ZWJ, ZWNJ and the grapheme joiner, unless they are its space.
+// The glyphs that a font has for ZWJ, ZWNJ and CGJ, unless they are its space glyph.
 class JoinerGlyphs {
  public:
   explicit JoinerGlyphs(const TBaseFont& face);
@@ -13,8 +13,8 @@ class JoinerGlyphs {
   std::array<int32_t, 3> fGlyphs = {-1, -1, -1};
 };
 
-// Of the glyphs that the font calls marks, unless its substitutions are made for other scripts. Those that
-// were put on their letters stay there. Whether an advance changed.
+// Of the glyphs that 'GDEF' classes as marks, unless the font's 'GSUB' is made for other scripts. Anchored
+// marks stay on their bases. Whether an advance changed.
 bool ZeroMarkWidths(TRunGlue& glyphs);
 // Of the glyphs whose characters are marks.
 bool ZeroCombiningMarkWidths(TRunGlue& glyphs);

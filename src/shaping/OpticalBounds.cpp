@@ -1,4 +1,4 @@
-// The part of each glyph that should stand inside the margins: quotes and hyphens hang over them.
+// Optical bounds of glyphs, for optical margin alignment: quotes and hyphens hang over the margins.
 #include "fonts/sized/GlyphBoxes.h"
 #include "fonts/sized/TFont.h"
 #include "fonts/tables/TVXTOpbdTable.h"

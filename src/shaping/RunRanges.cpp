@@ -1,7 +1,7 @@
-// Which runs of a line a view shows, and the way from one run to the next.
+// Which runs of a line a view covers, and stepping from one run to the next.
 //
-// Before a line is finished its runs stand in the order of their text, while each right-to-left one has its
-// glyphs from left to right already. So that a view has one direction, it walks such runs from the last one.
+// Before a line is finished its runs are in logical order, while each right-to-left one has its glyphs in
+// visual order already. So that a view has one direction, it walks such runs from the last one.
 #include <algorithm>
 
 #include "fonts/face/TBaseFont.h"

@@ -13,7 +13,7 @@
 bool IsRightAssociative(char32_t character) {
   if (character < 0x80) return character == '(' || character == '[' || character == '{';
   constexpr char32_t kDottedCircle = 0x25CC;
-  // Operators that describe an ideograph by its parts, which follow them.
+  // Ideographic description characters: their operands follow them.
   constexpr char32_t kFirstUnaryOperator = 0x2FFE, kLastUnaryOperator = 0x2FFF;
   const auto code = UChar32(character);
   return character == kDottedCircle ||

@@ -1,4 +1,4 @@
-// What characters are to the shaping of their script.
+// Character properties for script itemization and for the script engines.
 #pragma once
 
 #include <plinth/PLBase.h>

@@ -1,4 +1,4 @@
-// Which engine prepares the glyphs of each script, and which features are left for all glyphs then.
+// Dispatches to the shaping engine of each script, and tells which features then apply to all glyphs.
 #include "core/locale/Scripts.h"
 #include "shaping/TOpenTypeMorph.h"
 #include "shaping/engines/hangul/HangulShapingEngine.h"
@@ -71,7 +71,7 @@ EngineFeatures TOpenTypeMorph::ApplyShapingEngine(OTL::GlyphLookups& plan, SyncS
     case USCRIPT_ORIYA:
     case USCRIPT_TAMIL:
     case USCRIPT_TELUGU:
-      // Fonts of version 3 ('dev3') are made for the engine of all other scripts.
+      // Fonts with a version 3 tag ('dev3') are made for the universal shaping engine.
       if (fGlyphs.Direction() < 0 || (fGSUB->VersionedScriptTag() & 0xFF) >= '3')
         return ShapeUniversally(plan, sync);
       if (fText) ShapeIndic(plan, sync);

@@ -1,7 +1,7 @@
-// Which text is shaped in one go.
+// Script itemization: which text is shaped in one pass.
 //
-// A script has its own part of the font's rules, so text is divided where the script changes. Characters that
-// many scripts use belong to the text around them.
+// Each script has its own Script table in 'GSUB', so text is split where the script changes. Common and
+// Inherited characters (UAX #24) take the script of the text around them.
 #include <unicode/uchar.h>
 #include <unicode/uscript.h>
 
@@ -19,7 +19,7 @@ namespace {
 
 constexpr uint16_t kTextSpacingType = 22;
 
-// Reads the scripts of characters one after another. 0 stands for those that belong to no script.
+// Reads the scripts of characters one after another. 0 stands for Common and Inherited.
 class ScriptReader {
  public:
   ScriptReader(const TCharStream& text, PLIndex end) : fCharacters(text), fEnd(end) {}
@@ -28,8 +28,8 @@ class ScriptReader {
     char32_t code;
     int32_t script;
   };
-  // The character at the index, which moves on to the next one. One that opens something belongs to what
-  // comes after it.
+  // The character at the index, which moves on to the next one. An opening bracket or the like belongs to
+  // what comes after it.
   Character Next(PLIndex& index) {
     const Character character = Read(index);
     if (character.script != USCRIPT_COMMON || !IsRightAssociative(character.code)) return character;
@@ -83,7 +83,7 @@ int32_t ScriptAfter(int32_t current, ScriptReader::Character character) {
   return isShared ? current : script;
 }
 
-// The interface is written in the user's languages, whatever the text around a word is.
+// UI text is in the user's languages, whatever the text around a word is.
 uint32_t LangSysInInterface(const TFont& font, int32_t script) {
   bool isForShaping = false;
   return font.IsSystemUIFontAndForShaping(&isForShaping) && isForShaping
@@ -121,7 +121,7 @@ ScriptAndLangSys TOpenTypeMorph::GetInitialScriptAndLangSys(const PLString* lang
 TOpenTypeMorph::TOpenTypeMorph(TRunGlue& glyphs, const TCharStream* text, const TFont& font)
     : fGlyphs(glyphs), fFont(font), fText(text) {}
 
-// --- Selecting the font's rules for a script
+// --- Selecting the script and language system
 
 void TOpenTypeMorph::SelectSystem() {
   fGSUB = &TLayoutTables::Of(fFont).GSUBFor(ScriptTagForScriptCode(fSystem.script), fSystem.langSys);
@@ -162,7 +162,7 @@ TOpenTypeMorph::TOpenTypeMorph(TRunGlue& glyphs, const TCharStream* text)
   }
 }
 
-// Fonts that treat their scripts alike need no division, unless they have rules for the language.
+// Fonts that treat their scripts alike need no itemization, unless they have a language system for the text.
 bool TOpenTypeMorph::DividesByScript() {
   if (!fText) return false;
   const bool hasRulesForLanguage = fSystem.script != USCRIPT_INVALID_CODE && fGSUB->FoundLanguage();

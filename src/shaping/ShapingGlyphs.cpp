@@ -24,7 +24,7 @@ void AddHangulToneMarks(const TBaseFont& face, const VisitGlyphs& visit) {
   }
 }
 
-// The glyphs that the script's engine moves, or applies the font's features to.
+// The glyphs that the script's engine reorders or assigns features to.
 void AddGlyphsOfEngine(const TBaseFont& face, uint32_t scriptTag, const VisitGlyphs& visit) {
   switch (scriptTag) {
     case Tag("hang"):

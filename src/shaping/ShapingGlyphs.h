@@ -1,4 +1,4 @@
-// Finds the glyphs of a font that its substitutions can change.
+// Finds the glyphs of a font that shaping can change, by 'GSUB' or by its morph table.
 #pragma once
 
 #include <vector>
@@ -8,6 +8,6 @@
 
 struct FoundShapingGlyphs {
   OTL::AllGlyphBits inDefaultLanguage{}, inAnyLanguage{};
-  std::vector<uint32_t> languageSystems;  // ascending, with those that stand in for them
+  std::vector<uint32_t> languageSystems;  // ascending, with their fallbacks
 };
 FoundShapingGlyphs FindShapingGlyphs(const TFont& font);

@@ -1,9 +1,9 @@
-// The languages that a font draws in a way of their own.
+// The languages for which a font has language-specific shaping.
 #pragma once
 
 #include "platform/facereader/TableView.h"
 #include "platform/plinth/PLArray.h"
 
-// By the table 'GSUB'. For rules that hold for a whole script, the script's name stands in the list: "Deva".
-// Some may be there several times.
+// From the 'GSUB' table. For a default language system the script's code stands in the list: "Deva". Entries
+// may repeat.
 TPLRef<PLArray> CopyShapingLanguages(TableView gsub);

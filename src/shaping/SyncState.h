@@ -1,6 +1,6 @@
-// What the passes over some text tell each other.
+// The state that the shaping and positioning passes over a text share.
 #pragma once
 
 struct SyncState {
-  bool changed = false;  // whether any pass changed a glyph or its place
+  bool changed = false;  // whether any pass substituted or moved a glyph
 };

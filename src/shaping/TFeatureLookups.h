@@ -1,4 +1,4 @@
-// The lookups that the features of some text come to. Each font keeps them for its own feature settings.
+// Resolves the features of a text to 'GSUB' lookups. Each font caches them for its own feature settings.
 #pragma once
 
 #include <array>
@@ -9,7 +9,7 @@
 #include "shaping/otl/GSUB.h"
 #include "shaping/otl/GlyphLookups.h"
 
-// What a script's engine wants of the font's features, beside what it has applied itself.
+// The features that a script engine turns on or off for all glyphs, beside those that it has applied itself.
 struct EngineFeatures {
   std::array<uint32_t, 17> on{};  // tags up to a 0
   uint32_t off = 0;               // a feature that is on in other scripts

@@ -1,4 +1,4 @@
-// What a pass of shaping knows about each glyph beside what is kept with the glyph itself.
+// Side data of a shaping pass for each glyph: its features, character class and syllable.
 #pragma once
 
 #include <plinth/PLBase.h>

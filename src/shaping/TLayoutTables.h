@@ -1,5 +1,5 @@
-// The OpenType layout tables of a font, as they are for its coordinates and the direction of its text. They
-// stay with the font, so that shaping a line need not read them again.
+// A font's 'GSUB', 'GPOS' and 'GDEF' readers, for its variation coordinates and orientation. They are cached
+// with the font, so that shaping a line need not parse them again.
 #pragma once
 
 #include "core/TPublishedMap.h"

@@ -52,7 +52,7 @@ bool TOpenTypeMorph::ShapeGlyphs(SyncState& sync) {
   return isFinished;
 }
 
-// What a variable font exchanges at its coordinates is there before anything else looks at the glyphs.
+// Required variation alternates ('rvrn') are substituted before any other feature.
 void TOpenTypeMorph::ApplyRequiredVariations(SyncState& sync) {
   if (fGSUB->LookupsOf({Tag("rvrn")}).empty()) return;
   OTL::GlyphLookups plan;

@@ -1,8 +1,7 @@
-// Exchanges glyphs as the font's 'GSUB' table says, for text that is shaped in one go: in one direction, one
-// script and fonts that are alike.
+// OpenType shaping: applies a font's 'GSUB' table to text of one direction, one script and compatible fonts.
 //
-// The features of the font come in the order that scripts need: those that prepare the glyphs, those that the
-// script's engine chooses glyph by glyph, and then those that the text asks for.
+// Features are applied in stages: first the preparatory ones ('rvrn', 'ccmp', 'locl'), then those that the
+// script's engine assigns glyph by glyph, then those that the text asks for.
 #pragma once
 
 #include "core/TCharStream.h"
@@ -14,8 +13,8 @@
 
 class TOpenTypeMorph {
  public:
-  // Narrows the view to those of its first runs that go together. Where the script changes within a run, the
-  // line splits it. Without text, runs are taken as they are (ScriptItemization.cpp).
+  // Narrows the view to those of its first runs that can be shaped together. Where the script changes within
+  // a run, the line splits it. Without text, runs are taken as they are (ScriptItemization.cpp).
   TOpenTypeMorph(TRunGlue& glyphs, const TCharStream* text);
   // For a client's glyphs. Narrows the characters, and the view to them, to those before a second script.
   TOpenTypeMorph(TRunGlue& glyphs, const TCharStream* text, ScriptAndLangSys system, PLRange& characters);
@@ -23,9 +22,9 @@ class TOpenTypeMorph {
   explicit operator bool() const { return fGSUB && *fGSUB; }  // whether there is a table to shape with
   // False when a substitution went on without end. What was done until then stays.
   bool ShapeGlyphs(SyncState& sync);
-  void ApplyVerticalGlyphs();  // nothing but the forms of glyphs for text that runs downward
+  void ApplyVerticalGlyphs();  // only 'vrt2' or 'vert'
 
-  // What the text's language tells, or that of the user for the interface's own fonts.
+  // From the text's language, or from the user's for UI fonts.
   static ScriptAndLangSys GetInitialScriptAndLangSys(const PLString* language, const TFont& font);
   // Whether neighbouring runs may be shaped together.
   static bool CompareRuns(const TRun& run, const TRun& next);
@@ -69,7 +68,7 @@ class TOpenTypeMorph {
   void SetLookups(const uint32_t* tags, OTL::GlyphLookups& plan) const;
   void SetPresentationLookups(const OTL::FeatureTags& tags,
                               OTL::GlyphLookups& plan) const;  // over whole syllables
-  void SetInitLookups(OTL::GlyphLookups& plan) const;          // for vowel signs that begin a word
+  void SetInitLookups(OTL::GlyphLookups& plan) const;          // for matras that begin a word
 
   TRunGlue& fGlyphs;
   const TFont& fFont;
@@ -77,6 +76,6 @@ class TOpenTypeMorph {
   bool fHasPlainOrder = true;  // glyphs follow their characters one by one
   ScriptAndLangSys fSystem;
   const OTL::GSUB* fGSUB = nullptr;  // the font keeps it
-  bool fIsStretching = false;        // some glyphs are still to be laid over their neighbours
+  bool fIsStretching = false;        // 'stch' glyphs are still to be positioned
   TGlyphAuxDataList fAuxData;
 };

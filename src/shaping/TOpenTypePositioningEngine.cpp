@@ -107,7 +107,7 @@ TOpenTypePositioningEngine::ScriptRules TOpenTypePositioningEngine::RulesOfScrip
   return {isUniversal ? MarkWidths::ZeroBefore : MarkWidths::ZeroAfter, true};
 }
 
-// --- The places
+// --- Positioning
 
 bool TOpenTypePositioningEngine::PositionRuns(SyncState& sync, KerningStatus& kerning) {
   if (!fGPOS || !*fGPOS) {

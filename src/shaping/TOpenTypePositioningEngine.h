@@ -1,4 +1,5 @@
-// Gives glyphs their places as the font's 'GPOS' table says, for text that is positioned in one go.
+// OpenType positioning: applies a font's 'GPOS' table to text of one direction, one script and compatible
+// fonts.
 #pragma once
 
 #include "core/TCharStream.h"
@@ -20,7 +21,7 @@ class TOpenTypePositioningEngine {
   bool PositionRuns(SyncState& sync, KerningStatus& kerning);
 
  private:
-  // When marks lose their widths: before the lookups see them, afterwards or never.
+  // When the advances of marks are zeroed: before the lookups, after them or never.
   enum class MarkWidths { Keep, ZeroBefore, ZeroAfter };
   struct ScriptRules {
     MarkWidths marks;

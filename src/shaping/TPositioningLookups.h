@@ -1,4 +1,4 @@
-// The lookups of a font that position some text. Each font keeps them for its own feature settings.
+// Resolves the features of a text to 'GPOS' lookups. Each font caches them for its own feature settings.
 #pragma once
 
 #include "core/TPublishedMap.h"

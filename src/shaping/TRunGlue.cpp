@@ -92,7 +92,7 @@ void TRunGlue::Tie(PLRange glyphs) {
   for (PLIndex i = first; i < first + glyphs.length - 1; ++i) OrGlyphProps(i, kGlyphTiedToNext);
 }
 
-// --- Places
+// --- Positions
 
 DRSize TRunGlue::GetAdvance(PLIndex index) {
   const PLIndex slot = Slot(index);
@@ -217,7 +217,7 @@ PLRange TRunGlue::ActualCharRangeForStorage(const TStorageRange& glyphs) {
   return {*first, *last + 1 + glyphs.AttachmentCountAt(last - indices) - *first};
 }
 
-// --- Exchanging glyphs
+// --- Substituting glyphs
 
 void TRunGlue::SetGlyphID(PLIndex index, uint16_t glyph) {
   if (glyph == kNoGlyph) return Delete(index);

@@ -1,9 +1,9 @@
-// Glyphs as the engines see them that shape and position text: one sequence, to be changed in place.
+// The glyph view: the one sequence of glyphs that the shaping and positioning engines edit in place.
 //
-// The glyphs are those of some runs of a line, in the order of the text within a direction (line mode), or
-// those of a client's arrays (buffer mode). They are counted from 0. A deleted glyph keeps its place, with
-// the number 0xFFFF. A view serves one pass; it goes stale when the runs of its line are replaced or change
-// places by other hands.
+// The glyphs are those of some runs of a line, in logical order within a direction (line mode), or those of a
+// client's arrays (buffer mode). They are counted from 0. A deleted glyph keeps its slot, with the glyph ID
+// 0xFFFF. A view serves one pass; it goes stale when something else replaces or reorders the runs of its
+// line.
 #pragma once
 
 #include <functional>
@@ -110,8 +110,8 @@ class TRunGlue {
   void ClearSafeToBreakAfter(PLRange glyphs);      // but after the last one of the text
   // A line that ends among the glyphs is shaped again, and so is the next one.
   void Tie(PLRange glyphs);
-  // A lookup has seen the glyphs from one to the other together. Spaces among them are noted, since lines are
-  // cut behind those.
+  // A lookup has matched the glyphs from one to the other as a context. Spaces among them are noted, since
+  // lines break behind those.
   void NoteContext(PLIndex from, PLIndex to) {
     if (!fLine) return;
     if (tiesContexts) Tie({std::min(from, to), std::abs(to - from) + 1});
@@ -137,7 +137,7 @@ class TRunGlue {
   void SetUnscaledPosition(PLIndex index, DRPoint position);
   // Points in a font unit, along the line and across it.
   Scale GetLineScale() const { return fIsVertical ? Scale{fScale.y, fScale.x} : fScale; }
-  bool PlaceDeltas();  // gives the glyphs the places that the deltas note; false when there are none to have
+  bool PlaceDeltas();  // applies the deltas to the positions; false when there are none to have
   void SetGlyphID(PLIndex index, uint16_t glyph);  // measures it; 0xFFFF deletes
   void Delete(PLIndex index, uint32_t props = 0);
   GlyphEntry GetGlyphEntry(PLIndex index);
@@ -182,15 +182,15 @@ class TRunGlue {
   void MoveGlyphs(PLRange glyphs, PLIndex to);  // the ranges may overlap
   // Brings those from `middle` on in front of those from `first` on.
   void Rotate(PLIndex first, PLIndex middle, PLIndex last, TGlyphAuxDataList* auxData);
-  void ReorderGlyphs();  // turns a client's glyphs round, and the direction with them
+  void ReorderGlyphs();  // reverses a client's glyphs, and the direction with them
 
-  // --- Characters, for joining marks with their letters (GlyphCharacters.cpp, ComposedCharacters.cpp)
+  // --- Characters, for composing marks with their bases (GlyphCharacters.cpp, ComposedCharacters.cpp)
   void InitPropertiesFromDeletedGlyphs();
   void InitPropertiesForCombining(const TCharStream& text);
   bool HasPropertiesForCombining() const { return fHasPropertiesForCombining; }
-  // Removes the glyphs that stand for the second half of a character. Null: they are looked for.
+  // Removes the glyphs of low surrogates. Null: they are looked for.
   bool FilterSurrogates(const TCharStream& text, const TInlineVector<PLIndex, 30>* secondHalves);
-  // The next letter with its marks, or marks without one. Only a line knows the direction.
+  // The next base with its marks, or marks without one. Only a line knows the direction.
   PLRange GetNextUncombinedCharRange(PLIndex from, bool* hasBase, int* direction);
   bool GetMappedCharsInRange(PLRange range, TInlineVector<PLIndex, 30>& characters);
 
@@ -201,7 +201,7 @@ class TRunGlue {
     PLIndex extra;   // units behind its first one
   };
   using ComposedCharacters = TInlineVector<ComposedCharacter, 30>;
-  // Gives a letter and its marks the glyphs of other characters that mean the same. Whether any changed.
+  // Gives a base and its marks the glyphs of an equivalent character sequence. Whether any changed.
   bool ReplaceCharRangeWithGlyphs(PLRange range, const ComposedCharacters& characters, const QLFont* font);
 
   // --- What passes leave with the view
@@ -310,7 +310,7 @@ class TRunGlue {
   const TRun* fDetachedRun = nullptr;  // the last one whose storage was made its own
   bool fAdvancesAreStale = false;
   bool fHasPropertiesForCombining = false;
-  int fSurrogates = 0;  // 1: their second halves were removed, -1: there are none, 0: unknown
+  int fSurrogates = 0;  // 1: low surrogates were removed, -1: there are none, 0: unknown
   QLFontRef fFontHandle = nullptr;
   PLIndex fFontGlyphCount = 0;
   bool fIsVertical = false;

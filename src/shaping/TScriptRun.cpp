@@ -38,7 +38,7 @@ bool TScriptRun::TakeKnownRuns(PLIndex start) {
   return true;
 }
 
-// Brackets that belong together have the script of what stands before the first one.
+// Paired brackets have the script of what stands before the opening one.
 int32_t TScriptRun::ScriptOf(char32_t character, std::optional<int32_t> fallback) {
   const auto code = UChar32(character);
   if (u_getIntPropertyValue(code, UCHAR_BIDI_PAIRED_BRACKET_TYPE) == U_BPT_CLOSE) {

@@ -1,4 +1,4 @@
-// Divides the text of a line by script, for what differs between scripts after shaping.
+// The script runs of a line (UAX #24), for what differs between scripts after shaping.
 #pragma once
 
 #include <optional>
@@ -23,8 +23,8 @@ class TScriptRun {
   TScriptRun(const TLine& line, const TCharStream& text, PLRange characters)
       : fLine(line), fText(text), fEnd(characters.end()), fCurrent{characters.location, 0} {}
 
-  // Goes on to the next stretch of one script; false behind the last one. Characters that many scripts use
-  // take that of the text before them, or else the fallback.
+  // Goes on to the next script run; false behind the last one. Common and Inherited characters take the
+  // script of the text before them, or else the fallback.
   bool NextRun(std::optional<int32_t> fallback);
   TScriptRunInfo Current() const { return {fCurrent, fScriptTag}; }
   std::optional<int32_t> LastScript() const { return fLastScript; }

@@ -1,4 +1,4 @@
-// Replaces glyphs as the substitution tables of their fonts say.
+// The entry to shaping: dispatches each group of runs to OpenType ('GSUB') or to its font's morph table.
 #pragma once
 
 #include "core/TCharStream.h"
@@ -19,7 +19,7 @@ struct TShapingEngine {
   // a pass had to be given up; what it changed until then stays.
   static bool ShapeGlyphs(TRunGlue& glyphs, ShapingType type, const PLString* language,
                           ScriptAndLangSys* system, const TCharStream* text);
-  // The glyphs of characters for text that runs downward. False when a character has none.
+  // The vertical forms of characters. False when a character has none.
   static bool ApplyVerticalForms(const QLFont* font, const char16_t* characters, uint16_t* glyphs,
                                  PLIndex count);
 };

@@ -1,4 +1,4 @@
-// The glyphs that characters have in text that runs downward.
+// Vertical glyph forms of characters, by 'vrt2' or 'vert' or by a morph table.
 #include <quillet/QLFont.h>
 #include <quillet/QLStringAttributes.h>
 #include <unicode/utf16.h>
@@ -69,7 +69,7 @@ bool TShapingEngine::ApplyVerticalForms(const QLFont* font, const char16_t* char
   } else {
     ShapeAsVerticalLine(font, characters, glyphs, count);
   }
-  // The second half of a surrogate pair has no glyph to begin with.
+  // A low surrogate has no glyph to begin with.
   bool hasAll = isMapped;
   for (PLIndex i = 0; i < count; ++i) {
     if (glyphs[i] != kNoGlyph) continue;

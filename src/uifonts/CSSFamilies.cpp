@@ -24,7 +24,7 @@ constexpr CSSFamily kCSSFamilies[] = {
     {.name = &kQLFontCSSFamilySerif, .configured = XTDefaultFamily::Serif},
     {.name = &kQLFontCSSFamilyMonospace,
      .configured = XTDefaultFamily::Monospaced,
-     .requiredTraits = kTraitMonospaced},
+     .requiredTraits = kQLTraitMonospaced},
     {.name = &kQLFontCSSFamilyCursive, .configured = XTDefaultFamily::Cursive},
     {.name = &kQLFontCSSFamilyFantasy, .configured = XTDefaultFamily::Fantasy},
     {.name = &kQLFontCSSFamilySystemUI, .type = kQLUIFontSystem, .ui = UIFontFlag::UserInterface},
@@ -32,7 +32,7 @@ constexpr CSSFamily kCSSFamilies[] = {
     {.name = &kQLFontCSSFamilyMonospaceUI,
      .type = kQLUIFontMonospacedRegular,
      .ui = UIFontFlag::UserInterface,
-     .requiredTraits = kTraitMonospaced},
+     .requiredTraits = kQLTraitMonospaced},
     {.name = &kQLFontCSSFamilyRoundedUI, .type = kQLUIFontRoundedRegular},
 };
 

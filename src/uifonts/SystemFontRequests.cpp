@@ -17,10 +17,10 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CopySplicedDescriptorForName(const P
     const bool visible = QLFontManagerSystemVisibleFontsEnabled();
     name = FallbackFontNameForName(name, visible);
     if (!visible)
-      return TDescriptorSource().CopyFontDescriptorPerPostScriptName(name, kMatchNoSplicedFonts, kLookup);
+      return TDescriptorSource().CopyFontDescriptorPerPostScriptName(name, kQLMatchNoSplicedFonts, kLookup);
   } else if (HasExternalFontPrefix(name)) {
     const bool visible = QLFontManagerSystemVisibleFontsEnabled();
-    const uint32_t options = kMatchNoSplicedFonts | kMatchNames | (visible ? kMatchSystemUI : 0u);
+    const uint32_t options = kQLMatchNoSplicedFonts | kQLMatchNames | (visible ? kQLMatchSystemUI : 0u);
     return TDescriptorSource().CopyFontDescriptorPerPostScriptName(
         CopyExternalFontNameForName(name, true, visible), options, kLookup);
   }
@@ -48,8 +48,8 @@ TPLRef<PLArray> CopyFamilyMembers(const PLArray& names, const PLDictionary& requ
   if (traits && traits->count() == 1 && traits->contains(kQLFontUIFontDesignTrait))
     rest->remove(kQLFontTraitsAttribute);
   if (!rest->count()) return members;
-  return CopyDescriptorsForRequestFromArray(members, rest, nullptr,
-                                            options | kMatchEnabledOnly | kMatchNames | kMatchPlainNames);
+  return CopyDescriptorsForRequestFromArray(
+      members, rest, nullptr, options | kQLMatchNoActivation | kQLMatchNames | kQLMatchPlainNames);
 }
 
 }  // namespace
@@ -94,11 +94,11 @@ std::optional<DesignTraits> ReadDesignTraits(const PLString* design, const PLDic
   const auto* symbolic = traits.value<PLNumber>(kQLFontSymbolicTrait);
   const int64_t bits = symbolic ? symbolic->integer() : 0;
   const DesignTraits read{.weight = weight ? weight->real() : 0,
-                          .isItalic = (slant && slant->real() != 0) || bits == kTraitItalic,
+                          .isItalic = (slant && slant->real() != 0) || bits == kQLTraitItalic,
                           .width = width && width->real() != 0 ? width : nullptr,
                           .grade = traits.value<PLNumber>(kQLFontGradeTrait)};
 
-  const bool bitsSayNoMore = !(bits & ~kTraitItalic) || (width && slant && read.weight != 0);
+  const bool bitsSayNoMore = !(bits & ~kQLTraitItalic) || (width && slant && read.weight != 0);
   const int understood =
       bool(weight) + bool(slant) + (width && !read.width) + (symbolic && bitsSayNoMore) + bool(read.grade);
   if (traits.count() - understood < 2) return read;  // the one that is left is the design

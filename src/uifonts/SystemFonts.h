@@ -1,5 +1,5 @@
-// The fonts of the user interface, as far as fonts and descriptors ask for them. They are put together
-// of several faces, by a recipe; what stands in TDescriptorSource.h under "System UI fonts" finds them.
+// The fonts of the user interface, as far as fonts and descriptors ask for them. They are spliced from
+// several faces, by a recipe; what stands in TDescriptorSource.h under "System UI fonts" finds them.
 #pragma once
 
 #include "fontdiscovery/TDescriptor.h"
@@ -12,7 +12,7 @@ TPLRef<QLFont> CreateFontOfRecentDescriptor(const TDescriptor& descriptor);
 
 // The font of a file that holds a recipe; null for other files.
 TPLRef<TBaseFont> CreateSplicedFont(const PLURL* url);
-// Of a font with a face for each range of sizes, the face for this one; null for other fonts.
+// Of a font with optical sizes, the face for this size; null for other fonts.
 TPLRef<TBaseFont> CopyOpticalSizeComponent(const TBaseFont* font, double size);
 // The face behind a system font when it is loaded only on first use, else null.
 const TBaseFont* GetTenuousComponentFont(const TBaseFont* font);

@@ -113,13 +113,13 @@ std::optional<ScaleRecipe> SecondaryScaleRecipeForFont(const QLFont* secondary, 
 
 // --- The scaled font
 
-// Half-way between two weights the heavier one, and of equal ones the first that leans as the font does.
+// Half-way between two weights the heavier one, and of equal ones the first that slants as the font does.
 TPLRef<QLFontDescriptor> CopyFamilyMemberOfWeight(const TFont& font, double weightClass) {
   const auto family = font.CopyAttribute(kIDFamilyName, kQLFontFamilyNameAttribute);
   if (!family) return nullptr;
   const auto request = PLDictionary::Make({{kQLFontFamilyNameAttribute, family}});
-  const auto members = TDescriptor(request).CreateMatchingDescriptors(nullptr, kMatchSystemUI);
-  constexpr uint32_t kShape = kTraitItalic | kTraitCondensed | kTraitExpanded;
+  const auto members = TDescriptor(request).CreateMatchingDescriptors(nullptr, kQLMatchSystemUI);
+  constexpr uint32_t kShape = kQLTraitItalic | kQLTraitCondensed | kQLTraitExpanded;
   const uint32_t shape = font.GetBaseFont()->GetSymbolicTraitsInternal() & kShape;
 
   const QLFontDescriptor* nearest = nullptr;

@@ -1,5 +1,5 @@
-// Text in another script beside a font of the user interface: the size, weight and place that make it look as
-// large and as heavy as that.
+// The secondary text scale: the size, weight and baseline offset that make text in another script look as
+// large and as heavy as the UI font beside it.
 #pragma once
 
 #include <optional>

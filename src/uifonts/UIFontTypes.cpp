@@ -54,7 +54,7 @@ std::optional<TUIFontDescriptorInfo> SystemFontInfo(uint32_t type, double size) 
 }  // namespace
 
 std::optional<TUIFontDescriptorInfo> DescriptorInfoForUIType(uint32_t type) {
-  constexpr uint32_t kDocumentOptions = kMatchSystemFirst | kMatchNoSplicedFonts;
+  constexpr uint32_t kDocumentOptions = kQLMatchSystemFirst | kQLMatchNoSplicedFonts;
   switch (type) {
     case kQLUIFontDocument: {
       auto name = TDescriptorSource::CopyDefaultFontName(XTDefaultFamily::SansSerif);

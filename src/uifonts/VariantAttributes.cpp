@@ -35,15 +35,15 @@ const PLString* TextStyleOfVariant(const PLString* name) {
 TPLRef<PLDictionary> TraitsForVariant(const PLDictionary* styleTraits, const PLString* variant,
                                       uint32_t requested, uint32_t mask) {
   const TPLMutableDictionary traits(styleTraits);
-  if (mask & kTraitBold) traits->remove(kQLFontWeightTrait);
-  if (mask & (kTraitExpanded | kTraitCondensed)) traits->remove(kQLFontWidthTrait);
-  if (!(mask & kTraitItalic)) return traits;
+  if (mask & kQLTraitBold) traits->remove(kQLFontWeightTrait);
+  if (mask & (kQLTraitExpanded | kQLTraitCondensed)) traits->remove(kQLFontWidthTrait);
+  if (!(mask & kQLTraitItalic)) return traits;
 
   // A style without an italic variant is slanted by the trait.
   const bool needsTrait =
-      requested & kTraitItalic && variant->view().find(u"Italic") == std::u16string_view::npos;
+      requested & kQLTraitItalic && variant->view().find(u"Italic") == std::u16string_view::npos;
   traits->remove(kQLFontSymbolicTrait);
-  if (needsTrait) traits->set(kQLFontSymbolicTrait, PLNumber::Make(uint32_t(kTraitItalic)));
+  if (needsTrait) traits->set(kQLFontSymbolicTrait, PLNumber::Make(uint32_t(kQLTraitItalic)));
   return traits;
 }
 
@@ -82,7 +82,7 @@ bool SystemUIFontAttributesForSymbolicTraits(PLMutableDictionary& attributes, ui
   carry(kQLFontFeatureSettingsAttribute);
   const auto size = carry(kQLFontSizeAttribute);
   const auto category = PLIntegerOf(carry(kQLFontSizeCategoryAttribute));
-  if (category && (traits & kTraitCondensed || !size)) {
+  if (category && (traits & kQLTraitCondensed || !size)) {
     const auto platform =
         TextStylePlatformOf(descriptor.CopyAttributeExternal(kQLFontTextStylePlatformAttribute));
     if (const double own = MapTextStyleSizeCategory(variant, *category, platform))

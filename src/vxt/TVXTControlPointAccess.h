@@ -1,4 +1,4 @@
-// Points of glyph outlines, by which 'kerx', 'bsln' and 'opbd' can give places.
+// Control points of glyph outlines, by which 'kerx', 'bsln' and 'opbd' can give positions.
 #pragma once
 
 #include <tracery/DRGeometry.h>

@@ -1,6 +1,9 @@
+#include <filesystem>
 #include <thread>
 
 #include "collections/Collections.h"
+#include "fontdiscovery/TDescriptor.h"
+#include "platform/system/Folders.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -104,6 +107,13 @@ TEST_F(Collections, ChangeOnlyWhenMutable) {
       original, List({Family("Variants"), Family("Upright")}), nullptr));
   EXPECT_EQ(FontsOf(longer), "Plain-Regular Upright-Regular");
   EXPECT_FALSE(PLEqual(longer, original));
+
+  // The caller's array is kept as it is, but what is handed out is a copy.
+  const auto query = PLMake<PLMutableArray>(List({Family("Plain")}));
+  QLFontCollectionSetQueryDescriptors(original, query);
+  const auto handedOut = PLAdopt(QLFontCollectionCopyQueryDescriptors(original));
+  query->append(Family("Upright").get());
+  EXPECT_EQ(handedOut->count(), 1);
 }
 
 TEST_F(Collections, AnnounceChangesInsideThatOfTheirFonts) {
@@ -202,6 +212,48 @@ TEST_F(Collections, LiveAndDieWhileFontsChange) {
   for (int i = 0; i < 30; ++i) {
     QLFontManagerRegisterFontsForURL(url, kQLFontManagerScopeProcess, nullptr);
     QLFontManagerUnregisterFontsForURL(url, kQLFontManagerScopeProcess, nullptr);
+  }
+}
+
+TEST(InstalledFamilies, AreSortedWithoutOpeningTheirFiles) {
+  const auto fonts = PLAdopt(QLFontCollectionCreateMatchingFontDescriptorsSortedWithCallback(
+      Collection({Family("Liberation Serif")}), QLFontManagerCompareFontDescriptors, nullptr));
+  for (PLTypeRef font : *fonts) EXPECT_FALSE(BaseFontOf(PLCast<QLFontDescriptor>(font))->GetGraphicsFont());
+  EXPECT_EQ(NamesOf(fonts),
+            "LiberationSerif LiberationSerif-Italic LiberationSerif-Bold LiberationSerif-BoldItalic");
+}
+
+// The three files of Inter, one of them whole, all have the PostScript name "Inter".
+TEST(InstalledFamilies, HaveItalicsThatGoByTheNameOfTheUprightFont) {
+  namespace fs = std::filesystem;
+  const fs::path installed =
+      fs::path(XTCopyFontWithName(PLSTR("Inter"), kXTScopeAll, 0)->path()).parent_path();
+  const std::string folder = UserDataFolder() + "/fonts";
+  fs::create_directories(folder);
+  fs::copy(installed / "Inter-italic.var.ttf", folder);
+  const auto styleOf = [](QLFontDescriptorRef descriptor) {
+    const auto font = PLAdopt(QLFontCreateWithFontDescriptor(descriptor, 12, nullptr));
+    return Text(Owned(QLFontCopyAttribute(font, kQLFontStyleNameAttribute)));
+  };
+  for (const char* added : {"Inter-roman.var.ttf", "Inter.var.ttf"}) {
+    fs::copy(installed / added, folder);
+    XTSetFontFolders({folder});
+    const auto members =
+        PLAdopt(QLFontCollectionCreateMatchingFontDescriptors(Collection({Family("Inter")})));
+    ASSERT_EQ(members->count(), 18) << added;
+    EXPECT_EQ(styleOf(members->at<QLFontDescriptor>(0)), "Regular") << added;
+    EXPECT_EQ(styleOf(Named("Inter")), "Regular") << added;
+    const char* const styles[] = {"Regular", "Italic", "Bold", "Bold Italic"};  // by their symbolic traits
+    for (uint32_t traits = 0; traits < std::size(styles); ++traits) {
+      const auto wanted = PLDictionary::Make({{kQLFontSymbolicTrait, PLNumber::Make(traits).get()}});
+      EXPECT_EQ(styleOf(Asking(
+                    {{kQLFontFamilyNameAttribute, PLSTR("Inter")}, {kQLFontTraitsAttribute, wanted.get()}})),
+                styles[traits])
+          << added;
+      EXPECT_EQ(styleOf(PLAdopt(QLFontDescriptorCreateCopyWithSymbolicTraits(Family("Inter"), traits, 3))),
+                styles[traits])
+          << added;
+    }
   }
 }
 

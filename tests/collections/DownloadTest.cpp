@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "collections/Collections.h"
+#include "platform/assetlane/ALCatalog.h"
 #include "platform/assetlane/ALDownload.h"
 #include "platform/plinth/PLPreferences.h"
 #include "platform/plinth/PLPropertyList.h"
@@ -178,6 +179,29 @@ TEST_F(Downloads, AMissingCatalogueIsNotAskedForAgainAtOnce) {
   EXPECT_EQ(request(both), "028(301)1");
   EXPECT_EQ(request(both), "08(303)1");
   EXPECT_FALSE(QLFontDescriptorMatchFontDescriptorsWithProgressHandler(nullptr, nullptr, {}));
+}
+
+TEST_F(Downloads, AShareThatHangsOrHoldsTooMuchLeavesTheCopyOfTheList) {
+  ASSERT_EQ(Offered({}), "Plain Upright Variants");
+  std::promise<void> shareAnswers;
+  ALCatalog::Queue().async([&] { shareAnswers.get_future().wait(); });
+  EXPECT_FALSE(ALCatalog::Download({}));
+  EXPECT_FALSE(ALCatalog::Download(std::chrono::hours(1))) << "the second one does not wait";
+  fs::resize_file(share + "/Catalog.plist", uintmax_t(1) << 40);
+  shareAnswers.set_value();
+  ALCatalog::Queue().drain();
+  EXPECT_EQ(Offered({}), "Plain Upright Variants");
+}
+
+TEST_F(Downloads, ANewEditionTakesThePlaceOfTheOldOne) {
+  request({Family("Variants")});
+  fs::remove_all(share + "/b");
+  b->set(PLSTR("_CompatibilityVersion"), PLNumber::Make(2));
+  offer("b", {"Colored.ttf"});
+  publish();
+  EXPECT_EQ(request({Family("Colored")}), "045671");
+  EXPECT_THAT(Stored(), ElementsAre("b"));
+  EXPECT_FALSE(fs::exists(ALAsset::AssetsFolder() + "/b/Variants.ttf"));
 }
 
 TEST_F(Downloads, MalformedEntriesAreNoAssets) {

@@ -174,6 +174,7 @@ TEST_F(NamedCollections, AreNotLostByWhatFails) {
   };
   EXPECT_EQ(show(other, KXFontCollectionAllFonts, kUser), 514);
   EXPECT_EQ(show(other, PLString::Make({u"A.collection\0", 13}), kUser), 514);
+  EXPECT_EQ(show(other, PLString::Make(u"A\xD800"), kUser), 514);
   EXPECT_EQ(show(other, PLSTR("A"), kUser | kComputer), EINVAL);
   EXPECT_EQ(show(other, nullptr, kUser), EINVAL);
   EXPECT_EQ(show(odd, PLSTR("A"), kUser), EINVAL);

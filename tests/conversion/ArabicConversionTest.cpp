@@ -1,5 +1,6 @@
 // Fonts without substitutions join Arabic through their presentation forms.
 #include <gtest/gtest.h>
+#include <plinth/PLContainers.h>
 #include <unicode/uchar.h>
 #include <unicode/unorm2.h>
 
@@ -51,6 +52,22 @@ TEST(ArabicConversion, JoinsAsTheFontsOwnSubstitutionsDo) {
   }
   for (const char16_t* text : {u"\u0628\u200D", u"\u200D\u0628", u"\u0628\u0628\u200D \u0628"})
     EXPECT_EQ(Shaped(converted, text), Shaped(original, text)) << PLEncodeUTF8(text);
+}
+
+TEST(ArabicConversion, MarksStayOnTheirLettersInALigature) {
+  const auto positions = [](const QLFont* font, std::u16string_view text) {
+    const auto line = LineOf(text, InFont(font));
+    const auto run = QLRunRef(PLArrayGetValueAtIndex(QLLineGetGlyphRuns(line), 0));
+    std::vector<DRPoint> points(size_t(QLRunGetGlyphCount(run)));
+    QLRunGetPositions(run, {}, points.data());
+    std::vector<std::pair<double, double>> pairs;
+    for (const auto [x, y] : points) pairs.emplace_back(x, y);
+    return pairs;
+  };
+  for (const char16_t* text :
+       {u"\u0644\u064E\u0627", u"\u0644\u0627\u064B", u"\u0633\u0644\u064E\u0627\u064B"})
+    EXPECT_EQ(positions(FontOf(DejaVuWith(), 10), text), positions(DejaVuSans(10), text))
+        << PLEncodeUTF8(text);
 }
 
 TEST(ArabicConversion, JoinsWhateverFeaturesAreAskedFor) {

@@ -67,7 +67,7 @@ TEST_F(Descriptors, OfNoFontAnswerFromTheirAttributes) {
   EXPECT_TRUE(QLFontDescriptorIsVisible(nowhere));
   EXPECT_FALSE(QLFontDescriptorIsKestrelFont(nowhere));
   EXPECT_EQ(QLFontDescriptorGetWeight(nowhere), 0);
-  EXPECT_EQ(QLFontDescriptorCreateCopyWithSymbolicTraits(nowhere, kTraitBold, kTraitBold), nullptr);
+  EXPECT_EQ(QLFontDescriptorCreateCopyWithSymbolicTraits(nowhere, kQLTraitBold, kQLTraitBold), nullptr);
   EXPECT_TRUE(PLEqual(Attribute(nowhere, kQLFontDownloadedAttribute), kPLBooleanFalse));
   PLStringRef language = nullptr;
   const auto family = TPLRef<const PLObject>::Adopt(
@@ -157,10 +157,10 @@ TEST_F(Descriptors, CopiesKeepFontsThatNoSearchFinds) {
         {Copy(font, {{kQLFontDescriptorLanguageAttribute, PLSTR("ja")}}), "for a language"},
         {Copy(font, {{kQLFontLineSpacingOverrideAttribute, f12.get()}}), "with other lines"},
         {PLAdopt(QLFontDescriptorCreateCopyWithFeature(font, number, number)), "with a feature"},
-        {PLAdopt(QLFontDescriptorCreateCopyWithSymbolicTraits(font, kTraitVertical, kTraitVertical)),
+        {PLAdopt(QLFontDescriptorCreateCopyWithSymbolicTraits(font, kQLTraitVertical, kQLTraitVertical)),
          "for vertical text"},
         {PLAdopt(QLFontDescriptorCreateCopyWithSymbolicTraits(Copy(font, {{kQLFontSizeAttribute, f12.get()}}),
-                                                              0, kTraitBold)),
+                                                              0, kQLTraitBold)),
          "that is not bold, as before"},
     };
     for (const auto& [copy, why] : copies) EXPECT_EQ(NameOf(copy), "Plain-Regular") << why;
@@ -218,19 +218,19 @@ TEST_F(Descriptors, FindTheVariantWithOtherTraits) {
   const auto with = [&](const Descriptor& source, uint32_t traits, uint32_t mask) {
     return PLAdopt(QLFontDescriptorCreateCopyWithSymbolicTraits(source, traits, mask));
   };
-  const auto bold = with(regular, kTraitBold, kTraitBold);
+  const auto bold = with(regular, kQLTraitBold, kQLTraitBold);
   EXPECT_EQ(NameOf(bold), "Variable-Bold");
-  EXPECT_EQ(NameOf(with(bold, 0, kTraitBold)), "Variable-Regular");
-  EXPECT_EQ(NameOf(with(Named("Upright-Regular"), kTraitItalic, kTraitItalic)), "Upright-Regular")
+  EXPECT_EQ(NameOf(with(bold, 0, kQLTraitBold)), "Variable-Regular");
+  EXPECT_EQ(NameOf(with(Named("Upright-Regular"), kQLTraitItalic, kQLTraitItalic)), "Upright-Regular")
       << "none is italic";
 
   // The variant takes the place of a free instance, wherever that stands on the axes.
   const auto lighter = PLAdopt(QLFontDescriptorCreateCopyWithVariation(regular, &kWeightAxis, 350));
-  EXPECT_EQ(NameOf(with(lighter, kTraitBold, kTraitBold)), "Variable-Bold");
+  EXPECT_EQ(NameOf(with(lighter, kQLTraitBold, kQLTraitBold)), "Variable-Bold");
   XTSetFontFolders({"/nowhere"});
   const auto inFile =
       PLAdopt(QLFontManagerCreateFontDescriptorsFromURL(URL("file://" TEST_FONTS "/Variable.ttf")));
-  const auto heavier = with(PLShare(inFile->at<QLFontDescriptor>(0)), kTraitBold, kTraitBold);
+  const auto heavier = with(PLShare(inFile->at<QLFontDescriptor>(0)), kQLTraitBold, kQLTraitBold);
   EXPECT_NEAR(QLFontDescriptorGetWeight(heavier), 0.4, 0.001) << "without a family the axes serve";
   XTSetFontFolders({TEST_FONTS});
 
@@ -238,12 +238,12 @@ TEST_F(Descriptors, FindTheVariantWithOtherTraits) {
   const auto traitsOf = [](const Descriptor& descriptor) {
     return GetSymbolicTraitsFromTraits(PLCast<PLDictionary>(Attribute(descriptor, kQLFontTraitsAttribute)));
   };
-  const auto vertical = with(regular, kTraitVertical, kTraitVertical);
+  const auto vertical = with(regular, kQLTraitVertical, kQLTraitVertical);
   EXPECT_EQ(NameOf(vertical), "Variable-Regular");
-  EXPECT_EQ(traitsOf(vertical), kTraitVertical);
-  const auto boldVertical = with(regular, kTraitBold | kTraitVertical, kTraitBold | kTraitVertical);
+  EXPECT_EQ(traitsOf(vertical), kQLTraitVertical);
+  const auto boldVertical = with(regular, kQLTraitBold | kQLTraitVertical, kQLTraitBold | kQLTraitVertical);
   EXPECT_EQ(NameOf(boldVertical), "Variable-Bold");
-  EXPECT_EQ(traitsOf(boldVertical), kTraitBold | kTraitVertical);
+  EXPECT_EQ(traitsOf(boldVertical), kQLTraitBold | kQLTraitVertical);
 }
 
 }  // namespace

@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <plinth/PLNotificationCenter.h>
 #include <quillet/QLFontManager.h>
 
 #include <fstream>
@@ -33,6 +34,24 @@ class FontManager : public testing::Test {
     return Text(error->userInfo()->value(key));
   }
 };
+
+TEST_F(FontManager, NotifiesOfTheFontsThatCameAndWent) {
+  std::string heard;
+  const auto note = [](void* heard, PLStringRef, PLTypeRef, PLDictionaryRef info) {
+    for (const auto& [sign, key] : {std::pair("+", kQLFontManagerAvailableFontURLsAddedKey),
+                                    std::pair("-", kQLFontManagerAvailableFontURLsRemovedKey)}) {
+      for (PLTypeRef url : *info->value<PLArray>(key)) {
+        EXPECT_NE(Text(url).find("Plain.ttf"), std::string::npos);
+        *static_cast<std::string*>(heard) += sign;
+      }
+    }
+  };
+  PLNotificationCenterAddObserver(&heard, note, kQLFontManagerRegisteredFontsChangedNotification, nullptr);
+  QLFontManagerRegisterFontsForURL(Fixture("Plain.ttf"), kQLFontManagerScopeProcess, nullptr);
+  QLFontManagerUnregisterFontsForURL(Fixture("Plain.ttf"), kQLFontManagerScopeProcess, nullptr);
+  PLNotificationCenterRemoveObserver(&heard, nullptr);
+  EXPECT_EQ(heard, "+-");
+}
 
 TEST_F(FontManager, RegistersFilesAndTellsWhatWentWrong) {
   const auto plain = Fixture("Plain.ttf"), upright = Fixture("Upright.otf"), missing = Fixture("Nowhere.ttf");

@@ -29,10 +29,10 @@ std::string NamesOf(const PLArray* descriptors) {
   return names;
 }
 
-TPLRef<PLDictionary> Wildcard(const PLString* key, const char* pattern, WildcardType type) {
-  return PLDictionary::Make({{kWildcardNameKey, key},
-                             {kWildcardStringKey, PLString::MakeUTF8(pattern).get()},
-                             {kWildcardTypeKey, PLNumber::Make(int64_t(type)).get()}});
+TPLRef<PLDictionary> Wildcard(const PLString* key, const char* pattern, QLFontWildcardType type) {
+  return PLDictionary::Make({{kQLFontWildcardNameKey, key},
+                             {kQLFontWildcardStringKey, PLString::MakeUTF8(pattern).get()},
+                             {kQLFontWildcardTypeKey, PLNumber::Make(int64_t(type)).get()}});
 }
 
 TPLRef<PLDictionary> Traits(uint32_t symbolic) {
@@ -48,13 +48,13 @@ class FontSearch : public testing::Test {
 
 TEST_F(FontSearch, ListsTheFontsThatMeetARequest) {
   const auto size = PLNumber::Make(14);
-  const auto bold = Traits(kTraitBold);
+  const auto bold = Traits(kQLTraitBold);
   const auto almost400 = PLDictionary::Make({{kQLFontWeightTrait, PLNumber::Make(0.4005).get()}});
   const auto notQuite400 = PLDictionary::Make({{kQLFontWeightTrait, PLNumber::Make(0.402).get()}});
-  const auto ria = Wildcard(kQLFontFamilyNameKey, "RIÁ", WildcardType::Contains);
-  const auto lain = Wildcard(kQLFontFamilyNameKey, "lain", WildcardType::Suffix);
-  const auto pla = Wildcard(kQLFontFamilyNameKey, "pla", WildcardType::Prefix);
-  const auto odd = Wildcard(kQLFontFamilyNameKey, "pla", WildcardType(3));
+  const auto ria = Wildcard(kQLFontFamilyNameKey, "RIÁ", QLFontWildcardType::Contains);
+  const auto lain = Wildcard(kQLFontFamilyNameKey, "lain", QLFontWildcardType::Suffix);
+  const auto pla = Wildcard(kQLFontFamilyNameKey, "pla", QLFontWildcardType::Prefix);
+  const auto odd = Wildcard(kQLFontFamilyNameKey, "pla", QLFontWildcardType(3));
   const auto both = PLArray::Make({lain.get(), pla.get()});
 
   struct Case {
@@ -87,7 +87,7 @@ TEST_F(FontSearch, ListsTheFontsThatMeetARequest) {
     for (const char* when : {"first", "again"}) {  // which the caches answer
       EXPECT_EQ(NamesOf(source.CopyDescriptorsForRequest(PLDictionary::Make(c.request), nullptr,
                                                          CompareDescriptorsByTraitsAndPrecedence,
-                                                         kMatchNoDuplicates)),
+                                                         kQLMatchNoDuplicates)),
                 c.fonts)
           << c.why << ", " << when;
     }
@@ -95,9 +95,10 @@ TEST_F(FontSearch, ListsTheFontsThatMeetARequest) {
 }
 
 TEST_F(FontSearch, PicksTheOneThatIsMeant) {
-  const auto bold = Traits(kTraitBold);
+  const auto bold = Traits(kQLTraitBold);
   const auto find = [&](std::initializer_list<PLDictionary::Pair> request, const PLDictionary* traits) {
-    return NameOf(source.CopyDescriptorForRequest(PLDictionary::Make(request), nullptr, traits, kMatchNames));
+    return NameOf(
+        source.CopyDescriptorForRequest(PLDictionary::Make(request), nullptr, traits, kQLMatchNames));
   };
   const PLDictionary::Pair family{kQLFontFamilyNameAttribute, PLSTR("Variable")};
   const auto size = PLNumber::Make(14);
@@ -111,7 +112,7 @@ TEST_F(FontSearch, PassesOnHowAFontIsToBeUsed) {
     const auto number = PLNumber::Make(size);
     const auto request = PLDictionary::Make(
         {{kQLFontFamilyNameAttribute, PLSTR("Upright")}, {kQLFontSizeAttribute, number.get()}});
-    const auto found = source.CopyDescriptorsForRequest(request, nullptr, nullptr, kMatchCarryAttributes);
+    const auto found = source.CopyDescriptorsForRequest(request, nullptr, nullptr, kQLMatchCarryAttributes);
     const auto* attributes = found->at<QLFontDescriptor>(0)->object.GetAttributes(true);
     return Text(attributes->value(kQLFontSizeAttribute));
   };
@@ -131,15 +132,15 @@ TEST_F(FontSearch, AsksOnlyForDownloadsWhenToldSo) {
 }
 
 TEST_F(FontSearch, ListsAllFontsAnewWhenTheyChange) {
-  const auto before = source.CopyAllDescriptorsSorted(kMatchNames);
-  EXPECT_EQ(source.CopyAllDescriptorsSorted(kMatchNames), before);
+  const auto before = source.CopyAllDescriptorsSorted(kQLMatchNames);
+  EXPECT_EQ(source.CopyAllDescriptorsSorted(kQLMatchNames), before);
   const auto url = URL("file://" TEST_FONTS "/Upright.otf");
   XTDisableFonts(PLArray::Make({url.get()}));
-  const auto after = source.CopyAllDescriptorsSorted(kMatchNames);
+  const auto after = source.CopyAllDescriptorsSorted(kQLMatchNames);
   EXPECT_EQ(after->count(), before->count() - 1);
-  EXPECT_EQ(source.CopyAllDescriptorsSorted(kMatchNames | kMatchDisabledToo)->count(), before->count());
+  EXPECT_EQ(source.CopyAllDescriptorsSorted(kQLMatchNames | kQLMatchDisabledToo)->count(), before->count());
   XTEnableFonts(PLArray::Make({url.get()}));
-  EXPECT_EQ(NamesOf(source.CopyAllDescriptorsSorted(kMatchNames)), NamesOf(before));
+  EXPECT_EQ(NamesOf(source.CopyAllDescriptorsSorted(kQLMatchNames)), NamesOf(before));
 }
 
 TEST_F(FontSearch, FindsInstancesByFaceAndPlace) {
@@ -202,13 +203,13 @@ TEST_F(FontSearch, KeepsHiddenFontsFromProgramsThatAskByName) {
     return NameOf(source.CopyFontDescriptorPerPostScriptName(PLString::MakeASCII(name), options, lookup));
   };
   const auto serif = Text(TDescriptorSource::CopyDefaultFontName(XTDefaultFamily::Serif));
-  EXPECT_EQ(find(".Secret", kMatchNames, 0), serif);
-  EXPECT_EQ(find(".Secret", kMatchNames | kMatchSystemUI, 0), "none");
-  EXPECT_EQ(find(".Secret", kMatchNames, kNameLookupKeepHiddenNames), "none");
-  EXPECT_EQ(find(".KestrelSystemUIFont-Bold", kMatchNames, 0), "none");
+  EXPECT_EQ(find(".Secret", kQLMatchNames, 0), serif);
+  EXPECT_EQ(find(".Secret", kQLMatchNames | kQLMatchSystemUI, 0), "none");
+  EXPECT_EQ(find(".Secret", kQLMatchNames, kNameLookupKeepHiddenNames), "none");
+  EXPECT_EQ(find(".KestrelSystemUIFont-Bold", kQLMatchNames, 0), "none");
 
-  EXPECT_EQ(find("Plain Regular", kMatchNames, 0), "Plain-Regular");
-  EXPECT_EQ(find("Plain Regular", kMatchNames, kNameLookupPostScriptNameOnly), "none");
+  EXPECT_EQ(find("Plain Regular", kQLMatchNames, 0), "Plain-Regular");
+  EXPECT_EQ(find("Plain Regular", kQLMatchNames, kNameLookupPostScriptNameOnly), "none");
 }
 
 TEST_F(FontSearch, AlwaysHasAFont) {
@@ -224,7 +225,7 @@ TEST_F(FontSearch, FindsTheFontOfLastResortWhereOnlyTheLibraryLooks) {
   const std::string folder = UserDataFolder() + "/quillet/kestrelhq.Quillet";
   std::filesystem::create_directories(folder);
   std::filesystem::copy(TEST_FONTS "/../../resources/Tailguard.otf", folder);
-  const auto installed = source.CopyFontDescriptorPerPostScriptName(PLSTR("Tailguard"), kMatchUncached);
+  const auto installed = source.CopyFontDescriptorPerPostScriptName(PLSTR("Tailguard"), kQLMatchUncached);
   ASSERT_TRUE(installed);
   EXPECT_TRUE(installed->object.GetBaseFont()->IsTailguard());
   EXPECT_TRUE(installed->object.GetBaseFont()->CopyGraphicsFont());

@@ -107,8 +107,8 @@ TEST_F(Matching, RemembersWhatWasFoundUntilFontsChange) {
   add();
   EXPECT_EQ(isKnown("Found"), "Plain-Regular");
   EXPECT_EQ(isKnown("Missing"), "none");
-  EXPECT_EQ(isKnown("Missing", kMatchNames), "unknown") << "another request";
-  EXPECT_EQ(isKnown("Missing", kMatchUncached), "unknown");
+  EXPECT_EQ(isKnown("Missing", kQLMatchNames), "unknown") << "another request";
+  EXPECT_EQ(isKnown("Missing", kQLMatchUncached), "unknown");
   std::thread([&] { EXPECT_EQ(isKnown("Missing"), "none"); }).join();
 
   SerialQueue queue("test");

@@ -20,9 +20,9 @@ TEST(FaceStyles, ComeFromTheTableOfMetrics) {
     const char* why;
   } cases[] = {
       {OS2Table(400, 5, 8), 0, 0, 0x80000000, 400, 100, "a plain sans serif"},
-      {OS2Table(7, 9, 0), 0.4f, 0.4f, kTraitBold | kTraitExpanded, 700, 200, "the weight in hundreds"},
-      {OS2Table(0, 3, 0), -0.897f, -0.2f, kTraitCondensed, 1, 75, "no weight"},
-      {OS2Table(2000, 200, 0), 1, 0, kTraitBold, 1000, 100, "numbers that don't exist"},
+      {OS2Table(7, 9, 0), 0.4f, 0.4f, kQLTraitBold | kQLTraitExpanded, 700, 200, "the weight in hundreds"},
+      {OS2Table(0, 3, 0), -0.897f, -0.2f, kQLTraitCondensed, 1, 75, "no weight"},
+      {OS2Table(2000, 200, 0), 1, 0, kQLTraitBold, 1000, 100, "numbers that don't exist"},
       {OS2Table(700, 1, 0).substr(0, 70), 0, 0, 0, 400, 100, "a table that is too short"},
   };
   for (const auto& [table, weight, width, symbolic, cssWeight, cssWidth, why] : cases) {
@@ -50,8 +50,8 @@ TEST(FaceStyles, ComeFromTheMetadataOfTheParser) {
   EXPECT_FLOAT_EQ(float(*StyleValuesOfTraits(traits).weight), 0.3f);
   EXPECT_FLOAT_EQ(float(*StyleValuesOfTraits(traits).width), -0.3f);
   EXPECT_DOUBLE_EQ(*StyleValuesOfTraits(traits).slant, 0.05);
-  EXPECT_EQ(GetSymbolicTraitsFromTraits(traits),
-            kTraitBold | kTraitCondensed | kTraitItalic | kTraitMonospaced | 10u << kTraitClassShift);
+  EXPECT_EQ(GetSymbolicTraitsFromTraits(traits), kQLTraitBold | kQLTraitCondensed | kQLTraitItalic |
+                                                     kQLTraitMonospaced | 10u << kQLTraitClassShift);
   EXPECT_FALSE(FontStyleInfo().addMetadata(*PLDictionary::Make({})));
 }
 
@@ -69,8 +69,8 @@ TEST(FaceStyles, FollowTheAxes) {
     int cssWeight;
   } cases[] = {
       {"Variable.ttf#postscript-name=Variable-Regular", 0, 0, 0, 400},
-      {"Variable.ttf#postscript-name=Variable-Bold", kTraitBold, 0.3f, 0, 600},
-      {"Variable.ttf#postscript-name=Variable-LightSlanted", kTraitItalic, -0.6f, 12 / 180.0f, 100},
+      {"Variable.ttf#postscript-name=Variable-Bold", kQLTraitBold, 0.3f, 0, 600},
+      {"Variable.ttf#postscript-name=Variable-LightSlanted", kQLTraitItalic, -0.6f, 12 / 180.0f, 100},
   };
   for (const auto& [name, symbolic, weight, slant, cssWeight] : cases) {
     const auto face = FixtureFace(name);
@@ -79,7 +79,7 @@ TEST(FaceStyles, FollowTheAxes) {
     EXPECT_FLOAT_EQ(float(*StyleValuesOfTraits(traits).weight), weight) << name;
     EXPECT_FLOAT_EQ(float(*StyleValuesOfTraits(traits).slant), slant) << name;
     EXPECT_EQ(face->CopyCSSWeight()->integer(), cssWeight) << name;
-    EXPECT_EQ(GetSymbolicTraitsFromTraits(face->CopyTraits(true)), symbolic | kTraitVertical);
+    EXPECT_EQ(GetSymbolicTraitsFromTraits(face->CopyTraits(true)), symbolic | kQLTraitVertical);
   }
 }
 

@@ -152,7 +152,7 @@ TEST_F(Fonts, KeepHowTheyAreUsed) {
   EXPECT_EQ(font->object.GetExtras()->value(kQLFontCascadeListAttribute), list.get());
 
   const auto traits =
-      PLDictionary::Make({{kQLFontSymbolicTrait, PLNumber::Make(int32_t(kTraitVertical)).get()}});
+      PLDictionary::Make({{kQLFontSymbolicTrait, PLNumber::Make(int32_t(kQLTraitVertical)).get()}});
   EXPECT_TRUE(QLFontIsVertical(Plain({{kQLFontTraitsAttribute, traits.get()}})));
   const auto mixed = PLArray::Make({list->at(0), PLSTR("Upright-Regular")});
   EXPECT_EQ(Attribute(Plain({{kQLFontCascadeListAttribute, mixed.get()}}), kQLFontCascadeListAttribute),

@@ -104,7 +104,7 @@ TEST(InstanceFonts, AreFoundAgainByTheirURL) {
     EXPECT_EQ(Text(instance->GetPostScriptName()), c.postScriptName);
     EXPECT_EQ(Text(instance->CopyName(kQLFontStyleNameKey)), c.style);
     EXPECT_EQ(Text(instance->CopyName(kQLFontFullNameKey)), c.fullName);
-    EXPECT_EQ(instance->GetSymbolicTraitsInternal() == kTraitBold, c.weight == 600);
+    EXPECT_EQ(instance->GetSymbolicTraitsInternal() == kQLTraitBold, c.weight == 600);
     EXPECT_FALSE(instance->HasDerivedOpticalSize());
 
     const auto descriptor = TDescriptorSource().CopyDescriptorForFontURL(instance->CopyFontURL());

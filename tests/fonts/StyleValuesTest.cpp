@@ -61,10 +61,10 @@ TEST(StyleValues, SymbolicTraitsFollowThem) {
     StyleValues values;
     uint32_t given, symbolic;
   } cases[] = {
-      {{0.239, 0.15, 1e-7}, 0, kTraitComposite},
-      {{0.24, 0.16, -0.07}, 0, kTraitComposite | kTraitBold | kTraitExpanded | kTraitItalic},
-      {{{}, -0.16, {}}, kTraitBold, kTraitComposite | kTraitBold | kTraitCondensed},
-      {{0.0, {}, {}}, kTraitBold, kTraitComposite | kTraitBold},  // no bit gets lost
+      {{0.239, 0.15, 1e-7}, 0, kQLTraitComposite},
+      {{0.24, 0.16, -0.07}, 0, kQLTraitComposite | kQLTraitBold | kQLTraitExpanded | kQLTraitItalic},
+      {{{}, -0.16, {}}, kQLTraitBold, kQLTraitComposite | kQLTraitBold | kQLTraitCondensed},
+      {{0.0, {}, {}}, kQLTraitBold, kQLTraitComposite | kQLTraitBold},  // no bit gets lost
   };
   for (const auto& [values, given, symbolic] : cases) {
     EXPECT_EQ(GetSymbolicTraitsFromTraits(CreateTraitValues(values, given, nullptr)), symbolic);
@@ -73,10 +73,10 @@ TEST(StyleValues, SymbolicTraitsFollowThem) {
 }
 
 TEST(StyleValues, SymbolicTraitsCanBeChanged) {
-  const auto traits = CreateTraitValues({.weight = 0.4, .width = {}, .slant = {}}, kTraitItalic, nullptr);
+  const auto traits = CreateTraitValues({.weight = 0.4, .width = {}, .slant = {}}, kQLTraitItalic, nullptr);
   const auto upright =
-      CreateTraitsWithSymbolicTraits(traits, kTraitMonospaced, kTraitMonospaced | kTraitItalic);
-  EXPECT_EQ(GetSymbolicTraitsFromTraits(upright), kTraitComposite | kTraitBold | kTraitMonospaced);
+      CreateTraitsWithSymbolicTraits(traits, kQLTraitMonospaced, kQLTraitMonospaced | kQLTraitItalic);
+  EXPECT_EQ(GetSymbolicTraitsFromTraits(upright), kQLTraitComposite | kQLTraitBold | kQLTraitMonospaced);
   EXPECT_EQ(Number(upright, kQLFontWeightTrait), 0.4);
   EXPECT_FALSE(CreateTraitsWithSymbolicTraits(traits, 0, ~0u)->contains(kQLFontSymbolicTrait));
   EXPECT_EQ(GetSymbolicTraitsFromTraits(CreateTraitsWithSymbolicTraits(nullptr, 3, 1)), 3u);

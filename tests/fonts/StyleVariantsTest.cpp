@@ -20,18 +20,18 @@ TPLRef<QLFont> FontWithName(const char* postScriptName) {
 
 TEST(StyleVariants, AreFoundInTheFamily) {
   XTSetFontFolders({"/usr/share/fonts/truetype/dejavu"});
-  constexpr uint32_t kBoldItalic = kTraitBold | kTraitItalic;
+  constexpr uint32_t kBoldItalic = kQLTraitBold | kQLTraitItalic;
   const struct {
     const char* font;
     uint32_t traits, mask;
     const char* variant;
   } cases[] = {
-      {"DejaVuSans", kTraitBold, kTraitBold, "DejaVuSans-Bold"},
+      {"DejaVuSans", kQLTraitBold, kQLTraitBold, "DejaVuSans-Bold"},
       {"DejaVuSans", kBoldItalic, kBoldItalic, "DejaVuSans-BoldOblique"},
-      {"DejaVuSans-Bold", kTraitItalic, kTraitItalic, "DejaVuSans-BoldOblique"},  // stays bold
-      {"DejaVuSans-BoldOblique", 0, kTraitBold, "DejaVuSans-Oblique"},
-      {"DejaVuSansCondensed", kTraitBold, kTraitBold, "DejaVuSansCondensed-Bold"},  // stays narrow
-      {"DejaVuSans", 0, kTraitBold, "DejaVuSans"},
+      {"DejaVuSans-Bold", kQLTraitItalic, kQLTraitItalic, "DejaVuSans-BoldOblique"},  // stays bold
+      {"DejaVuSans-BoldOblique", 0, kQLTraitBold, "DejaVuSans-Oblique"},
+      {"DejaVuSansCondensed", kQLTraitBold, kQLTraitBold, "DejaVuSansCondensed-Bold"},  // stays narrow
+      {"DejaVuSans", 0, kQLTraitBold, "DejaVuSans"},
   };
   for (const auto& [name, traits, mask, variant] : cases) {
     const auto font = FontWithName(name);
@@ -71,9 +71,9 @@ TEST(StyleVariants, AreChosenForStyleSheetsByWeight) {
       {{300, 500}, 0, '5', "medium for regular"},
       {{300, 600}, 0, '3', "rather lighter"},
       {{600, 900}, 0, '6', "the nearest heavier one"},
-      {{600, 800, 900}, kTraitBold, '8', "rather heavier"},
-      {{300, 600}, kTraitBold, '6', "the nearest lighter one"},
-      {{300, 400}, kTraitItalic, '4', "upright when there is no italic"},
+      {{600, 800, 900}, kQLTraitBold, '8', "rather heavier"},
+      {{300, 600}, kQLTraitBold, '6', "the nearest lighter one"},
+      {{300, 400}, kQLTraitItalic, '4', "upright when there is no italic"},
   };
   for (const auto& [weights, traits, chosen, why] : cases) {
     const auto family = FamilyWithWeights(weights);

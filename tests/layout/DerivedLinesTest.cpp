@@ -118,6 +118,12 @@ TEST(DerivedLinesTest, TakeRunsOver) {
   EXPECT_EQ(QLLineGetRunAtIndex(line, -1), nullptr);
 }
 
+TEST(DerivedLinesTest, RunsInVisualOrderCoverTheirText) {
+  const auto source = LineOf(Cells(u"\u05D0\u05D1 ab \u05D2"));
+  const auto line = PLAdopt(QLLineCreateWithRunArray(QLLineGetGlyphRuns(source)));
+  EXPECT_EQ(QLLineGetStringRange(line), (PLRange{0, 7}));
+}
+
 TEST(DerivedLinesTest, DescribeThemselves) {
   const auto line = LineOf(Cells(u"a\u05D0"));
   const std::string path = testing::TempDir() + "line.plist";

@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <quillet/QLLine.h>
 
 #include <algorithm>
 #include <random>
@@ -208,7 +209,7 @@ TEST(Runs, DescribeThemselves) {
   EXPECT_TRUE(PLEqual(run, run->CloneEntire()));
   EXPECT_FALSE(PLEqual(run, run->CloneRange({0, 1}, Style::Window)));
   const auto description =
-      run->run().CopyDescriptionDictionary(TRun::kDescribeGlyphNames | TRun::kDescribeMetrics);
+      run->run().CopyDescriptionDictionary(kQLDescriptionGlyphNames | kQLDescriptionMetrics);
   EXPECT_EQ(Text(description->value(PLSTR("glyphNames"))), "(A, DELETED)");
   EXPECT_EQ(Text(description->value(PLSTR("width"))), "6");
   EXPECT_EQ(Text(description->value(PLSTR("fontSize"))), "10");

@@ -1,5 +1,7 @@
 // Drawing into a program's own cairo context, and the glyph masks that bitmaps keep.
 #include <cairo-pdf.h>
+#include <cairo-svg.h>
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <quillet/Quillet.h>
 
@@ -55,6 +57,7 @@ TEST(CairoContext, GoesByTheProgramsMatrixClipAndDeviceScale) {
   cairo_clip(cr.get());
   cairo_translate(cr.get(), 3, -1);
   cairo_set_line_cap(cr.get(), CAIRO_LINE_CAP_ROUND);
+  cairo_set_tolerance(cr.get(), 20);
   DrawScene(context);
 
   EXPECT_EQ(PixelsOf(surface.get()), Drawn([](DRContextRef own) {
@@ -65,12 +68,48 @@ TEST(CairoContext, GoesByTheProgramsMatrixClipAndDeviceScale) {
             }));
 }
 
+TEST(CairoContext, GlyphsStaySharpUnderAFractionalDeviceOffset) {
+  const CairoSurface surface(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, 120, 60));
+  cairo_surface_set_device_offset(surface.get(), 2.5, -0.25);
+  DrawLabel(PLAdopt(DRCairoContextCreate(CairoContext(cairo_create(surface.get())).get(), 60)), "sharp",
+            {5, 20});
+  EXPECT_EQ(PixelsOf(surface.get()), Drawn([](DRContextRef own) { DrawLabel(own, "sharp", {7.5, 20.25}); }));
+}
+
+void DrawSquareWithShadow(cairo_surface_t* surface) {
+  const auto context = PLAdopt(DRCairoContextCreate(CairoContext(cairo_create(surface)).get(), 60));
+  DRContextSetShadow(context, {20, 0}, 0, DRColorGetBlack());
+  DRContextFillRect(context, {{10, 10}, {10, 10}});
+}
+
+TEST(CairoContext, UnboundedRecordingsGetShadows) {
+  const CairoSurface recording(cairo_recording_surface_create(CAIRO_CONTENT_COLOR_ALPHA, nullptr));
+  DrawSquareWithShadow(recording.get());
+  const CairoSurface surface(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, 120, 60));
+  const CairoContext cr(cairo_create(surface.get()));
+  cairo_set_source_surface(cr.get(), recording.get(), 0, 0);
+  cairo_paint(cr.get());
+  for (const int x : {15, 35}) EXPECT_EQ(PixelsOf(surface.get())[45 * 120 + x], 0xFF000000) << x;
+}
+
+TEST(CairoContext, LayersKeepTheirPlaceInSVG) {
+  std::string svg;
+  const auto write = [](void* text, const unsigned char* bytes, unsigned count) {
+    static_cast<std::string*>(text)->append(bytes, bytes + count);
+    return CAIRO_STATUS_SUCCESS;
+  };
+  DrawSquareWithShadow(CairoSurface(cairo_svg_surface_create_for_stream(write, &svg, 120, 60)).get());
+  // The shadow's reach moves the square by 21 inside the layer, so the layer has to be moved back.
+  EXPECT_THAT(svg, testing::ContainsRegex(R"(matrix\(1, ?0, ?0, ?1, ?-21, ?-21\))"));
+}
+
 TEST(CairoContext, LeavesTheProgramsStateAndPathAlone) {
   const CairoSurface surface(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, 120, 60));
   const CairoContext cr(cairo_create(surface.get()));
   cairo_scale(cr.get(), 2, 3);
   cairo_set_operator(cr.get(), CAIRO_OPERATOR_ADD);
   cairo_rectangle(cr.get(), 1, 2, 3, 4);
+  cairo_new_sub_path(cr.get());
   const cairo_pattern_t* const source = cairo_get_source(cr.get());
   const auto context = PLAdopt(DRCairoContextCreate(cr.get(), 20));
   DRContextClipToRect(context, {{0, 0}, {5, 5}});
@@ -80,6 +119,7 @@ TEST(CairoContext, LeavesTheProgramsStateAndPathAlone) {
   double left, top, right, bottom;
   cairo_path_extents(cr.get(), &left, &top, &right, &bottom);
   EXPECT_EQ(std::tuple(left, top, right, bottom), std::tuple(1, 2, 4, 6));
+  EXPECT_FALSE(cairo_has_current_point(cr.get()));
   cairo_clip_extents(cr.get(), &left, &top, &right, &bottom);
   EXPECT_EQ(std::tuple(right, bottom), std::tuple(60, 20));
   EXPECT_EQ(cairo_get_operator(cr.get()), CAIRO_OPERATOR_ADD);
@@ -137,6 +177,16 @@ TEST(GlyphMasks, StayUnderWhatIsPaintedOverThem) {
   DrawLabel(canvas.context, "█", {0, 8}, 40);
   canvas.fill(0x80FF0000, {{0, 0}, {40, 40}});
   EXPECT_EQ(canvas(10, 20), 0xFF800000);
+}
+
+TEST(GlyphMasks, AreClearedAgainAndAgain) {
+  const auto clear = [](DRContextRef context) { DRContextClearRect(context, {{0, 0}, {120, 60}}); };
+  EXPECT_EQ(Drawn([&](DRContextRef context) {
+              clear(context);
+              DrawLabel(context, "first frame", {5, 20});
+              clear(context);
+            }),
+            Drawn(clear));
 }
 
 TEST(Frames, LinesOutsideTheClipStillReachIntoIt) {

@@ -131,6 +131,12 @@ TEST(Text, FallsIntoClusters) {
       {u"a\r\nb", 2, ComposedCharacter, {1, 2}},
       {u"ae\u0301b", 1, ComposedCharacter, {1, 2}},
       {u"ae\u0301b", 2, CursorMovement, {1, 2}},
+      {u"a\u0301e\u0301\u0323b", 3, Grapheme, {2, 3}},
+      {u"\u0301\u0323b", 1, Grapheme, {0, 2}},
+      {u"\n\u0301", 1, Grapheme, {1, 1}},
+      {u"\u0600a\u0301", 2, Grapheme, {0, 3}},
+      {u"\u0915\u094D\u0937\u093F", 3, Grapheme, {0, 4}},  // a conjunct
+      {u"\u0915\u094D\u0937\u093F", 0, Grapheme, {0, 4}},
       {u"\U0001F600b", 1, CursorMovement, {0, 2}},
       {u"\U0001F468\u200D\U0001F469x", 3, ComposedCharacter, {0, 5}},
       {u"\u0645\u06CC\u200C\u062E", 1, ComposedCharacter, {1, 2}},  // the non-joiner belongs to it

@@ -181,6 +181,7 @@ inline std::string Letters(const QLLine* line) {
       const uint16_t glyph = run.storageRange.GlyphAt(k);
       letters += Letter(glyph);
       if (glyph == kNoGlyph) continue;
+      EXPECT_FALSE(run.storageRange.IsDeleted(k)) << letters;
       const double advance = QLFontGetAdvancesForGlyphs(run.attributes.FontObject(),
                                                         kQLFontOrientationDefault, &glyph, nullptr, 1);
       EXPECT_EQ(run.storageRange.AdvanceWidthAt(k), advance) << letters;

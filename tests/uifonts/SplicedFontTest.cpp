@@ -56,15 +56,15 @@ TEST(SpliceDictionary, MetricsGiveTraits) {
     double width, slant;
     uint32_t symbolic;
   } cases[] = {
-      {kFOWeightClassKey, "w7", kQLFontWeightBold, 0, 0, kTraitBold},
+      {kFOWeightClassKey, "w7", kQLFontWeightBold, 0, 0, kQLTraitBold},
       {kFOWeightClassKey, "w5.5", kQLFontWeightMedium + 0.1, 0, 0, 0},
-      {kFOWeightClassKey, "W6", {}, 0, 0, kTraitBold},
+      {kFOWeightClassKey, "W6", {}, 0, 0, kQLTraitBold},
       {kFOWeightClassKey, "w0", {}, 0, 0, 0},
-      {kFOWidthClassKey, "3", {}, -0.2f, 0, kTraitCondensed},
-      {kFOWidthClassKey, "11", {}, 0, 0, kTraitExpanded},
-      {kFOItalicAngleKey, "18", {}, 0, 0.1, kTraitItalic},
-      {kFOIsFixedPitchKey, "1", {}, 0, 0, kTraitMonospaced},
-      {kFOTallTraitKey, "", {}, 0, 0, kTraitLooseLeading},
+      {kFOWidthClassKey, "3", {}, -0.2f, 0, kQLTraitCondensed},
+      {kFOWidthClassKey, "11", {}, 0, 0, kQLTraitExpanded},
+      {kFOItalicAngleKey, "18", {}, 0, 0.1, kQLTraitItalic},
+      {kFOIsFixedPitchKey, "1", {}, 0, 0, kQLTraitMonospaced},
+      {kFOTallTraitKey, "", {}, 0, 0, kQLTraitLooseLeading},
       {PLSTR("familyClass"), "2049", {}, 0, 0, 0x80000000},
   };
   for (const auto& [key, value, weight, width, slant, symbolic] : cases) {

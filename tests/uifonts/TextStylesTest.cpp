@@ -109,7 +109,7 @@ TEST(TextStyles, TakeADesignAWeightAndAWidth) {
       {caption({{kQLFontUIFontDesignTrait, kQLFontUIFontDesignRounded}, {kQLFontWeightTrait, number(0.4)}}),
        ".ZRKXRounded-Bold"},
       {caption({{kQLFontUIFontDesignTrait, kQLFontUIFontDesignSerif},
-                {kQLFontSymbolicTrait, number(kTraitItalic)}}),
+                {kQLFontSymbolicTrait, number(kQLTraitItalic)}}),
        ".ZRSerif-RegularItalic"},
       {caption({{kQLFontUIFontDesignTrait, kQLFontUIFontDesignMonospaced}}), ".ZRMono-Regular"},
       {caption({{kQLFontWidthTrait, number(-0.3)}}), ".ZRKXCompressed-Regular"},

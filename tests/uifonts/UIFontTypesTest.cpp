@@ -80,7 +80,7 @@ void ExpectAllTypesToGiveFonts() {
     }
     const std::string style = Text(&row->textStyle);
     const bool isItalic = Has(style, "Italic") || Has(style, "Oblique");
-    EXPECT_EQ(bool(QLFontGetSymbolicTraits(font) & kTraitItalic), isItalic);
+    EXPECT_EQ(bool(QLFontGetSymbolicTraits(font) & kQLTraitItalic), isItalic);
     EXPECT_EQ(QLFontGetUIFontType(font), Has(style, "Monospaced") ? kQLUIFontNone : type);
     EXPECT_EQ(QLFontIsTextStyleFont(font), style.starts_with("UIQL"));
     if (style.starts_with("UIQL")) continue;
@@ -178,7 +178,7 @@ TEST(SplicedFontStash, KeepsAFontByWhatMakesADifference) {
                                                {.width = five},
                                                {.grade = five},
                                                {.variableSize = PLSTR("17")},
-                                               {.modifier = kTraitItalic}}) {
+                                               {.modifier = kQLTraitItalic}}) {
     const auto found = find(wishes);
     EXPECT_NE(found, plain);
     EXPECT_EQ(find(wishes), found);

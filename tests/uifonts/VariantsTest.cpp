@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr uint32_t kBoldItalic = kTraitBold | kTraitItalic;
+constexpr uint32_t kBoldItalic = kQLTraitBold | kQLTraitItalic;
 
 uint32_t VariantType(uint32_t type, uint32_t traits, uint32_t mask) {
   return SystemFontNamed(TDescriptorSource::FindFontNameForNameAndTrait(
@@ -36,7 +36,7 @@ TEST(Variants, OfTextStylesAreFoundFromEveryMemberOfTheFamily) {
       {267, 319, 268, 320, 267, 319, 268, 320, 267, 319, 268, 320},
       {323, 323, 324, 324, 323, 323, 324, 324, 323, 323, 324, 324},
   };
-  const uint32_t kLeadings[] = {0, kTraitTightLeading, kTraitLooseLeading};
+  const uint32_t kLeadings[] = {0, kQLTraitTightLeading, kQLTraitLooseLeading};
   for (const auto& family : kFamilies) {
     for (const uint32_t from : family) {
       for (uint32_t i = 0; i < 12; ++i)
@@ -52,30 +52,30 @@ TEST(Variants, OfSingleFonts) {
     QLFontUIFontType to;
   } kCases[] = {
       {kQLUIFontSubhead, kBoldItalic, kBoldItalic, kQLUIFontEmphasizedSubhead},
-      {kQLUIFontShortItalicSubhead, kTraitBold, kTraitBold, kQLUIFontShortItalicSubhead},
-      {kQLUIFontShortBody, kTraitLooseLeading, kTraitLooseLeading, kQLUIFontBody},
-      {kQLUIFontEmphasizedExtraLargeTitle, kTraitItalic, kTraitItalic, kQLUIFontItalicExtraLargeTitle},
-      {kQLUIFontTitle1, kTraitCondensed, kTraitCondensed, kQLUIFontCondensedTitle1},
-      {kQLUIFontCondensedBody, kTraitBold, kTraitBold, kQLUIFontCondensedBody},
+      {kQLUIFontShortItalicSubhead, kQLTraitBold, kQLTraitBold, kQLUIFontShortItalicSubhead},
+      {kQLUIFontShortBody, kQLTraitLooseLeading, kQLTraitLooseLeading, kQLUIFontBody},
+      {kQLUIFontEmphasizedExtraLargeTitle, kQLTraitItalic, kQLTraitItalic, kQLUIFontItalicExtraLargeTitle},
+      {kQLUIFontTitle1, kQLTraitCondensed, kQLTraitCondensed, kQLUIFontCondensedTitle1},
+      {kQLUIFontCondensedBody, kQLTraitBold, kQLTraitBold, kQLUIFontCondensedBody},
       {kQLUIFontSection1, kBoldItalic, kBoldItalic, kQLUIFontSection1},
-      {kQLUIFontSystem, kTraitBold, kTraitBold, kQLUIFontSystemEmphasized},
-      {kQLUIFontSystemBold, kTraitItalic, kTraitItalic, kQLUIFontSystemBoldItalic},
+      {kQLUIFontSystem, kQLTraitBold, kQLTraitBold, kQLUIFontSystemEmphasized},
+      {kQLUIFontSystemBold, kQLTraitItalic, kQLTraitItalic, kQLUIFontSystemBoldItalic},
       {kQLUIFontSystemLight, kBoldItalic, kBoldItalic, kQLUIFontSystemLightItalic},
-      {kQLUIFontSystemHeavyItalic, 0, kTraitBold, kQLUIFontSystemItalic},
-      {kQLUIFontSystemBold, kTraitCondensed, kTraitCondensed, kQLUIFontCondensedBold},
-      {kQLUIFontSystemEmphasized, kTraitCondensed, kTraitCondensed, kQLUIFontCompactBold},
-      {kQLUIFontSystemThin, kTraitCondensed, kTraitCondensed, kQLUIFontCondensedThin},
-      {kQLUIFontSystemThinItalic, kTraitCondensed, kTraitCondensed, kQLUIFontCompactItalic},
-      {kQLUIFontCoreHeavy, kTraitCondensed, kTraitCondensed, kQLUIFontCoreCondensedHeavy},
-      {kQLUIFontCoreHeavyItalic, kTraitCondensed, kTraitCondensed, kQLUIFontCondensedBold},
-      {kQLUIFontCondensedRegular, kTraitBold, kTraitBold | kTraitCondensed, kQLUIFontSystemBold},
-      {kQLUIFontCoreCondensedThin, 0, kTraitCondensed, kQLUIFontCoreThin},
-      {kQLUIFontRoundedLight, kTraitBold, kTraitBold, kQLUIFontRoundedSemibold},
-      {kQLUIFontSerifItalic, kTraitBold, kTraitBold, kQLUIFontSerifSemiboldItalic},
-      {kQLUIFontMonospacedHeavy, 0, kTraitBold, kQLUIFontMonospacedRegular},
+      {kQLUIFontSystemHeavyItalic, 0, kQLTraitBold, kQLUIFontSystemItalic},
+      {kQLUIFontSystemBold, kQLTraitCondensed, kQLTraitCondensed, kQLUIFontCondensedBold},
+      {kQLUIFontSystemEmphasized, kQLTraitCondensed, kQLTraitCondensed, kQLUIFontCompactBold},
+      {kQLUIFontSystemThin, kQLTraitCondensed, kQLTraitCondensed, kQLUIFontCondensedThin},
+      {kQLUIFontSystemThinItalic, kQLTraitCondensed, kQLTraitCondensed, kQLUIFontCompactItalic},
+      {kQLUIFontCoreHeavy, kQLTraitCondensed, kQLTraitCondensed, kQLUIFontCoreCondensedHeavy},
+      {kQLUIFontCoreHeavyItalic, kQLTraitCondensed, kQLTraitCondensed, kQLUIFontCondensedBold},
+      {kQLUIFontCondensedRegular, kQLTraitBold, kQLTraitBold | kQLTraitCondensed, kQLUIFontSystemBold},
+      {kQLUIFontCoreCondensedThin, 0, kQLTraitCondensed, kQLUIFontCoreThin},
+      {kQLUIFontRoundedLight, kQLTraitBold, kQLTraitBold, kQLUIFontRoundedSemibold},
+      {kQLUIFontSerifItalic, kQLTraitBold, kQLTraitBold, kQLUIFontSerifSemiboldItalic},
+      {kQLUIFontMonospacedHeavy, 0, kQLTraitBold, kQLUIFontMonospacedRegular},
   };
   for (const auto& [from, traits, mask, to] : kCases) EXPECT_EQ(VariantType(from, traits, mask), to) << from;
-  EXPECT_EQ(Text(QLFontDescriptorGetTextStyleWithSymbolicTraits(kQLUIFontTextStyleBody, kTraitBold)),
+  EXPECT_EQ(Text(QLFontDescriptorGetTextStyleWithSymbolicTraits(kQLUIFontTextStyleBody, kQLTraitBold)),
             Text(kQLUIFontTextStyleEmphasizedBody));
 }
 
@@ -93,22 +93,22 @@ TEST(Variants, LeadThereAndBack) {
     uint32_t trait;
     const char* variant;
   } kCases[] = {
-      {UIFont(kQLUIFontSystem, 30), kTraitBold, ".ZRKX-Bold"},
-      {UIFont(kQLUIFontSystem, 30), kTraitItalic, ".ZRKX-RegularItalic"},
-      {UIFont(kQLUIFontSystem, 30), kTraitCondensed, ".ZRKXSemiCondensed-Regular"},
-      {UIFont(kQLUIFontSystem, 30), kTraitMonospaced, ".ZRMono-Regular"},
-      {UIFont(kQLUIFontSystemBoldItalic), kTraitMonospaced, ".ZRMono-BoldItalic"},
-      {UIFont(kQLUIFontMonospacedRegular), kTraitBold, ".ZRMono-Semibold"},
-      {UIFont(kQLUIFontCompactRegular), kTraitBold, ".ZRCompact-Bold"},
-      {UIFont(kQLUIFontEmphasizedCaption1), kTraitItalic, ".ZRKX-MediumItalic"},
-      {UIFont(kQLUIFontTitle0), kTraitItalic, ".ZRKX-RegularItalic"},
-      {largeBody, kTraitBold, ".ZRSerif-Semibold"},
-      {largeBody, kTraitItalic, ".ZRSerif-RegularItalic"},
-      {large(kQLUIFontTextStyleExtraLargeTitle, kQLFontTraitsAttribute, serif), kTraitItalic,
+      {UIFont(kQLUIFontSystem, 30), kQLTraitBold, ".ZRKX-Bold"},
+      {UIFont(kQLUIFontSystem, 30), kQLTraitItalic, ".ZRKX-RegularItalic"},
+      {UIFont(kQLUIFontSystem, 30), kQLTraitCondensed, ".ZRKXSemiCondensed-Regular"},
+      {UIFont(kQLUIFontSystem, 30), kQLTraitMonospaced, ".ZRMono-Regular"},
+      {UIFont(kQLUIFontSystemBoldItalic), kQLTraitMonospaced, ".ZRMono-BoldItalic"},
+      {UIFont(kQLUIFontMonospacedRegular), kQLTraitBold, ".ZRMono-Semibold"},
+      {UIFont(kQLUIFontCompactRegular), kQLTraitBold, ".ZRCompact-Bold"},
+      {UIFont(kQLUIFontEmphasizedCaption1), kQLTraitItalic, ".ZRKX-MediumItalic"},
+      {UIFont(kQLUIFontTitle0), kQLTraitItalic, ".ZRKX-RegularItalic"},
+      {largeBody, kQLTraitBold, ".ZRSerif-Semibold"},
+      {largeBody, kQLTraitItalic, ".ZRSerif-RegularItalic"},
+      {large(kQLUIFontTextStyleExtraLargeTitle, kQLFontTraitsAttribute, serif), kQLTraitItalic,
        ".ZRSerif-BoldItalic"},
-      {large(body, kQLFontDescriptorLanguageAttribute, PLSTR("th")), kTraitBold, ".ZRKX-Semibold"},
-      {large(body, kQLFontLineSpacingOverrideAttribute, PLNumber::Make(40)), kTraitBold, ".ZRKX-Semibold"},
-      {large(body, kQLFontLegibilityWeightAttribute, PLNumber::Make(1)), kTraitItalic,
+      {large(body, kQLFontDescriptorLanguageAttribute, PLSTR("th")), kQLTraitBold, ".ZRKX-Semibold"},
+      {large(body, kQLFontLineSpacingOverrideAttribute, PLNumber::Make(40)), kQLTraitBold, ".ZRKX-Semibold"},
+      {large(body, kQLFontLegibilityWeightAttribute, PLNumber::Make(1)), kQLTraitItalic,
        ".ZRKX-SemiboldItalic"},
   };
   for (const auto& [font, trait, physical] : kCases) {
@@ -126,7 +126,7 @@ TEST(Variants, LeadThereAndBack) {
 
 TEST(Variants, TakeTheSizeThatIsAskedForWithThem) {
   const auto system = PLAdopt(QLFontDescriptorCreateForUIType(kQLUIFontSystem, 13, nullptr));
-  const auto bold = PLDictionary::Make({{kQLFontSymbolicTrait, PLNumber::Make(uint32_t(kTraitBold))}});
+  const auto bold = PLDictionary::Make({{kQLFontSymbolicTrait, PLNumber::Make(uint32_t(kQLTraitBold))}});
   const auto font = FontFor(PLAdopt(QLFontDescriptorCreateCopyWithAttributes(
       system,
       PLDictionary::Make({{kQLFontTraitsAttribute, bold}, {kQLFontSizeAttribute, PLNumber::Make(30)}}))));

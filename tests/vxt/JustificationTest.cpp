@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "platform/plinth/PLLocale.h"
+#include "support/ClientGlyphs.h"
 #include "support/Documents.h"
 #include "support/Frames.h"
 #include "support/Spacing.h"
@@ -109,6 +110,31 @@ TEST(Justification, LengthensArabicWordsByKashidas) {
   }
 }
 
+TEST(Justification, LengthensTheGlyphsOfAClient) {
+  auto string = PLString::Make(u"سلم بب");
+  const auto attributes = InFont(DejaVuSans(10));
+  const auto own = LineOf(string->view(), attributes);
+  std::vector<GlyphEntry> entries;
+  const TStorageRange& glyphs = own->object.RunAt(0).storageRange;
+  for (PLIndex i = glyphs.Length(); i-- > 0;) entries.push_back(glyphs.GetGlyphEntry(i));
+  ClientGlyphs client(entries);
+  const auto copy = [](PLIndex start, PLIndex length, void* text) {
+    return PLStringRef(PLStringSubstring(static_cast<PLString*>(text), {start, length}).detach());
+  };
+  const auto levels = [](PLIndex, PLIndex, void*) -> const uint8_t* {
+    static constexpr uint8_t kLevels[] = {1, 1, 1, 1, 1, 1};
+    return kLevels;
+  };
+  const auto run = PLAdopt(static_cast<const PLObject*>(QLRunCreateMutableRunsWithStorageAndOptions(
+      client.storage(), {}, attributes, kQLRunReordersGlyphs | kQLRunRightToLeft, copy, levels,
+      const_cast<PLString*>(string.get()))));
+  const auto typesetter =
+      PLAdopt(QLTypesetterCreateWithRunArray(PLArray::Make({run.get()}), string, nullptr, nullptr));
+  const auto line = PLAdopt(QLTypesetterCreateLine(typesetter, {}));
+  EXPECT_EQ(AdvancesOf(Justified(line, 70), true), AdvancesOf(Justified(own, 70), true));
+  EXPECT_EQ(AdvancesOf(line, true), AdvancesOf(own, true));
+}
+
 TEST(Justification, KnowsTextThatKashidasSuit) {
   const auto suits = [](std::u16string_view text) {
     return QLStringIsSuitableForArabicJustification(PLString::Make(text));
@@ -139,10 +165,9 @@ void ExpectCaretsAgreeWithHits(const QLLine* line) {
       ASSERT_EQ(index, caret.character + !caret.isLeadingEdge);
       double secondary;
       const double primary = QLLineGetOffsetForStringIndex(line, index, &secondary);
-      // Where the direction changes, carets stand at the edges of runs, not in the middle of the added space.
-      if (primary == secondary) {
-        ASSERT_EQ(primary, caret.offset) << index;
-      }
+      ASSERT_THAT(caret.offset,
+                  testing::AnyOf(testing::DoubleNear(primary, 1e-9), testing::DoubleNear(secondary, 1e-9)))
+          << index;
     }
   }
 }
@@ -182,6 +207,30 @@ TEST(Justification, FillsColumnsOfAnyWidth) {
       }
     }
   }
+}
+
+TEST(Justification, KeepsPreBaseVowelsOfAnotherColourAtTheirConsonant) {
+  const auto text = PLMake<PLMutableAttributedString>(PLString::Make(u"अधिक"),
+                                                      InFont(Installed("NotoSansDevanagari-Regular")));
+  const auto advances = [&] {
+    text->setAttribute({0, 4}, kQLKernAttributeName, PLNumber::Make(3));
+    const std::string tracked = AdvancesOf(LineOf(text));
+    text->setAttribute({0, 4}, kQLKernAttributeName, PLNumber::Make(0));
+    return std::pair(tracked, AdvancesOf(Justified(LineOf(text), 60)));
+  };
+  const auto plain = advances();
+  text->setAttribute({2, 1}, kQLForegroundColorAttributeName, PLNumber::Make(1));
+  EXPECT_EQ(advances(), plain);
+}
+
+TEST(Justification, SpacesOutVerticalLines) {
+  const auto text = PLMake<PLMutableAttributedString>(PLString::Make(u"平成12年"),
+                                                      InFont(Installed("NotoSansCJKjp-Regular")));
+  text->setAttribute({2, 2}, kQLHorizontalInVerticalFormsAttributeName, PLNumber::Make(2));
+  const auto options = With({{kQLTypesetterOptionVerticalLayout, kPLBooleanTrue}});
+  const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedStringAndOptions(text, options));
+  const auto line = Justified(PLAdopt(QLTypesetterCreateLine(typesetter, {})), 57);
+  EXPECT_EQ(AdvancesOf(line), "15 15 6 9 12") << "but not between digits that stand side by side";
 }
 
 TEST(Justification, KeepsEveryCaretOfArabicText) {

@@ -30,6 +30,14 @@ TEST(MorphTable, ShapesKhmer) {
   for (const auto& [text, glyphs] : cases) EXPECT_EQ(GlyphsOf(LineOf(text, attributes)->object), glyphs);
 }
 
+TEST(MorphTable, KeepsVowelsOnLigaturesThatColoursDivide) {
+  const auto text = PLAdopt(PLAttributedStringCreateMutable(PLString::Make(u"ប្បី"), InFont(Mondulkiri())));
+  const auto width = [&] { return PLAdopt(QLLineCreateWithAttributedString(text))->object.Width(); };
+  const double plain = width();
+  PLAttributedStringSetAttribute(text, {2, 2}, kQLForegroundColorAttributeName, PLNumber::Make(1));
+  EXPECT_DOUBLE_EQ(width(), plain);
+}
+
 Subtable LigatureOf(char first, char second, char ligature) {
   return Ligatures({{0, {first}, 2, 0x8000}, {2, {second}, 0, 0xA000, 0}}, {0, 0x80000000}, {},
                    {&ligature, 1});

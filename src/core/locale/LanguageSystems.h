@@ -1,4 +1,4 @@
-// The OpenType language systems that languages use, and what stands in where a font lacks one.
+// Maps languages to OpenType language system tags, with the fallback for a tag that a font lacks.
 #pragma once
 
 #include <cstdint>

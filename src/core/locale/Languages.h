@@ -1,4 +1,4 @@
-// What languages are called, and which ones the user prefers.
+// Normalizing and matching language identifiers, and the user's preferred languages.
 #pragma once
 
 #include <quillet/QLLanguage.h>
@@ -8,7 +8,7 @@
 
 // What a language identifier is wanted for decides how short it gets.
 enum class LanguageIdentifierNormalizationUsage : uint32_t {
-  Fonts = 0,           // to choose fonts and their stand-ins: one name for all that is drawn alike
+  Fonts = 0,           // to choose fonts and their fallbacks: one name for all that is drawn alike
   LocalizedNames = 1,  // for names and lists of languages
   Collections = 2,     // for the font collections of a locale
   ChineseLangSys = 3,  // for the language systems of Chinese
@@ -34,7 +34,7 @@ TPLRef<PLArray> CreateCanonicalLanguages(const PLArray* languages);
 TPLRef<PLArray> CreateArrayOfNormalizedLanguagesWithOrder(const PLArray* languages, const PLArray* ordering,
                                                           LanguageIdentifierNormalizationUsage usage);
 
-// The languages that have fonts of their own to stand in, in their fixed order.
+// The languages that have fallback fonts of their own, in their fixed order.
 const PLArray* GetOrderedLanguages();
 // The same, led by those among the given languages and then the preferred ones.
 TPLRef<PLArray> CreateOrderedLanguages(const PLArray* languages);

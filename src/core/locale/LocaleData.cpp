@@ -32,7 +32,7 @@ TPLRef<PLArray> CreateSupportedLanguages() {
   return PLArrayImmutableCopy(&languages);
 }
 
-// The letters that texts in the language are made of; null when there is no data for the language itself.
+// The exemplar characters of the language; null when there is no data for the language itself.
 TPLRef<PLCharacterSet> CreateExemplarSet(const PLString* language) {
   UErrorCode status = U_ZERO_ERROR;
   const std::unique_ptr<ULocaleData, decltype(&ulocdata_close)> data(

@@ -1,4 +1,4 @@
-// What is known of locales: the letters of their languages, their digits, and whether they are China's.
+// Locale data: the exemplar characters and digits of languages, and whether a locale is China's.
 #pragma once
 
 #include <mutex>

@@ -13,7 +13,9 @@ namespace {
 
 TPLRef<PLString> CopyNumberingSystemForLanguage(const PLString* language) {
   if (language) {
-    if (language->view() == u"ur") return PLShare(PLSTR("arabext"));  // ICU's data say Western digits
+    // ICU's data say Western digits for these, or do so in some versions.
+    if (language->view() == u"ar") return PLShare(PLSTR("arab"));
+    if (language->view() == u"ur") return PLShare(PLSTR("arabext"));
     if (auto system = PLLocaleCopyNumberingSystemForLocaleIdentifier(language)) return system;
   }
   return CopyPreferredNumberingSystem();

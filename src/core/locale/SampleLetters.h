@@ -8,7 +8,7 @@
 #include "platform/plinth/PLCharacterSet.h"
 #include "platform/plinth/PLString.h"
 
-// Lines of letters. A letter is what readers take for one, however many characters it has.
+// Lines of letters. A letter is a grapheme cluster.
 using SampleLine = std::vector<std::u16string>;
 using SampleLetters = std::vector<SampleLine>;  // without lines: no sample
 

@@ -1,4 +1,4 @@
-// Scripts: ICU's codes for them, OpenType's tags, and which ones join their letters.
+// Scripts: their ICU codes, their OpenType tags, and which ones are cursive.
 #pragma once
 
 #include <unicode/uscript.h>
@@ -17,7 +17,7 @@ int32_t ScriptCodeForLanguage(const PLString* language);
 
 uint32_t ScriptTagForScriptCode(int32_t script);  // 'DFLT' for a script without a tag, 0 for no script (-1)
 int32_t ScriptCodeForScriptTag(uint32_t tag);     // -1 for 'DFLT' and for tags that no script has
-// 0 for characters that belong to no script of their own.
+// 0 for Common and Inherited characters.
 int32_t ScriptCodeForLongCharacter(char32_t character);
 
 bool IsConnectedLanguage(const PLString* language);

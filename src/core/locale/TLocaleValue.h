@@ -1,4 +1,4 @@
-// Something worked out from the user's languages and kept until they change.
+// A value derived from the user's languages, cached until they change.
 #pragma once
 
 #include <cstdint>

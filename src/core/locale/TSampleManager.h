@@ -1,4 +1,4 @@
-// Chooses what to show of a font: letters of a language that it was made for, and that it has.
+// Chooses the sample text of a font: letters of a language that it was designed for and covers.
 #pragma once
 
 #include <quillet/QLLanguage.h>

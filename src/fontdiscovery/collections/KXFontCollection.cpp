@@ -22,8 +22,6 @@ PL_STRING_CONSTANT(KXFontCollectionHiddenKey, "KXFontCollectionHiddenAttribute")
 
 namespace {
 
-constexpr PLIndex kInvalidFileNameError = 514;
-
 bool HasFiles(uint32_t visibility) { return Reaches(visibility, KXFontCollectionVisibilityUser); }
 
 // --- The library's own collections
@@ -76,9 +74,10 @@ TPLRef<QLCollection> CreateEmptyPanelCollection(const PLString* name, Mutability
 
 // --- Looking up
 
-// A zero would end the name of the file early.
+// A zero would end the name of the file early, and names that differ in a lone surrogate would share a file.
 bool CanNameCollection(const PLString* name) {
-  return name && name->length() && name->view().find(u'\0') == std::u16string_view::npos;
+  return name && name->length() && name->view().find(u'\0') == std::u16string_view::npos &&
+         PLEqual(name, PLString::MakeUTF8(name->utf8()));
 }
 
 TPLRef<QLCollection> LookUpCollection(const PLString* name, uint32_t visibility, Mutability mutability) {
@@ -123,7 +122,7 @@ bool FailWith(TPLRef<PLError>& error, const PLString* domain, PLIndex code) {
 
 bool CanStoreUnder(const PLString* name, TPLRef<PLError>& error) {
   return (CanNameCollection(name) && !IsComputed(name)) ||
-         FailWith(error, kPLErrorDomainGeneral, kInvalidFileNameError);
+         FailWith(error, kPLErrorDomainGeneral, kPLErrorInvalidFileName);
 }
 
 bool ShowCollection(const QLCollection& collection, const PLString* name, uint32_t visibility,
@@ -143,7 +142,7 @@ bool ShowCollection(const QLCollection& collection, const PLString* name, uint32
 }
 
 bool HideCollection(const PLString* name, uint32_t visibility, TPLRef<PLError>& error) {
-  if (!CanNameCollection(name)) return FailWith(error, kPLErrorDomainGeneral, kInvalidFileNameError);
+  if (!CanNameCollection(name)) return FailWith(error, kPLErrorDomainGeneral, kPLErrorInvalidFileName);
   const CollectionKey key{visibility, name->utf8()};
   if (!HasFiles(visibility)) {
     DesignatedCollections::Shared().remove(key);

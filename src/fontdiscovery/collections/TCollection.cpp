@@ -29,10 +29,11 @@ constexpr struct {
   const PLStringRef* key;
 } kCollectionFlagsMapping[] = {
     {kCollectionRemovesDuplicates, 0, &kQLFontCollectionRemoveDuplicatesOption},
-    {kCollectionIncludesDisabledFonts, kMatchDisabledToo, &kQLFontCollectionIncludeDisabledFontsOption},
-    {kCollectionDisallowsAutoActivation, kMatchEnabledOnly, &kQLFontCollectionDisallowAutoActivationOption},
-    {kCollectionIncludesInvisibleFonts, kMatchNames, &kQLFontCollectionIncludeInvisibleFontsOption},
-    {kCollectionIncludesStubFonts, kMatchStubsToo, &kQLFontCollectionIncludeStubFontsOption},
+    {kCollectionIncludesDisabledFonts, kQLMatchDisabledToo, &kQLFontCollectionIncludeDisabledFontsOption},
+    {kCollectionDisallowsAutoActivation, kQLMatchNoActivation,
+     &kQLFontCollectionDisallowAutoActivationOption},
+    {kCollectionIncludesInvisibleFonts, kQLMatchNames, &kQLFontCollectionIncludeInvisibleFontsOption},
+    {kCollectionIncludesStubFonts, kQLMatchStubsToo, &kQLFontCollectionIncludeStubFontsOption},
 };
 
 uint32_t MakeFlags(const PLDictionary* options) {
@@ -44,7 +45,7 @@ uint32_t MakeFlags(const PLDictionary* options) {
 }
 
 uint32_t MatchingOptionsOf(uint32_t flags) {
-  uint32_t options = kMatchEnabledOnly | kMatchUncached | kMatchCarryAttributes;
+  uint32_t options = kQLMatchNoActivation | kQLMatchUncached | kQLMatchCarryAttributes;
   for (const auto& row : kCollectionFlagsMapping) {
     if (flags & row.flag) options |= row.matchingOptions;
   }
@@ -152,7 +153,7 @@ TCollection::Fields TCollection::CopyFields() const {
 
 TPLRef<PLDictionary> TCollection::CopyAttributes() const {
   const auto attributes = CopyFields().attributes;
-  return attributes ? attributes : PLDictionary::Make({});
+  return attributes ? PLDictionaryImmutableCopy(attributes) : PLDictionary::Make({});
 }
 
 TPLRef<PLDictionary> TCollection::CopyOptions() const {

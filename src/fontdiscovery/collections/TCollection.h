@@ -35,8 +35,8 @@ class TCollection {
   bool IsMutable() const { return fMutability == Mutability::Mutable; }
   bool operator==(const TCollection& other) const { return CopyFields() == other.CopyFields(); }
 
-  TPLRef<PLArray> CopyQueryDescriptors() const { return CopyFields().query; }
-  TPLRef<PLArray> CopyExclusionDescriptors() const { return CopyFields().exclusions; }
+  TPLRef<PLArray> CopyQueryDescriptors() const { return PLArrayImmutableCopy(CopyFields().query); }
+  TPLRef<PLArray> CopyExclusionDescriptors() const { return PLArrayImmutableCopy(CopyFields().exclusions); }
   TPLRef<PLDictionary> CopyAttributes() const;  // never null
   TPLRef<PLDictionary> CopyOptions() const;
   void SetQueryDescriptors(const PLArray* query) { SetDescriptors(&Fields::query, query); }

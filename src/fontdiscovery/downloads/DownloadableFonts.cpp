@@ -27,7 +27,7 @@ TPLRef<PLArray> CopyDownloadableFontAttributesForRequests(const PLArray& request
     ++localID;
     const bool isPresent = asset.isPresent();
     for (const AssetFont& font : AssetFont::AllOf(asset)) {
-      if ((font.isHidden() && !(options & kMatchNames)) || !MeetsAnyRequest(font, isPresent, requests))
+      if ((font.isHidden() && !(options & kQLMatchNames)) || !MeetsAnyRequest(font, isPresent, requests))
         continue;
       const auto attributes = font.createDescriptorAttributes();
       attributes->set(PLSTR("_DownloadSize"), PLNumber::Make(asset.downloadSize()));
@@ -48,7 +48,7 @@ TPLRef<PLArray> TDescriptorSource::CopyDownloadableDescriptorsForRequest(const P
   auto descriptors = PLMake<PLMutableArray>();
   for (PLIndex i = 0; fonts && i < fonts->count(); ++i) {
     descriptors->append(PLAdopt(QLFontDescriptorCreateWithAttributesAndOptions(fonts->at<PLDictionary>(i),
-                                                                               kDescriptorAssetStub))
+                                                                               kQLDescriptorAssetStub))
                             .get());
   }
   return descriptors;

@@ -7,7 +7,7 @@
 
 TPLRef<PLArray> CopyInstalledMatches(PLTypeRef descriptor, const PLSet* mandatoryAttributes) {
   const auto matches = PLAdopt(QLFontDescriptorCreateMatchingFontDescriptorsWithOptions(
-      PLCast<QLFontDescriptor>(descriptor), mandatoryAttributes, kMatchNoDownloads | kMatchEnabledOnly));
+      PLCast<QLFontDescriptor>(descriptor), mandatoryAttributes, kQLMatchNoDownloads | kQLMatchNoActivation));
   return matches && matches->count() ? matches : nullptr;
 }
 
@@ -39,7 +39,7 @@ TPLRef<PLArray> FontAssetDownloadManager::unmatchedDescriptors() const {
   auto unmatched = PLMake<PLMutableArray>();
   for (PLTypeRef descriptor : *fDescriptors) {
     const auto matches = PLCast<QLFontDescriptor>(descriptor)
-                             ->object.CreateMatchingDescriptors(fMandatoryAttributes, kMatchNoDownloads);
+                             ->object.CreateMatchingDescriptors(fMandatoryAttributes, kQLMatchNoDownloads);
     if (!matches || !matches->count()) unmatched->append(descriptor);
   }
   return unmatched;

@@ -196,7 +196,7 @@ void ActivateFontsOfAsset(const ALAsset& asset) {
                                                 &error)) {
       continue;
     }
-    if (error->code() != PLIndex(XTErrorCode::AlreadyRegistered)) {
+    if (error->code() != PLIndex(kQLFontManagerErrorAlreadyRegistered)) {
       PLLog(PLLogLevel::Error, "Quillet failed to activate fonts from %@ - %@", url.get(), error.get());
     }
   }

@@ -88,7 +88,14 @@ void DownloadThroughRegistry(const PLArray* descriptors, uint32_t options,
 bool QLFontDescriptorMatchFontDescriptorsWithProgressHandler(PLArrayRef descriptors,
                                                              PLSetRef mandatoryAttributes,
                                                              const QLFontDescriptorProgressHandler& handler) {
-  if (descriptors) FontAssetDownloadManager::Start(*descriptors, mandatoryAttributes, 0, handler);
+  return QLFontDescriptorMatchFontDescriptorsWithProgressHandlerCore(descriptors, mandatoryAttributes, 0,
+                                                                     handler);
+}
+
+bool QLFontDescriptorMatchFontDescriptorsWithProgressHandlerCore(
+    PLArrayRef descriptors, PLSetRef mandatoryAttributes, uint32_t options,
+    const QLFontDescriptorProgressHandler& handler) {
+  if (descriptors) FontAssetDownloadManager::Start(*descriptors, mandatoryAttributes, options, handler);
   return descriptors;
 }
 
@@ -96,7 +103,7 @@ void QLFontDescriptorDownloadMatchingFontDescriptors(PLArrayRef descriptors, uin
                                                      const QLFontDescriptorProgressHandler& handler) {
   if (options & kQLFontDownloadThroughRegistry) {
     DownloadThroughRegistry(descriptors, options, handler);
-  } else if (descriptors) {
-    FontAssetDownloadManager::Start(*descriptors, nullptr, options, handler);
+  } else {
+    QLFontDescriptorMatchFontDescriptorsWithProgressHandlerCore(descriptors, nullptr, options, handler);
   }
 }

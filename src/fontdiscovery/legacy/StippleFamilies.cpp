@@ -56,10 +56,10 @@ TPLRef<QLFontDescriptor> CreateStippleDescriptor(const PLString* familyName, uin
   const auto plain = PLAdopt(QLFontDescriptorCreateWithAttributes(attributes));
   if (!style) return plain;
   uint32_t traits = 0;
-  if (style & kQLStippleStyleBold) traits |= kTraitBold;
-  if (style & kQLStippleStyleItalic) traits |= kTraitItalic;
+  if (style & kQLStippleStyleBold) traits |= kQLTraitBold;
+  if (style & kQLStippleStyleItalic) traits |= kQLTraitItalic;
   const auto styled =
-      PLAdopt(QLFontDescriptorCreateCopyWithSymbolicTraits(plain, traits, kTraitBold | kTraitItalic));
+      PLAdopt(QLFontDescriptorCreateCopyWithSymbolicTraits(plain, traits, kQLTraitBold | kQLTraitItalic));
   return styled ? styled : plain;
 }
 

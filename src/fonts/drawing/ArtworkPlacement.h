@@ -1,6 +1,5 @@
-// Where drawing puts the artwork of a glyph: coloured outlines, pictures and SVG documents. Artwork follows
-// the turns and the slant of the text matrix, but is not enlarged by it. The matrix of the font shapes it
-// like any outline.
+// The transform for a glyph's artwork: colour layers, bitmaps and SVG documents. Artwork follows the rotation
+// and skew of the text matrix, but not its scale. The font matrix applies to it as to any outline.
 #pragma once
 
 #include "fonts/drawing/GlyphDrawing.h"

@@ -1,4 +1,4 @@
-// Which glyphs of a font have colours of their own.
+// Which glyphs of a font are colour glyphs.
 #include <quillet/QLFontDrawing.h>
 
 #include "fonts/drawing/LayerRecords.h"

@@ -1,4 +1,4 @@
-// Glyphs that are other glyphs on top of each other, each in a colour of its own.
+// Draws 'COLR' version 0 glyphs: layers of outline glyphs, each in a palette colour.
 #include "fonts/drawing/ArtworkPlacement.h"
 #include "fonts/drawing/GlyphStages.h"
 #include "fonts/drawing/LayerRecords.h"

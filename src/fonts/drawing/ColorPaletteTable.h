@@ -1,4 +1,4 @@
-// The colours that a font brings along for its glyphs, from its 'CPAL' table.
+// The 'CPAL' table: the palettes of a colour font.
 #pragma once
 
 #include "platform/facereader/TableView.h"

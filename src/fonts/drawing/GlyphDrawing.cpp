@@ -82,7 +82,7 @@ void GlyphStages::DrawInvisibleGlyph(const GlyphSpan& all, PLIndex index) const 
   DRContextSetAlpha(fContext, alpha);
 }
 
-// --- Along the pen's way
+// --- By advances
 
 // Whether there are no stages but those of bitmaps and outlines, and nobody asks for the characters.
 static bool HasOnlySimpleStages(const TFont& font, DRContext* context) {

@@ -1,4 +1,5 @@
-// The stages that glyphs go through when they are drawn. Each takes what it can draw and leaves the rest.
+// The stages of glyph drawing: SVG, bitmap strikes, colour layers, outlines. Each takes the glyphs that it
+// can draw and leaves the rest.
 #pragma once
 
 #include "fonts/drawing/GlyphDrawing.h"
@@ -58,7 +59,7 @@ class GlyphStages {
   void DrawInvisibleGlyph(const GlyphSpan& glyphs, PLIndex index) const;
 
   int Direction() const { return fConfiguration.run.isRightToLeft ? -1 : 1; }
-  // In the order of the text, so that later glyphs lie over earlier ones.
+  // In logical order, so that later glyphs lie over earlier ones.
   template <class Draw>
   void ForEachInTextOrder(PLIndex count, const Draw& draw) const {
     for (PLIndex i = 0; i < count; ++i) draw(fConfiguration.run.isRightToLeft ? count - 1 - i : i);

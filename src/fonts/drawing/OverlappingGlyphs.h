@@ -1,4 +1,5 @@
-// Glyphs that are painted as one shape, because they overlap where they join.
+// Ranges of glyphs that are merged before antialiasing because they overlap, as in cursive scripts: by the
+// 'MERG' table, if there is one.
 #pragma once
 
 #include "core/TInlineVector.h"

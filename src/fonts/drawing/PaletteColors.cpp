@@ -1,4 +1,4 @@
-// The colours that a font draws its coloured glyphs with: one of its palettes, as the font was asked for it.
+// The colours for a font's colour glyphs: the 'CPAL' palette that the font was asked for.
 #include <quillet/QLFontDrawing.h>
 
 #include "fonts/drawing/ColorPaletteTable.h"
@@ -9,11 +9,10 @@ namespace {
 
 size_t PaletteIndexFor(const ColorPaletteTable& table, const PLObject* asked) {
   using Table = ColorPaletteTable;
-  constexpr int64_t kLight = -1, kDark = -2;
   const int64_t index = PLIntegerOf(asked).value_or(0);
-  if (index == kLight)
+  if (index == kQLFontPaletteForLightBackground)
     return table.IndexOfFirstPaletteWithFlags(Table::kForLightBackground, Table::kForLightBackground);
-  if (index == kDark)
+  if (index == kQLFontPaletteForDarkBackground)
     return table.IndexOfFirstPaletteWithFlags(Table::kForDarkBackground, Table::kForDarkBackground);
   return index < 0 ? 0 : size_t(index);
 }

@@ -1,3 +1,4 @@
+// The public functions that draw a font's glyphs.
 #include <quillet/QLFontDrawing.h>
 
 #include "fonts/drawing/GlyphDrawing.h"

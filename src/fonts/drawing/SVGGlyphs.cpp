@@ -1,4 +1,4 @@
-// Glyphs that are SVG documents.
+// Draws glyphs from the 'SVG ' table.
 #include "fonts/drawing/ArtworkPlacement.h"
 #include "fonts/drawing/GlyphStages.h"
 

@@ -1,4 +1,4 @@
-// From characters to the glyphs of a face.
+// Maps characters to the glyphs of a face: by its 'cmap', then by synthesized mappings.
 #include "fonts/face/SynthesizedCharacters.h"
 #include "fonts/face/TBMPDataCache.h"
 #include "fonts/face/TBaseFont.h"

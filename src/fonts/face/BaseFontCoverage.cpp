@@ -1,4 +1,4 @@
-// Which characters a face has, as a set and for a text.
+// The character coverage of a face, as a set and for a text.
 #include "fonts/face/FontAttributes.h"
 #include "fonts/face/SynthesizedCharacters.h"
 #include "fonts/face/TBaseFont.h"

@@ -1,4 +1,4 @@
-// The encodings of a face's character map, and the old one that it was made for.
+// The encodings of a face's 'cmap' subtables, and the legacy encoding that it was made for.
 #include <algorithm>
 #include <bit>
 
@@ -61,11 +61,11 @@ TPLRef<PLNumber> TBaseFont::CopyHaldenwareEncodings() const {
   return number;
 }
 
-// --- The old encoding
+// --- The legacy encoding
 
 namespace {
 
-constexpr int kNoScript = 0x100;
+constexpr int kNoScript = kQLFontStringEncodingNone;
 
 enum ScriptCode : int {
   kRoman = 0,

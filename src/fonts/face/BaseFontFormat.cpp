@@ -1,4 +1,4 @@
-// What kind of font a file holds.
+// The format of a font file: TrueType, OpenType, PostScript or bitmap.
 #include <algorithm>
 #include <fstream>
 
@@ -7,43 +7,47 @@
 
 namespace {
 
-enum Format : int { kUnrecognized, kOpenTypePostScript, kOpenTypeTrueType, kTrueType, kPostScript, kBitmap };
-
 // A font with layout tables or a signature counts as OpenType, whatever its outlines.
-Format FormatByTables(const std::vector<uint32_t>& tags, Format otherwise) {
+QLFontFormat FormatByTables(const std::vector<uint32_t>& tags, QLFontFormat otherwise) {
   const auto has = [&](uint32_t tag) { return std::find(tags.begin(), tags.end(), tag) != tags.end(); };
   if (has(Tag("DSIG")) || has(Tag("GPOS")) || has(Tag("GSUB"))) {
-    return has(Tag("CFF ")) || has(Tag("CFF2")) ? kOpenTypePostScript : kOpenTypeTrueType;
+    return has(Tag("CFF ")) || has(Tag("CFF2")) ? kQLFontFormatOpenTypePostScript
+                                                : kQLFontFormatOpenTypeTrueType;
   }
   const bool hasBitmaps = has(Tag("bdat")) && has(Tag("bloc"));
-  if (has(Tag("glyf"))) return has(Tag("loca")) ? kTrueType : hasBitmaps ? kBitmap : kUnrecognized;
-  if (has(Tag("CFF ")) || has(Tag("TYP1"))) return kPostScript;
-  return otherwise == kTrueType ? hasBitmaps ? kBitmap : kPostScript : otherwise;
+  if (has(Tag("glyf")))
+    return has(Tag("loca")) ? kQLFontFormatTrueType
+           : hasBitmaps     ? kQLFontFormatBitmap
+                            : kQLFontFormatUnrecognized;
+  if (has(Tag("CFF ")) || has(Tag("TYP1"))) return kQLFontFormatPostScript;
+  return otherwise == kQLFontFormatTrueType ? hasBitmaps ? kQLFontFormatBitmap : kQLFontFormatPostScript
+                                            : otherwise;
 }
 
 // For a font that the parser cannot place.
-Format FormatByFileStart(const PLURL* url) {
+QLFontFormat FormatByFileStart(const PLURL* url) {
   char start[4] = {};
   if (url) std::ifstream(url->path()).read(start, sizeof start);
   const std::string_view signature(start, sizeof start);
-  if (signature == std::string_view("\0\1\0\0", 4) || signature == "true") return kTrueType;
-  if (signature == "OTTO") return kOpenTypePostScript;
-  return signature == "%!PS" || signature.starts_with("\x80\x01") ? kPostScript : kUnrecognized;
+  if (signature == std::string_view("\0\1\0\0", 4) || signature == "true") return kQLFontFormatTrueType;
+  if (signature == "OTTO") return kQLFontFormatOpenTypePostScript;
+  return signature == "%!PS" || signature.starts_with("\x80\x01") ? kQLFontFormatPostScript
+                                                                  : kQLFontFormatUnrecognized;
 }
 
 // The parser's codes for what it has opened.
 enum ParserFormat : int { kTrueTypeFile = 2, kBitmapFile = 5, kOpenTypeFile = 14, kPostScriptFile = 16 };
 
-Format FormatOf(const DRFont* font, const TBaseFont& face) {
+QLFontFormat FormatOf(const DRFont* font, const TBaseFont& face) {
   switch (FRFontGetFormat(DRFontGetParserFont(font))) {
     case kTrueTypeFile:
-      return FormatByTables(DRFontCopyTableTags(font), kTrueType);
+      return FormatByTables(DRFontCopyTableTags(font), kQLFontFormatTrueType);
     case kOpenTypeFile:
-      return FormatByTables(DRFontCopyTableTags(font), kOpenTypePostScript);
+      return FormatByTables(DRFontCopyTableTags(font), kQLFontFormatOpenTypePostScript);
     case kBitmapFile:
-      return kBitmap;
+      return kQLFontFormatBitmap;
     case kPostScriptFile:
-      return kPostScript;
+      return kQLFontFormatPostScript;
     default:
       return FormatByFileStart(face.CopyFileURL());
   }

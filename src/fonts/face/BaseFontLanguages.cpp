@@ -1,4 +1,4 @@
-// Which languages a face can show, and which it was made for.
+// The supported languages and the design languages of a face.
 #include <mutex>
 
 #include "core/Collections.h"
@@ -208,11 +208,11 @@ TPLRef<PLArray> TBaseFont::CopyDesignLanguages() const {
   return languages;
 }
 
-// --- Languages whose letters join
+// --- Languages in cursive scripts
 
 namespace {
 
-// The bits of 'OS/2' tables for scripts whose letters join.
+// The 'OS/2' range bits of cursive scripts.
 bool HasConnectedScript(const TBaseFont& font) {
   uint32_t ranges[4] = {};
   font.GetOS2UnicodeRanges(ranges);

@@ -1,4 +1,4 @@
-// The measures of a face's lines and glyphs, in font units.
+// The line metrics and glyph metrics of a face, in font units.
 #include <algorithm>
 #include <cmath>
 
@@ -134,7 +134,7 @@ bool TBaseFont::GetUnscaledAdvances(const uint16_t* glyphs, double* advances, Ad
 
 namespace {
 
-// How tightly the interface's fonts are set, by the user's choice.
+// The default tracking of UI fonts, by the user's choice.
 double DefaultTrackOfSystemUI() {
   static const double track =
       PLDoubleOf(PLPreferencesCopyValue(PLSTR("KestrelSystemUIFontDefaultTrack"))).value_or(0);

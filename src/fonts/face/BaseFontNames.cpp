@@ -1,4 +1,4 @@
-// What a face is called. Whatever is found stays in the face's attribute cache.
+// The names of a face. Whatever is found stays in the face's attribute cache.
 #include <quillet/QLFont.h>
 
 #include "core/Collections.h"

@@ -1,4 +1,4 @@
-// How a face shapes text, and the features that it offers.
+// The shaping type of a face (OpenType or morph table), and the features that it offers.
 #include "fonts/face/FontAttributes.h"
 #include "fonts/face/TBaseFont.h"
 #include "fonts/face/TableFlags.h"

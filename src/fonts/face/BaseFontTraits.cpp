@@ -1,4 +1,4 @@
-// How a face describes its style.
+// The traits of a face: weight, width, slant and symbolic traits.
 #include <cmath>
 #include <limits>
 
@@ -15,7 +15,7 @@ TPLRef<PLNumber> NumberIn(const TPLRef<const PLObject>& value) { return PLShare(
 
 TPLRef<PLDictionary> TBaseFont::CopyTraits(bool vertical) const {
   auto traits = CopyTraitsInternal();
-  return vertical ? CreateTraitsWithSymbolicTraits(traits, kTraitVertical, kTraitVertical) : traits;
+  return vertical ? CreateTraitsWithSymbolicTraits(traits, kQLTraitVertical, kQLTraitVertical) : traits;
 }
 
 TPLRef<PLDictionary> TBaseFont::CopyTraitsInternal() const {
@@ -48,7 +48,7 @@ TPLRef<PLDictionary> TBaseFont::CreateTraitsValuesPerFontInfo(bool* fromMetadata
       return PLShare(traits);
     }
   }
-  // A font put together of several faces answers for the one that it is drawn with.
+  // A composite font answers for the face that it is drawn with.
   const bool isComponent = GetType() == Tag("TCFD") || GetType() == Tag("TTFD");
   const TPLRef<DRFont> font = isComponent ? CopyNativeFont() : PLShare(GetInitializedGraphicsFont());
 
@@ -88,11 +88,11 @@ double TBaseFont::TraitsDistance(const TTraitsValues& values) const {
   return width * width + weight * weight + slant * slant;
 }
 
-// --- Weight and width as style sheets give them
+// --- CSS weight and width
 
 namespace {
 
-// A face that stands on no axes answers from its 'OS/2' table.
+// A face without variation axes answers from its 'OS/2' table.
 template <class OfTable, class OfTraits>
 TPLRef<PLNumber> CopyCSSValue(const TBaseFont& font, const PLString* key, const OfTable& ofTable,
                               const OfTraits& ofTraits) {

@@ -1,4 +1,4 @@
-// The axes of a face, where it stands on them, and for which sizes it was drawn.
+// The variation axes of a face, its coordinates on them, and its optical sizes.
 #include <quillet/QLFont.h>
 
 #include "fonts/face/FontAttributes.h"

@@ -61,7 +61,7 @@ uint32_t CharacterClassifier::Classify(std::u16string_view text, long slot) {
     }
     const bool isIgnored = character.isDefaultIgnorable && (glyph == 0 || glyph == kNoGlyph || fIsTailguard);
     if (glyph == 0 && IsJoinControl(code)) {
-      Delete(character);  // in another font it would take its letter along
+      Delete(character);  // in a fallback font it would take its base along
     } else if ((!isIgnored && !IsIn(character.category, kNotShown)) || IsVisibleFormatter(code)) {
       KeepShown(character);
     } else if (isIgnored) {
@@ -109,7 +109,7 @@ void CharacterClassifier::KeepSpace(const Character& character) {
   AddWidth(slot);
 }
 
-// Lone surrogates and characters that Unicode does not have yet.
+// Lone surrogates and unassigned code points.
 void CharacterClassifier::KeepUnknown(const Character& character) {
   if (character.isDefaultIgnorable) Advance(character.slot) = 0;
   AddWidth(character.slot);
@@ -141,7 +141,7 @@ void CharacterClassifier::Delete(const Character& character) {
   fFlags |= kEncodingHasDeleted;
 }
 
-// The second half of a pair has no glyph of its own.
+// A low surrogate has no glyph of its own.
 void CharacterClassifier::FinishPair(const Character& character) {
   const bool isMapped = fSlots.glyphs[character.slot];
   if (!isMapped) fFlags |= kEncodingHasUnmapped;

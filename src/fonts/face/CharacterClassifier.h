@@ -1,4 +1,4 @@
-// Tells layout what kind of characters it has, and takes the glyphs away of those that don't show.
+// Sets the character properties that layout needs, and deletes the glyphs of invisible characters.
 #pragma once
 
 #include <string_view>
@@ -19,15 +19,15 @@ class CharacterClassifier {
   };
   enum class Pairs { Split, Joined };
 
-  // Aware of presentation, it leaves a selector for the other one unmapped, so that another font is looked
-  // for.
+  // Aware of emoji presentation, it leaves a variation selector for the other presentation unmapped, so that
+  // a fallback font is sought.
   CharacterClassifier(const TBaseFont& font, const Slots& slots, Pairs pairs, bool presentationAware = false);
 
   // The first character is at the slot. Returns EncodingFlags.
   uint32_t Classify(std::u16string_view text, long slot);
 
   double Width() const { return fWidth; }  // of all that was classified
-  // The slots of second halves of pairs, which no glyph is left for.
+  // The slots of low surrogates, which no glyph is left for.
   const TInlineVector<long, 30>& DeletedSlots() const { return fDeletedSlots; }
 
  private:

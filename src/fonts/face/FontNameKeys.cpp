@@ -1,3 +1,4 @@
+// The public keys for the entries of the 'name' table.
 #include <quillet/QLFont.h>
 
 #include "platform/plinth/PLString.h"

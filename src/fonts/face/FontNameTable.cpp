@@ -40,7 +40,7 @@ constexpr NameKey kNameKeys[] = {
     {kQLFontPostScriptCIDNameKey, 20},
 };
 
-// The typographic names of family and style count before those that old programs need, of which there are
+// The typographic family and subfamily (name IDs 16 and 17) count before the legacy ones, of which there are
 // only four styles a family.
 template <class Find>
 auto FindPreferred(int code, const Find& find) {

@@ -1,12 +1,12 @@
-// The names in a font file: by key, by number, and in a language.
+// Looks names up in a font's 'name' table: by key, by name ID, and localized.
 #pragma once
 
 #include "fonts/face/NameTranslations.h"
 #include "platform/facereader/FRNameTable.h"
 #include "platform/tracery/DRFont.h"
 
-// The number of a name in the 'name' table: for kQLFontFamilyNameKey and the like, and for keys that are
-// numbers themselves. Negative ones name OpenType features. Any other key has none.
+// The name ID: for kQLFontFamilyNameKey and the like, and for keys that are numbers themselves. Negative ones
+// name OpenType features. Any other key has none.
 constexpr int kNoNameCode = -1;
 int FontNameCodeForKey(const PLString* key);
 

@@ -90,11 +90,11 @@ void FontStyleInfo::addOutlines(const DRFont* font) {
 }
 
 TPLRef<PLDictionary> FontStyleInfo::createTraits() const {
-  uint32_t symbolic = values.symbolicTraits() | designClass.value_or(0) << kTraitClassShift;
-  const bool leans = symbolic & kTraitItalic;
-  if (isItalic) symbolic = *isItalic ? symbolic | kTraitItalic : symbolic & ~kTraitItalic;
-  if (isMonospaced.value_or(false)) symbolic |= kTraitMonospaced;
-  if (isColored) symbolic |= kTraitColorGlyphs;
+  uint32_t symbolic = values.symbolicTraits() | designClass.value_or(0) << kQLTraitClassShift;
+  const bool leans = symbolic & kQLTraitItalic;
+  if (isItalic) symbolic = *isItalic ? symbolic | kQLTraitItalic : symbolic & ~kQLTraitItalic;
+  if (isMonospaced.value_or(false)) symbolic |= kQLTraitMonospaced;
+  if (isColored) symbolic |= kQLTraitColorGlyphs;
   return PLDictionary::Make({{kQLFontSymbolicTrait, PLNumber::Make(symbolic).get()},
                              {kQLFontWeightTrait, PLNumber::Make(values.weight.value_or(0)).get()},
                              {kQLFontWidthTrait, PLNumber::Make(values.width.value_or(0)).get()},

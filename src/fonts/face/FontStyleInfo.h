@@ -1,4 +1,4 @@
-// What a font file tells of its style, from the surest source to the last.
+// Gathers a font's weight, width and slant from its file, from the most reliable source to the least.
 #pragma once
 
 #include "fonts/face/FontTraits.h"

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr double kUprightSlant = 1e-6;  // leaning less than this is rounding
+constexpr double kUprightSlant = 1e-6;  // a slant below this is rounding
 
 std::optional<double> ValueOf(const PLDictionary* values, PLTypeRef key) {
   return values ? PLDoubleOf(values->value(key)) : std::nullopt;
@@ -24,12 +24,12 @@ uint32_t SymbolicTraitsOfVariation(uint32_t symbolic, const StyleValues& values,
                                    std::optional<bool> isItalic) {
   const uint32_t found = values.symbolicTraits();
   uint32_t replaced = 0;
-  if (values.weight) replaced |= kTraitBold;
-  if (found & (kTraitExpanded | kTraitCondensed)) replaced |= kTraitExpanded | kTraitCondensed;
+  if (values.weight) replaced |= kQLTraitBold;
+  if (found & (kQLTraitExpanded | kQLTraitCondensed)) replaced |= kQLTraitExpanded | kQLTraitCondensed;
   symbolic = (symbolic & ~replaced) | (found & replaced);
   if (!isItalic && !values.slant) return symbolic;
-  const bool italic = isItalic ? *isItalic : (found & kTraitItalic) != 0;
-  return italic ? symbolic | kTraitItalic : symbolic & ~kTraitItalic;
+  const bool italic = isItalic ? *isItalic : (found & kQLTraitItalic) != 0;
+  return italic ? symbolic | kQLTraitItalic : symbolic & ~kQLTraitItalic;
 }
 
 }  // namespace
@@ -42,10 +42,10 @@ void StyleValues::fillFrom(const StyleValues& other) {
 
 uint32_t StyleValues::symbolicTraits() const {
   uint32_t symbolic = 0;
-  if (weight && *weight > 0.239) symbolic |= kTraitBold;
-  if (width && *width > 0.15) symbolic |= kTraitExpanded;
-  if (width && *width < -0.15) symbolic |= kTraitCondensed;
-  if (slant && std::abs(*slant) > kUprightSlant) symbolic |= kTraitItalic;
+  if (weight && *weight > 0.239) symbolic |= kQLTraitBold;
+  if (width && *width > 0.15) symbolic |= kQLTraitExpanded;
+  if (width && *width < -0.15) symbolic |= kQLTraitCondensed;
+  if (slant && std::abs(*slant) > kUprightSlant) symbolic |= kQLTraitItalic;
   return symbolic;
 }
 
@@ -83,7 +83,7 @@ TPLRef<PLDictionary> CreateTraitValues(const StyleValues& values, uint32_t symbo
     const bool leans = std::abs(*values.slant) > kUprightSlant;
     traits->set(kQLFontSlantTrait, PLNumber::Make(leans ? *values.slant : 0.0));
   }
-  SetSymbolicTraits(*traits, symbolic | values.symbolicTraits() | kTraitComposite);
+  SetSymbolicTraits(*traits, symbolic | values.symbolicTraits() | kQLTraitComposite);
   if (design) traits->set(kQLFontUIFontDesignTrait, design);
   return traits;
 }

@@ -1,5 +1,5 @@
-// How bold, wide and slanted a font is: the dictionary under kQLFontTraitsAttribute, and the numbers that
-// it is made from.
+// The weight, width and slant of a font: the dictionary under kQLFontTraitsAttribute, and the numbers that it
+// is made from.
 #pragma once
 
 #include <quillet/QLFontDescriptor.h>
@@ -14,23 +14,6 @@
 #include "platform/plinth/PLString.h"
 
 class TBaseFont;
-
-// The bits under kQLFontSymbolicTrait.
-enum SymbolicTraits : uint32_t {
-  kTraitItalic = 0x1,
-  kTraitBold = 0x2,
-  kTraitExpanded = 0x20,
-  kTraitCondensed = 0x40,
-  kTraitMonospaced = 0x400,
-  kTraitVertical = 0x800,
-  kTraitForInterface = 0x1000,
-  kTraitColorGlyphs = 0x2000,
-  kTraitComposite = 0x4000,  // put together of several faces
-  kTraitTightLeading = 0x8000,
-  kTraitLooseLeading = 0x10000,
-  kTraitClassMask = 0xF0000000,  // the kind of design, numbered as in 'OS/2' tables
-};
-constexpr int kTraitClassShift = 28;
 
 // A style as numbers, as far as it is known.
 struct StyleValues {
@@ -50,7 +33,7 @@ TTraitsValues CreateTraitsValuesFromTraitsDictionary(const PLDictionary* traits)
 // The traits with the bits of the mask as in the value. Without traits the value counts as it is.
 TPLRef<PLDictionary> CreateTraitsWithSymbolicTraits(const PLDictionary* traits, uint32_t value,
                                                     uint32_t mask);
-// For a font put together of several faces: no bit that is given gets lost. The design may be null.
+// For a composite font: no bit that is given gets lost. The design may be null.
 TPLRef<PLDictionary> CreateTraitValues(const StyleValues& values, uint32_t symbolic, const PLString* design);
 TPLRef<PLDictionary> CreateTraitsByStyleGlossaryString(const PLString* styleName);  // null for null
 

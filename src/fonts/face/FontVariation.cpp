@@ -32,7 +32,7 @@ std::optional<double> ValueOf(PLTypeRef object) {
   return value && std::isnan(*value) ? std::nullopt : value;
 }
 
-// Font files have 16 binary digits after the point, so a standard value may have more than four decimals.
+// Font files have 16.16 fixed point, so a default value may have more than four decimals.
 bool IsStandard(double value, double standard) {
   return value == standard || value == FourDecimals(standard);
 }

@@ -1,8 +1,8 @@
-// Variations: where on its axes a variable font stands.
+// Variations: the design coordinates of a variable font.
 //
-// A variation is a dictionary from an axis' tag, as a number, to a value. Axes at their standard value are
-// left out, so an empty dictionary is the font as it was drawn. What callers ask for may also name an axis
-// and write values as text or booleans: CreateValidVariation makes a variation of it.
+// A variation is a dictionary from an axis' tag, as a number, to a value. Axes at their default value are
+// left out, so an empty dictionary is the default instance. What callers ask for may also name an axis and
+// write values as text or booleans: CreateValidVariation makes a variation of it.
 #pragma once
 
 #include <optional>
@@ -64,11 +64,11 @@ TPLRef<PLDictionary> CreateClosestInstanceVariation(const DRFont* font, std::spa
 
 // --- Graphics fonts
 
-bool IsNamedInstance(const DRFont* font);  // static fonts and fonts at their standard values too
+bool IsNamedInstance(const DRFont* font);  // static fonts and default instances too
 // The face at exactly this variation; the font itself for null and when it cannot vary.
 TPLRef<DRFont> CreateFontWithVariation(const DRFont* font, const PLDictionary* variation);
 TPLRef<DRFont> CreateCopyOfFontWithVariation(const DRFont* font, const GraphicsVariation& variation);
-// Where the font stands; overrides replace its values. Null for static fonts.
+// The font's coordinates; overrides replace its values. Null for static fonts.
 TPLRef<PLDictionary> CreateVariationDictFromGraphicsFont(const DRFont* font,
                                                          const GraphicsVariation& overrides = {});
 GraphicsVariation VariationsForGraphicsFontByAddingVariation(const DRFont* font,

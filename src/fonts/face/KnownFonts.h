@@ -1,4 +1,4 @@
-// Fonts that the library treats in a way of their own, by their names and where they lie.
+// Fonts that get special treatment, known by their PostScript names or their folder.
 #pragma once
 
 #include <string>
@@ -10,7 +10,7 @@ void SetFontFlagsForKestrelColorEmoji(const PLString* postScriptName, uint32_t& 
 bool IsTesseraPostScriptName(const PLString* postScriptName);
 bool IsMicrosoftKoreanPostScriptName(const PLString* postScriptName);
 bool IsInterfacePostScriptName(const PLString* postScriptName);
-// Fonts for scripts that join their letters, which their tables don't always tell.
+// Fonts for cursive scripts, which their tables don't always tell.
 bool IsConnectedPostScriptName(const PLString* postScriptName);
 bool IsRoundedPostScriptName(const PLString* postScriptName);      // of the interface, with round stroke ends
 bool IsAntialiasedPostScriptName(const PLString* postScriptName);  // at every size, whatever the context says

@@ -1,4 +1,4 @@
-// Common names of styles and families in languages that fonts don't have them in.
+// Translations of common style and family names, for languages that a font's 'name' table lacks.
 #pragma once
 
 #include "platform/plinth/PLArray.h"

@@ -1,4 +1,4 @@
-// Weights and widths, and the classes by which font files give them.
+// Converts between weight and width traits and the weight and width classes of 'OS/2'.
 #include <cmath>
 
 #include "core/Algorithms.h"

@@ -1,4 +1,4 @@
-// What style names say of a style, word by word.
+// Derives weight, width and slant from the words of a style name.
 #include <span>
 
 #include "fonts/face/FontTraits.h"

@@ -1,4 +1,5 @@
-// Characters that a font can show with the glyph of another one: a no-break space looks like a space.
+// Characters that a font can show with the glyph of another one, such as the no-break space with that of the
+// space.
 #pragma once
 
 #include "platform/plinth/PLCharacterSet.h"

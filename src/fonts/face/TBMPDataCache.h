@@ -1,4 +1,4 @@
-// Glyph, advance and properties of every character of a face, ready for layout at any size.
+// A cache of glyph, advance and properties for every character of a face, for layout at any size.
 #pragma once
 
 #include <array>

@@ -219,7 +219,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
 
   // --- Characters and glyphs (BaseFontCharacters.cpp)
   // One glyph a UTF-16 unit: that of a surrogate pair stands at its first one. Returns how many units need no
-  // other font.
+  // fallback font.
   virtual long GetGlyphsForCharacters(const char16_t* characters, uint16_t* glyphs, long count) const;
   long GetGlyphsForCharactersWithCMap(const TcmapTable& cmap, const char16_t* characters, uint16_t* glyphs,
                                       long count) const;
@@ -230,7 +230,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
   const SynthesizedGlyphs& GetSynthesizedGlyphs() const;
   struct SpaceAndJoinerGlyphs {
     uint16_t space = 0;
-    uint16_t joiners[3] = {};  // those of U+200C, U+200D and U+034F that the face has
+    uint16_t joiners[3] = {};  // those of ZWNJ, ZWJ and CGJ that the face has
     uint8_t joinerCount = 0;
   };
   const SpaceAndJoinerGlyphs& GetCachedSpaceAndJoinerGlyphs(const TcmapTable* cmap = nullptr) const;
@@ -246,12 +246,13 @@ class TBaseFont : public PLTyped<TBaseFont> {
   virtual PLRange CharacterRangeCovered(const char16_t* characters, long count) const;  // the first stretch
   bool CharacterSetCoversCharacters(const PLCharacterSet* set, const char16_t* characters,
                                     long count) const;  // any of them
-  // Whether a selector, a joiner or a skin tone counts as covered, after so many units that are.
+  // Whether a variation selector, a ZWJ or a skin tone modifier counts as covered, after so many units that
+  // are.
   bool IsStandaloneEmojiModifier(long covered, char32_t character, QLEmojiPolicy policy) const;
 
-  // --- Encodings by which old text names characters (BaseFontEncodings.cpp)
+  // --- Legacy encodings (BaseFontEncodings.cpp)
   virtual int GetUnicodeEncoding() const;  // 1 + the index of the best 'cmap' record for Unicode, 0 for none
-  // The script code of the old encoding that the face was made for, or 0x100.
+  // The script code of the old encoding that the face was made for, or kQLFontStringEncodingNone.
   virtual int GetStringEncoding() const;
   virtual TPLRef<PLNumber> CopyStringEncoding() const;
   virtual TPLRef<PLNumber> CopyHaldenwareEncodings() const;  // a bit for each script code

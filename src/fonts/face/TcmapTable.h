@@ -1,4 +1,4 @@
-// The glyphs that a face's own character map has, without those that it borrows for other characters.
+// The mappings of a face's own 'cmap' table, without the synthesized ones.
 #pragma once
 
 #include "fonts/face/TBaseFont.h"

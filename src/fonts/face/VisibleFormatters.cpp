@@ -14,7 +14,7 @@ struct Range {
 };
 constexpr Range kFormatters[] = {
     {0x180B, 0x180F},    // Mongolian variation selectors and vowel separator
-    {0x200C, 0x200D},    // joiners
+    {0x200C, 0x200D},    // ZWNJ, ZWJ
     {0x13430, 0x1343F},  // groups of Egyptian hieroglyphs
 };
 constexpr Range kTagCharacters[] = {{0xE0030, 0xE0039}, {0xE0061, 0xE007A}, {0xE007F, 0xE007F}};

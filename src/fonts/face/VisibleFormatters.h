@@ -1,4 +1,4 @@
-// Formatting characters that layout keeps as glyphs, since fonts shape with them.
+// Format characters, such as ZWJ, that layout keeps as glyphs because fonts shape with them.
 #pragma once
 
 #include <functional>
@@ -7,5 +7,5 @@ constexpr char32_t kZWNJ = 0x200C, kZWJ = 0x200D;
 constexpr bool IsJoinControl(char32_t character) { return character == kZWNJ || character == kZWJ; }
 
 bool IsVisibleFormatter(char32_t character);
-// All but those that spell flags.
+// All but the tag characters of emoji flags.
 void ForEachVisibleFormatter(const std::function<void(char32_t character)>& visit);

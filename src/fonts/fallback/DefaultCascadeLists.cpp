@@ -1,5 +1,5 @@
-// The fonts that stand in by default, as programs see them. They get plain lists: those inside the library
-// must not outlive the font that they belong to.
+// The default cascade lists, as programs see them. They get plain lists: those inside the library must not
+// outlive the font that they belong to.
 #include <quillet/QLFont.h>
 #include <quillet/QLUIFontType.h>
 
@@ -32,7 +32,7 @@ PLArrayRef QLFontCopyDefaultCascadeListForLanguages(QLFontRef font, PLArrayRef l
 PLCharacterSetRef QLFontCopyCharacterSetOfDefaultCascadeListForSystemUIFonts(QLFontRef font) {
   const TFont* own = FontWithFace(font);
   if (!own || !own->IsSystemUIFontAndForShaping()) return nullptr;
-  return PLShare(own->GetBaseFont()->GetDefaultComposite(UIFontFlag::UserInterface, kFallbackToAllFonts))
+  return PLShare(own->GetBaseFont()->GetDefaultComposite(UIFontFlag::UserInterface, kQLFallbackToAllFonts))
       .detach();
 }
 
@@ -46,9 +46,9 @@ PLArrayRef QLFontDescriptorCopyDefaultCascadeListForLanguagesWithOption(QLFontDe
                                                                         int32_t option) {
   const TBaseFont* face = BaseFontOf(descriptor);
   if (!face) return nullptr;
-  if (option == -1) {
+  if (option == kQLFallbackOptionOfFont) {
     const auto own = descriptor->object.CopyAttribute(kIDFallbackOption, kQLFontFallbackOptionAttribute);
-    option = int32_t(PLIntegerOf(own).value_or(kFallbackToAllFonts));
+    option = int32_t(PLIntegerOf(own).value_or(kQLFallbackToAllFonts));
   }
   const auto ui = descriptor->object.IsSystemUIFont() ? UIFontFlag::UserInterface : UIFontFlag::Document;
   return PlainCopy(face->CreateFallbacks(ui, uint32_t(option), CreateCanonicalLanguages(languages)));

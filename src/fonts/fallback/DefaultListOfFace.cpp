@@ -1,4 +1,4 @@
-// The fonts that stand in for a face where it lacks characters, unless a font's user says otherwise.
+// The default cascade list of a face: its fallback fonts, unless a font's user names others.
 #include <quillet/QLFontDescriptor.h>
 
 #include "core/Containers.h"
@@ -10,13 +10,13 @@
 #include "fonts/fallback/TFontFallbacks.h"
 
 const PLArray* TBaseFont::GetDefaultFallbacks(UIFontFlag ui, uint32_t fallbackOption) const {
-  if (!(fallbackOption & kFallbackToDefaultFonts)) return nullptr;
+  if (!(fallbackOption & kQLFallbackToDefaultFonts)) return nullptr;
   return fDefaultFallbacks[size_t(ui)].get([&] { return CreateFallbacks(ui, fallbackOption, nullptr); });
 }
 
 TPLRef<PLArray> TBaseFont::CreateFallbacks(UIFontFlag ui, uint32_t fallbackOption,
                                            const PLArray* languages) const {
-  if (!(fallbackOption & kFallbackToDefaultFonts)) return nullptr;
+  if (!(fallbackOption & kQLFallbackToDefaultFonts)) return nullptr;
   if (ui == UIFontFlag::UserInterface) {
     auto preset = TDescriptorSource::CreatePresetFallbacks(GetPresetFallbacksKey(), languages);
     if (preset && preset->count()) return preset;
@@ -68,10 +68,9 @@ const PLString* FamilyOfDesign(const PLString* design) {
   return isRounded ? PLSTR("ui-rounded") : PLSTR("default");
 }
 
-// The kinds of design, numbered as in 'OS/2' tables.
-enum FamilyClass { kSansSerifClass = 8, kOrnamentalClass = 9, kScriptClass = 10 };
 constexpr bool IsSerifClass(uint32_t familyClass) {
-  return familyClass >= 1 && familyClass <= 7 && familyClass != 6;
+  return (familyClass >= kQLTraitClassOldStyleSerif && familyClass <= kQLTraitClassSlabSerif) ||
+         familyClass == kQLTraitClassFreeformSerif;
 }
 
 // Most free fonts have no class, but tell the shape of their serifs in another way.
@@ -90,16 +89,17 @@ const PLString* TBaseFont::GetCSSFamily(UIFontFlag ui) const {
   const PLString* const standard = isForInterface ? PLSTR("default") : PLSTR("sans-serif");
   const TTraitsValues* traits = CreateTraitsValues();
   if (!traits) return standard;
-  if (traits->symbolic & kTraitMonospaced) return isForInterface ? PLSTR("ui-monospace") : PLSTR("monospace");
-  const uint32_t familyClass = traits->symbolic >> kTraitClassShift;
+  if (traits->symbolic & kQLTraitMonospaced)
+    return isForInterface ? PLSTR("ui-monospace") : PLSTR("monospace");
+  const uint32_t familyClass = traits->symbolic & kQLTraitClassMask;
   if (IsSerifClass(familyClass) || (!familyClass && HasSerifs(OS2(CopyTable(Tag("OS/2"))))))
     return isForInterface ? PLSTR("ui-serif") : PLSTR("serif");
   switch (familyClass) {
-    case kSansSerifClass:
+    case kQLTraitClassSansSerif:
       return isForInterface && IsRoundedPostScriptName(fPostScriptName) ? PLSTR("ui-rounded") : standard;
-    case kOrnamentalClass:
+    case kQLTraitClassOrnamental:
       return PLSTR("fantasy");
-    case kScriptClass:
+    case kQLTraitClassScript:
       return PLSTR("cursive");
     default:
       return standard;

@@ -60,7 +60,7 @@ QLEmojiPolicy UsualEmojiPolicyOfText(std::u16string_view text) {
   size_t index = 0;
   const char32_t first = PLNextCodePoint(text, index);
   if (u_hasBinaryProperty(UChar32(first), UCHAR_EMOJI_PRESENTATION)) return kQLEmojiPolicyEmoji;
-  // Parts of emoji that stand for people; alone they are signs.
+  // Parts of emoji ZWJ sequences for people; alone they are text symbols.
   const bool isSign = first == U'\u2640' || first == U'\u2642' || first == U'\u2695';
   return isSign ? kQLEmojiPolicyText : kQLEmojiPolicyDefault;
 }

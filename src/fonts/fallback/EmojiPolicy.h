@@ -1,4 +1,4 @@
-// Whether characters that are both text and emoji appear as the one or the other.
+// Emoji presentation or text presentation (UTS #51), for characters that have both.
 #pragma once
 
 #include <quillet/QLSettings.h>
@@ -9,7 +9,7 @@ struct PLString;
 
 // "en-u-em-emoji", or a language with the script "Zsye" for emoji or "Zsym" for text.
 QLEmojiPolicy GetEmojiPolicyFromLocale(const PLString* locale);
-// As its selectors, joiners and skin tones say.
+// As its variation selectors, ZWJs and skin tone modifiers say.
 QLEmojiPolicy EmojiPolicyOfText(std::u16string_view text);
-// As its first character appears without any of those.
+// The default presentation of its first character.
 QLEmojiPolicy UsualEmojiPolicyOfText(std::u16string_view text);

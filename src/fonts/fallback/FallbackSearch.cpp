@@ -80,7 +80,7 @@ bool ListSearch::accepts(const TBaseFont& face) {
   return true;
 }
 
-// A font that is put together of several stands for these.
+// A composite font stands for its components.
 TPLRef<QLFontDescriptor> ListSearch::tryFont(TPLRef<QLFontDescriptor> font, bool mayBeItself) {
   const TBaseFont* face = BaseFontOf(font);
   if (!face) return nullptr;
@@ -192,7 +192,7 @@ TPLRef<QLFontDescriptor> CopyFontForScript(const TDescriptorSource& source, char
   const auto* script = std::ranges::lower_bound(kScriptFonts, character, {}, &ScriptFont::last);
   if (script == std::end(kScriptFonts) || script->first > character) return nullptr;
   auto found = source.CopyFontDescriptorPerPostScriptName(
-      &script->font, kMatchNames | kMatchNoSplicedFonts | kMatchSystemUICopy,
+      &script->font, kQLMatchNames | kQLMatchNoSplicedFonts | kQLMatchSystemUICopy,
       kNameLookupPostScriptNameOnly | kNameLookupKeepHiddenNames);
   const TBaseFont* face = BaseFontOf(found);
   if (!face) {
@@ -237,7 +237,7 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CopyEmojiFontDescriptor(const PLArra
   constexpr char32_t kEmojiSelector = 0xFE0F;
   for (PLIndex i = 0; descriptors && i < descriptors->count(); ++i) {
     const auto* descriptor = descriptors->at<QLFontDescriptor>(i);
-    if (!(QLFontDescriptorGetSymbolicTraits(descriptor) & kTraitColorGlyphs)) continue;
+    if (!(QLFontDescriptorGetSymbolicTraits(descriptor) & kQLTraitColorGlyphs)) continue;
     const auto characters = descriptor->object.CopyAttribute(kIDCharacterSet, kQLFontCharacterSetAttribute);
     const auto* set = PLCast<PLCharacterSet>(characters);
     if (set && set->contains(kEmojiSelector)) return PLShare(descriptor);

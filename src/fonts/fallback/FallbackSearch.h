@@ -1,4 +1,4 @@
-// The search for a face that has characters which another one lacks.
+// Searches the cascade lists, and then all installed fonts, for a fallback face that covers given characters.
 #pragma once
 
 #include <string_view>
@@ -7,7 +7,7 @@
 
 // The lists that are searched, one after the other.
 enum class FontFallbackStage {
-  OwnFonts,      // that the face is put together of
+  OwnFonts,      // the components of a composite face
   UserFonts,     // that the program or the language asks for
   DefaultFonts,  // of the face's generic family
 };

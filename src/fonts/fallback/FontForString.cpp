@@ -1,4 +1,4 @@
-// Fonts that stand in for one that lacks characters.
+// Finds a fallback font for a string.
 #include <quillet/QLFont.h>
 
 #include "core/Containers.h"
@@ -58,7 +58,7 @@ TPLRef<PLArray> TFont::UserFallbacksForLanguage(const PLString* language, QLEmoj
   }
   // A font of coloured glyphs shows its own even where others come first.
   if (fBaseFont && ofLanguage != kQLEmojiPolicyText &&
-      fBaseFont->GetSymbolicTraitsInternal() & kTraitColorGlyphs)
+      fBaseFont->GetSymbolicTraitsInternal() & kQLTraitColorGlyphs)
     putFirst(fDescriptor);
   return list;
 }
@@ -93,7 +93,7 @@ StandIn FindInLists(const FallbackSearch& search, std::u16string_view text, cons
                     uint32_t fallbackOption, const FindInList& findInList) {
   if (!text.data()) return {};
   for (const FontFallbackStage stage : kFallbackStages) {
-    if (stage != FontFallbackStage::OwnFonts && fallbackOption == kFallbackToNothing) break;
+    if (stage != FontFallbackStage::OwnFonts && fallbackOption == kQLFallbackToNothing) break;
     const auto list = search.GetCascadeListForFallbackStage(stage, userFonts, fallbackOption);
     if (!list) continue;
     auto found = text.empty() ? search.DefaultFallbackDescriptor(*list) : findInList(*list, stage);
@@ -190,12 +190,6 @@ QLFontRef QLFontCreateForStringWithLanguage(QLFontRef font, PLStringRef string, 
       .detach();
 }
 
-namespace {
-
-constexpr int32_t kOptionOfFont = -1;
-
-}  // namespace
-
 QLFontRef QLFontCreateForCharacters(QLFontRef font, const char16_t* characters, PLIndex count,
                                     PLIndex* covered) {
   return QLFontCreateForCharactersWithLanguage(font, characters, count, nullptr, covered);
@@ -203,8 +197,8 @@ QLFontRef QLFontCreateForCharacters(QLFontRef font, const char16_t* characters, 
 
 QLFontRef QLFontCreateForCharactersWithLanguage(QLFontRef font, const char16_t* characters, PLIndex count,
                                                 PLStringRef language, PLIndex* covered) {
-  return QLFontCreateForCharactersWithLanguageAndOption(font, characters, count, language, kOptionOfFont,
-                                                        covered);
+  return QLFontCreateForCharactersWithLanguageAndOption(font, characters, count, language,
+                                                        kQLFallbackOptionOfFont, covered);
 }
 
 QLFontRef QLFontCreateForCharactersWithLanguageAndOption(QLFontRef font, const char16_t* characters,
@@ -217,7 +211,7 @@ QLFontRef QLFontCreateForCharactersWithLanguageAndOption(QLFontRef font, const c
     return PLShare(font).detach();
   }
   const uint32_t fallbackOption =
-      option == kOptionOfFont ? font->object.GetFallbackOption() : uint32_t(option);
+      option == kQLFallbackOptionOfFont ? font->object.GetFallbackOption() : uint32_t(option);
   const auto mode = covered ? QLFontFallbackMode::FirstCharacter : QLFontFallbackMode::AllCharacters;
   long length = 0;
   auto standIn =

@@ -49,7 +49,7 @@ class TFallbacksSource {
     const TPurgeableCache& cache = GetCache();
     if (const auto known = cache.RetainedValueForKey(family)) return PLShare(PLCast<PLArray>(known));
     constexpr uint32_t kOptions =
-        kMatchEnabledOnly | kMatchNames | kMatchUncached | kMatchPlainNames | kMatchSystemUICopy;
+        kQLMatchNoActivation | kQLMatchNames | kQLMatchUncached | kQLMatchPlainNames | kQLMatchSystemUICopy;
     auto members = TDescriptorSource().CopyMatchingDescriptorsForFamily(family, kOptions, nullptr);
     cache->set(family, members && members->count() ? members.get() : nullptr);
     return members;

@@ -1,4 +1,4 @@
-// The fonts that stand in for one face by default.
+// The default fallback fonts of one face, matched lazily.
 #pragma once
 
 #include <memory>
@@ -8,8 +8,8 @@
 #include "fontdiscovery/TDescriptor.h"
 #include "platform/plinth/TPublished.h"
 
-// Which characters of Chinese, Japanese and Korean text a font was found to have. Where fonts overlap, the
-// one that came first has them.
+// Which CJK characters each fallback font was found to have. Where fonts overlap, the one that came first has
+// them.
 class CharRangeToDescriptorMap {
  public:
   static constexpr char32_t kFirst = 0x3000, kEnd = 0x9FCD;
@@ -26,11 +26,11 @@ class CharRangeToDescriptorMap {
   std::vector<TPLRef<QLFontDescriptor>> fDescriptors;
 };
 
-// The member of the font's family that looks most like the model. The font must have a face.
+// The member of the font's family whose traits are nearest to the model's. The font must have a face.
 TPLRef<QLFontDescriptor> FindRelative(const QLFontDescriptor* font, const TBaseFont& model);
 
 // Texts rarely need more than one or two of the fonts, so each is matched when it is first looked at, and
-// then exchanged for the member of its family that looks most like the face.
+// then replaced by the member of its family whose traits are nearest to the face's.
 class TFallbacksArray final : public PLArray {
  public:
   // The array belongs to the face or to somebody who keeps the face. Others get a plain copy of it.
@@ -55,5 +55,5 @@ class TFallbacksArray final : public PLArray {
   mutable CharRangeToDescriptorMap fRanges;
 };
 
-// The faces that a font is put together of, unless it has one for each range of sizes. Null for other fonts.
+// The components of a composite font, unless they are its optical sizes. Null for other fonts.
 TPLRef<PLArray> CopyComponents(const TBaseFont& font);

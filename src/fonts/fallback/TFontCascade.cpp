@@ -42,7 +42,7 @@ void TFontCascade::InitLists() {
   fUI = font.IsSystemUIFontAndForShaping() ? UIFontFlag::UserInterface : UIFontFlag::Document;
   fLists.emplace();
   if (const TBaseFont* face = font.GetBaseFont()) fLists->own = face->CopyCascadeList();
-  if (font.GetFallbackOption() == kFallbackToNothing) return;
+  if (font.GetFallbackOption() == kQLFallbackToNothing) return;
   fLists->user = font.UserFallbacksForLanguage(fLanguage, &fLists->languagePolicy);
   fLists->defaults = font.GetDefaultFallbacks();
 }

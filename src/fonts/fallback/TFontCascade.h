@@ -1,5 +1,5 @@
-// The fonts that stand in for a font while a text is turned into glyphs. The same font serves all characters
-// that a face has.
+// The font cascade: the fallback fonts of one font while a text is encoded. The same font serves all
+// characters that a face has.
 #pragma once
 
 #include <optional>
@@ -15,7 +15,7 @@ class TFontCascade {
   TFontCascade(const QLFont* font, const PLString* language) : fFont(font), fLanguage(language) {}
 
   // For the first character of the text that any font has. Null when no font has one. The font that lacks the
-  // characters may itself be one that stands in.
+  // characters may itself be a fallback.
   TPLRef<QLFont> CreateFallback(const TFont& font, std::u16string_view text, QLEmojiPolicy policy);
   const QLFont* InitTailguard();  // of last resort; the cascade keeps it
 

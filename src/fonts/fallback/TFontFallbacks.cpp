@@ -114,8 +114,8 @@ class ListMaker {
   void append(const PLString* name) {
     if (!name || fNames->contains(name)) return;
     fNames->add(name);
-    const uint32_t options =
-        fUI == UIFontFlag::UserInterface ? uint32_t(kMatchSystemUI) : kMatchSystemUICopy | kMatchEnabledOnly;
+    const uint32_t options = fUI == UIFontFlag::UserInterface ? uint32_t(kQLMatchSystemUI)
+                                                              : kQLMatchSystemUICopy | kQLMatchNoActivation;
     fList->append(TPLBase_NEW<QLFontDescriptor>(name, 0.0, options).get());
   }
 

@@ -29,7 +29,8 @@ TPLRef<QLFeatureSetting> CopyFeatureSettingForTag(const PLString* tag, uint32_t 
   if (!code) return nullptr;
   const FeatureMapEntry* entry = FindMasterFeatureMapEntry(code);
   if (found) {
-    // What scripts need is applied by their engines where it belongs. A setting would have it everywhere.
+    // Features that scripts require are applied by their engines, glyph by glyph. A setting would apply them
+    // everywhere.
     const bool isForSettings = entry || FeatureMapEntriesOfTag(code).empty();
     found->isInFont = face && isForSettings && std::ranges::binary_search(GetOTFeatures(*face), code);
     found->isOnByDefault = entry && entry->flags & kOnByDefault;

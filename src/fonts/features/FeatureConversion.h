@@ -1,4 +1,4 @@
-// The same wish said the other way: settings made from tags, and tags from settings.
+// Converts feature settings between OpenType tags and VXT types and selectors.
 #pragma once
 
 #include "fonts/face/TBaseFont.h"

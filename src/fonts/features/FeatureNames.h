@@ -1,4 +1,4 @@
-// What the features of fonts are called.
+// The localized names of font features and their selectors.
 #pragma once
 
 #include "platform/plinth/PLString.h"

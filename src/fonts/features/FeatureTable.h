@@ -1,4 +1,4 @@
-// The table 'feat': the features of a font by type, and the selectors of each.
+// The 'feat' table: the features of a font by type, and the selectors of each.
 #pragma once
 
 #include "fonts/face/TBaseFont.h"
@@ -10,7 +10,7 @@ struct FeatureTypeRecord {
   BE16 settingCount;
   BEI32 settingsOffset;  // from the start of the table
   BE16 flags;
-  BEI16 name;  // a number in the 'name' table, or a negative one of FeatureNames.h
+  BEI16 name;  // a name ID, or a negative code of FeatureNames.h
 };
 struct FeatureSettingRecord {
   BE16 selector;

@@ -148,7 +148,7 @@ bool FeatureListMaker::IsDefault(const FeatureTypeRecord& type, uint16_t selecto
   return index == (isNamed ? type.flags & type.kDefaultMask : 0u);
 }
 
-// --- Features that have a tag and no type, each with as many selectors as the font has glyphs to choose from
+// --- Features that have a tag and no type, each with as many selectors as the font has alternates
 
 void FeatureListMaker::AddCustomFeatures() {
   std::vector<uint32_t> tags = CustomOTFeatures(fFace, true);

@@ -102,7 +102,7 @@ uint16_t NumberOfGlyphVariants(const TBaseFont& face, uint32_t tag) {
 
 namespace {
 
-// What the feature with this number says of itself, or null.
+// The FeatureParams of the feature with this number, or null.
 template <class Params>
 const Params* ParamsOf(const TBaseFont& face, uint32_t tagOfZero, uint8_t number) {
   const uint32_t tag = tagOfZero + (uint32_t(number / 10) << 8) + number % 10;

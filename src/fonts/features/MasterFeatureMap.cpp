@@ -21,7 +21,7 @@ constexpr bool IsFoundByTag(const FeatureMapEntry& entry) {
 constexpr uint32_t KeyOf(uint16_t type, uint16_t selector) { return uint32_t(type) << 16 | selector; }
 constexpr uint32_t KeyOf(const FeatureMapEntry& entry) { return KeyOf(entry.type, entry.selector); }
 
-// The places of the entries, by type and selector. Equal ones stay in the order of the map.
+// The indices of the entries, by type and selector. Equal ones stay in the order of the map.
 constexpr auto kByTypeAndSelector = [] {
   std::array<uint8_t, std::size(kMasterFeatureMap)> order{};
   std::iota(order.begin(), order.end(), uint8_t(0));

@@ -1,4 +1,4 @@
-// Two ways to name the features of fonts, and how they correspond.
+// The map between OpenType feature tags and VXT feature types and selectors.
 //
 // OpenType has a tag for each feature. VXT has types ("Number Spacing") with selectors ("Monospaced
 // Numbers"). Of an exclusive type one selector is in force at a time. The selectors of other types come in
@@ -15,14 +15,14 @@ enum FeatureMapFlags : uint32_t {
   kOnlyOpenType = 0x8,  // has no type and selector
   kVerticalOnly = 0x10,
   kHorizontalOnly = 0x20,
-  kValueIsSelector = 0x40,  // chooses one of several glyphs
-  kLigatures = 0x80,        // without kOptionalLigatures those that text can't do without
+  kValueIsSelector = 0x40,  // chooses one of several alternates
+  kLigatures = 0x80,        // without kOptionalLigatures: required ligatures
   kOptionalLigatures = 0x100,
   kReplacesKerning = 0x200,
   kReplacesProportionalWidths = 0x800,
   kReplacesVerticalForms = 0x1000,
   kKerning = 0x4000,
-  kHasVariants = 0x8000,  // a font may offer several glyphs
+  kHasVariants = 0x8000,  // a font may offer several alternates
 
   kOfShapingEngines = kOnByDefault | kTurnsOff | kOnlyOpenType,  // exactly: scripts need it, no user turns it
 };

@@ -1,4 +1,4 @@
-// A wish for a feature: a VXT type and selector, an OpenType tag and value, or both for the same feature.
+// A feature setting: a VXT type and selector, an OpenType tag and value, or both for the same feature.
 // Callers write and read it as a dictionary with the keys of QLFont.h.
 #pragma once
 

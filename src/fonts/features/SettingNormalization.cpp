@@ -1,4 +1,4 @@
-// Feature settings as a font understands them: by its own list of types and selectors.
+// Normalizes feature settings against a font's own list of types and selectors.
 #include <quillet/QLFont.h>
 
 #include <algorithm>

@@ -15,7 +15,7 @@ class TFontFeatureSettingList {
   void Emplace(TPLRef<PLArray> settings);
   const PLArray* GetSettings() const { return fSettings; }  // null when there are none
 
-  // Places in the list.
+  // Indices into the list.
   static constexpr size_t kNone = SIZE_MAX;
   size_t IndexOfVXTSetting(uint16_t type, uint16_t selector) const;
   TInlineVector<size_t, 4> IndexesOfVXTSetting(uint16_t type, uint16_t selector) const;

@@ -1,6 +1,8 @@
 // The features that a font offers: a dictionary for each type, with its selectors.
 #pragma once
 
+#include <quillet/QLStringAttributes.h>
+
 #include "fonts/face/TBaseFont.h"
 #include "fonts/features/QLFeatureSetting.h"
 
@@ -41,5 +43,9 @@ class TFontFeatures {
 };
 
 // Which ligatures text has by its attributes.
-enum class LigatureSetting { Required = 0, Default = 1, All = 2 };
+enum class LigatureSetting {
+  Required = kQLLigaturesRequired,
+  Default = kQLLigaturesDefault,
+  All = kQLLigaturesAll
+};
 TPLRef<PLArray> CreateFeatureSettingsForLigatureSetting(const TBaseFont& face, LigatureSetting ligatures);

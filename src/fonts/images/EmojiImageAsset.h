@@ -1,4 +1,4 @@
-// The strikes of a picture, and the HEIC file that is made of them.
+// The strikes of an image, and the HEIC file that is made of them.
 #pragma once
 
 #include <quillet/QLEmojiImageAsset.h>

@@ -14,7 +14,7 @@
 
 namespace {
 
-// Grades make strokes heavier without making letters wider. A variant keeps its own.
+// The grade axis changes weight without changing advances. A variant keeps its own.
 constinit const PLNumber kGradeAxis(PLNumber::Kind::Int64, int64_t(Tag("GRAD")), PLObject::kConstant);
 
 double CurrentValue(const TBaseFont& font, const PLDictionary* axis) {
@@ -36,7 +36,7 @@ double Squared(double value) { return value * value; }
 // The member of a family that a variant is looked for as.
 struct WantedMember {
   // What no member has on its own account.
-  static constexpr uint32_t kIgnoredTraits = kTraitMonospaced | kTraitComposite | kTraitClassMask;
+  static constexpr uint32_t kIgnoredTraits = kQLTraitMonospaced | kQLTraitComposite | kQLTraitClassMask;
 
   uint32_t symbolicTraits;
   double weight;
@@ -93,11 +93,11 @@ TPLRef<QLFontDescriptor> CreateVariantOnWeightAxis(const TBaseFont& font, const 
   return TPLBase_NEW<QLFontDescriptor>(&font, variation.get(), options & kMatchSystemUIRequest);
 }
 
-// As the bold trait says when it is asked for, else what the descriptor wishes or the face has.
+// As the bold trait says when it is asked for, else what the descriptor asks for or the face has.
 double WeightOfVariant(const TBaseFont& font, const PLDictionary* requestedTraits, uint32_t traits,
                        uint32_t mask) {
-  if (mask & kTraitBold && !font.IsTextStyleFont()) {
-    return traits & kTraitBold ? kQLFontWeightBold : kQLFontWeightRegular;
+  if (mask & kQLTraitBold && !font.IsTextStyleFont()) {
+    return traits & kQLTraitBold ? kQLFontWeightBold : kQLFontWeightRegular;
   }
   if (const auto requested = StyleValuesOfTraits(requestedTraits).weight) return float(*requested);
   const TTraitsValues* values = font.CreateTraitsValues();
@@ -114,8 +114,8 @@ TPLRef<QLFontDescriptor> TBaseFont::CreateVariantWithSymbolicTraits(
 
   *traits = (asked & mask) | (current & ~mask);
   const PLString* newDesign = nullptr;
-  if (isSystemUI && (*traits ^ current) & kTraitMonospaced) {
-    newDesign = *traits & kTraitMonospaced ? kQLFontUIFontDesignMonospaced : kQLFontUIFontDesignDefault;
+  if (isSystemUI && (*traits ^ current) & kQLTraitMonospaced) {
+    newDesign = *traits & kQLTraitMonospaced ? kQLFontUIFontDesignMonospaced : kQLFontUIFontDesignDefault;
   }
   if (isSystemUI && !newDesign) {
     auto attributes = PLMake<PLMutableDictionary>();
@@ -123,7 +123,7 @@ TPLRef<QLFontDescriptor> TBaseFont::CreateVariantWithSymbolicTraits(
       return TPLBase_NEW<QLFontDescriptor>(attributes.get(), uint32_t(kDescriptorSystemUIRequest));
     }
   }
-  *traits &= ~(kTraitTightLeading | kTraitLooseLeading);
+  *traits &= ~(kQLTraitTightLeading | kQLTraitLooseLeading);
 
   const auto axes = CopyVariationAxes();
   const PLDictionary* weightAxis = FindAxis(axes, &kWeightAxis);
@@ -133,8 +133,8 @@ TPLRef<QLFontDescriptor> TBaseFont::CreateVariantWithSymbolicTraits(
   if (!family) family = CopyName(kQLFontSyntheticFamilyNameKey);
   if (!family && !weightAxis) return nullptr;
 
-  const uint32_t options = (descriptor->object.Options() & kMatchSystemUICopy) |
-                           (IsInvisible() ? kMatchNames : 0u) | (isSystemUI ? kMatchSystemUI : 0u);
+  const uint32_t options = (descriptor->object.Options() & kQLMatchSystemUICopy) |
+                           (IsInvisible() ? kQLMatchNames : 0u) | (isSystemUI ? kQLMatchSystemUI : 0u);
   const double weight = WeightOfVariant(*this, requestedTraits, *traits, mask);
   const TDescriptorSource source;
   const auto members = source.CopyMatchingDescriptorsForFamily(
@@ -146,7 +146,7 @@ TPLRef<QLFontDescriptor> TBaseFont::CreateVariantWithSymbolicTraits(
     WantedMember wanted{*traits, weight, FindAxis(axes, &kGradeAxis), 0, {}};
     if (wanted.gradeAxis) wanted.grade = PlaceOnAxis(*this, wanted.gradeAxis);
     const TTraitsValues* own = CreateTraitsValues();
-    if (own && !(mask & (kTraitExpanded | kTraitCondensed))) wanted.width = own->width;
+    if (own && !(mask & (kQLTraitExpanded | kQLTraitCondensed))) wanted.width = own->width;
     variant = PLShare(wanted.findIn(*members));
     if (!variant) variant = PLShare(isSystemUI ? descriptor : members->at<QLFontDescriptor>(0));
   } else if (weightAxis) {

@@ -1,4 +1,4 @@
-// The installed instance of a variable font that comes nearest to what is asked for.
+// The named instance of a variable font that comes nearest to the requested coordinates.
 #include <quillet/QLFont.h>
 
 #include <cmath>
@@ -78,7 +78,7 @@ TPLRef<PLArray> CopyInstances(const DRFont* font) {
   return TDescriptor(request).CreateMatchingDescriptors(nullptr, kDescriptorSystemUI);
 }
 
-// With the standard values of all axes that the variation does not name.
+// With the default values of all axes that the variation does not name.
 TPLRef<PLDictionary> Completed(const PLDictionary* variation, const Targets& targets) {
   auto complete = PLMake<PLMutableDictionary>(variation);
   for (const auto& [tag, target] : targets)

@@ -1,4 +1,4 @@
-// The fonts of text that names none, and the font of last resort.
+// The default fonts, for text that names none, and the last-resort font.
 #include <quillet/QLFontDescriptor.h>
 #include <quillet/QLUIFontType.h>
 
@@ -23,7 +23,7 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CreateDefaultDescriptor(UIFontFlag u
   const bool isForInterface = ui == UIFontFlag::UserInterface;
   auto descriptor =
       CreateDescriptorForUIType(isForInterface ? kQLUIFontSystem : kQLUIFontDocument, 0, nullptr);
-  if (descriptor) descriptor->object.InitBaseFont(isForInterface ? 0 : uint32_t(kMatchNoSplicedFonts));
+  if (descriptor) descriptor->object.InitBaseFont(isForInterface ? 0 : uint32_t(kQLMatchNoSplicedFonts));
   if (descriptor && descriptor->object.BaseFontIfKnown()) return descriptor;
   PLLog(PLLogLevel::Error, "Quillet: Default descriptor%s not available, using Tailguard instead.",
         isForInterface ? " for UI" : " for document");
@@ -44,7 +44,7 @@ constexpr unsigned char kTailguardBytes[] = {
 };
 
 TPLRef<QLFontDescriptor> FindTailguard() {
-  constexpr uint32_t kOptions = kMatchNames | kMatchSystemFirst | kMatchNoSplicedFonts;
+  constexpr uint32_t kOptions = kQLMatchNames | kQLMatchSystemFirst | kQLMatchNoSplicedFonts;
   auto installed = TDescriptorSource().CopyFontDescriptorPerPostScriptName(
       PLSTR("Tailguard"), kOptions, kNameLookupPostScriptNameOnly | kNameLookupPreferSystemFonts);
   const TBaseFont* font = BaseFontOf(installed);

@@ -1,4 +1,4 @@
-// From characters to glyphs, which are those of the face whatever the size.
+// Maps characters to glyphs, which are those of the face whatever the size.
 #include "fonts/sized/FontCharacters.h"
 
 #include <quillet/QLFont.h>
@@ -68,7 +68,7 @@ PLCharacterSetRef QLFontCopyLogicalCharacterSet(QLFontRef font) {
 
 uint32_t QLFontGetStringEncoding(QLFontRef font) {
   const TFont* own = FontWithFace(font);
-  return own ? uint32_t(own->GetBaseFont()->GetStringEncoding()) : 0x100;
+  return own ? uint32_t(own->GetBaseFont()->GetStringEncoding()) : kQLFontStringEncodingNone;
 }
 
 PLCharacterSetRef _QLFontCopyPredefinedCharacterSet(PLStringRef name) {

@@ -1,4 +1,4 @@
-// Characters in UTF-32, for those that hold single characters and no text.
+// Maps UTF-32 characters to glyphs, for callers that hold single characters and no text.
 #pragma once
 
 #include "fonts/sized/TFont.h"

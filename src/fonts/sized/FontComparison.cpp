@@ -1,4 +1,4 @@
-// When two fonts are the same, and when text in them may be shaped as one.
+// Font equality, and whether text in two fonts may be shaped together.
 #include <quillet/QLFont.h>
 
 #include <algorithm>
@@ -97,7 +97,7 @@ OTL::FeatureSubstitutions SubstitutionsOf(const TFont& font) {
                                                {values, count});
 }
 
-// Whether two fonts of one 'GSUB' table exchange the same features at their places on the axes.
+// Whether two fonts of one 'GSUB' table have the same feature variations at their coordinates.
 bool HaveSameFeatureSubstitutions(const TFont& a, const TFont& b) {
   if (!OTL::GetFeatureVariationsTable(a.GetBaseFont()->GetCommonTable(Tag("GSUB")))) return true;
   const auto ofA = SubstitutionsOf(a), ofB = SubstitutionsOf(b);

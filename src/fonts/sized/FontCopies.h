@@ -1,4 +1,4 @@
-// The same font with one wish more.
+// Copies of a font with one attribute or feature setting more.
 #pragma once
 
 #include "fonts/sized/TFont.h"

@@ -1,4 +1,4 @@
-// Making fonts, and what a font says of itself.
+// Creating fonts, and reading their attributes.
 #include <quillet/QLFont.h>
 
 #include "fontdiscovery/MatchingRequest.h"
@@ -10,15 +10,17 @@
 #include "uifonts/SystemFonts.h"
 
 uint32_t DescriptorOptionsOf(uint64_t fontOptions) {
-  constexpr uint64_t kSystemUICopy = 0x20000;
-  uint32_t options = uint32_t(fontOptions) & (kMatchEnabledOnly | kMatchSystemFirst | kMatchDisabledToo);
-  if (fontOptions & kSystemUICopy) options |= kMatchSystemUICopy;
-  if (fontOptions & TFont::GetSystemUIFontOptions()) options |= kMatchSystemUI;
+  // These three have the same values in both.
+  uint32_t options =
+      fontOptions & (kQLFontOptionNoActivation | kQLFontOptionPreferSystemFonts | kQLFontOptionDisabledToo);
+  if (fontOptions & kQLFontOptionSystemUICopy) options |= kQLMatchSystemUICopy;
+  if (fontOptions & TFont::GetSystemUIFontOptions()) options |= kQLMatchSystemUI;
   return options;
 }
 
 uint32_t MatchingOptionsOf(uint64_t fontOptions) {
-  return DescriptorOptionsOf(fontOptions) | (fontOptions & kQLFontOptionNoDownloads ? kMatchNoDownloads : 0u);
+  return DescriptorOptionsOf(fontOptions) |
+         (fontOptions & kQLFontOptionNoDownloads ? kQLMatchNoDownloads : 0u);
 }
 
 // --- Making fonts
@@ -82,7 +84,7 @@ QLFontRef QLFontCreateCopyWithAttributes(QLFontRef font, double size, const DRAf
   return QLFontCreateWithFontDescriptor(descriptor, size, matrix);
 }
 
-// --- What a font says of itself
+// --- The attributes of a font
 
 PLTypeID QLFontGetTypeID() { return QLFont::kType.identifier(); }
 

@@ -60,7 +60,7 @@ Entries EntriesOf(const TFont& font, const PLDictionary& attributes, bool forSha
   AddExtras(font.GetExtras(), forShaping, entries);
   if (font.IsVertical())
     entries.push_back({kQLFontOrientationAttribute, PLNumber::Make(int32_t(kQLFontOrientationVertical))});
-  if (font.GetFallbackOption() != kFallbackToAllFonts)
+  if (font.GetFallbackOption() != kQLFallbackToAllFonts)
     entries.push_back({kQLFontFallbackOptionAttribute, PLNumber::Make(int64_t(font.GetFallbackOption()))});
   return entries;
 }

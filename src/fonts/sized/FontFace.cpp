@@ -1,4 +1,4 @@
-// Questions to a font that its face answers whatever the size: what it is, and its tables.
+// Queries of a font that its face answers whatever the size: its kind and its tables.
 #include <quillet/QLFont.h>
 
 #include "conversion/MorxConversion.h"

@@ -173,7 +173,7 @@ void FontMaker::CopyFeatureSettings(const PLDictionary* source, const PLArray* g
   fFont.fFlags &= ~kFontExtrasNotFromRequest;
   if (given || !fFont.IsSystemUIFontAndForShaping()) return;
 
-  // Fonts that stand in for this one get what they can understand too.
+  // Its fallback fonts get those that are not specific to it too.
   auto general = PLMake<PLMutableArray>();
   for (PLTypeRef setting : *settings) {
     if (!IsFontSpecificFeatureSetting(PLCast<PLDictionary>(setting)) && !general->contains(setting))
@@ -193,7 +193,7 @@ bool IsChinese(const PLString* language) {
 
 bool HasVerticalTrait(const QLFontDescriptor* requested) {
   return GetSymbolicTraitsFromTraits(AttributeOf<PLDictionary>(requested, kQLFontTraitsAttribute)) &
-         kTraitVertical;
+         kQLTraitVertical;
 }
 
 }  // namespace
@@ -218,7 +218,7 @@ void FontMaker::SetFlags(uint32_t options, const QLFontDescriptor* requested) {
   if (IsChinese(AttributeOf<PLString>(requested, kQLFontDescriptorLanguageAttribute)))
     options |= kFontRequestIsChinese;
   const auto* fallbacks = numberOf(kQLFontFallbackOptionAttribute);
-  const uint32_t fallbackOption = fallbacks ? uint32_t(fallbacks->integer()) : kFallbackToAllFonts;
+  const uint32_t fallbackOption = fallbacks ? uint32_t(fallbacks->integer()) : kQLFallbackToAllFonts;
   fFont.fFlags = options | (fallbackOption << kFontFallbackOptionShift & kFontFallbackOptionMask);
 }
 

@@ -25,11 +25,11 @@ class FontMaker {
   // source's own.
   void SetExtras(const QLFontDescriptor* source, const PLArray* featureSettings = nullptr);
   void SetFlags(uint32_t options, const QLFontDescriptor* requested);
-  // May exchange the face for the one that was drawn for the size.
+  // May replace the face by the one for the optical size.
   void Finish(const QLFontDescriptor* requested);
 
-  // All steps for a font that is to stand in for another, used as that one is (FallbackFonts.cpp). Without a
-  // match the font of last resort.
+  // All steps for a fallback font, which inherits from the font that it serves (FallbackFonts.cpp). Without a
+  // match the last-resort font.
   void MakeStandIn(const TFont& font, TPLRef<QLFontDescriptor> match, uint32_t options, bool takesFeatures);
 
  private:

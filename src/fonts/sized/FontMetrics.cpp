@@ -1,4 +1,4 @@
-// The measures of lines in a font: what its face says, at the font's size and through its matrix.
+// The line metrics of a font: those of its face, scaled to the font's size and through its matrix.
 #include <quillet/QLFont.h>
 
 #include <algorithm>
@@ -81,7 +81,7 @@ std::pair<double, double> TFont::GetHorizontalAscentDescent() const {
   return {metrics.ascent, metrics.descent};
 }
 
-// --- Lines by the 'OS/2' table, which has two further opinions
+// --- The typographic and the clipping metrics of the 'OS/2' table
 
 bool TFont::UseTypoMetrics() const {
   constexpr size_t kSelectionAt = 62, kWholeTable = 78;
@@ -115,7 +115,7 @@ double TFont::GetWindowsDescent() const {
   return descent;
 }
 
-// --- Strokes under and through text
+// --- Underline and strikethrough
 
 std::pair<double, double> TFont::GetUnderlinePositionAndThickness() const {
   const DRAffineTransform matrix = GetScaledMatrix();

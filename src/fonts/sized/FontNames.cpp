@@ -1,4 +1,4 @@
-// What a font is called, and which languages it supports: its face answers.
+// The names and supported languages of a font: its face answers.
 #include <quillet/QLFont.h>
 
 #include "fonts/sized/TFont.h"

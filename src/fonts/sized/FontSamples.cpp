@@ -1,3 +1,4 @@
+// Sample text for a font.
 #include <quillet/QLFontSamples.h>
 
 #include "core/Collections.h"

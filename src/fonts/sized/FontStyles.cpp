@@ -1,4 +1,4 @@
-// How a font looks, and fonts that look like it but for one thing.
+// The traits of a font, and copies of it with other traits or in another family.
 #include <quillet/QLFont.h>
 
 #include "fonts/face/FontTraits.h"
@@ -24,7 +24,7 @@ QLFontRef CreateVariant(const QLFontDescriptor* variant, QLFontRef font, double 
 uint32_t QLFontGetSymbolicTraits(QLFontRef font) {
   const TBaseFont* face = BaseFontOf(font);
   if (!face) return 0;
-  return face->GetSymbolicTraitsInternal() | (font->object.IsVertical() ? kTraitVertical : 0u);
+  return face->GetSymbolicTraitsInternal() | (font->object.IsVertical() ? kQLTraitVertical : 0u);
 }
 
 uint32_t QLFontGetPhysicalSymbolicTraits(QLFontRef font) {

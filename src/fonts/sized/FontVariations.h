@@ -1,4 +1,4 @@
-// The faces that system UI fonts have for each size.
+// The optical sizes of system UI fonts: a face for each size.
 #pragma once
 
 #include "fontdiscovery/TDescriptor.h"

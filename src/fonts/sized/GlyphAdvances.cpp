@@ -1,4 +1,4 @@
-// How far glyphs of a font advance the pen, in points.
+// The advances and vertical origins of a font's glyphs, in points.
 #include "fonts/sized/GlyphAdvances.h"
 
 #include <quillet/QLFont.h>
@@ -12,9 +12,6 @@
 #include "platform/plinth/PLUnicode.h"
 
 namespace {
-
-constexpr uint32_t kIdealAdvances = 0x1, kFractionalAdvances = 0x4;
-constexpr uint32_t kDefaultStyle = kIdealAdvances | kFractionalAdvances;
 
 // Changes the advances of those glyphs that have one: marks stay without.
 template <class Change>
@@ -31,7 +28,7 @@ double SumOf(const double* advances, AdvanceStride stride, long count) {
   return sum;
 }
 
-// Heights of glyphs as vertical text has them, in font units.
+// Vertical advances, in font units.
 bool GetUnscaledHeights(const DRFont* font, const uint16_t* glyphs, double* advances, AdvanceStride stride,
                         long count) {
   auto heights = TInlineVector<int32_t, 30>(size_t(count));
@@ -76,7 +73,7 @@ bool GetUnscaledAdvances(const TFont& font, const uint16_t* glyphs, double* adva
 bool TFont::ComputeAdvances(const uint16_t* glyphs, double* advances, AdvanceStride stride, long count,
                             QLFontOrientation orientation, uint32_t style) const {
   const bool vertical = IsVertical(orientation);
-  if (!vertical && !(style & kIdealAdvances)) {
+  if (!vertical && !(style & kQLRenderingStyleIdeal)) {
     const double size = GetEffectiveSize();
     const DRAffineTransform m = GetEffectiveMatrix();
     const DRAffineTransform alongLine{m.a * size, 0, m.c * size, size, m.tx, m.ty};
@@ -86,7 +83,7 @@ bool TFont::ComputeAdvances(const uint16_t* glyphs, double* advances, AdvanceStr
   if (!GetUnscaledAdvances(*this, glyphs, advances, stride, count, orientation)) return false;
 
   const bool isEmoji = fBaseFont->IsKestrelColorEmoji();
-  const bool toWholePoints = !(style & kFractionalAdvances);
+  const bool toWholePoints = !(style & kQLRenderingStyleFractional);
   if (fHasFixedAdvance) {
     ApplyFixedAdvances(*fExtras, isEmoji || toWholePoints, count, advances, stride);
     return true;
@@ -103,13 +100,15 @@ bool TFont::ComputeAdvances(const uint16_t* glyphs, double* advances, AdvanceStr
 void TFont::GetUnsummedAdvancesForGlyphs(const uint16_t* glyphs, double* advances, AdvanceStride stride,
                                          long count, QLFontOrientation orientation,
                                          std::optional<uint32_t> style) const {
-  ComputeAdvances(glyphs, advances, stride, count, orientation, style.value_or(kDefaultStyle));
+  ComputeAdvances(glyphs, advances, stride, count, orientation, style.value_or(kQLRenderingStyleDefault));
 }
 
 double TFont::GetAdvancesForGlyphs(const uint16_t* glyphs, double* advances, AdvanceStride stride, long count,
                                    QLFontOrientation orientation, std::optional<uint32_t> style,
                                    const DRAffineTransform* matrix) const {
-  if (!ComputeAdvances(glyphs, advances, stride, count, orientation, style.value_or(kDefaultStyle))) return 0;
+  if (!ComputeAdvances(glyphs, advances, stride, count, orientation,
+                       style.value_or(kQLRenderingStyleDefault)))
+    return 0;
   if (matrix) ChangeAdvances(advances, stride, count, [&](double a) { return a * matrix->a; });
   return SumOf(advances, stride, count);
 }
@@ -118,7 +117,7 @@ const TASCIIDataCache& TFont::InitASCIIDataCache() const {
   return *fASCIIDataCache.get([this] { return std::make_unique<TASCIIDataCache>(*this); });
 }
 
-// --- From the origin of vertical text to that of the outline
+// --- From the vertical origin to the horizontal one
 
 bool TFont::GetVerticalTranslationsForGlyphs(const uint16_t* glyphs, DRSize* translations, long count) const {
   if (!DRFontGetGlyphVerticalOffsets(fBaseFont->GetInitializedGraphicsFont(), glyphs, count, translations))
@@ -139,7 +138,7 @@ bool TFont::GetUnscaledVerticalTranslationsForGlyphs(const uint16_t* glyphs, DRS
   return true;
 }
 
-// --- Glyphs by number and name
+// --- Glyph IDs and names
 
 long TFont::GetGlyphCount() const { return fBaseFont->GetGlyphCount(); }
 
@@ -155,8 +154,8 @@ TPLRef<PLString> TFont::CopyNameForGlyph(uint16_t glyph) const {
 
 double QLFontGetAdvancesForGlyphs(QLFontRef font, QLFontOrientation orientation, const uint16_t* glyphs,
                                   DRSize* advances, PLIndex count) {
-  return QLFontGetTransformedAdvancesForGlyphsAndStyle(font, orientation, kDefaultStyle, nullptr, glyphs,
-                                                       advances, count);
+  return QLFontGetTransformedAdvancesForGlyphsAndStyle(font, orientation, kQLRenderingStyleDefault, nullptr,
+                                                       glyphs, advances, count);
 }
 
 double QLFontGetTransformedAdvancesForGlyphsAndStyle(QLFontRef font, QLFontOrientation orientation,

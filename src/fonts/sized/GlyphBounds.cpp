@@ -1,4 +1,4 @@
-// The boxes around a font's glyphs, in points.
+// The bounding boxes and outlines of a font's glyphs, in points.
 #include <quillet/QLFont.h>
 
 #include "fonts/images/TGlyphImages.h"
@@ -8,7 +8,6 @@
 
 namespace {
 
-constexpr uint32_t kIdealBounds = 0x1;
 constexpr DRAffineTransform kRotateLeftTransform{0, 1, -1, 0, 0, 0};
 
 DRAffineTransform WithoutTranslation(const DRAffineTransform& t) { return {t.a, t.b, t.c, t.d, 0, 0}; }
@@ -78,7 +77,7 @@ DRRect TFont::GetBoundingBoxesForGlyphs(const DRAffineTransform* matrix, uint32_
                                         QLFontOrientation orientation) const {
   const FRFont* font = DRFontGetParserFont(fBaseFont->GetInitializedGraphicsFont());
   if (!font) return DRRectNull;
-  const bool isIdeal = style & kIdealBounds, vertical = IsVertical(orientation);
+  const bool isIdeal = style & kQLRenderingStyleIdeal, vertical = IsVertical(orientation);
   const double size = GetEffectiveSize();
   DRAffineTransform transform =
       isIdeal ? GetScaledMatrix() : DRAffineTransformConcat({size, 0, 0, size, 0, 0}, GetEffectiveMatrix());

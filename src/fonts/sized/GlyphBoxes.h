@@ -1,4 +1,4 @@
-// Boxes of glyphs, put together.
+// The union of glyph bounding boxes.
 #pragma once
 
 #include <tracery/DRGeometry.h>

@@ -12,7 +12,7 @@ namespace {
 
 using VisitVariant = std::function<void(uint16_t variant, const PLObject* setting)>;
 
-// Whether the feature gives a glyph forms that text may have in its place, in fonts of this direction.
+// Whether the feature gives alternates of a glyph, in fonts of this orientation.
 bool OffersVariants(uint32_t tag, bool vertical) {
   if (tag == Tag("ccmp")) return false;
   if (IsOTFeatureTurnedOnByShapingEngine(tag)) return tag == Tag("locl");

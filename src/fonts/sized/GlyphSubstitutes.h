@@ -1,4 +1,4 @@
-// The glyphs that a font's OpenType features can put in the place of a glyph.
+// The alternates that a font's 'GSUB' features can substitute for a glyph.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// Which other glyphs of a font can stand for a glyph, as the font's 'Zapf' table groups them.
+// The variants of a glyph, as the font's 'Zapf' table groups them.
 #pragma once
 
 #include <vector>

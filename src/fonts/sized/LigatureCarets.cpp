@@ -1,13 +1,22 @@
-// Where carets stand between the letters of a ligature.
+// Ligature caret positions, from the 'lcar' table or the LigCaretList of 'GDEF'.
 #include <quillet/QLFont.h>
 
 #include <algorithm>
 
 #include "fonts/sized/TFont.h"
 #include "fonts/tables/GDEF.h"
+#include "fonts/tables/LayoutFields.h"
 #include "fonts/tables/TLCARTable.h"
 
 namespace {
+
+constexpr size_t kLigCaretListOffset = 8;
+struct LigCaretListField {
+  static constexpr size_t kCoverageOffset = 0, kLigGlyphCount = 2;
+};
+struct CaretValueField {
+  static constexpr size_t kCoordinate = 2, kPointIndex = 2, kDeviceOffset = 4, kSize = 4, kSizeOfFormat3 = 6;
+};
 
 // The carets of one ligature in a 'GDEF' table.
 struct LigatureGlyph {
@@ -15,15 +24,16 @@ struct LigatureGlyph {
   Array<BE16> carets;  // offsets of their values
 
   LigatureGlyph(TableView gdef, uint16_t glyph) {
-    const uint16_t offset = gdef.u16(8);
+    const uint16_t offset = gdef.u16(kLigCaretListOffset);
     if (!offset) return;
     const TableView list = gdef.from(offset);
     const uint32_t covered =
-        OTL::Coverage(list.from(list.u16(0)), OTL::Coverage::Init::SearchOnly).Search(glyph);
-    const auto ligatures = list.array<BE16>(4, list.u16(2));
+        OTL::Coverage(OTL::TableAt(list, LigCaretListField::kCoverageOffset), OTL::Coverage::Init::SearchOnly)
+            .Search(glyph);
+    const auto ligatures = OTL::CountedArray<BE16>(list, LigCaretListField::kLigGlyphCount);
     if (!covered || covered > ligatures.size()) return;
     table = list.from(ligatures[covered - 1]);
-    carets = table.array<BE16>(2, table.u16(0));
+    carets = OTL::CountedArray<BE16>(table, OTL::ListField::kCount);
   }
 };
 
@@ -59,14 +69,17 @@ long TFont::GetLigatureCaretPositionsForGlyph(uint16_t glyph, double* positions,
   const int16_t* coordinates = written > 0 ? GetVariationValues(&axisCount) : nullptr;
   for (long i = 0; i < written; ++i) {
     const TableView value = ligature.table.from(ligature.carets[size_t(i)]);
-    const uint16_t format = value.u16(0);
-    if (format == kControlPoint && value.holds(0, 4) && value.i16(2) >= 0) {
-      const uint16_t point = value.u16(2);
+    using Field = CaretValueField;
+    const uint16_t format = OTL::FormatOf(value);
+    if (format == kControlPoint && value.holds(0, Field::kSize) && value.i16(Field::kPointIndex) >= 0) {
+      const uint16_t point = value.u16(Field::kPointIndex);
       GetControlPointPositions(glyph, &point, &positions[i], 1);
-    } else if (format == kCoordinate && value.holds(0, 4)) {
-      positions[i] = inPoints(value.i16(2));
-    } else if (format == kVaryingCoordinate && value.holds(0, 6)) {
-      positions[i] = inPoints(value.i16(2) + gdef.DeltaValue(value, value.u16(4), {coordinates, axisCount}));
+    } else if (format == kCoordinate && value.holds(0, Field::kSize)) {
+      positions[i] = inPoints(value.i16(Field::kCoordinate));
+    } else if (format == kVaryingCoordinate && value.holds(0, Field::kSizeOfFormat3)) {
+      positions[i] =
+          inPoints(value.i16(Field::kCoordinate) +
+                   gdef.DeltaValue(value, value.u16(Field::kDeviceOffset), {coordinates, axisCount}));
     }  // Nothing known: the caret stays where the caller has it.
   }
   return long(ligature.carets.size());

@@ -1,5 +1,5 @@
-// Fonts that are drawn differently for different sizes: a variable font has an axis for it, other families
-// have a font for each range of sizes.
+// Optical sizing: a variable font has the 'opsz' axis for it, other families have a font for each range of
+// sizes.
 #include <quillet/QLFont.h>
 
 #include <cmath>
@@ -32,7 +32,7 @@ void FontMaker::SuitOpticalSize(const QLFontDescriptor* requested) {
   const bool hasStyles = face->HasTable(Tag("STAT"));
   const auto axis =
       hasStyles || word != OpticalSizeWord::Other ? face->CopyOpticalSizeAxis() : TPLRef<PLDictionary>();
-  // Spacing may follow the size even where the shapes don't.
+  // Tracking may follow the size even where the outlines don't.
   bool followsSize = hasStyles && !face->IsTesseraFont() && (axis || face->HasTable(Tag("trak")));
   if (word != OpticalSizeWord::Other) followsSize = axis;
   const bool isRefused = word == OpticalSizeWord::None && axis;
@@ -72,7 +72,7 @@ void FontMaker::VaryWithOpticalSize(const PLDictionary& axis, bool isAutomatic, 
 
   if (current) {
     constexpr double kSameSize = 0.0001;
-    // Who places the font on the axis gets it there.
+    // An explicit value for the axis wins.
     if (wanted && (isAutomatic || !fFont.HasDerivedOpticalSize())) return;
     if (std::abs(current->real() - target) < kSameSize) return;
   } else if (isRefused) {
@@ -106,7 +106,7 @@ void FontMaker::ChooseFamilyMemberForOpticalSize() {
   if (!traits || !family) return;
 
   const auto members = TDescriptorSource().CopyMatchingDescriptorsForFamily(
-      family, kMatchNoSplicedFonts | kMatchPlainNames,
+      family, kQLMatchNoSplicedFonts | kQLMatchPlainNames,
       CompareDescriptorsByTraitsAndPrecedenceForSingleFamily);
   for (PLIndex i = 0; members && i < members->count(); ++i) {
     const auto* member = members->at<QLFontDescriptor>(i);

@@ -2,7 +2,7 @@
 
 namespace {
 
-// Fonts with the glyphs of a public character collection say so by this registry and the ordering.
+// CID-keyed fonts of a public character collection say so by this registry and the ordering.
 const PLString* CollectionRegistry() { return PLSTR("Adobe"); }
 
 const PLString* OrderingOf(QLCharacterCollection collection) {

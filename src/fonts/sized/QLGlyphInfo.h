@@ -1,4 +1,4 @@
-// The inside of a glyph info, and how text layout reads one.
+// A glyph info, which overrides the glyph of some text by name, glyph ID or CID, and how layout reads one.
 #pragma once
 
 #include <quillet/QLGlyphInfo.h>

@@ -1,4 +1,4 @@
-// Fonts as style sheets ask for them: by a name, a weight from 1 to 1000 and italic or not.
+// CSS font matching: by a name, a weight from 1 to 1000 and italic or not.
 #include <quillet/QLFont.h>
 
 #include <cmath>
@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr uint32_t kStyleTraits = kTraitItalic | kTraitExpanded | kTraitCondensed;
+constexpr uint32_t kStyleTraits = kQLTraitItalic | kQLTraitExpanded | kQLTraitCondensed;
 constexpr double kSameWeight = 0.001;
 
 struct Face {
@@ -50,7 +50,7 @@ void StyleSheetChoice::add(const Face& face, bool hasStyle) {
   }
 }
 
-// Regular and medium stand in for each other; otherwise light text rather gets lighter, and bold text bolder.
+// Regular and medium fall back to each other; otherwise light text rather gets lighter, and bold text bolder.
 const QLFontDescriptor* StyleSheetChoice::choose() const {
   if (exact) return exact;
   if (sameStyle.empty()) return otherStyle ? otherStyle->descriptor : nullptr;
@@ -63,7 +63,7 @@ const QLFontDescriptor* StyleSheetChoice::choose() const {
   return first ? first->descriptor : second ? second->descriptor : sameStyle.front().descriptor;
 }
 
-uint16_t WeightOf(uint32_t traits) { return traits & kTraitBold ? 700 : 400; }
+uint16_t WeightOf(uint32_t traits) { return traits & kQLTraitBold ? 700 : 400; }
 
 TPLRef<QLFont> CreateFont(const QLFontDescriptor* descriptor, double size) {
   return descriptor ? TPLBase_NEW<QLFont>(descriptor, size, nullptr, nullptr) : nullptr;
@@ -81,7 +81,7 @@ TPLRef<QLFont> CreateBestFontForCSS(const PLString* postScriptName, const PLArra
     if (!font) continue;
     const uint32_t symbolic = font->GetSymbolicTraitsInternal();
     const bool isNamed = postScriptName && PLEqual(font->GetPostScriptName(), postScriptName);
-    if (isNamed && (weight < 600 || symbolic & kTraitBold)) return CreateFont(descriptor, size);
+    if (isNamed && (weight < 600 || symbolic & kQLTraitBold)) return CreateFont(descriptor, size);
     choice.add({descriptor, PLDoubleOf(font->CopyCSSWeight()).value_or(400)},
                (symbolic & kStyleTraits) == style);
   }
@@ -93,11 +93,11 @@ TPLRef<QLFont> CreateFontOfFamily(const PLString* name, uint32_t options, uint32
   const TDescriptorSource source;
   const auto family = source.CopyMatchingDescriptorsForFamily(name, options, nullptr);
   if (!family) return nullptr;
-  if (options & kMatchSystemUI) {
+  if (options & kQLMatchSystemUI) {
     const auto wanted = CreateTraitsWithSymbolicTraits(nullptr, traits, traits);
     return CreateFont(source.CreateVariantWithTraitsMatchingDescriptors(family, wanted), size);
   }
-  return CreateBestFontForCSS(nullptr, family, WeightOf(traits), traits & kTraitItalic, size);
+  return CreateBestFontForCSS(nullptr, family, WeightOf(traits), traits & kQLTraitItalic, size);
 }
 
 // The bold or italic font of the family that the descriptor belongs to; null when the family is not known.
@@ -109,7 +109,7 @@ TPLRef<QLFont> CreateFontOfSameFamily(TPLRef<QLFontDescriptor> descriptor, uint3
       TDescriptorSource().CopyMatchingDescriptorsForFamily(PLCast<PLString>(name), options, nullptr);
   if (!font || !family || family->count() == 0) return nullptr;
   const uint32_t ownStyle = font->GetSymbolicTraitsInternal() & kStyleTraits;
-  const uint32_t style = ownStyle | (traits & kTraitItalic);
+  const uint32_t style = ownStyle | (traits & kQLTraitItalic);
   if (style != ownStyle) {
     auto styled = TDescriptor::CreateCopyWithSymbolicTraits(*descriptor, style, kStyleTraits);
     if (styled) descriptor = std::move(styled);
@@ -123,14 +123,14 @@ TPLRef<QLFont> CreateFontOfSameFamily(TPLRef<QLFontDescriptor> descriptor, uint3
 
 QLFontRef _QLFontCreateWithNameAndSymbolicTraits(PLStringRef name, uint32_t traits, double size) {
   if (!name) return nullptr;
-  const bool forInterface = traits & kTraitForInterface;
-  const uint32_t options = kMatchNames | (forInterface ? kMatchSystemUI : 0u);
-  const uint32_t wanted = traits & ~kTraitForInterface;
+  const bool forInterface = traits & kQLTraitForInterface;
+  const uint32_t options = kQLMatchNames | (forInterface ? kQLMatchSystemUI : 0u);
+  const uint32_t wanted = traits & ~kQLTraitForInterface;
   const auto known =
       forInterface ? PLShare(name) : TDescriptorSource::SubstituteFontNameForInvisibleFontName(name);
   const auto descriptor = TDescriptorSource().CopyFontDescriptorPerPostScriptName(known, options);
   if (!descriptor) return CreateFontOfFamily(known, options, wanted, size).detach();
-  if (!forInterface && wanted & (kTraitBold | kTraitItalic)) {
+  if (!forInterface && wanted & (kQLTraitBold | kQLTraitItalic)) {
     if (auto font = CreateFontOfSameFamily(descriptor, options, wanted, size)) return font.detach();
   }
   const auto variant =

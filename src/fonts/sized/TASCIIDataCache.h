@@ -1,4 +1,4 @@
-// Glyphs and advances of Latin text, ready for one font.
+// A cache of one font's glyphs and advances for Latin-1 text.
 #pragma once
 
 #include <array>

@@ -45,7 +45,7 @@ TFont::TFont(twin_t, const TFont& font)
 
 namespace {
 
-// A font of the interface that has a face for each range of sizes is searched anew, for this size.
+// A UI font with a face for each optical size is matched anew, for this size.
 TPLRef<QLFontDescriptor> DescriptorForSize(const PLString* name, double size, uint32_t options) {
   const auto attributes = PLDictionary::Make({{kQLFontNameAttribute, name}});
   const TDescriptor request(attributes, options);
@@ -65,7 +65,7 @@ TPLRef<QLFontDescriptor> DescriptorWithName(const PLString* name, double size, u
 
 TFont::TFont(by_name_t, const PLString* name, double size, const DRAffineTransform* matrix,
              uint64_t options) {
-  FontMaker(*this).Make(DescriptorWithName(name, size, MatchingOptionsOf(options) | kMatchNames), size,
+  FontMaker(*this).Make(DescriptorWithName(name, size, MatchingOptionsOf(options) | kQLMatchNames), size,
                         matrix, nullptr);
 }
 

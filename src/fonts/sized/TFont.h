@@ -21,7 +21,7 @@ enum FontOptions : uint32_t {
   kFontExtrasNotFromRequest = 0x8,
   kFontKeepsColorBitmapSize = 0x10,
   kFontRequestIsChinese = 0x20,
-  kFontFallbackOptionMask = 0x1C0,  // 3 bits: whether and how fonts stand in for this one
+  kFontFallbackOptionMask = 0x1C0,  // 3 bits: the font's fallback options
   kFontFallbackOptionShift = 6,
 };
 
@@ -45,7 +45,7 @@ class TFont {
   TFont(uint32_t platformFont, double size, const DRAffineTransform* matrix,
         const QLFontDescriptor* attributes);
   TFont(twin_t, const TFont& font);  // an equal font, without the client object
-  // Fonts that stand in for one that lacks the characters (FallbackFonts.cpp).
+  // Fallback fonts, for a font that lacks the characters (FallbackFonts.cpp).
   TFont(const TFont& font, const char16_t* characters, long count, const PLString* language,
         uint32_t fallbackOption, QLFontFallbackMode mode, long* covered);
   TFont(const TFont& font, const char16_t* characters, long count, PLRange* range);
@@ -151,8 +151,8 @@ class TFont {
   // --- Variations (FontVariations.cpp)
   const int16_t* GetVariationValues(size_t* count) const;  // normalized; null for plain fonts
   bool HasDerivedOpticalSize() const;
-  // Replaces the descriptor of a font that is to stand in for this one by that for its size, and passes on
-  // what this font hands down. False without a descriptor.
+  // Replaces the descriptor of a fallback font by that for its optical size, and passes on what it inherits
+  // from this font. False without a descriptor.
   bool DerivedOpticalFont(TPLRef<QLFontDescriptor>& descriptor, double size, uint32_t& options) const;
 
   // --- Shaping data (FontShapingData.cpp)
@@ -166,7 +166,7 @@ class TFont {
   bool IsSystemUIFontAndForShaping(bool* forShaping = nullptr) const;
   // Keeps those of the settings that change something, and writes them into the extras too.
   void UpdateFeatureSettings(PLMutableDictionary& extras, const PLArray* settings);
-  // Whether a font that stands in for this one gets the setting too.
+  // Whether a fallback font inherits the setting.
   bool ShouldPropagateFeatureSetting(const TFontFeatureSettingList& settings, uint16_t type,
                                      uint16_t selector) const;
 
@@ -174,8 +174,8 @@ class TFont {
   // Lists of descriptors. Those that are created must not outlive the font.
   const PLArray* GetDefaultFallbacks() const;
   TPLRef<PLArray> CreateDefaultCascadeList(const PLArray* languages) const;  // null: the user's
-  // What stands in before the defaults: for this font by its maker's wish, or for the language. The policy
-  // may be null.
+  // The fallbacks before the default ones: this font's own cascade list, or those for the language. The
+  // policy may be null.
   TPLRef<PLArray> UserFallbacksForLanguage(const PLString* language, QLEmojiPolicy* policy) const;
 
   const PLObject* GetClientObject() const { return fClientObject.load(std::memory_order_acquire); }

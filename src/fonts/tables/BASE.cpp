@@ -2,24 +2,42 @@
 
 #include <algorithm>
 
+#include "fonts/tables/LayoutFields.h"
 #include "fonts/tables/LayoutTables.h"
 #include "fonts/tables/ScriptTags.h"
 
 namespace OTL {
 namespace {
 
+struct BASEHeaderField {
+  static constexpr size_t kHorizAxisOffset = 4, kVertAxisOffset = 6, kItemVarStoreOffset = 8,
+                          kSizeOfVersion10 = 8, kSizeOfVersion11 = 12;
+};
+struct BaseAxisField {
+  static constexpr size_t kBaseTagListOffset = 0, kBaseScriptListOffset = 2, kSize = 4;
+};
+struct BaseScriptField {
+  static constexpr size_t kBaseValuesOffset = 0, kBaseLangSysCount = 4, kBaseLangSysRecords = 6;
+};
+struct BaseValuesField {
+  static constexpr size_t kDefaultBaselineIndex = 0, kBaseCoordCount = 2;
+};
+
 constexpr uint32_t kBaselines[] = {Tag("hang"), Tag("icfb"), Tag("icfl"), Tag("icfr"), Tag("icft"),
                                    Tag("ideo"), Tag("idtp"), Tag("math"), Tag("romn")};
 
-// The tags of all baselines that an axis has; empty when they do not fit.
+// The baseline tags of an axis; empty when they do not fit.
 Array<BE32> BaseTagList(TableView axis) {
-  const TableView list = axis.u16(0) ? axis.from(axis.u16(0)) : TableView();
-  return list.array<BE32>(2, list.u16(0));
+  if (!axis.u16(BaseAxisField::kBaseTagListOffset)) return {};
+  return CountedArray<BE32>(TableAt(axis, BaseAxisField::kBaseTagListOffset), ListField::kCount);
 }
 
-TableView BaseScriptList(TableView axis) { return axis.u16(2) ? axis.from(axis.u16(2)) : TableView(); }
+TableView BaseScriptList(TableView axis) {
+  const uint16_t offset = axis.u16(BaseAxisField::kBaseScriptListOffset);
+  return offset ? axis.from(offset) : TableView();
+}
 
-// Also by the name that the script had before, as 'dev2' had 'deva'. Of several the last one counts.
+// Also by the script's oldest tag, as 'deva' for 'dev2'. Of several the last one counts.
 uint16_t FindScript(Array<TagRecord> scripts, uint32_t tag) {
   uint16_t offset = 0;
   for (const uint32_t wanted : {tag, OldestScriptTag(tag)}) {
@@ -33,15 +51,19 @@ uint16_t FindScript(Array<TagRecord> scripts, uint32_t tag) {
 }  // namespace
 
 BASE::BASE(TableView table) {
-  const size_t headerSize = table.u16(2) == 0 ? 8 : 12;
-  if (table.u16(0) != 1 || !table.holds(0, headerSize)) return;
+  const bool isVersion10 = MinorVersionOf(table) == 0;
+  const size_t headerSize =
+      isVersion10 ? BASEHeaderField::kSizeOfVersion10 : BASEHeaderField::kSizeOfVersion11;
+  if (MajorVersionOf(table) != 1 || !table.holds(0, headerSize)) return;
   fTable = table;
-  if (headerSize == 12 && table.u32(8)) fVariations.Initialize(table.from(table.u32(8)));
+  const uint32_t storeOffset = isVersion10 ? 0 : table.u32(BASEHeaderField::kItemVarStoreOffset);
+  if (storeOffset) fVariations.Initialize(table.from(storeOffset));
 }
 
 TableView BASE::AxisTable(Axis axis) const {
-  const uint16_t offset = fTable.u16(axis == Axis::Horizontal ? 4 : 6);
-  return offset && fTable.holds(offset, 4) ? fTable.from(offset) : TableView();
+  const uint16_t offset = fTable.u16(axis == Axis::Horizontal ? BASEHeaderField::kHorizAxisOffset
+                                                              : BASEHeaderField::kVertAxisOffset);
+  return offset && fTable.holds(offset, BaseAxisField::kSize) ? fTable.from(offset) : TableView();
 }
 
 bool BASE::HasScriptSpecificMetrics() const {
@@ -58,8 +80,10 @@ bool BASE::HasSoundAxes() const {
       std::initializer_list<Axis>{Axis::Horizontal, Axis::Vertical}, [this](Axis axis) {
         const TableView table = AxisTable(axis), scripts = BaseScriptList(table);
         if (!table) return true;
-        return BaseTagList(table).size() == table.from(table.u16(0)).u16(0) && scripts.holds(0, 2) &&
-               scripts.array<TagRecord>(2, scripts.u16(0)).size() == scripts.u16(0);
+        const TableView tags = TableAt(table, BaseAxisField::kBaseTagListOffset);
+        return BaseTagList(table).size() == tags.u16(ListField::kCount) &&
+               scripts.holds(0, ListField::kRecords) &&
+               CountedArray<TagRecord>(scripts, ListField::kCount).size() == scripts.u16(ListField::kCount);
       });
 }
 
@@ -71,7 +95,7 @@ bool BASE::DefinesBaseTag(Axis axis, uint32_t tag) const {
 std::optional<BASE::ScriptBaselines> BASE::BaselinesOfScript(Axis axis, uint32_t scriptTag,
                                                              Fallback fallback) const {
   const TableView table = AxisTable(axis), list = BaseScriptList(table);
-  const auto scripts = list.array<TagRecord>(2, list.u16(0));
+  const auto scripts = CountedArray<TagRecord>(list, ListField::kCount);
   uint16_t offset = scriptTag ? FindScript(scripts, scriptTag) : 0;
   if (!offset && fallback == Fallback::AnyScript) {
     if (scriptTag) offset = FindScript(scripts, Tag("DFLT"));
@@ -79,10 +103,12 @@ std::optional<BASE::ScriptBaselines> BASE::BaselinesOfScript(Axis axis, uint32_t
     if (!offset) offset = scripts[0].offset;
   }
   const TableView script = offset ? list.from(offset) : TableView();
-  if (!script.holds(0, 6 + script.u16(4) * sizeof(TagRecord)) || !script.u16(0)) return {};
-  ScriptBaselines found{BaseTagList(table), script.from(script.u16(0)), {}, 0};
-  found.offsets = found.values.array<BE16>(4, found.values.u16(2));
-  found.defaultIndex = found.values.u16(0);
+  const size_t scriptSize = BaseScriptField::kBaseLangSysRecords +
+                            script.u16(BaseScriptField::kBaseLangSysCount) * sizeof(TagRecord);
+  if (!script.holds(0, scriptSize) || !script.u16(BaseScriptField::kBaseValuesOffset)) return {};
+  ScriptBaselines found{BaseTagList(table), TableAt(script, BaseScriptField::kBaseValuesOffset), {}, 0};
+  found.offsets = CountedArray<BE16>(found.values, BaseValuesField::kBaseCoordCount);
+  found.defaultIndex = found.values.u16(BaseValuesField::kDefaultBaselineIndex);
   if (found.offsets.empty() || found.offsets.size() != found.tags.size()) return {};
   return found;
 }

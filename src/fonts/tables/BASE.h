@@ -1,4 +1,5 @@
-// Where the baselines of a font's scripts lie.
+// The 'BASE' table, versions 1.0 and 1.1: the baselines of each script, on the horizontal and the vertical
+// axis.
 #pragma once
 
 #include <optional>
@@ -7,12 +8,18 @@
 
 namespace OTL {
 
+// Offsets in bytes, as in LayoutFields.h. Format 2 has the glyph and the point, format 3 the device offset.
+struct BaseCoordField {
+  static constexpr size_t kCoordinate = 2, kReferenceGlyph = 4, kBaseCoordPoint = 6, kDeviceOffset = 4,
+                          kSizeOfFormat1 = 4, kSizeOfFormat2 = 8, kSizeOfFormat3 = 6;
+};
+
 class BASE {
  public:
   explicit BASE(TableView table);
 
   explicit operator bool() const { return bool(fTable); }
-  // Whether it has more than baselines, such as lines that are higher for some scripts.
+  // Whether it has other tags than those of baselines, such as line metrics for some scripts.
   bool HasScriptSpecificMetrics() const;
   const ItemVariationStore& Variations() const { return fVariations; }
 
@@ -20,7 +27,7 @@ class BASE {
   bool HasSoundAxes() const;  // all that the table names are whole
   bool DefinesBaseTag(Axis axis, uint32_t tag) const;
 
-  // The baselines of a script. Each has a tag and a table with its place, which may be absent.
+  // The BaseValues of a script. Each baseline has a tag and a BaseCoord table, which may be absent.
   struct ScriptBaselines {
     Array<BE32> tags;
     TableView values;
@@ -31,7 +38,7 @@ class BASE {
       return offsets[index] ? values.from(offsets[index]) : TableView();
     }
   };
-  // With a fallback, another script stands in for one that the font does not have.
+  // With a fallback, a script that the font lacks gets 'DFLT', 'latn' or else the first one.
   enum class Fallback : bool { None, AnyScript };
   std::optional<ScriptBaselines> BaselinesOfScript(Axis axis, uint32_t scriptTag, Fallback fallback) const;
 

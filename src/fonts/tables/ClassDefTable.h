@@ -1,4 +1,4 @@
-// Classes of glyphs. A glyph that the table does not name has class 0.
+// The OpenType ClassDef table, formats 1 and 2. A glyph that it does not list has class 0.
 #pragma once
 
 #include "fonts/tables/GlyphBits.h"

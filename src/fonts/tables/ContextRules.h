@@ -1,5 +1,5 @@
-// The rules of contextual lookups: which glyphs have to follow each other, and which lookups then apply to
-// some of them. They are the same in GSUB and GPOS.
+// The rules of contextual and chained contextual subtables, formats 1 to 3: a backtrack, input and lookahead
+// sequence, and the nested lookups. They are the same in GSUB (types 5 and 6) and GPOS (types 7 and 8).
 #pragma once
 
 #include <optional>
@@ -17,7 +17,7 @@ struct SequenceLookupRecord {
 };
 static_assert(sizeof(SequenceLookupRecord) == 4);
 
-// What some glyphs must be: their numbers, or else their classes or the offsets of their Coverage tables.
+// A sequence to match: glyph IDs (format 1), classes (format 2) or offsets of Coverage tables (format 3).
 struct GlyphPattern {
   Array<BE16> values;
   const ClassDefTable* classes = nullptr;

@@ -1,4 +1,4 @@
-// Which glyphs something applies to, in the order in which the table lists them.
+// The OpenType Coverage table, formats 1 and 2: the glyphs that a subtable applies to, each with its index.
 #pragma once
 
 #include "fonts/tables/GlyphFilters.h"

@@ -1,4 +1,4 @@
-// Features that text asks for, and features that a font has.
+// Lists of OpenType feature tags: those that a text asks for, and those that a font has.
 #pragma once
 
 #include <algorithm>
@@ -8,7 +8,7 @@
 
 namespace OTL {
 
-// 0 turns a feature off. Where a feature offers several forms of a glyph, 1 is the first of them.
+// 0 turns a feature off. Where a feature offers alternates, 1 is the first of them.
 struct RequestedFeature {
   uint32_t tag;
   uint32_t value;

@@ -1,4 +1,5 @@
-// Features that a variable font exchanges for others at some of its coordinates.
+// The FeatureVariations table of 'GSUB' and 'GPOS': feature tables that a variable font substitutes in
+// regions of its design space.
 #pragma once
 
 #include <unordered_map>
@@ -20,7 +21,7 @@ struct FeatureSubstitutionRecord {
 };
 static_assert(sizeof(FeatureSubstitutionRecord) == 6);
 
-// Where all conditions hold, the features named on the right are exchanged. Offsets count from the views.
+// A condition set, and the feature substitutions that apply where it holds. Offsets count from the views.
 struct FeatureVariation {
   TableView conditionSet;
   Array<BE32> conditionOffsets;

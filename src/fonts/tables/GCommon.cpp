@@ -22,7 +22,7 @@ GCommon::GCommon(Kind kind, const Font& font, TableView table, const GDEF& gdef,
   if (!fFeatures || !fLookups) return;
   fTable = table;
   InitLangSysTable(scriptTag, langSysTag);
-  // Fonts often give vertical forms to one script only, but they are for all text that runs downward.
+  // Fonts often give vertical forms to one script only, but they are for all vertical text.
   if (kind == Kind::GSUB && font.isVertical && fFoundLanguage && LacksVerticalForms()) InitLangSysTable(0, 0);
 }
 
@@ -35,7 +35,7 @@ void GCommon::InitLangSysTable(uint32_t scriptTag, uint32_t langSysTag) {
   }
 }
 
-// The script's newest table, or that of its oldest tag, or the one for all scripts.
+// The Script table of the newest tag, or that of the oldest, or 'DFLT'.
 ScriptTable GCommon::SelectScript(uint32_t oldestTag) {
   const TagList scripts = GetScriptListTable(fTable);
   ScriptTable selected;

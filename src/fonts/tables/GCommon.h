@@ -1,5 +1,5 @@
-// What GSUB and GPOS have in common: they choose a language system for the text, and find the lookups
-// of the features that the text asks for.
+// What 'GSUB' and 'GPOS' have in common: selecting the script and language system, and resolving features to
+// lookups.
 #pragma once
 
 #include <compare>
@@ -15,7 +15,7 @@ namespace OTL {
 
 class Lookup;
 
-// A lookup to apply, and which of several glyphs to take where it offers a choice.
+// A lookup to apply, and which alternate to take if it is an alternate substitution.
 struct PlannedLookup {
   uint16_t lookup;
   uint16_t alternate;
@@ -46,10 +46,10 @@ class GCommon {
   TableView Table() const { return fTable; }
   const GDEF& GlyphDefinitions() const { return fGDEF; }
 
-  // What was chosen. The script may differ from the one asked for: 'DFLT' stands in for every script.
+  // What was chosen. The script may differ from the one asked for: 'DFLT' is the fallback for every script.
   const LangSysTable& LangSys() const { return fLangSys; }
   uint32_t ScriptTag() const { return fScriptTag; }
-  // Such as 'dev2'; 0 for a font made the oldest way.
+  // Such as 'dev2'; 0 for a font with the script's oldest tag.
   uint32_t VersionedScriptTag() const { return fVersionedScriptTag; }
   bool FoundLanguage() const { return fFoundLanguage; }
 
@@ -96,7 +96,7 @@ class GCommon {
   TPublishedMap<TagsKey, PlannedLookups> fLookupsOfTags;
 };
 
-// Whether the table treats all its scripts alike, so that text need not be divided by script for it.
+// Whether the table treats all its scripts alike, so that text need not be itemized by script for it.
 bool IgnoreScriptAnalysis(TableView layout);
 
 }  // namespace OTL

@@ -1,4 +1,4 @@
-// What kind of glyph each glyph is, and the glyphs that lookups pass over.
+// The 'GDEF' table: glyph classes, mark attachment classes, mark filtering sets and the item variation store.
 #pragma once
 
 #include "fonts/tables/ClassDefTable.h"
@@ -22,7 +22,7 @@ class GDEF {
   // Only to search in. Covers nothing when there is no such set.
   Coverage MarkFilteringSet(uint16_t index) const;
 
-  // Adds what the lookup passes over because of its flags.
+  // Adds the glyphs that the lookup's flags ignore.
   void AddGlyphsIgnoredByLookupTable(const LookupTable& lookup, GlyphBits ignored) const;
   template <class Visit>
   void IterateGlyphsIgnoredByLookupTable(const LookupTable& lookup, Visit&& visit) const {
@@ -31,8 +31,8 @@ class GDEF {
     ForEachGlyph(ignored, visit);
   }
 
-  // The change that a device table, at an offset from its parent, asks for: 0 without an offset, and 0
-  // for tables that only tune pixels.
+  // The delta of a VariationIndex table, at an offset from its parent: 0 without an offset, and 0 for Device
+  // tables, which only hint pixels.
   double DeltaValue(TableView parent, uint16_t deviceOffset,
                     ItemVariationStore::Coordinates coordinates) const;
 

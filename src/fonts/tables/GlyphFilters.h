@@ -1,4 +1,4 @@
-// Small sketches of a set of glyphs that tell quickly what the set does not have.
+// Bloom filters over a set of glyphs, which tell quickly what the set does not have.
 #pragma once
 
 #include <array>

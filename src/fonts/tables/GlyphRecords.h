@@ -1,4 +1,4 @@
-// Records that Coverage and ClassDef tables keep sorted by glyph, and the search in them.
+// The glyph and range records of Coverage and ClassDef tables, and the binary search in them.
 #pragma once
 
 #include <bit>

@@ -1,7 +1,8 @@
-// The lists that GSUB and GPOS begin with, and the tables that these lead to.
+// The common tables of 'GSUB' and 'GPOS': ScriptList, FeatureList and LookupList, and the Script, LangSys,
+// Feature and Lookup tables in them.
 //
-// Every reader gets a view that begins at its table and ends with GSUB or GPOS, since tables point
-// anywhere after themselves. What does not fit counts as absent, and an absent table is empty.
+// Every reader gets a view that begins at its table and ends with GSUB or GPOS, since tables point anywhere
+// after themselves. What does not fit counts as absent, and an absent table is empty.
 #pragma once
 
 #include "fonts/tables/LayoutFields.h"
@@ -36,7 +37,7 @@ TagList GetScriptListTable(TableView layout);
 TagList GetFeatureListTable(TableView layout);
 LookupListTable GetLookupListTable(TableView layout);
 
-// What one language does with a script: the features it may use.
+// A language system: the features that one language uses in a script.
 class LangSysTable {
  public:
   LangSysTable() = default;
@@ -108,7 +109,7 @@ struct LookupSubtable {
   uint16_t type = 0;
 };
 
-// A rule for glyphs in one or more subtables, of which the first that fits is applied.
+// A lookup: a type, flags and subtables, of which the first that matches is applied.
 class LookupTable {
  public:
   LookupTable() = default;
@@ -228,7 +229,7 @@ bool IterateFeatureTables(TableView layout, const LangSysTable& langSys, Visit&&
 // The default language system of a script, or else its first one.
 LangSysTable FirstLangSysTable(const ScriptTable& script);
 
-// The parameters of a font's stylistic sets and character variants: name identifiers.
+// The FeatureParams of stylistic sets and character variants: name IDs.
 struct StylisticSetFeatureParams {
   BE16 version;
   BE16 uiNameID;

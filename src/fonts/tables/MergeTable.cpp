@@ -1,14 +1,24 @@
 #include "fonts/tables/MergeTable.h"
 
 namespace OTL {
+namespace {
+
+struct MERGHeaderField {
+  static constexpr size_t kMergeClassCount = 2, kMergeDataOffset = 4, kClassDefCount = 6,
+                          kOffsetToClassDefOffsets = 8;
+};
+
+}  // namespace
 
 MergeTable::MergeTable(const PLData* data) : fData(data) {
   const TableView table(data);
-  const uint16_t classCount = table.u16(2), entriesOffset = table.u16(4), classDefCount = table.u16(6);
+  const uint16_t classCount = table.u16(MERGHeaderField::kMergeClassCount);
+  const uint16_t entriesOffset = table.u16(MERGHeaderField::kMergeDataOffset);
+  const uint16_t classDefCount = table.u16(MERGHeaderField::kClassDefCount);
   const TableView entries = table.part(entriesOffset, size_t(classCount) * classCount);
   if (!classCount || !entriesOffset || !entries) return;
 
-  const uint16_t classDefsOffset = table.u16(8);
+  const uint16_t classDefsOffset = table.u16(MERGHeaderField::kOffsetToClassDefOffsets);
   const auto offsets = table.array<BE16>(classDefsOffset, classDefCount);
   if (classDefCount && (!classDefsOffset || offsets.empty())) return;
   for (const uint16_t offset : offsets) {

@@ -1,4 +1,4 @@
-// The 'MERG' table: which neighbouring glyphs are painted as one shape, by class.
+// The 'MERG' table: which neighbouring glyphs are merged before antialiasing, by class.
 #pragma once
 
 #include "core/TInlineVector.h"

@@ -10,9 +10,10 @@ void ReadStateTable(MorxSubtable& subtable) {
   if (!subtable.isValid) return;
   subtable.states.PrepareSearches();
   const auto transitions = subtable.states.GetTransitions<Entry>();
-  for (uint16_t glyphClass = 0; glyphClass < subtable.idleClasses.size(); ++glyphClass) {
+  for (uint16_t glyphClass = 0; glyphClass < std::min<uint32_t>(transitions.nClasses, UINT8_MAX);
+       ++glyphClass) {
     const Entry* const entry = transitions.EntryFor(TVXTStateTable::kStartOfText, glyphClass);
-    subtable.idleClasses[glyphClass] = entry && entry->newState == TVXTStateTable::kStartOfText &&
+    subtable.isIdle[glyphClass + 1u] = entry && entry->newState == TVXTStateTable::kStartOfText &&
                                        !(entry->flags & TVXTStateTable::kDontAdvance) && !entry->HasAction();
   }
 }

@@ -1,13 +1,14 @@
 // A subtable of 'morx': its header, and the records of its five types.
 #pragma once
 
+#include <array>
 #include <atomic>
-#include <bitset>
 
 #include "fonts/tables/TVXTStateTable.h"
 
 struct MorxRearrangementEntry {
   enum Flags : uint16_t { kMarkFirst = 0x8000, kMarkLast = 0x2000, kVerb = 0x000F };
+  bool ChangesGlyphs() const { return flags & kVerb; }
   bool HasAction() const { return flags & (kMarkFirst | kMarkLast | kVerb); }
 
   BE16 newState;
@@ -23,8 +24,8 @@ struct MorxContextualHeader {
 };
 struct MorxContextualEntry {
   enum Flags : uint16_t { kSetMark = 0x8000 };
-  bool Substitutes() const { return (markIndex & currentIndex) != kNoMorxIndex; }
-  bool HasAction() const { return flags & kSetMark || Substitutes(); }
+  bool ChangesGlyphs() const { return (markIndex & currentIndex) != kNoMorxIndex; }
+  bool HasAction() const { return flags & kSetMark || ChangesGlyphs(); }
 
   BE16 newState;
   BE16 flags;
@@ -41,6 +42,7 @@ struct MorxLigatureHeader {
 };
 struct MorxLigatureEntry {
   enum Flags : uint16_t { kSetComponent = 0x8000, kPerformAction = 0x2000 };
+  bool ChangesGlyphs() const { return flags & kPerformAction; }
   bool HasAction() const { return flags & (kSetComponent | kPerformAction); }
 
   BE16 newState;
@@ -74,7 +76,8 @@ struct MorxInsertionEntry {
     return currentInsertIndex != kNoMorxIndex ? (flags & kCurrentInsertCount) >> 5 : 0;
   }
   int MarkedCount() const { return markedInsertIndex != kNoMorxIndex ? flags & kMarkedInsertCount : 0; }
-  bool HasAction() const { return flags & kSetMark || CurrentCount() || MarkedCount(); }
+  bool ChangesGlyphs() const { return CurrentCount() || MarkedCount(); }
+  bool HasAction() const { return flags & kSetMark || ChangesGlyphs(); }
 
   BE16 newState;
   BE16 flags;
@@ -137,13 +140,16 @@ struct MorxSubtable {
     return coverage & kAnyOrientation || bool(coverage & kVertical) == isVertical;
   }
 
+  // Whether a class from the memo leaves the machine in its first state, with nothing done.
+  bool IsIdle(unsigned known) const { return isIdle[known + 1]; }
+
   uint32_t coverage;
   uint32_t subFeatureFlags;
-  TableView body;                // what follows the header
-  bool isValid = false;          // the type is known, and its header and its lookup table fit
-  TVXTStateTable states;         // of all types but the noncontextual one,
-  TVXTLookupTable replacements;  // which has these
-  GlyphMemo memo;                // of the classes, or the replacements
-  std::bitset<64> idleClasses;   // that leave the machine in its first state, with nothing done
-  TableView glyphBitmap;         // the glyphs that it may act on; empty when the table does not tell
+  TableView body;                  // what follows the header
+  bool isValid = false;            // the type is known, and its header and its lookup table fit
+  TVXTStateTable states;           // of all types but the noncontextual one,
+  TVXTLookupTable replacements;    // which has these
+  GlyphMemo memo;                  // of the classes, or the replacements
+  std::array<bool, 256> isIdle{};  // by class plus one
+  TableView glyphBitmap;           // the glyphs that it may act on; empty when the table does not tell
 };

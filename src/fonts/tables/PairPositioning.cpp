@@ -18,7 +18,7 @@ struct PairFormats {
   uint16_t first, second;
 };
 
-// A list of pairs for each first glyph, sorted by the second one.
+// Format 1: a PairSet for each first glyph, sorted by the second one.
 std::optional<GlyphPair> FindInPairSet(TableView subtable, size_t coverageIndex, uint16_t second) {
   const PairFormats formats(subtable);
   const uint16_t offset = CountedArray<BE16>(subtable, PairPosField::kPairSetCount)[coverageIndex];
@@ -37,7 +37,7 @@ std::optional<GlyphPair> FindInPairSet(TableView subtable, size_t coverageIndex,
   return {};
 }
 
-// A table with a row for each class of first glyphs and a column for each class of second ones.
+// Format 2: a row for each class of first glyphs and a column for each class of second ones.
 std::optional<GlyphPair> FindByClass(TableView subtable, uint16_t first, uint16_t second) {
   const PairFormats formats(subtable);
   const ClassDefTable rows(TableAt(subtable, PairPosField::kClassDef1Offset)),

@@ -1,4 +1,4 @@
-// Kerning: how much closer together or further apart two glyphs stand.
+// GPOS lookup type 2, pair adjustment (kerning), formats 1 and 2.
 #pragma once
 
 #include <array>
@@ -16,9 +16,9 @@ struct GlyphPair {
 // from 0 on.
 std::optional<GlyphPair> FindPair(TableView subtable, size_t coverageIndex, uint16_t first, uint16_t second);
 
-// How much wider a lookup makes the first glyph of a pair, for the pairs that were met lately. Each font has
-// its own, since instances differ. An entry is one word, so that threads need no lock: it holds the pair and
-// the change, and its place tells the lookup.
+// A cache of the advance adjustments of recent glyph pairs. Each font has its own, since instances differ. An
+// entry is one word, so that threads need no lock: it holds the pair and the change, and its place tells the
+// lookup.
 class PairAdjustments {
  public:
   std::optional<float> Find(uint16_t lookup, uint16_t first, uint16_t second) const {

@@ -1,3 +1,4 @@
+// Whether a 'GSUB' or 'GPOS' table treats all its scripts alike, so that text needs no script itemization.
 #include <algorithm>
 
 #include "fonts/tables/GCommon.h"
@@ -5,7 +6,7 @@
 namespace OTL {
 namespace {
 
-// Scripts whose text needs no engine of its own.
+// Scripts that need no shaping engine.
 constexpr uint32_t kSimpleScripts[] = {Tag("DFLT"), Tag("cyrl"), Tag("grek"), Tag("hani"),
                                        Tag("kana"), Tag("latn"), Tag("armn"), Tag("cher"),
                                        Tag("geor"), Tag("runr"), Tag("ogam")};

@@ -1,5 +1,5 @@
-// Ten scripts have several OpenType tags, one for each way in which their fonts are made: Devanagari has
-// 'deva', 'dev2' and 'dev3'.
+// Ten scripts have several OpenType tags, one for each shaping model: Devanagari has 'deva', 'dev2' and
+// 'dev3'.
 #pragma once
 
 #include <cstdint>

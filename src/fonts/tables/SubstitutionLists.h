@@ -1,4 +1,4 @@
-// The lists that substitution subtables keep for each glyph they cover.
+// The Sequence, AlternateSet and LigatureSet tables of GSUB lookup types 2 to 4.
 #pragma once
 
 #include "fonts/tables/LayoutTables.h"

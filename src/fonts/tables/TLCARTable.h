@@ -1,4 +1,4 @@
-// Where carets stand inside ligatures, from a font's 'lcar' table.
+// The 'lcar' table, formats 0 and 1: ligature caret positions, as distances or control points.
 #pragma once
 
 #include "platform/facereader/TableView.h"

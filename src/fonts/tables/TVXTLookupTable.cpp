@@ -3,6 +3,17 @@
 #include <algorithm>
 #include <ranges>
 
+namespace {
+
+struct TrimmedArrayHeader {
+  BE16 format, firstGlyph, glyphCount;
+};
+struct VectorHeader {
+  BE16 format, unitSize, firstGlyph, glyphCount;
+};
+
+}  // namespace
+
 TVXTLookupTable::TVXTLookupTable(TableView table) : fTable(table) {
   const uint16_t format = table.u16(0);
   size_t values = 0;
@@ -13,19 +24,19 @@ TVXTLookupTable::TVXTLookupTable(TableView table) : fTable(table) {
     case kSegmentSingle:
     case kSegmentArray:
     case kSingleTable:
-      fUnitSize = table.u16(2);
-      fCount = table.u16(4);
+      fUnitSize = table.u16(offsetof(Units, size));
+      fCount = table.u16(offsetof(Units, count));
       values = sizeof(Units);
       break;
     case kTrimmedArray:
-      fFirst = table.u16(2);
-      fCount = table.u16(4);
+      fFirst = table.u16(offsetof(TrimmedArrayHeader, firstGlyph));
+      fCount = table.u16(offsetof(TrimmedArrayHeader, glyphCount));
       values = kTrimmedValues;
       break;
     case kVector:
-      fUnitSize = table.u16(2);
-      fFirst = table.u16(4);
-      fCount = table.u16(6);
+      fUnitSize = table.u16(offsetof(VectorHeader, unitSize));
+      fFirst = table.u16(offsetof(VectorHeader, firstGlyph));
+      fCount = table.u16(offsetof(VectorHeader, glyphCount));
       values = kVectorValues;
       break;
     default:
@@ -52,11 +63,13 @@ TableView TVXTLookupTable::ValueForGlyph(uint16_t glyph) const {
     case kSingleTable:
       return glyph == kEndOfUnits ? TableView() : FindSingle(glyph);
     case kSegmentSingle:
-      return glyph == kEndOfUnits ? TableView() : FindSegment(glyph).from(4);
+      return glyph == kEndOfUnits ? TableView() : FindSegment(glyph).from(offsetof(Segment, value));
     case kSegmentArray: {
       const TableView segment = glyph == kEndOfUnits ? TableView() : FindSegment(glyph);
       if (!segment) return {};
-      return fTable.part(segment.u16(4) + 2 * size_t(glyph - segment.u16(2)), 2);
+      return fTable.part(segment.u16(offsetof(Segment, value)) +
+                             2 * size_t(glyph - segment.u16(offsetof(Segment, firstGlyph))),
+                         2);
     }
     default:
       return {};

@@ -1,4 +1,5 @@
-// The form in which the morph, kerning and property tables map glyphs to small values.
+// The VXT lookup table, formats 0, 2, 4, 6, 8 and 10, by which 'morx', 'kerx', 'prop' and others map glyphs
+// to values.
 #pragma once
 
 #include <functional>

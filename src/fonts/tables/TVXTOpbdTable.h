@@ -1,4 +1,4 @@
-// The part of a glyph that should stand inside the margins, from a font's 'opbd' table.
+// The 'opbd' table, formats 0 and 1: the optical bounds of glyphs, as distances or control points.
 #pragma once
 
 #include "fonts/tables/TVXTLookupTable.h"

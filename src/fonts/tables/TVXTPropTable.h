@@ -1,4 +1,4 @@
-// What a font knows of its glyphs beside their shapes, from its 'prop' table.
+// The 'prop' table, formats 0 and 1: glyph properties for mirroring, hanging punctuation and floating marks.
 #pragma once
 
 #include "fonts/tables/TVXTLookupTable.h"
@@ -21,7 +21,7 @@ class TVXTPropTable {
   uint16_t GetPropertiesForGlyph(uint16_t glyph) const {
     return fData ? fByGlyph.NumberForGlyph(glyph).value_or(fDefault) : 0;
   }
-  bool MirrorGlyph(uint16_t& glyph) const;  // puts the mirror image in its place, when there is one
+  bool MirrorGlyph(uint16_t& glyph) const;  // substitutes the mirrored glyph, when there is one
 
  private:
   enum Format : uint16_t { kDefaultOnly = 0, kWithLookup = 1 };

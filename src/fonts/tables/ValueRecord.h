@@ -1,4 +1,4 @@
-// What GPOS says of the place of one glyph.
+// The ValueRecord of 'GPOS': adjustments of a glyph's placement and advance.
 #pragma once
 
 #include <bit>
@@ -10,9 +10,9 @@ namespace OTL {
 
 class ValueRecord {
  public:
-  // The bits of a format. A record has a number for each bit that is set, in this order.
+  // The bits of a ValueFormat. A record has a number for each bit that is set, in this order.
   enum Field : uint16_t { kXPlacement = 0x1, kYPlacement = 0x2, kXAdvance = 0x4, kYAdvance = 0x8 };
-  static constexpr int kDeviceShift = 4;  // from a field to the one that tells how instances differ
+  static constexpr int kDeviceShift = 4;  // from a field to its Device or VariationIndex offset
 
   ValueRecord() = default;
   // The record stands at an offset from its parent, from which its own offsets count.
@@ -38,7 +38,7 @@ class ValueRecord {
   uint16_t fFormat = 0;
 };
 
-// What a subtable for single glyphs says of one, by its coverage index.
+// The record of a single adjustment subtable (type 1) for a glyph, by its coverage index.
 std::optional<ValueRecord> FindSinglePosValue(TableView subtable, size_t coverageIndex);
 
 }  // namespace OTL

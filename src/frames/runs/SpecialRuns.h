@@ -1,4 +1,5 @@
-// Runs that are more than glyphs: pictures, ruby, digits side by side. They are built above layout.
+// Special runs, which are more than glyphs: run delegates, images, ruby, tate-chu-yoko. They are built above
+// layout.
 #pragma once
 
 #include "layout/model/TRun.h"

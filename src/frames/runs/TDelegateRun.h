@@ -1,4 +1,4 @@
-// Room in a line for something of the client's: a run delegate gives the measures.
+// The run of a run delegate: room in a line for an inline object of the client's.
 #pragma once
 
 #include "frames/runs/TSpecialWidthRun.h"

@@ -16,7 +16,7 @@ const QLRunMetricsDelegate* MetricsDelegateOf(const TRun& run) {
   return run.attributes.ParsedDictionary()->value<QLRunMetricsDelegate>(kQLRunMetricsDelegateAttributeName);
 }
 
-// Pictures may be members of a group too, but are runs of another kind and don't handle it.
+// Images may be members of a group too, but are runs of another kind and don't handle it.
 bool IsFollowedByHandlingRun(const TLine& line, PLIndex index) {
   const auto* const delegate = MetricsDelegateOf(line.RunAt(index));
   const int step = line.Has(TLine::kLineRightToLeftParagraph) ? -1 : 1;

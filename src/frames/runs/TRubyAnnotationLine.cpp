@@ -11,8 +11,8 @@
 
 namespace {
 
-// Ruby after the base does without the kana that are drawn for it. All ruby of a text shares one font, with
-// what that has learned of its glyphs.
+// Ruby after the base does without the font's ruby kana. All ruby of a text shares one font, with what that
+// has learned of its glyphs.
 TPLRef<QLFont> CreateRubyFont(const QLFont* font, double size, QLRubyPosition position) {
   const bool hasKana = position != QLRubyPosition::After;
   const auto create = [&] {

@@ -1,4 +1,4 @@
-// Where lines and Bézier curves cross a height.
+// Where lines and Bézier curves cross a horizontal line.
 #pragma once
 
 #include <tracery/DRGeometry.h>

@@ -36,7 +36,7 @@ Stroke FitStrikethrough(Stroke stroke, double baseline) {
 }
 
 // The descent is the room below the baseline. The line takes a small part of it, and leaves a pixel free
-// between itself and the letters.
+// between itself and the glyphs.
 Stroke FitUnderline(Stroke stroke, double descent, double baseline) {
   if (descent < 2 || !(stroke.thickness > kThinnest)) return stroke;
   double thickness = std::ceil(stroke.thickness);
@@ -120,7 +120,7 @@ std::optional<DecorationAttributes> GetDecorationAttributes(double scale, const 
       uint32_t(isUnderline ? attributes.rareData->underlineStyle : attributes.rareData->strikethroughStyle)};
   if (style.Weight() == 0) return {};
 
-  // Letters of a font that stands in for another are struck through where those of the other one are.
+  // Text in a fallback font is struck through at the height of the original font's strikethrough.
   const TPLRef<QLFont> original = isUnderline ? nullptr : attributes.OriginalFont();
   const TFont& font = isUnderline ? run.Font() : original->object;
   const double offset = attributes.BaselineOffset();

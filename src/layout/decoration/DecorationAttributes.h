@@ -1,4 +1,4 @@
-// How a font and the attributes of text decorate it: where the line lies, and how thick it is.
+// The position and thickness of underlines and strikethroughs, from the font and the text's attributes.
 #pragma once
 
 #include <quillet/QLLineDecoration.h>
@@ -31,5 +31,5 @@ std::optional<DecorationAttributes> GetDecorationAttributes(double scale, const 
                                                             const TAttributes& attributes, double baseline,
                                                             QLLineDecorationType type);
 
-// Whether the underline is on the other side of the text, as in columns of Japanese and Korean.
+// Whether the underline is on the other side of the text, as in vertical Japanese and Korean.
 bool IsUnderlineMirrored(const TAttributes& attributes);

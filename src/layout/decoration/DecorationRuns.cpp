@@ -1,4 +1,5 @@
-// Which stretches of a line have one decoration. Runs that have the same share a line, and its thickness.
+// Divides a line into decoration runs. Adjacent runs with the same decoration share one stroke, and its
+// thickness.
 #include <algorithm>
 #include <ranges>
 #include <span>

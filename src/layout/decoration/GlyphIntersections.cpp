@@ -1,4 +1,4 @@
-// The ink of glyphs that an underline has to step around.
+// Skip-ink: where glyph outlines intersect an underline.
 #include "core/TCharStreamIterator.h"
 #include "core/locale/Scripts.h"
 #include "fonts/FontTypes.h"
@@ -40,7 +40,7 @@ void VisitSpans(const DRPath& outline, const DRAffineTransform& toText, double l
 void TDecorationRun::CalculateGlyphIntersections(const DRAffineTransform& matrix, const TRun& run, double low,
                                                  double high, const SpanVisitor& visit) const {
   const TRun::Positions* const positions = run.GetPositions();
-  // Upright letters in a column stand beside the line.
+  // Upright glyphs in vertical text stand beside the line.
   if (run.GlyphCount() == 0 || !positions || run.attributes.verticalForms) return;
   const TFont& font = run.Font();
   const uint16_t* const glyphs = run.storageRange.Storage()->_glyphs + run.storageRange.Start();
@@ -52,7 +52,8 @@ void TDecorationRun::CalculateGlyphIntersections(const DRAffineTransform& matrix
   for (PLIndex i = 0; i < run.GlyphCount(); ++i) {
     const DRRect& box = boxes[size_t(i)];
     if (run.storageRange.IsDeleted(i) || DRRectIsEmpty(box)) continue;
-    // The outlines of slanted fonts are slanted already, but the places of their glyphs are set back for it.
+    // The outlines of slanted fonts are slanted already, but the positions of their glyphs are set back for
+    // it.
     const DRPoint place = DRTransformed(positions->points[size_t(i)], slant);
     DRAffineTransform toText = DRAffineTransformTranslate(matrix, place.x, place.y);
     toText.tx -= matrix.tx;

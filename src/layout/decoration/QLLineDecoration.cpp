@@ -1,3 +1,4 @@
+// The public functions for the underlines and strikethroughs of lines.
 #include <quillet/QLLineDecoration.h>
 
 #include <cmath>

@@ -1,4 +1,4 @@
-// A stretch of text with one decoration, which is drawn as one line.
+// A stretch of text with one underline or strikethrough, which is drawn as one stroke.
 #pragma once
 
 #include <functional>

@@ -25,7 +25,7 @@ void ForEachPiece(const TDecorationRun& decoration, const DRAffineTransform& mat
       decoration.CalculateGlyphIntersections(
           matrix, *run, start.y - thickness / 2, start.y + thickness / 2, [&](double low, double high) {
             drawUpTo(std::min(low - thickness, end));
-            from = std::max(from, high + thickness);  // a mark may end before its letter does
+            from = std::max(from, high + thickness);  // a mark may end before its base does
           });
     }
   }

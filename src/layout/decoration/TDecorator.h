@@ -33,7 +33,7 @@ class TDecorator {
   // That of some glyphs of a run. Only the height of the point counts, as that of the baseline.
   void DrawDecoration(const TLineDrawContext& context, const TRun& run, PLRange glyphs, DRPoint point) const;
 
-  // The lengths of lines and gaps for a style from QLDecorationStyle; none for a solid line.
+  // The dash pattern for a style from QLDecorationStyle; none for a solid line.
   static TInlineVector<double, 6> dashes(uint32_t style, double unit);
 
  private:

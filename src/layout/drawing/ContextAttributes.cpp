@@ -1,4 +1,4 @@
-// Setting a drawing context up as attributes of text ask for it.
+// Sets a drawing context's state from text attributes.
 #include "layout/model/StringAttributes.h"
 #include "layout/model/TAttributes.h"
 #include "platform/bedrock/KXShadow.h"

@@ -1,3 +1,4 @@
+// Draws a line at the text position of a context: its background, runs and decorations.
 #include <quillet/QLLine.h>
 
 #include <algorithm>

@@ -1,4 +1,4 @@
-// What lies behind the glyphs of a run.
+// The background colour of a run: its rectangle, snapped to pixels.
 #include <quillet/QLRun.h>
 
 #include <algorithm>

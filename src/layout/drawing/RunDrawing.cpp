@@ -1,3 +1,4 @@
+// Draws the glyphs of a run, stretched ones and kashidas among them.
 #include <quillet/QLRun.h>
 
 #include "fonts/drawing/GlyphDrawing.h"

@@ -1,4 +1,4 @@
-// Where a line is drawn, as underlines and drawing with other attributes see it.
+// The context and transform with which a line's decorations and attribute overrides are drawn.
 #pragma once
 
 #include "platform/tracery/DRContext.h"

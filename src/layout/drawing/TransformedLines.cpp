@@ -26,7 +26,7 @@ void TLine::DrawTransformedGlyphs(DRContext* context) const {
   const DRPoint start{matrix.tx - GetLeftHangingWidth(), matrix.ty};
   DRContextSetTextPosition(context, start.x, start.y);
   DrawBackground(context);
-  DRContextSetTextMatrix(context, matrix);  // the places of runs count from before what hangs
+  DRContextSetTextMatrix(context, matrix);  // the positions of runs count from before what hangs
   uint8_t decoration = 0;
   for (const QLRun* object : fRuns) {
     const TRun& run = object->run();

@@ -6,7 +6,7 @@
 
 namespace {
 
-// Whether nothing but its glyphs, decorations and background are drawn, and those in their usual places.
+// Whether nothing but its glyphs, decorations and background are drawn, and those in their usual positions.
 bool HasPlainInk(const TRun& run) {
   const TAttributes& attributes = run.attributes;
   return !attributes.Has(TAttributes::kSpecialRun) && !attributes.textMatrix &&

@@ -1,5 +1,5 @@
-// The places in a line where a caret can stand: at both edges of each character that a reader sees, and
-// between the letters of ligatures.
+// The caret positions of a line: at both edges of each grapheme cluster, and between the components of
+// ligatures.
 #include <algorithm>
 #include <numeric>
 #include <optional>
@@ -14,7 +14,7 @@ namespace {
 
 constexpr auto kCursor = PLStringCharacterClusterType::CursorMovement;
 
-// The carets of one character, as they stand. The left one of a right-to-left character is behind it.
+// The carets of one cluster, in visual order. The left one of a right-to-left cluster is its trailing edge.
 struct CaretPair {
   TLine::CaretInfo left;
   TLine::CaretInfo right;
@@ -30,7 +30,7 @@ struct CaretPair {
   }
 };
 
-// The letters of a ligature, in the order of the text, and where they part, from the left.
+// The components of a ligature, in logical order, and the carets between them, from the left.
 struct LigatureParts {
   TInlineVector<PLRange, 8> characters;
   TInlineVector<double, 8> edges;
@@ -120,7 +120,7 @@ class CaretListMaker {
     }
   }
 
-  // --- Ligatures. Nothing when the glyphs don't tell which letters they are made of.
+  // --- Ligatures. Nothing when the glyphs don't tell their components.
 
   std::optional<LigatureParts> FindParts(const TLine::Cluster& cluster) {
     LigatureParts parts;
@@ -145,8 +145,8 @@ class CaretListMaker {
     return true;
   }
 
-  // Marks and joiners are no letters of their own. Letters that stand on top of each other, as in Indic
-  // ligatures, have no edges between them.
+  // Marks and joiners are no components of their own. Stacked components, as in Indic conjuncts, have no
+  // carets between them.
   PLIndex CountLetters(const TLine::Cluster& cluster, TInlineVector<PLRange, 8>& letters,
                        bool* canBeSplitEvenly) {
     static const PLCharacterSet& marks = *PLCharacterSetGetPredefined(PLPredefinedSet::NonBase);

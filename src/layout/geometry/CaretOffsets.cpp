@@ -1,4 +1,4 @@
-// From characters to places in the line, and back.
+// From string indices to caret offsets, and hit testing from positions to string indices.
 #include <algorithm>
 #include <numeric>
 
@@ -6,7 +6,7 @@
 
 namespace {
 
-// Where a caret stands before the character, or behind it.
+// The caret at the leading or the trailing edge of the character.
 double FindCaret(const TLine& line, PLIndex character, bool isBefore) {
   const PLIndex end = line.StringRange().end();
   const TLine::CaretInfo* next = nullptr;
@@ -21,10 +21,23 @@ double FindCaret(const TLine& line, PLIndex character, bool isBefore) {
   return isBefore ? FindCaret(line, end - 1, false) : 0;
 }
 
-// Whether a reader comes from one run straight to the other.
+// Whether one run follows the other directly, in reading order.
 bool IsFollowedBy(const TLine& line, PLIndex run, PLIndex next) {
   const bool isRightToLeft = line.RunAt(run).IsRightToLeft();
   return isRightToLeft == line.RunAt(next).IsRightToLeft() && next == (isRightToLeft ? run - 1 : run + 1);
+}
+
+// The left edge of a run, or the end of the line. Where the direction changes it is the caret that the two
+// characters share, which stands in the middle of any space that was added between them.
+double EdgeBeforeRun(const TLine& line, PLIndex index) {
+  if (index > 0 && index < line.RunCount() &&
+      line.RunAt(index - 1).storageRange.Level() != line.RunAt(index).storageRange.Level()) {
+    const TRun& run = line.RunAt(index);
+    const PLIndex leftmost = run.IsRightToLeft() ? run.stringRange.end() - 1 : run.stringRange.location;
+    for (const TLine::CaretInfo& caret : line.GetCarets())
+      if (caret.character == leftmost && !caret.isRightEdge) return caret.offset;
+  }
+  return line.GetWidthOfRuns(index) - line.GetLeftHangingWidth();
 }
 
 }  // namespace
@@ -49,9 +62,8 @@ TLine::Offsets TLine::CharIndexToOffsets(PLIndex character) const {
     const double offset = FindCaret(*this, character, !isAtEnd);
     return {offset, offset};
   }
-  const double hang = GetLeftHangingWidth();
-  const double behind = GetWidthOfRuns(before + !RunAt(before).IsRightToLeft()) - hang;
-  const double ahead = GetWidthOfRuns(after + RunAt(after).IsRightToLeft()) - hang;
+  const double behind = EdgeBeforeRun(*this, before + !RunAt(before).IsRightToLeft());
+  const double ahead = EdgeBeforeRun(*this, after + RunAt(after).IsRightToLeft());
   return Has(kLineRightToLeftParagraph) ? Offsets{ahead, behind} : Offsets{behind, ahead};
 }
 

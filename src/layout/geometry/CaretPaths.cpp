@@ -1,9 +1,9 @@
-// What is drawn for a caret and for selected text.
+// The paths of carets and selection highlights.
 #include "layout/model/LineText.h"
 #include "layout/model/Ranges.h"
 #include "platform/tracery/DRPath.h"
 
-// Where the direction changes there are two carets, each half as high as the line. The primary one is the
+// At a bidi boundary the caret is split: there are two, each half as high as the line. The primary one is the
 // upper.
 TPLRef<DRPath> TLine::CopyCaretPath(PLIndex character) const {
   constexpr double kWidth = 1;

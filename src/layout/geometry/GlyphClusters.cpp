@@ -1,5 +1,4 @@
-// Which glyphs go together with a character. Text says which characters form a cluster; glyphs that stand for
-// several of them, or changed places, make it larger.
+// The glyph cluster of a character: its grapheme cluster, widened by ligatures and by reordered glyphs.
 #include <algorithm>
 
 #include "core/TCharStreamIterator.h"

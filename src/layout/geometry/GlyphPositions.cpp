@@ -1,4 +1,4 @@
-// Where the glyphs of a line stand. Positions are made when they are first asked for, and stay.
+// The glyph positions of a line. They are computed when they are first asked for, and kept.
 #include <algorithm>
 
 #include "layout/model/TLine.h"
@@ -13,7 +13,7 @@ void TLine::CachePositions() const {
 
 namespace {
 
-// Drawing puts the text matrix before the places of the glyphs, so these are undone by it beforehand.
+// Drawing applies the text matrix to glyph positions, so these go through its inverse beforehand.
 class TextSpace {
  public:
   explicit TextSpace(const TRun& run)
@@ -23,7 +23,7 @@ class TextSpace {
     fInverse.ty = -fInverse.ty;
   }
 
-  // Glyphs of vertical fonts stand apart from the pen.
+  // Glyphs of vertical fonts are offset from the pen, by their vertical origin.
   void GetTranslations(PLIndex first, PLIndex count, DRSize* translations) const {
     const TStorageRange& glyphs = fRun.storageRange;
     const uint16_t* const ids = glyphs.Storage()->_glyphs + glyphs.Start() + first;

@@ -1,4 +1,4 @@
-// Punctuation so light that a margin looks straighter when it stands outside.
+// Hanging punctuation: the characters that may stand outside a margin.
 #pragma once
 
 #include "layout/geometry/ImageBounds.h"

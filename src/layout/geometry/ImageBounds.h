@@ -1,9 +1,9 @@
-// The ink of glyphs within the room that they take.
+// Ink bounds of glyphs, against their advances.
 #pragma once
 
 #include "layout/model/TRun.h"
 
 enum class LeftOrRight : uint8_t { Left, Right };
 
-// How far the ink of a glyph lies inside its advance on one side.
+// The side bearing of a glyph: how far its ink lies inside its advance on one side.
 double GetOpticalBoundsAdjustment(LeftOrRight side, const TRun& run, PLIndex glyph);

@@ -1,4 +1,4 @@
-// How much room a line takes, and how far from the margin it begins.
+// The bounds of a line, and its pen offset for flush alignment.
 #include <quillet/QLLine.h>
 
 #include <algorithm>
@@ -24,7 +24,7 @@ struct Heights {
   }
 };
 
-// What letters of tall scripts reach beyond the line.
+// How far glyphs of tall scripts reach beyond the line.
 struct Outsets {
   double left = 0;
   double top = 0;

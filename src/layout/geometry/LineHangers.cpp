@@ -1,4 +1,5 @@
-// What hangs over the margins of a line: the white space at its end, and then what the paragraph lets hang.
+// What hangs over the margins of a line: trailing white space, and then the hanging punctuation that the
+// paragraph allows.
 #include "layout/geometry/ImageBounds.h"
 #include "layout/model/TLine.h"
 #include "layout/model/TParagraphStyle.h"

@@ -1,4 +1,4 @@
-// The characters that a reader sees as one, with their glyphs.
+// The public functions for the grapheme clusters of a line and their glyphs.
 #include <quillet/QLLine.h>
 
 #include <vector>

@@ -1,4 +1,4 @@
-// The public functions that ask lines what they consist of and where.
+// The public functions for a line's runs, metrics, carets and hit testing.
 #include <quillet/QLLine.h>
 
 #include "layout/typesetting/TTypesetter.h"
@@ -32,7 +32,7 @@ void QLLineSyncWithRuns(QLLineRef line) {
   if (line) const_cast<QLLine*>(line)->object.SyncWithRuns();
 }
 
-// --- Measures
+// --- Metrics
 
 double QLLineGetTypographicBounds(QLLineRef line, double* ascent, double* descent, double* leading) {
   if (!line) return 0;
@@ -74,7 +74,7 @@ double QLLineGetPenOffsetForFlush(QLLineRef line, double factor, double width) {
 
 double QLGetDefaultLanguageAwareLineHeightRatio() { return 0.33; }
 
-// --- Characters and places
+// --- Carets and hit testing
 
 double QLLineGetOffsetForStringIndex(QLLineRef line, PLIndex index, double* secondary) {
   if (!line) return 0;

@@ -1,3 +1,4 @@
+// The public functions of runs: their metrics, glyphs, positions and string indices.
 #include <quillet/QLRun.h>
 
 #include "core/locale/Scripts.h"
@@ -62,7 +63,7 @@ DRAffineTransform QLRunGetTextMatrix(QLRunRef run) {
              : DRAffineTransformIdentity;
 }
 
-// --- Measures
+// --- Metrics
 
 void QLRunGetMetrics(QLRunRef run, double* ascent, double* descent, double* leading) {
   if (!run) return;
@@ -107,7 +108,7 @@ void QLRunGetAdvances(QLRunRef run, PLRange range, DRSize* buffer) {
   if (!glyphs.Has(TStorageRange::kHasOrigins))
     return visible.ForEach(range, [&](PLIndex i) { *buffer++ = glyphs.AdvanceAt(i); });
 
-  // A glyph that stands apart from the pen is as much nearer to the next one, and farther from the last one.
+  // A glyph that is offset from the pen is as much nearer to the next one, and farther from the last one.
   DRSize* previous = nullptr;
   visible.ForEachClipped(range, [&](PLIndex i) {
     const DRPoint origin = glyphs.OriginAt(i);

@@ -1,5 +1,5 @@
-// What hangs over a margin at the end of a run: punctuation, the side of Chinese and Japanese punctuation
-// that has no ink, and a little of the glyph that comes then.
+// Hanging at the end of a run: hanging punctuation, the blank half of CJK punctuation, and optical margin
+// alignment of the next glyph.
 #include <quillet/QLLine.h>
 
 #include <algorithm>
@@ -39,7 +39,7 @@ class RunEnd {
     return fText.GetFullChar(index);
   }
 
-  // Fonts can say of any glyph that it hangs.
+  // The 'prop' table can let any glyph hang.
   PLIndex PassPunctuation(PLIndex glyph, int step, double* width) {
     const TVXTPropTable properties = ReadGlyphProperties(fRun.Font());
     const uint16_t hangs =

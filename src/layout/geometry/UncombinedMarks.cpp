@@ -1,4 +1,4 @@
-// Combining marks that stand in the text as glyphs of their own, for those who join them with their bases.
+// Finds the combining marks that are not yet composed with, or positioned on, their bases.
 #include "layout/model/Ranges.h"
 #include "layout/model/TLine.h"
 
@@ -85,9 +85,9 @@ PLRange TLine::GetNextUncombinedCharRange(PLIndex from, bool* hasBase, int* dire
   *direction = run->IsRightToLeft() ? -1 : 1;
   if (marks.length == 0) return marks;
 
-  // The base of the run's first marks is in a run before it.
+  // The base of the run's first marks is in a run before it. Components of a ligature may lie between them.
   const PLIndex start = run->stringRange.location;
-  if (marks.location == start && start > from && run->GetLeadingUncombinedCharCount() > 0) {
+  if (!*hasBase && start > from && marks.location < start + run->GetLeadingUncombinedCharCount()) {
     for (const TRun* before = run->previous; before; before = before->previous) {
       const PLIndex base = before->GetTrailingBaseChar();
       *hasBase = base >= before->stringRange.location;

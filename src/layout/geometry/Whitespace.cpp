@@ -1,6 +1,6 @@
 // White space at the ends of runs and lines. It takes room in the line, but none within the margins.
 //
-// "Left" and "right" are what a reader sees; "leading" and "trailing" go by the order of the text.
+// "Left" and "right" are visual; "leading" and "trailing" are logical.
 #include "layout/model/Ranges.h"
 #include "layout/model/TLine.h"
 

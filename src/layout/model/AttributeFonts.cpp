@@ -1,4 +1,4 @@
-// From the font that a text names to the one that its glyphs come from.
+// Derives the font of a run from its attributes: features, ligatures, vertical forms.
 #include <cmath>
 
 #include "fonts/face/FontAttributes.h"
@@ -10,7 +10,7 @@
 
 namespace {
 
-// Turns text that runs to the right so that it runs down.
+// Rotates horizontal text to vertical.
 constexpr DRAffineTransform kQuarterTurn{0, 1, -1, 0, 0, 0};
 
 bool IsIdentity(const DRAffineTransform& matrix) {
@@ -94,7 +94,7 @@ bool TAttributes::ApplySecondaryTextScale() {
   return recipe;
 }
 
-// Letters that stand apart don't join, unless the text asks for it.
+// Letter-spaced text has no optional ligatures, unless it asks for them.
 void TAttributes::ApplyLigatures(std::optional<uint8_t> level, bool hasScaleRecipe) {
   const bool isTracked = rareData && rareData->hasTracking && rareData->tracking != 0;
   if (!level && isTracked && !hasScaleRecipe) level = uint8_t(LigatureSetting::Required);

@@ -40,7 +40,8 @@ void NoteDecoration(PLTypeRef, Context& context) {
 void HandleFontAttribute(PLTypeRef value, Context& context) { context.font = _QLFontEnsureFontRef(value); }
 
 void HandleLigatureAttribute(PLTypeRef value, Context& context) {
-  if (const auto level = Int32Of(value)) context.ligatures = uint8_t(std::min(*level, 2));
+  if (const auto level = Int32Of(value))
+    context.ligatures = uint8_t(std::min<int32_t>(*level, kQLLigaturesAll));
 }
 
 void EditFontWithFeature(Context& context, uint16_t type, uint16_t selector) {
@@ -93,7 +94,7 @@ void HandleVerticalFormsAttribute(PLTypeRef value, Context& context) {
   context.attributes.verticalForms = PLIsTrue(value);
 }
 
-// Up to so many digits stand side by side; with anything else among them each character stands alone.
+// Up to so many digits are set as tate-chu-yoko; with anything else among them each character stands alone.
 uint16_t DigitCount(const TCharStream& stream, PLRange range, int32_t wanted) {
   const PLCharacterSet& digits = *PLCharacterSetGetPredefined(PLPredefinedSet::DecimalDigit);
   TCharStreamIterator characters(stream);

@@ -1,4 +1,4 @@
-// What each attribute of a text does to the attribute set that is made of them.
+// A handler for each attribute key, which parses its value into TAttributes.
 #pragma once
 
 #include <functional>
@@ -7,7 +7,7 @@
 
 #include "layout/model/TAttributes.h"
 
-// Wishes that need a font wait until all attributes were read.
+// Attributes that need a font wait until all were read.
 struct AttributeHandlerContext {
   TAttributes& attributes;
   // The text, where it is known: one attribute depends on the characters that have it.

@@ -1,4 +1,4 @@
-// The colours of text, and drawing it with some attributes changed.
+// The colours of text, and attribute overrides for drawing.
 #include "layout/model/StringAttributes.h"
 #include "layout/model/TAttributes.h"
 

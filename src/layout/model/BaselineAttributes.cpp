@@ -1,3 +1,4 @@
+// Parses the baseline attributes of a text.
 #include "layout/model/StringAttributes.h"
 #include "layout/model/TAttributes.h"
 

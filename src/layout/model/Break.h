@@ -1,4 +1,4 @@
-// How much of a text fits into a width.
+// The result of a line break search: how much of a text fits into a width.
 #pragma once
 
 #include <functional>
@@ -7,10 +7,10 @@
 
 enum BreakFlags : uint8_t {
   kBreakNowhere = 0x01,           // the rest of the line fits
-  kBreakRequired = 0x02,          // after a character that ends lines, which is counted
+  kBreakRequired = 0x02,          // a mandatory break, after a character that is counted
   kBreakTabs = 0x04,              // there were tabs
   kBreakSpecialWidths = 0x08,     // there were runs that take their width when they stand in a line
-  kBreakInCluster = 0x10,         // between glyphs that would be others if they were parted
+  kBreakInCluster = 0x10,         // inside a cluster: unsafe to break
   kBreakNotAcceptedWhole = 0x20,  // left by the caller's function
   kBreakTracking = 0x40,          // the line has tracking
   kBreakMoreTabs = 0x80,          // the search stopped at a tab, and can be taken up there

@@ -21,7 +21,7 @@ struct GlyphEntry {
   DRSize advance;
   uint32_t props = 0;
   PLIndex stringIndex = 0;
-  PLIndex attachmentCount = 0;  // characters after its own that the glyph stands for too
+  PLIndex attachmentCount = 0;  // further characters that it stands for, as a ligature does
   DRPoint origin;               // offset from the pen
   friend bool operator==(const GlyphEntry&, const GlyphEntry&) = default;
 };
@@ -68,7 +68,7 @@ struct _QLGlyphStorage : PLObject {
   virtual void moveGlyphs(PLRange from, PLIndex to) = 0;  // the ranges may overlap
   virtual void sync() {}
 
-  // A stack beside the glyphs, for turning some of them round.
+  // A stack beside the glyphs, for reordering them.
   virtual void initGlyphStack(PLIndex capacity) = 0;
   virtual void pushGlyph(PLIndex index) = 0;
   virtual void popGlyph(PLIndex index) = 0;

@@ -18,7 +18,7 @@ bool HasGlyphFor(const TRun& run, PLIndex character) {
 TRun* TLine::Neighbour(const TRun& run, int direction) const {
   TRun* const linked = direction < 0 ? run.previous : run.next;
   const PLIndex character = direction < 0 ? run.stringRange.location - 1 : run.stringRange.end();
-  // Shaping may have exchanged the glyphs of linked runs.
+  // Shaping may have reordered glyphs across linked runs.
   if (IsLinked() && linked && linked->stringRange.contains(character)) return linked;
   const PLIndex index = FindRunWithCharIndex(character);
   return Holds(index, character) ? &RunAt(index) : nullptr;
@@ -41,7 +41,7 @@ bool TLine::BequeathCharacters(TRun& run) {
     heir->IncrementAttachCountForChar(range.end() - 1, end - range.end());
     range.length = end - range.location;
   }
-  // Where glyphs of several runs have changed places, the characters of one lie among those of another.
+  // Where glyphs were reordered across runs, the characters of one lie among those of another.
   for (PLIndex character = firstCommon; character < endOfCommon; ++character) {
     if (HasGlyphFor(*heir, character)) continue;
     heir->storageRange.DetachStorageIfShared();

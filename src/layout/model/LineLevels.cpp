@@ -1,4 +1,4 @@
-// What bidirectional text does to the runs of a line: levels, and orders that are not that of the text.
+// The bidi levels of a line's runs, and splitting runs for reordering.
 #include <algorithm>
 #include <limits>
 

@@ -1,4 +1,4 @@
-// How large a line is, and what its runs ask of those who finish and draw it.
+// The metrics of a line, and the flags that its runs set for finishing and drawing it.
 #include <algorithm>
 #include <limits>
 

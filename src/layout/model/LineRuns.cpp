@@ -1,4 +1,4 @@
-// The run list of a line, and the chain of its runs in the order of the text.
+// The run list of a line, and the chain of its runs in logical order.
 //
 // While a line is built its runs are only listed; they are linked once they are complete. Later changes keep
 // up both.
@@ -24,8 +24,13 @@ void TLine::SetRunArray(const PLArray* runs) {
   for (const PLTypeRef object : *runs)
     if (const auto* run = PLCast<QLRun>(object)) AppendRun(PLShare(run));
   if (fRuns.empty()) return;
-  const PLIndex start = RunAt(0).stringRange.location;
-  fStringRange = {start, RunAt(RunCount() - 1).stringRange.end() - start};
+  // Not from the first run to the last: the runs of a right-to-left line come in visual order.
+  PLIndex start = RunAt(0).stringRange.location, end = start;
+  for (const QLRun* run : fRuns) {
+    start = std::min(start, run->run().stringRange.location);
+    end = std::max(end, run->run().stringRange.end());
+  }
+  fStringRange = {start, end - start};
 }
 
 void TLine::AppendRun(TPLRef<QLRun> run) {
@@ -116,7 +121,7 @@ void TLine::LinkRuns() {
   }
 }
 
-// Entry i is the list position of the run that comes i-th in the text.
+// Entry i is the list position of the run that comes i-th in logical order.
 void TLine::LinkRunsWithOrder(TInlineVector<PLIndex, 30>& order) {
   if (order.size() != fRuns.size()) return;
   for (size_t i = 0; i < order.size(); ++i) {

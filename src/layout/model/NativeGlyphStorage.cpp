@@ -1,3 +1,4 @@
+// The glyph storage whose arrays the library owns.
 #include <algorithm>
 #include <atomic>
 #include <cstring>

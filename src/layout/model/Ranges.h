@@ -1,4 +1,4 @@
-// Ranges of characters and glyphs, set against each other.
+// Intersection, union and limits of character and glyph ranges.
 #pragma once
 
 #include <plinth/PLBase.h>

@@ -1,7 +1,7 @@
-// From the characters of a run to its glyphs and back.
+// Maps the characters of a run to its glyphs and back.
 //
-// Most glyphs stand where they would if every character had one, so that place is looked at first. Otherwise
-// string indices that follow the text are searched by halves, and others from the place where they should be.
+// Most glyphs stand where they would if every character had one, so that index is tried first. Otherwise
+// monotonic string indices are bisected, and others are searched outward from where they should be.
 #include <algorithm>
 
 #include "layout/model/TRun.h"
@@ -12,8 +12,8 @@ constexpr PLIndex kReach = 16;  // how far shaping moves a glyph, but for rare c
 
 }  // namespace
 
-// Positions count the glyphs in the order of the text: from the last one on when the run is right-to-left.
-// The same function takes a position back to its glyph.
+// Positions count the glyphs in logical order: from the last one on when the run is right-to-left. The same
+// function takes a position back to its glyph.
 PLIndex TRun::PositionOfGlyph(PLIndex glyph) const {
   return IsRightToLeft() ? GlyphCount() - 1 - glyph : glyph;
 }

@@ -142,7 +142,7 @@ void TRun::TruncateUnorderedEnd(PLRange range, bool keepsStart, const TCharStrea
   TruncateStorageRange({fromFirstGlyph ? 0 : count - kept, kept});
 }
 
-// --- Joining and turning round
+// --- Joining and reversing
 
 bool TRun::AbsorbFollowingRun(const TRun& following) {
   return storageRange.AbsorbFollowing(following.storageRange);

@@ -112,7 +112,7 @@ class TAttributes {
   const TFont& Font() const { return fFont->object; }
   bool Has(Presence bits) const { return presence & bits; }
 
-  // --- Other fonts (AttributeFonts.cpp)
+  // --- Derived fonts (AttributeFonts.cpp)
   void SetVerticalFont(const QLFont* font);
   void ApplyTateChuYoko();
   bool ApplyTextTransform(const QLFont* font);

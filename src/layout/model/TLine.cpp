@@ -150,7 +150,7 @@ TPLRef<PLDictionary> TLine::CopyDescriptionDictionary(uint32_t options) const {
   description->set(PLSTR("numRuns"), PLNumber::Make(int64_t(RunCount())).get());
   description->set(PLSTR("numGlyphs"), PLNumber::Make(int64_t(fGlyphCount)).get());
   description->set(PLSTR("runs"), runs.get());
-  if (options & TRun::kDescribeMetrics) {
+  if (options & kQLDescriptionMetrics) {
     const auto metrics = PLDictionary::Make({{PLSTR("ascent"), PLNumber::Make(fAscent).get()},
                                              {PLSTR("descent"), PLNumber::Make(fDescent).get()},
                                              {PLSTR("leading"), PLNumber::Make(Leading()).get()},

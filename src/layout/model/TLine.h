@@ -1,4 +1,4 @@
-// A line: runs in visual order, linked among themselves in the order of their text.
+// A line: runs in visual order, linked among themselves in logical order.
 #pragma once
 
 #include <quillet/QLLine.h>
@@ -89,7 +89,7 @@ class TLine {
   bool AbsorbRunFollowing(PLIndex index);
   bool AttachToPreviousRun(PLIndex index, PLIndex characters);
 
-  // --- Order and levels
+  // --- Order and bidi levels
   void LinkRuns();
   void LinkRunsWithOrder(TInlineVector<PLIndex, 30>& order);
   PLIndex SetLevelRange(PLRange range, uint8_t level, TRun::SubrangingStyle style);
@@ -161,7 +161,7 @@ class TLine {
   double GetWidthOfRuns(PLIndex count) const;  // of the first ones from the left
   void CachePositions() const;
 
-  // --- What hangs over the margins, and white space at the ends (LineHangers.cpp, Whitespace.cpp)
+  // --- Hanging punctuation, and white space at the ends (LineHangers.cpp, Whitespace.cpp)
   // The options may be null: then each paragraph has its own.
   std::pair<PLIndex, double> GetLeftHangersGlyphCountAndWidth(const uint64_t* options) const;
   std::pair<PLIndex, double> GetRightHangersGlyphCountAndWidth(const uint64_t* options) const;
@@ -176,8 +176,8 @@ class TLine {
   std::pair<PLRange, double> GetVisibleGlyphRangeAndWidth() const;  // without white space at the end
   PLRange GetUnanchoredGlyphRange(PLRange glyphs) const;            // those that no tab holds in place
 
-  // --- Characters and their places (GlyphClusters.cpp, CaretList.cpp, CaretOffsets.cpp, CaretPaths.cpp)
-  // The glyphs that go together with one character, and all characters that they stand for.
+  // --- Clusters and carets (GlyphClusters.cpp, CaretList.cpp, CaretOffsets.cpp, CaretPaths.cpp)
+  // The glyph cluster of one character, and all characters that they stand for.
   struct Cluster {
     PLRange characters;
     PLRange glyphs;  // of the line, from the left
@@ -191,14 +191,14 @@ class TLine {
   const std::vector<CaretInfo>& GetCarets() const;  // from the left
   struct Offsets {
     double primary;
-    double secondary;  // another one where the direction of the text changes
+    double secondary;  // another one at a bidi boundary
   };
   Offsets CharIndexToOffsets(PLIndex character) const;
   PLIndex PositionToCharIndex(DRPoint position) const;
   TPLRef<DRPath> CopyCaretPath(PLIndex character) const;
   TPLRef<DRPath> CopyHighlightPath(PLRange characters) const;
 
-  // --- Marks that no base has taken in yet (UncombinedMarks.cpp)
+  // --- Uncombined marks (UncombinedMarks.cpp)
   PLRange GetNextUncombinedCharRange(PLIndex from, bool* hasBase, int* direction) const;
   bool GetMappedCharsInRange(PLRange range, TInlineVector<PLIndex, 30>& characters) const;
 

@@ -1,6 +1,7 @@
 #include "layout/model/TRun.h"
 
 #include <quillet/QLFontDescriptor.h>
+#include <quillet/QLLine.h>
 
 #include <algorithm>
 
@@ -191,7 +192,7 @@ TPLRef<PLString> TRun::DebugDescription() const {
 }
 
 TPLRef<PLDictionary> TRun::CopyDescriptionDictionary(uint32_t options) const {
-  const bool withNames = options & kDescribeGlyphNames;
+  const bool withNames = options & kQLDescriptionGlyphNames;
   TPLMutableDictionary description;
   const auto set = [&](const PLString* key, const TPLRef<const PLObject>& value) {
     if (value) description->set(key, value.get());
@@ -219,7 +220,7 @@ TPLRef<PLDictionary> TRun::CopyDescriptionDictionary(uint32_t options) const {
       });
     }
   }
-  if (options & kDescribeMetrics) {
+  if (options & kQLDescriptionMetrics) {
     const Positions* const places = GetPositions();
     set(PLSTR("initialAdvance"), DescriptionOf(InitialAdvance()));
     set(PLSTR("cachedOffset"), DescriptionOf(places ? places->offset : DRSize()));

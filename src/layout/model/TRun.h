@@ -1,4 +1,4 @@
-// Glyphs with one set of attributes: a stretch of a line's text and the window onto its glyphs.
+// A run: glyphs with one set of attributes, as a range of a line's text and a window onto a glyph storage.
 //
 // Glyph indices count from the window's start, character indices are those of the line's string.
 #pragma once
@@ -67,7 +67,6 @@ class TRun {
   };
 
   // --- What special runs do their own way
-  enum DescriptionOptions : uint32_t { kDescribeGlyphNames = 0x1, kDescribeMetrics = 0x2 };
   virtual TPLRef<PLDictionary> CopyDescriptionDictionary(uint32_t options) const;
   virtual void DrawGlyphs(DRContext* context, PLRange range) const;
   virtual TPLRef<DRPath> CopyPath() const;
@@ -167,7 +166,7 @@ class TRun {
   void DrawBackground(DRContext* context, PLRange range, const TAttributes* attributes,
                       BackgroundPlace place) const;
 
-  // --- Marks that no base has taken in yet (geometry/UncombinedMarks.cpp)
+  // --- Uncombined marks (geometry/UncombinedMarks.cpp)
   // The next ones with their base, if they have one. Length 0: there are none, and the search ended there.
   PLRange GetNextUncombinedCharRange(PLIndex from, bool* hasBase) const;
   PLIndex GetLeadingUncombinedCharCount() const;
@@ -186,7 +185,7 @@ class TRun {
   int32_t scriptCode = -1;        // as shaping decided it
   TCopiedPtr<RareData> rareData;
 
-  // The glyphs' places in the line, made once by the line.
+  // The glyphs' positions in the line, computed once by the line.
   struct Positions {
     std::vector<DRPoint> points;
     DRSize offset;

@@ -1,4 +1,4 @@
-// The functions that measure what stands in a line in place of text.
+// Run delegates: a client's callbacks for the ascent, descent and width of an inline object.
 #pragma once
 
 #include <quillet/QLRunDelegate.h>

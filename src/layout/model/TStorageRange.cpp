@@ -19,7 +19,7 @@ bool HasProp(const _QLGlyphStorage& storage, PLRange range, uint32_t prop) {
   return std::any_of(first, first + range.length, [=](uint32_t props) { return props & prop; });
 }
 
-// Glyphs of their characters would be as wide as a space, which stands in for them.
+// Their characters are mapped to the space glyph, whose advance they must not get.
 constexpr uint32_t kWithoutAdvance = kGlyphLineBreak | kGlyphDeleted;
 
 }  // namespace
@@ -289,7 +289,7 @@ std::optional<double> TStorageRange::GetOriginalFinalAdvanceWidth() const {
   return fExtraSpace->originalLastAdvance;
 }
 
-// --- Ink
+// --- Ink bounds
 
 DRRect TStorageRange::GetImageBounds(const TFont& font, DRContext* context, PLRange range,
                                      const DRPoint* positions, const DRSize* scales) const {

@@ -1,4 +1,4 @@
-// Whether a text is Arabic that kashidas can make longer.
+// Whether a text is Arabic that kashidas can justify.
 #include <quillet/QLFont.h>
 #include <quillet/QLLine.h>
 #include <quillet/QLStringAttributes.h>
@@ -32,7 +32,7 @@ TPLRef<QLFont> CopyFontWithKashidas() {
   return serves(font) ? font : nullptr;
 }
 
-// A font that stands in may have other scripts too, which don't count.
+// A fallback font may have other scripts too, which don't count.
 TPLRef<PLCharacterSet> CopyNonArabicCharacters(const TFont& font) {
   const auto ofFont = font.GetBaseFont()->CopyCharacterSet();
   if (!ofFont) return nullptr;

@@ -1,4 +1,5 @@
-// Checks that the glyphs of a client's runs stand for all their characters, each for its own.
+// Validates a client's runs: every character must belong to exactly one glyph, by string index and attachment
+// count.
 #include <algorithm>
 #include <unordered_set>
 

@@ -29,7 +29,7 @@ std::shared_ptr<const TAttributes> GetCachedAttributes(const PLDictionary* dicti
 }
 
 void CacheAttributes(const PLDictionary* dictionary, std::shared_ptr<const TAttributes> attributes) {
-  // How many digits stand side by side depends on the text too.
+  // The digit count of tate-chu-yoko depends on the text too.
   if (!dictionary || dictionary->contains(kQLHorizontalInVerticalFormsAttributeName)) return;
   if (attributes->Has(TAttributes::kHasEncapsulation)) return;  // its properties may be set anew
   auto* const slot = GetSlot();

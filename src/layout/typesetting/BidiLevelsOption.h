@@ -1,4 +1,4 @@
-// A client's function for embedding levels, as an option of typesetters.
+// A client's callback for bidi embedding levels, as an option of typesetters.
 #pragma once
 
 #include <quillet/QLTypesetter.h>

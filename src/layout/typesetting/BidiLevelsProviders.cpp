@@ -1,4 +1,4 @@
-// Levels by the Unicode Bidirectional Algorithm, for text that nobody gave them for.
+// Bidi levels by the Unicode Bidirectional Algorithm (UAX #9), for text whose client gives none.
 #include <quillet/QLStringAttributes.h>
 #include <unicode/ubidi.h>
 

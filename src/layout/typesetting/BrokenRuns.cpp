@@ -1,4 +1,4 @@
-// A line that begins or ends between characters that share glyphs gets new glyphs there.
+// Reshapes the edges of a line that begins or ends where it is unsafe to break, as inside a ligature.
 #include <algorithm>
 
 #include "core/TCharStreamIterator.h"
@@ -72,7 +72,7 @@ void EncodeAgain(const TypesetterContext& context, const TLine& source, PLRange 
   line.SetStringRange(range);
   line.LinkRuns();
 
-  // The level was found with the text around it, which decides on digits for one.
+  // The bidi level was resolved with the text around it, which decides on digits for one.
   const uint8_t level = inTextOrder[0]->storageRange.Level();
   const TypesetterContext own{.line = line,
                               .text = context.text,

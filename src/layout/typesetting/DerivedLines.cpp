@@ -1,4 +1,5 @@
-// Lines that are made of other lines or of their runs. The others stay as they are.
+// Lines derived from other lines or their runs: parts, hyphenated lines, lines with other attributes. The
+// source stays as it is.
 #include <quillet/QLLine.h>
 
 #include <algorithm>
@@ -58,7 +59,7 @@ TPLRef<QLRun> CreateHyphenRun(const PLString* hyphen, const TRun& before, PLRang
   run.storageRange.DetachStorage();
   run.storageRange.Storage()->puntStringIndices({0, run.GlyphCount()}, characters.location);
   run.stringRange = characters;
-  // Its own direction, but a level at which it stays behind the text when parts of the line are put in order.
+  // Its own direction, but a bidi level at which it stays behind the text when the line is reordered.
   const uint8_t level = before.storageRange.Level();
   run.storageRange.SetLevel(uint8_t(level + ((level ^ run.storageRange.Level()) & 1)));
   run.EnsureRareData().extraObject = PLStringImmutableCopy(hyphen);

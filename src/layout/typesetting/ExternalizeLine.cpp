@@ -1,4 +1,4 @@
-// The last touch before a line goes to a client.
+// Prepares a line for a client: hides deleted glyphs and folds glyph origins into advances.
 #include "layout/typesetting/TTypesetter.h"
 
 namespace {
@@ -24,8 +24,8 @@ void MarkDeletedGlyphs(TStorageRange& glyphs) {
   }
 }
 
-// Glyphs stay where they are drawn, by their advances alone: a glyph that stands apart from the pen is
-// reached by the advance before it, and its own advance leads back.
+// Glyphs stay where they are drawn, by their advances alone: a glyph that is offset from the pen is reached
+// by the advance before it, and its own advance leads back.
 void TurnOriginsIntoAdvances(TRun& run) {
   TStorageRange& glyphs = run.storageRange;
   glyphs.DetachStorage();

@@ -1,4 +1,5 @@
-// Encodes text with a font, and what the font lacks with others.
+// Font fallback during encoding: encodes text with a font, and the clusters that the font lacks with its
+// cascade.
 #include <unicode/uchar.h>
 
 #include <atomic>
@@ -247,7 +248,7 @@ uint32_t TGlyphEncoder::FallBack(Piece& piece, PLRange cluster) {
                         piece.presentationAware);
 }
 
-// Characters go to another font with all of their cluster, so that marks stay with their letters. When that
+// Characters go to a fallback font with all of their cluster, so that marks stay with their bases. When that
 // did not help once, only what is missing goes.
 TGlyphEncoder::Gap TGlyphEncoder::FindGap(const Piece& piece, PLRange cluster) {
   const TRun& run = piece.run;

@@ -1,4 +1,4 @@
-// Where the room for a line ends.
+// The graphical break: where a line is full, regardless of break opportunities.
 //
 // The advances of the paragraph line tell it for most text. Where they don't, because a line has other glyphs
 // or other widths when it stands alone, lines are built and measured.
@@ -112,8 +112,8 @@ class GraphicalBreak {
     return limit;
   }
 
-  // Glyphs change where a line is cut through them, and tabs where it is cut through the column behind them.
-  // They may then need more room.
+  // Glyphs are reshaped where a line is cut through a cluster, and tabs change where it is cut through the
+  // column behind them. They may then need more room.
   Break WithOwnGlyphs(const Break& found) {
     Break exact;
     for (PLIndex count = found.count; count > 0; count = std::min(exact.count, count - 1)) {

@@ -1,4 +1,5 @@
-// Text whose attributes name its glyphs, and text that stands for pictures.
+// Encodes text whose glyphs do not come from the 'cmap': glyph infos, imposed glyphs, and placeholders for
+// run delegates and images.
 #include <quillet/QLStringAttributes.h>
 
 #include <numeric>
@@ -94,7 +95,7 @@ bool TGlyphEncoder::EncodePlaceholder(const TPLRef<QLRun>& object) {
   return true;
 }
 
-// A picture for each cluster, at its first character.
+// An image for each cluster, at its first character.
 uint32_t TGlyphEncoder::EncodeEmojiImages(const TPLRef<QLRun>& object) {
   const PLRange range = object->run().stringRange;
   SetStringIndices(range);

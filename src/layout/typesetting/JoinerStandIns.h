@@ -1,4 +1,4 @@
-// Glyphs for the joiners that a font lacks, for as long as text is shaped.
+// Puts the space glyph in place of a ZWJ or ZWNJ that a font lacks, for as long as text is shaped.
 #pragma once
 
 #include "shaping/TRunGlue.h"

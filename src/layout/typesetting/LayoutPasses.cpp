@@ -1,5 +1,4 @@
-// What happens to glyphs once they are encoded: first they are exchanged and brought in order, then they get
-// their places.
+// The passes after encoding: bidi reordering and shaping, then positioning.
 #include "layout/typesetting/JoinerStandIns.h"
 #include "layout/typesetting/SplitSyllables.h"
 #include "layout/typesetting/TBidiEngine.h"
@@ -18,8 +17,8 @@ void TTypesetter::FinishRuns(const TypesetterContext& context, TLine& line, uint
   FinishLayout(context, glyphs, encodingFlags, changed);
 }
 
-// The view of the glyphs goes stale whenever runs are split or change places. Marks that could not be
-// resolved stay in the flags, for positioning.
+// The view of the glyphs goes stale whenever runs are split or reordered. Marks that could not be resolved
+// stay in the flags, for positioning.
 bool TTypesetter::FinishEncoding(const TypesetterContext& context, TRunGlue& glyphs,
                                  uint32_t& encodingFlags) {
   TLine& line = glyphs.Line();
@@ -35,7 +34,7 @@ bool TTypesetter::FinishEncoding(const TypesetterContext& context, TRunGlue& gly
   if (mayReorder && (context.bidiOptions || encodingFlags & kEncodingHasRightToLeft)) {
     TBidiEngine(*GetLevelsProvider(context), context.text).ReorderGlyphs(line);
     glyphs = TRunGlue(line);
-    changed = true;  // brackets that were turned round may have another width
+    changed = true;  // mirrored brackets may have another width
   }
   bool needsShaping = encodingFlags & kEncodingNeedsShaping;
   if (encodingFlags & kEncodingHasMarks) {

@@ -93,7 +93,7 @@ void TLine::CopyUnorderedRuns(const TLine& source) {
   if (!LinkRunsByText()) SetFlag(kLineOutOfStringOrder);
 }
 
-// Whether the runs are listed in the order of their text too.
+// Whether the runs are listed in logical order too.
 bool TLine::LinkRunsByText() {
   TInlineVector<PLIndex, 30> order(fRuns.size());
   std::iota(order.begin(), order.end(), 0);

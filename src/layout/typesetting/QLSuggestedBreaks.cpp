@@ -1,4 +1,4 @@
-// The public functions that say where to end a line.
+// The public functions that suggest line and cluster breaks.
 #include <quillet/QLTypesetter.h>
 
 #include "layout/typesetting/TTypesetter.h"

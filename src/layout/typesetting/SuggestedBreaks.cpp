@@ -1,4 +1,4 @@
-// Where to end a line: after a word, or at least between characters.
+// Line breaking: at the last break opportunity (UAX #14) that fits, or else at a cluster boundary.
 #include <algorithm>
 #include <limits>
 
@@ -37,8 +37,8 @@ PLIndex DecomposeLastChars(const TypesetterContext& context, PLIndex start, PLIn
   return count;
 }
 
-// The last opportunity that the language gives within the characters that fit, but none inside a ruby base
-// that the next line can have whole.
+// The last break opportunity within the characters that fit, but none inside a ruby base that the next line
+// can have whole.
 PLIndex FindLineBreak(const TypesetterContext& context, PLIndex start, const Break& fitting) {
   if (!HasText(context.line)) return fitting.count;
   const TAttributes* const attributes = context.line.GetAttributesAtCharIndex(start + fitting.count);
@@ -72,7 +72,7 @@ Break SuggestLineBreak(const TypesetterContext& context, PLIndex start, double w
   return WithinLine(context, start, found, accepts);
 }
 
-// Composed characters stay whole, even one that is wider than the line.
+// Grapheme clusters stay whole, even one that is wider than the line.
 PLIndex SnapToCluster(const TCharStream& text, PLIndex start, const Break& fitting) {
   if (fitting.count == 0) return 0;
   const PLIndex end = start + fitting.count;

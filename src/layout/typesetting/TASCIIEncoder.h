@@ -1,4 +1,4 @@
-// The short way from Latin text to glyphs: a table of the font has all that there is to know.
+// The fast path for encoding Latin-1 text: glyphs, advances and properties come from a cache of the font.
 #pragma once
 
 #include "core/TCharStreamIterator.h"

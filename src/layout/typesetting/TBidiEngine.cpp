@@ -89,7 +89,7 @@ bool TBidiEngine::ReorderGlyphsInDirectionRange(TLine& line, PLRange range, QLWr
   return hasLevels;
 }
 
-// Answers how many characters behind the range took the level too.
+// Answers how many characters behind the range took the bidi level too.
 PLIndex TBidiEngine::NewLevelRun(TLine& line, PLRange range, uint8_t level) {
   if (level == 0) return 0;
   if (level & 1) {
@@ -104,7 +104,7 @@ PLIndex TBidiEngine::NewLevelRun(TLine& line, PLRange range, uint8_t level) {
   return line.SetLevelRange(range, level, TRun::SubrangingStyle::Window);
 }
 
-// Of characters that face a direction, as brackets do. The glyphs are still in text order.
+// Bidi mirroring (UAX #9, L4). The glyphs are still in logical order.
 void TBidiEngine::MirrorGlyphs(TRun& run, PLRange range) const {
   const ShapingType type =
       run.Font().GetBaseFont() ? run.Font().GetBaseFont()->GetShapingType() : ShapingType::None;

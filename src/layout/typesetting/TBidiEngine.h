@@ -1,4 +1,4 @@
-// Puts the glyphs of right-to-left text in the order in which they stand on the page.
+// Applies bidi levels to a line: reverses and mirrors the glyphs of right-to-left runs.
 #pragma once
 
 #include "layout/model/TLine.h"
@@ -8,7 +8,8 @@ class TBidiEngine {
  public:
   TBidiEngine(TBidiLevelsProvider& levels, const TCharStream& text) : fLevels(levels), fText(text) {}
 
-  // Splits runs where the level changes and turns their glyphs round, while the runs stay in text order.
+  // Splits runs where the bidi level changes and reverses right-to-left glyphs, while the runs stay in
+  // logical order.
   void ReorderGlyphs(TLine& line);
 
  private:

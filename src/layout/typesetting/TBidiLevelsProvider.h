@@ -1,4 +1,4 @@
-// Where the embedding levels of a text come from.
+// The sources of a text's bidi embedding levels.
 #pragma once
 
 #include <quillet/QLParagraphStyle.h>
@@ -61,5 +61,5 @@ class TForcedBidiLevelsProvider final : public TBidiLevelsProvider {
   std::vector<uint8_t> fLevels;
 };
 
-// The direction of paragraphs that have none themselves. Natural when nobody set one.
+// The base direction of paragraphs that have none themselves. Natural when nobody set one.
 QLWritingDirection GetDefaultWritingDirection();

@@ -21,9 +21,8 @@ bool AsksForRightToLeft(const TAttributes& attributes) {
 
 // Other than the one that all advances have at first.
 std::optional<uint32_t> StyleToMeasureWith(const TAttributes& attributes) {
-  constexpr uint32_t kUnfittedFractions = 5;
   const auto style = attributes.GetRenderingStyle();
-  return style && (*style & kUnfittedFractions) != kUnfittedFractions ? style : std::nullopt;
+  return style && (*style & kQLRenderingStyleDefault) != kQLRenderingStyleDefault ? style : std::nullopt;
 }
 
 }  // namespace

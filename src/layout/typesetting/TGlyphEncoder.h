@@ -1,4 +1,4 @@
-// Turns text with one set of attributes into runs of glyphs.
+// Encoding: maps text with one set of attributes to runs of nominal glyphs, with font fallback.
 //
 // One encoder serves one layout. Its storage has a slot for each unit of the text, at the unit's index; once
 // runs are in the line, slots that have no glyph of their own leave it.
@@ -14,7 +14,7 @@
 
 class TGlyphEncoder {
  public:
-  // Other fonts, for characters that the font lacks.
+  // Whether fallback fonts are used for characters that the font lacks.
   enum class Fallbacks : uint32_t { Allowed = 0, None = 1 };
 
   TGlyphEncoder(_QLNativeGlyphStorage& storage, const TCharStream& text, TLine& line)
@@ -26,15 +26,15 @@ class TGlyphEncoder {
  private:
   using DeletionList = TInlineVector<PLIndex, 30>;
 
-  // What a search for fonts shares over all the runs that it makes of one.
+  // What font fallback shares over all the runs that it makes of one.
   struct Search {
     const Fallbacks fallbacks;
     const TPLRef<PLString> language;
     const PLIndex firstRun;               // in the line
     std::optional<TFontCascade> cascade;  // made when the first character is missing
-    DeletionList deleted;                 // slots of second halves of surrogate pairs
+    DeletionList deleted;                 // slots of low surrogates
   };
-  // How far missing characters are widened before they are encoded.
+  // How far missing characters are widened to their cluster before they are encoded.
   enum class ClusterMatching : uint32_t { None = 0, Whole = 1, First = 2, Everything = 3 };
   struct Piece;
   struct Gap;
@@ -51,8 +51,8 @@ class TGlyphEncoder {
   bool EncodePlaceholder(const TPLRef<QLRun>& run);
   uint32_t EncodeEmojiImages(const TPLRef<QLRun>& run);
 
-  // --- Other fonts for what a font lacks (FontFallback.cpp)
-  // The cascade's font is the one that others are looked for instead of.
+  // --- Font fallback (GlyphEncoderGaps.cpp)
+  // The cascade's font is the one that fallbacks are sought for.
   uint32_t RunUnicodeEncoderRecursively(unsigned depth, TPLRef<QLRun> run, const QLFont* cascadeFont,
                                         Search& search, ClusterMatching matching, bool presentationAware);
   uint32_t EncodeWithOwnFont(Piece& piece, PLRange cluster);
@@ -76,7 +76,7 @@ class TGlyphEncoder {
   const TCharStream& fText;
   TCharStreamIterator fCharacters;
   TLine& fLine;
-  // Characters (start and length) that were looked for once instead of a font (its hash), whether or not with
-  // an eye on their presentation.
+  // Characters (start and length) for which a fallback for a font (its hash) was sought already, with or
+  // without regard to emoji presentation.
   std::set<std::tuple<PLIndex, PLIndex, uint64_t, bool>> fTried;
 };

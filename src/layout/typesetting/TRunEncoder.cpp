@@ -25,7 +25,7 @@ TPLRef<const PLObject> TRunEncoder::Encode(_QLGlyphStorage* storage, PLRange gly
   return options & kQLRunReordersGlyphs ? ReorderGlyphs(object, options) : object;
 }
 
-// The levels split the run where they change.
+// The run is split where its bidi level changes.
 TPLRef<const PLObject> TRunEncoder::ReorderGlyphs(const TPLRef<QLRun>& run, uint32_t options) const {
   const PLRange text = run->run().stringRange;
   if (!TTypesetter::CanLayout(options & kQLRunAllowsUnboundedLayout, text.length)) return run;
@@ -39,7 +39,7 @@ TPLRef<const PLObject> TRunEncoder::ReorderGlyphs(const TPLRef<QLRun>& run, uint
   line.SetStringRange(text);
   line.LinkRuns();
   TBidiEngine(provider, *stream).ReorderGlyphs(line);
-  // The runs get their places from the line that they are for, and this one is not it.
+  // The runs get their positions from the line that they are for, and this one is not it.
   for (PLIndex i = 0; i < line.RunCount(); ++i) {
     TRun& part = line.RunAt(i);
     part.line = nullptr;

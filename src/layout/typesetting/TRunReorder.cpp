@@ -24,7 +24,8 @@ void TRunReorder::ReorderRuns(TBidiLevelsProvider& levels, TLine& line) {
   if (isRightToLeft) line.SetFlag(TLine::kLineRightToLeftParagraph);
 }
 
-// From the highest level to the lowest odd one, all that stands at it or above is turned round.
+// UAX #9, L2: from the highest level to the lowest odd one, each sequence of runs at that level or above is
+// reversed.
 void TRunReorder::ReorderRuns(TLine& line) {
   int highest = 0, lowestOdd = 63;
   for (PLIndex i = 0; i < line.RunCount(); ++i) {

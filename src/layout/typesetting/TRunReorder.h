@@ -6,7 +6,7 @@
 
 struct TRunReorder {
   static void ReorderRuns(TBidiLevelsProvider& levels, TLine& line);
-  static void ReorderRuns(TLine& line);  // by the levels that the runs have
+  static void ReorderRuns(TLine& line);  // by their bidi levels
 
  private:
   // The next runs together that have the level or a higher one; they begin at the run count when there are

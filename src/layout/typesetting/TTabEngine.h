@@ -1,4 +1,4 @@
-// Makes tabs as wide as the way to their stops.
+// Sets the advances of tabs, so that the text behind them aligns at the tab stops.
 #pragma once
 
 #include "layout/model/TLine.h"

@@ -1,4 +1,5 @@
-// Lays a whole text out as one paragraph line. Lines that are handed out are copies of parts of it.
+// The typesetter: lays a whole text out as one paragraph line. Lines that are handed out are copies of parts
+// of it.
 #pragma once
 
 #include <quillet/QLTypesetter.h>
@@ -57,11 +58,11 @@ class TTypesetter : public TLine {
                                    PLIndex* tabOverflow = nullptr);
   static PLIndex GetTabOverflowIndex(const TLine& line, PLIndex start, double offset);  // -1: none
 
-  // Where the room ends, wherever that is in a word (GraphicalBreak.cpp).
+  // Where the line is full, regardless of break opportunities (GraphicalBreak.cpp).
   static Break FindGraphicalBreak(const TypesetterContext& context, PLIndex start, double width,
                                   double offset, const BreakAcceptance& accepts);
 
-  // --- From characters in runs to glyphs in their places (LayoutPasses.cpp)
+  // --- Bidi, shaping and positioning (LayoutPasses.cpp)
   static void FinishRuns(const TypesetterContext& context, TLine& line, uint32_t encodingFlags);
   static void FinishClientRuns(const TypesetterContext& context, TLine& line);
   static bool FinishEncoding(const TypesetterContext& context, TRunGlue& glyphs, uint32_t& encodingFlags);

@@ -51,8 +51,8 @@ uint32_t TUnicodeEncoder::Encode(const TFont& font, const PLString* language, PL
   return fFlags;
 }
 
-// Returns how much of the text the cache serves: a character with a selector needs more than one look-up, and
-// lone surrogates are none at all.
+// Returns how much of the text the cache serves: a character with a variation selector needs more than one
+// look-up, and lone surrogates are none at all.
 PLIndex TUnicodeEncoder::EncodeFromCache(const TFont& font, std::u16string_view text, PLIndex start) {
   TBMPDataCache::Iterator cache(font.GetBaseFont()->AcquireBMPDataCache());
   const double scale = font.GetScaledMatrix().a;

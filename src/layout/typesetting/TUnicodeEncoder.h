@@ -1,4 +1,4 @@
-// Turns text in any script into glyphs of a font, and notes what kind of characters it has.
+// Maps text in any script to a font's nominal glyphs, and notes the properties of its characters.
 #pragma once
 
 #include "core/TCharStreamIterator.h"
@@ -11,11 +11,12 @@ class TUnicodeEncoder {
   using DeletionList = TInlineVector<PLIndex, 30>;
 
   // The storage has a slot for each unit, at the unit's index. Slots that will have no glyph of their own,
-  // those of second halves of surrogate pairs, go into the list.
+  // those of low surrogates, go into the list.
   TUnicodeEncoder(TCharStreamIterator& characters, _QLNativeGlyphStorage& storage, DeletionList& deleted)
       : fCharacters(characters), fStorage(storage), fDeleted(deleted) {}
 
-  // Aware of presentation, it leaves a selector for the other one unmapped. Returns EncodingFlags.
+  // Aware of emoji presentation, it leaves a variation selector for the other presentation unmapped. Returns
+  // EncodingFlags.
   uint32_t Encode(const TFont& font, const PLString* language, PLRange range, bool presentationAware);
   bool HasTabs() const { return fProps & kCharacterIsTab; }
 

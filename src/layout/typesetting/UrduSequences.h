@@ -1,5 +1,5 @@
-// Urdu among other text of the user interface is set in the style that its readers expect, which is not that
-// of Arabic.
+// Finds Urdu words in UI text, to set them in the Nastaliq style that their readers expect instead of that of
+// Arabic.
 #pragma once
 
 #include <functional>

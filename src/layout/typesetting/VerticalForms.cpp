@@ -1,5 +1,5 @@
-// In lines that run down the page ideographs stand upright and letters lie on their side. Runs are split
-// between the two, and each part gets the font that has its forms.
+// Vertical orientation (UAX #50): in vertical lines ideographs stand upright and Latin letters are rotated.
+// Runs are split between the two, and each part gets the font that has its forms.
 #include <quillet/QLFont.h>
 #include <quillet/QLFontDescriptor.h>
 #include <quillet/QLStringAttributes.h>
@@ -17,7 +17,7 @@ namespace {
 
 constexpr uint16_t kVerticalSubstitution = 4, kVerticalForms = 0, kRotatedForms = 2;
 
-// As the Unicode property says it.
+// The Vertical_Orientation property.
 enum class Orientation { Rotated, TransformedRotated, TransformedUpright, Upright };
 constexpr bool IsUpright(Orientation orientation) { return orientation >= Orientation::TransformedUpright; }
 
@@ -77,7 +77,7 @@ class RunTurner {
  public:
   RunTurner(TLine& line, const TCharStream& text) : fLine(line), fText(text), fCharacters(text) {}
 
-  // Splits the run after its first characters of one orientation, and turns those.
+  // Splits the run after its first characters of one orientation, and orients those.
   bool Turn(PLIndex index, const VerticalFonts& fonts) {
     const TRun* run = &fLine.RunAt(index);
     const PLIndex end = run->stringRange.end();
@@ -134,7 +134,7 @@ class RunTurner {
     return true;
   }
 
-  // Without rotated glyphs the line turns those that there are.
+  // Without rotated glyphs in the font, the line rotates the horizontal ones.
   bool LieDown(PLIndex index, const VerticalFonts& fonts) {
     TRun& run = fLine.RunAt(index);
     if (run.attributes.rareData && run.attributes.rareData->digitCount > 0) return SetAcross(index, fonts);
@@ -144,8 +144,9 @@ class RunTurner {
     return true;
   }
 
-  // Digits that the font has in a narrow form keep their horizontal advances, and are turned together when
-  // they are drawn: few fonts have rotated glyphs for them. Others stand upright one by one.
+  // Tate-chu-yoko: digits that the font has in a narrow form keep their horizontal advances, and are rotated
+  // together when they are drawn, since few fonts have rotated glyphs for them. Others stand upright one by
+  // one.
   bool SetAcross(PLIndex index, const VerticalFonts& fonts) {
     TRun& run = fLine.RunAt(index);
     if (run.attributes.rareData->digitCount > 1) run.attributes.ApplyTateChuYoko();

@@ -1,4 +1,4 @@
-// Whether a short text can stand upright in lines that run down the page.
+// Whether a short text is suitable for upright vertical layout.
 #include <quillet/QLTypesetter.h>
 #include <unicode/uregex.h>
 #include <unicode/ustring.h>
@@ -14,7 +14,7 @@ struct CloseExpression {
 };
 using Expression = std::unique_ptr<URegularExpression, CloseExpression>;
 
-// Characters that lie on their side there, or belong to scripts that don't know such lines. ICU's expressions
+// Characters that are rotated there, or belong to scripts that are not written vertically. ICU's expressions
 // hold the text that they are used on, so each use has a copy.
 Expression NonCJKExpression() {
   static const URegularExpression* const expression = [] {

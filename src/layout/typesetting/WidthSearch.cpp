@@ -9,7 +9,7 @@
 
 namespace {
 
-// The glyphs of a run in the order of its characters.
+// The glyphs of a run in logical order.
 class TextOrder {
  public:
   TextOrder(const TRun& run, PLIndex character)
@@ -41,7 +41,7 @@ class TextOrder {
   }
   void MoveTo(PLIndex glyph) { fGlyph = glyph; }
 
-  // Whether a line that ends before the glyph would have other glyphs there than this run.
+  // Whether it is unsafe to break before the glyph.
   bool IsInsideCluster() const {
     if (!HasGlyph()) return false;
     if (fGlyphs.PropsAt(fGlyph) & kGlyphInsertionGroup) return true;
@@ -240,7 +240,7 @@ Break TLine::FindWidthOverflow(PLIndex start, double width, TabMeasurementBehavi
            start + found.count >= run->stringRange.end();
   };
   while (start + found.count < end && goesOn()) {
-    // Shaping exchanges glyphs between runs, so the chain need not lead to the next character.
+    // Shaping reorders glyphs across runs, so the chain need not lead to the next character.
     const PLIndex first = start + found.count;
     if (IsLinked() && run->next && run->next->stringRange.location == first &&
         run->next->stringRange.length) {

@@ -2,6 +2,7 @@
 
 #include <unistd.h>
 
+#include <filesystem>
 #include <future>
 
 #include "platform/bedrock/KXFileManager.h"
@@ -13,6 +14,7 @@
 namespace {
 
 constexpr const char* kCatalogFile = "/Catalog.plist";
+constexpr uintmax_t kLargestCatalog = 64 << 20;  // it is read whole, and a share may hold anything
 
 const PLArray* AssetsIn(PLTypeRef list) {
   const auto* root = PLCast<PLDictionary>(list);
@@ -21,6 +23,8 @@ const PLArray* AssetsIn(PLTypeRef list) {
 
 // A damaged list never takes the place of the copy.
 bool CopyCatalog(const std::string& source, const std::string& store) {
+  if (std::error_code error; std::filesystem::file_size(source + kCatalogFile, error) > kLargestCatalog)
+    return false;
   const auto bytes = KXFileManager::read(source + kCatalogFile);
   if (!bytes) return false;
   if (bytes == KXFileManager::read(store + kCatalogFile)) return true;
@@ -38,15 +42,30 @@ std::string ALCatalog::SourceFolder() {
 
 bool ALCatalog::HasCopy() { return access((ALAsset::StoreFolder() + kCatalogFile).c_str(), F_OK) == 0; }
 
-// On a queue, because a share that hangs holds whoever reads it.
-bool ALCatalog::Download(std::chrono::milliseconds timeout) {
+SerialQueue& ALCatalog::Queue() {
   static auto& queue = *new SerialQueue("kestrelhq.Assetlane.catalog");
+  return queue;
+}
+
+// On a queue, because a share that hangs holds whoever reads it. Nobody lines up behind a copy that is
+// overdue.
+bool ALCatalog::Download(std::chrono::milliseconds timeout) {
+  static constinit std::mutex lock;
+  static auto& overdue = *new std::future<bool>;
+  const auto hasEnded = [](const std::future<bool>& copy, std::chrono::milliseconds wait) {
+    return copy.wait_for(wait) == std::future_status::ready;
+  };
+  if (const std::lock_guard guard(lock); overdue.valid() && !hasEnded(overdue, {})) return false;
+
   const auto result = std::make_shared<std::promise<bool>>();
   auto isCopied = result->get_future();
-  queue.async([result, source = SourceFolder(), store = ALAsset::StoreFolder()] {
+  Queue().async([result, source = SourceFolder(), store = ALAsset::StoreFolder()] {
     result->set_value(CopyCatalog(source, store));
   });
-  return isCopied.wait_for(timeout) == std::future_status::ready && isCopied.get();
+  if (hasEnded(isCopied, timeout)) return isCopied.get();
+  const std::lock_guard guard(lock);
+  overdue = std::move(isCopied);
+  return false;
 }
 
 std::optional<std::vector<ALAsset>> ALCatalog::Query() {

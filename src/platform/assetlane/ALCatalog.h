@@ -6,9 +6,12 @@
 
 #include "platform/assetlane/ALAsset.h"
 
+class SerialQueue;
+
 struct ALCatalog {
   static std::string SourceFolder();  // empty when there is no catalogue
 
+  static SerialQueue& Queue();  // copies the list
   static bool HasCopy();
   // Copies the list. False when that failed, or has not ended within the time; it then goes on by itself.
   static bool Download(std::chrono::milliseconds timeout);

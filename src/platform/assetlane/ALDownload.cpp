@@ -5,6 +5,7 @@
 #include <sys/stat.h>
 
 #include <cerrno>
+#include <cstdio>
 #include <filesystem>
 
 #include "platform/assetlane/ALCatalog.h"
@@ -38,10 +39,15 @@ class StagingFolder {
 
   const std::string& path() const { return fPath; }
 
+  // An older edition, whose fonts may be registered, is there until the new one is, where the file system
+  // can.
   bool moveTo(const std::string& target) const {
+    if (renameat2(AT_FDCWD, fPath.c_str(), AT_FDCWD, target.c_str(), RENAME_EXCHANGE) == 0) return true;
     std::error_code error;
-    std::filesystem::remove_all(target, error);  // an older edition of the asset
-    return KXFileManager::move(fPath, target);
+    std::filesystem::remove_all(target, error);
+    std::filesystem::rename(fPath, target,
+                            error);  // KXFileManager's way round old file systems is for files only
+    return !error;
   }
 
  private:

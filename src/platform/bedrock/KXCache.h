@@ -1,4 +1,4 @@
-// A named map that may forget: safe to use from several threads, and bounded.
+// A named cache: bounded, and safe to use from several threads.
 #pragma once
 
 #include <memory>

@@ -1,4 +1,4 @@
-// The values of one object by name, on their way into an archive or out of it.
+// A keyed coder: the values of one object by name, on their way into an archive or out of it.
 #pragma once
 
 #include "platform/plinth/PLDictionary.h"

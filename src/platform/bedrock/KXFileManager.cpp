@@ -15,8 +15,6 @@
 
 namespace {
 
-constexpr PLIndex kNoSuchFileToRead = 260;
-
 constinit std::mutex gFoldersLock;
 
 std::string& ChosenFolder(KXDomain domain) {
@@ -35,7 +33,7 @@ bool CouldRead(const std::error_code& error, KXFileManager::Reason reason) {
   const auto text = PLString::MakeUTF8(error.message());
   const auto info =
       PLDictionary::Make({{kPLErrorLocalizedDescriptionKey, text}, {kPLErrorUnderlyingErrorKey, underlying}});
-  *reason = PLMake<PLError>(kPLErrorDomainGeneral, kNoSuchFileToRead, info);
+  *reason = PLMake<PLError>(kPLErrorDomainGeneral, kPLErrorNoSuchFile, info);
   return false;
 }
 

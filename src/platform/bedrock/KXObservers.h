@@ -1,5 +1,4 @@
-// Who wants to know when a named property of an object changes. The object holds this and announces the
-// changes itself.
+// Observers of an object's named properties. The object holds this and announces the changes itself.
 #pragma once
 
 #include <functional>

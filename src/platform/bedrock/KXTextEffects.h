@@ -1,4 +1,4 @@
-// Glyphs drawn by the program itself.
+// Text effects: a program's own drawing of glyphs.
 #pragma once
 
 #include <quillet/QLStringAttributes.h>

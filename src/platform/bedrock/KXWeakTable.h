@@ -1,4 +1,4 @@
-// Objects that are known without being kept alive, found by their address. Safe to use from several threads.
+// A table of weak references, keyed by address. Safe to use from several threads.
 #pragma once
 
 #include <mutex>

@@ -1,5 +1,4 @@
-// Which font shows a character: fontconfig's rules put the fonts into an order, their character sets
-// decide.
+// System-wide font fallback for a character: fontconfig's rules sort the fonts, their character sets decide.
 #pragma once
 
 #include <array>

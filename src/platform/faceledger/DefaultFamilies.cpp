@@ -1,4 +1,4 @@
-// The families that text has when it names none.
+// The default font families, for text that names none.
 
 #include "platform/faceledger/Registry.h"
 #include "platform/plinth/PLPreferences.h"

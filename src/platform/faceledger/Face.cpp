@@ -30,6 +30,11 @@ constexpr NameProperties kNameProperties[] = {
 
 }  // namespace
 
+bool IsItalic(const FcPattern* record) {
+  int slant;
+  return FcPatternGetInteger(record, FC_SLANT, 0, &slant) == FcResultMatch && slant != FC_SLANT_ROMAN;
+}
+
 Face::Face(FcPattern* record, bool isVariable)
     : fRecord(record),
       fFile(TextIn(record, FC_FILE, 0)),

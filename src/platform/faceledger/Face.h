@@ -16,6 +16,8 @@
 #include "platform/plinth/TPublished.h"
 #include "platform/substitutes/SubstitutionTable.h"
 
+bool IsItalic(const FcPattern* record);
+
 // Told by fontconfig's record of the face, so that its file stays closed; only the instances of a
 // variable face must be read from it. The record outlives the face.
 class Face {
@@ -33,6 +35,7 @@ class Face {
   const std::optional<SubstituteFont>& substitute() const { return fSubstitute; }  // what it stands for
   bool isHidden() const;
   bool isColored() const;
+  bool isItalic() const { return IsItalic(fRecord); }  // or oblique; of the face, not of its instances
   bool isLastResort() const { return fPostScriptName == "Tailguard"; }
   const FcCharSet* characters() const;
   bool covers(char32_t character) const { return FcCharSetHasChar(characters(), character); }

@@ -4,6 +4,8 @@
 // font descriptors.
 #pragma once
 
+#include <quillet/QLFontManagerError.h>
+
 #include <functional>
 #include <string>
 #include <vector>
@@ -29,18 +31,7 @@ enum XTOptions : uint32_t {
   kXTNoDownloads = 0x400000,
 };
 
-enum class XTErrorCode : PLIndex {
-  None = 0,
-  FileMissing = 101,
-  NoAccess = 102,
-  NotAFont = 103,
-  DamagedFont = 104,
-  AlreadyRegistered = 105,  // in this scope
-  SystemLimit = 106,        // the list of registered fonts cannot be kept
-  NotRegistered = 201,
-  RequiredBySystem = 203,  // installed in a font folder
-  NameTaken = 305,         // by another font of this scope
-};
+constexpr QLFontManagerError kXTNoError{};
 extern const PLStringRef kXTErrorDomain;
 
 // Folders that are searched in place of the system's; empty restores those. For tests: each of their

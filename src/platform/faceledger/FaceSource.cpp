@@ -1,5 +1,6 @@
 #include "platform/faceledger/FaceSource.h"
 
+#include <algorithm>
 #include <set>
 
 namespace {
@@ -47,6 +48,13 @@ FaceSource::FaceSource(std::shared_ptr<FcFontSet> records, std::vector<TPLRef<DR
     auto face = std::make_unique<Face>(record, variable.contains(number.key()));
     if (!face->postScriptName().empty() && face->characters()) fFaces.push_back(std::move(face));
   }
+}
+
+bool FaceSource::hasItalics(const Face& face) const {
+  const auto key = FaceNumber(face.record()).key();
+  return std::any_of(fRecords->fonts, fRecords->fonts + fRecords->nfont, [&](const FcPattern* record) {
+    return IsItalic(record) && FaceNumber(record).key() == key;
+  });
 }
 
 std::shared_ptr<FcFontSet> MakeRecords() { return {FcFontSetCreate(), FcFontSetDestroy}; }

@@ -14,6 +14,7 @@ class FaceSource {
 
   const std::vector<std::unique_ptr<const Face>>& faces() const { return fFaces; }
   const FcFontSet* records() const { return fRecords.get(); }
+  bool hasItalics(const Face& face) const;      // itself, or among its named instances
   const PLData* data() const { return fData; }  // what the fonts were registered from; null for others
 
  private:

@@ -41,17 +41,32 @@ class Gatherer {
     }
   }
 
-  // Packages install a font in several formats. One face is kept for each PostScript name.
+  // Packages install a font in several formats. One face is kept for each PostScript name. But some families
+  // give their italic file the name of the upright one: it is kept too, after that, unless it adds nothing.
   void add(const FaceSource& installed) {
-    std::unordered_map<std::string_view, const Face*> best(installed.faces().size());
+    using BestByName = std::unordered_map<std::string_view, const Face*>;
+    BestByName upright(installed.faces().size()), italic;
+    const auto bestLike = [&](const Face& face) -> const Face*& {
+      return (face.isItalic() ? italic : upright)[face.postScriptName()];
+    };
     for (const auto& face : installed.faces()) {
-      const auto [known, isNew] = best.try_emplace(face->postScriptName(), face.get());
-      if (!isNew && RankOfFile(*face) < RankOfFile(*known->second)) known->second = face.get();
+      const Face*& best = bestLike(*face);
+      if (!best || RankOfFile(*face) < RankOfFile(*best)) best = face.get();
     }
+    const auto keep = [&](const Face& face) {
+      add(face, kXTScopeUser, !face.file().starts_with("/usr/share/"), true);
+    };
+    std::vector<const Face*> namesakes;
     for (const auto& face : installed.faces()) {
-      if (best[face->postScriptName()] != face.get()) continue;
-      add(*face, kXTScopeUser, !face->file().starts_with("/usr/share/"), true);
+      if (bestLike(*face) != face.get()) continue;
+      const auto other = face->isItalic() ? upright.find(face->postScriptName()) : upright.end();
+      if (other == upright.end()) {
+        keep(*face);
+      } else if (!installed.hasItalics(*other->second)) {
+        namesakes.push_back(face.get());
+      }
     }
+    for (const Face* face : namesakes) keep(*face);
   }
 
   void add(const Face& face, uint32_t scopes, bool isUserInstalled, bool hasInstances) {

@@ -1,5 +1,5 @@
-// All faces that are known at one moment. A table never changes, so queries need no lock: a change
-// of the registry makes a new one.
+// An immutable snapshot of all known faces, so that queries need no lock: a change of the registry makes a
+// new one.
 #pragma once
 
 #include <memory>

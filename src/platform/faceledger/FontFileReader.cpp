@@ -40,11 +40,11 @@ bool StartsLikeAFont(std::span<const std::byte> bytes) {
                      [&](auto start) { return text.starts_with(start); });
 }
 
-XTErrorCode ErrorFor(const std::error_code& failure) {
-  if (failure == std::errc::permission_denied) return XTErrorCode::NoAccess;
+QLFontManagerError ErrorFor(const std::error_code& failure) {
+  if (failure == std::errc::permission_denied) return kQLFontManagerErrorNoAccess;
   const bool isMissing =
       failure == std::errc::no_such_file_or_directory || failure == std::errc::not_a_directory;
-  return isMissing ? XTErrorCode::FileMissing : XTErrorCode::NotAFont;
+  return isMissing ? kQLFontManagerErrorFileMissing : kQLFontManagerErrorNotAFont;
 }
 
 std::shared_ptr<const FaceSource> ReadInMemoryFonts(std::vector<TPLRef<DRFont>> fonts, const PLData* data) {
@@ -66,7 +66,7 @@ FontFileContents ReadFontFile(const std::string& path) {
   std::error_code failure;
   const auto data = PLMake<PLData>(ReadFile(path, failure));
   if (failure) return {nullptr, ErrorFor(failure)};
-  if (!StartsLikeAFont(data->bytes())) return {nullptr, XTErrorCode::NotAFont};
+  if (!StartsLikeAFont(data->bytes())) return {nullptr, kQLFontManagerErrorNotAFont};
 
   const auto records = MakeRecords();
   const auto fonts = FRFontCreateMemorySafeFontsFromData(data);
@@ -77,7 +77,7 @@ FontFileContents ReadFontFile(const std::string& path) {
   }
   auto faces = std::make_shared<const FaceSource>(records);
   const bool isWhole = !fonts.empty() && faces->faces().size() == fonts.size();
-  return isWhole ? FontFileContents{faces} : FontFileContents{nullptr, XTErrorCode::DamagedFont};
+  return isWhole ? FontFileContents{faces} : FontFileContents{nullptr, kQLFontManagerErrorDamagedFont};
 }
 
 std::shared_ptr<const FaceSource> ReadFontData(const PLData* data) {

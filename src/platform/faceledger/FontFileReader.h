@@ -13,7 +13,7 @@ inline const FcChar8* FcText(const std::string& text) {
 
 struct FontFileContents {
   std::shared_ptr<const FaceSource> faces;  // null when the file is not fit for use
-  XTErrorCode error = XTErrorCode::None;
+  QLFontManagerError error = kXTNoError;
 };
 FontFileContents ReadFontFile(const std::string& path);
 

@@ -37,3 +37,7 @@ PL_STRING_CONSTANT(kXTSymbolicTrait, "KXQLFontSymbolicTrait");
 PL_STRING_CONSTANT(kXTWeightTrait, "KXQLFontWeightTrait");
 PL_STRING_CONSTANT(kXTWidthTrait, "KXQLFontProportionTrait");
 PL_STRING_CONSTANT(kXTSlantTrait, "KXQLFontSlantTrait");
+
+PL_STRING_CONSTANT(kXTFontPropertyListedStyle, "XTFontListedStyle");
+PL_STRING_CONSTANT(kXTWeightClass, "XTWeightClass");
+PL_STRING_CONSTANT(kXTWidthClass, "XTWidthClass");

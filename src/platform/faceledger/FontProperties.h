@@ -2,6 +2,8 @@
 // answer of the registry can be used as attributes as it stands.
 #pragma once
 
+#include <quillet/QLFontTraits.h>
+
 #include "platform/plinth/PLString.h"
 
 extern const PLStringRef kXTFontPropertyName;  // the PostScript name
@@ -36,17 +38,14 @@ extern const PLStringRef kXTVariationAxisDefaultValueKey;
 extern const PLStringRef kXTVariationAxisNameKey;
 extern const PLStringRef kXTVariationAxisHiddenKey;
 
-// The keys of the traits, and the bits under the first.
+// The keys of the traits, with QLFontSymbolicTraits under the first.
 extern const PLStringRef kXTSymbolicTrait, kXTWeightTrait, kXTWidthTrait, kXTSlantTrait;
-enum XTSymbolicTraits : uint32_t {
-  kXTItalic = 0x1,
-  kXTBold = 0x2,
-  kXTExpanded = 0x20,
-  kXTCondensed = 0x40,
-  kXTMonospaced = 0x400,
-  kXTSerifClass = 0x20000000,
-  kXTSansSerifClass = 0x80000000,
-};
+
+// What the registry knows of a static face's style without opening it: less than its traits, but mostly
+// enough to put a family in order. A dictionary of the symbolic traits for slant, spacing and colour, and of
+// the two classes of 'OS/2'.
+extern const PLStringRef kXTFontPropertyListedStyle;
+extern const PLStringRef kXTWeightClass, kXTWidthClass;
 
 extern const PLStringRef kXTFontPropertyFlags;
 enum XTFontFlags : uint32_t {

@@ -1,4 +1,4 @@
-// Numbers that stand for fonts.
+// Font tokens: numbers that identify fonts.
 
 #include <mutex>
 #include <unordered_map>

@@ -1,4 +1,4 @@
-// What is known of given fonts.
+// The registry's property queries for given fonts.
 
 #include "platform/faceledger/FontLanguages.h"
 #include "platform/faceledger/FontProperties.h"

@@ -1,5 +1,7 @@
 #include "platform/faceledger/PropertyValues.h"
 
+#include <algorithm>
+#include <cmath>
 #include <iterator>
 
 #include "platform/assetlane/ALAsset.h"
@@ -67,17 +69,41 @@ Value TraitsOf(const KnownFace& known) {
   if (!font) return nullptr;
   constexpr int kSemibold = 6;
   const SubstituteFamily& family = *font->family;
-  uint32_t symbolic = family.kind == SubstituteFamily::Kind::Serif        ? kXTSerifClass
-                      : family.kind == SubstituteFamily::Kind::Monospaced ? kXTMonospaced
-                                                                          : kXTSansSerifClass;
-  if (font->isItalic) symbolic |= kXTItalic;
-  if (font->weight >= kSemibold) symbolic |= kXTBold;
-  if (family.width != 0) symbolic |= family.width < 0 ? kXTCondensed : kXTExpanded;
+  uint32_t symbolic = family.kind == SubstituteFamily::Kind::Serif        ? kQLTraitClassTransitionalSerif
+                      : family.kind == SubstituteFamily::Kind::Monospaced ? kQLTraitMonospaced
+                                                                          : kQLTraitClassSansSerif;
+  if (font->isItalic) symbolic |= kQLTraitItalic;
+  if (font->weight >= kSemibold) symbolic |= kQLTraitBold;
+  if (family.width != 0) symbolic |= family.width < 0 ? kQLTraitCondensed : kQLTraitExpanded;
   return PLDictionary::Make(
       {{kXTSymbolicTrait, PLNumber::Make(symbolic)},
        {kXTWeightTrait, PLNumber::Make(kQLFontDefaultWeights[font->weight - 1])},
        {kXTWidthTrait, PLNumber::Make(double(family.width))},
        {kXTSlantTrait, PLNumber::Make(font->isItalic ? kItalicAngleOfInterface / 180 : 0.0)}});
+}
+
+Value ListedStyleOf(const KnownFace& known) {
+  static constexpr double kWidthOfClass[] = {
+      FC_WIDTH_ULTRACONDENSED, FC_WIDTH_EXTRACONDENSED, FC_WIDTH_CONDENSED,
+      FC_WIDTH_SEMICONDENSED,  FC_WIDTH_NORMAL,         FC_WIDTH_SEMIEXPANDED,
+      FC_WIDTH_EXPANDED,       FC_WIDTH_EXTRAEXPANDED,  FC_WIDTH_ULTRAEXPANDED};
+  const Face& face = *known.face;
+  const auto numberOf = [&](const char* property) {
+    double value;
+    return FcPatternGetDouble(face.record(), property, 0, &value) == FcResultMatch ? std::optional(value)
+                                                                                   : std::nullopt;
+  };
+  const auto weight = numberOf(FC_WEIGHT);
+  const double* const width = std::ranges::find(kWidthOfClass, numberOf(FC_WIDTH));
+  if (face.isVariable() || face.substitute() || !weight || width == std::end(kWidthOfClass)) return nullptr;
+  uint32_t symbolic = 0;
+  if (face.isItalic()) symbolic |= kQLTraitItalic;
+  if (face.isColored()) symbolic |= kQLTraitColorGlyphs;
+  if (numberOf(FC_SPACING).value_or(FC_PROPORTIONAL) != FC_PROPORTIONAL) symbolic |= kQLTraitMonospaced;
+  return PLDictionary::Make(
+      {{kXTSymbolicTrait, PLNumber::Make(symbolic)},
+       {kXTWeightClass, PLNumber::Make(int32_t(std::lround(FcWeightToOpenTypeDouble(*weight))))},
+       {kXTWidthClass, PLNumber::Make(int32_t(width - kWidthOfClass + 1))}});
 }
 
 Value OrNull(Value value) { return value ? value : Value(PLObjectOf(kPLNull)); }
@@ -102,6 +128,7 @@ const Property* FindProperty(const PLString* key) {
       {kXTFontPropertyFormat,
        [](const KnownFace& known) { return Value(PLNumber::Make(known.face->format())); }},
       {kXTFontPropertyTraits, TraitsOf},
+      {kXTFontPropertyListedStyle, ListedStyleOf},
       {kXTFontPropertyCharacterSet, CharacterSetOf},
       // The null object tells that the face stands on no axes, and need not be opened to see it.
       {kXTFontPropertyVariationAxes,

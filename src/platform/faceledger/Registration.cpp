@@ -20,7 +20,7 @@ struct RegistrationRequest {
   FontLocation location;
   bool isInstalled;  // for the user, who finds it in a font folder
   std::shared_ptr<const FaceSource> source;
-  XTErrorCode error = XTErrorCode::None;
+  QLFontManagerError error = kXTNoError;
 };
 
 std::vector<RegistrationRequest> RequestsFor(const PLArray* urls, uint32_t scope) {
@@ -40,7 +40,7 @@ std::vector<std::string> FilesOf(const std::vector<RegistrationRequest>& request
 void Read(RegistrationRequest& request) {
   if (request.location.isInMemory) {
     request.source = ReadInMemoryFont(DRFontCopyInMemoryFont(request.location.file));
-    if (!request.source) request.error = XTErrorCode::FileMissing;
+    if (!request.source) request.error = kQLFontManagerErrorFileMissing;
   } else {
     const FontFileContents contents = ReadFontFile(request.location.file);
     request.source = contents.faces;
@@ -57,38 +57,38 @@ std::set<std::string> NamesIn(const FaceSource& source) {
   return names;
 }
 
-XTErrorCode Register(FontList& list, const RegistrationRequest& request) {
+QLFontManagerError Register(FontList& list, const RegistrationRequest& request) {
   const auto& [path, name, isInMemory] = request.location;
   const auto known = list.files.find(path);
-  if (request.isInstalled) return XTErrorCode::AlreadyRegistered;
+  if (request.isInstalled) return kQLFontManagerErrorAlreadyRegistered;
   if (known != list.files.end() && (known->second.names.contains("") || known->second.names.contains(name)))
-    return XTErrorCode::AlreadyRegistered;
-  if (!name.empty() && !NamesIn(*request.source).contains(name)) return XTErrorCode::NotAFont;
-  if (list.hasNameOf(*request.source, path)) return XTErrorCode::NameTaken;
+    return kQLFontManagerErrorAlreadyRegistered;
+  if (!name.empty() && !NamesIn(*request.source).contains(name)) return kQLFontManagerErrorNotAFont;
+  if (list.hasNameOf(*request.source, path)) return kQLFontManagerErrorNameTaken;
 
   FontList::File& file = list.files[path];
   file.source = request.source;
   file.names.insert(name);
   if (!isInMemory) file.version = FileVersion(path);
-  return XTErrorCode::None;
+  return kXTNoError;
 }
 
-XTErrorCode Unregister(FontList& list, const RegistrationRequest& request) {
+QLFontManagerError Unregister(FontList& list, const RegistrationRequest& request) {
   const auto& name = request.location.postScriptName;
   const auto known = list.files.find(request.location.file);
   if (known == list.files.end())
-    return request.isInstalled ? XTErrorCode::RequiredBySystem : XTErrorCode::NotRegistered;
+    return request.isInstalled ? kQLFontManagerErrorRequiredBySystem : kQLFontManagerErrorNotRegistered;
   if (!name.empty()) {
     auto& [source, names, version] = known->second;
     if (names.contains("") && source) names = NamesIn(*source);
-    if (!names.erase(name)) return XTErrorCode::NotRegistered;
-    if (!names.empty()) return XTErrorCode::None;
+    if (!names.erase(name)) return kQLFontManagerErrorNotRegistered;
+    if (!names.empty()) return kXTNoError;
   }
   list.files.erase(known);
-  return XTErrorCode::None;
+  return kXTNoError;
 }
 
-using Action = XTErrorCode (*)(FontList&, const RegistrationRequest&);
+using Action = QLFontManagerError (*)(FontList&, const RegistrationRequest&);
 
 // Fonts that fail do not keep the others from being changed.
 bool Change(std::vector<RegistrationRequest>& requests, uint32_t scope, Action action,
@@ -96,16 +96,16 @@ bool Change(std::vector<RegistrationRequest>& requests, uint32_t scope, Action a
   const bool isKept = Registry::Shared().changeList(XTScope(scope), FilesOf(requests), [&](FontList& list) {
     bool hasChanged = false;
     for (RegistrationRequest& request : requests) {
-      if (request.error == XTErrorCode::None) request.error = action(list, request);
-      hasChanged |= request.error == XTErrorCode::None;
+      if (request.error == kXTNoError) request.error = action(list, request);
+      hasChanged |= request.error == kXTNoError;
     }
     return hasChanged;
   });
   bool isDone = !requests.empty();
   for (const RegistrationRequest& request : requests) {
-    const XTErrorCode error =
-        request.error == XTErrorCode::None && !isKept ? XTErrorCode::SystemLimit : request.error;
-    if (error == XTErrorCode::None) continue;
+    const QLFontManagerError error =
+        request.error == kXTNoError && !isKept ? kQLFontManagerErrorSystemLimit : request.error;
+    if (error == kXTNoError) continue;
     isDone = false;
     if (failures)
       failures->push_back({request.url, PLMake<PLError>(kXTErrorDomain, PLIndex(error), nullptr)});
@@ -124,7 +124,8 @@ bool XTRegisterFonts(const PLArray* urls, uint32_t scope, std::vector<XTFailure>
   auto requests = RequestsFor(urls, scope);
   for (RegistrationRequest& request : requests) {
     Read(request);
-    if (request.location.isInMemory && scope != kXTScopeProcess) request.error = XTErrorCode::SystemLimit;
+    if (request.location.isInMemory && scope != kXTScopeProcess)
+      request.error = kQLFontManagerErrorSystemLimit;
   }
   return Change(requests, scope, Register, failures);
 }

@@ -1,5 +1,7 @@
 #include "platform/faceledger/Registry.h"
 
+#include <quillet/QLFontManager.h>
+
 #include <utility>
 
 #include "platform/plinth/PLLocale.h"
@@ -7,6 +9,8 @@
 #include "platform/system/Folders.h"
 
 PL_STRING_CONSTANT(kXTFontChangedNotification, "QLFontManagerFontChangedNotification");
+PL_STRING_CONSTANT(kQLFontManagerAvailableFontURLsAddedKey, "QLFontManagerAvailableFontURLsAdded");
+PL_STRING_CONSTANT(kQLFontManagerAvailableFontURLsRemovedKey, "QLFontManagerAvailableFontURLsRemoved");
 
 namespace {
 
@@ -38,8 +42,11 @@ TPLRef<PLArray> Missing(const PLSet& from, const PLSet& in) {
 
 void Report(const FaceTable& before, const FaceTable& after, const std::vector<std::string>& files) {
   const auto old = EnabledURLs(before, files), now = EnabledURLs(after, files);
-  if (const auto callback = gCallback.load()) callback(Missing(*now, *old), Missing(*old, *now));
-  PLNotificationCenterPost(kXTFontChangedNotification, nullptr, nullptr);
+  const auto removed = Missing(*now, *old), added = Missing(*old, *now);
+  if (const auto callback = gCallback.load()) callback(removed, added);
+  PLNotificationCenterPost(kXTFontChangedNotification, nullptr,
+                           PLDictionary::Make({{kQLFontManagerAvailableFontURLsAddedKey, added.get()},
+                                               {kQLFontManagerAvailableFontURLsRemovedKey, removed.get()}}));
 }
 
 }  // namespace

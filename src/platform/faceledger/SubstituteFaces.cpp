@@ -63,11 +63,11 @@ int IntegerIn(const Face& face, const char* property, int otherwise) {
 // legible.
 auto Unlikeness(const Face& face, const SubstituteFont& wanted) {
   const int width = wanted.family->width < 0 ? FC_WIDTH_CONDENSED : FC_WIDTH_NORMAL;
-  const bool isItalic = IntegerIn(face, FC_SLANT, FC_SLANT_ROMAN) != FC_SLANT_ROMAN;
   const int weight = face.isVariable() ? wanted.weightClass()
                                        : FcWeightToOpenType(IntegerIn(face, FC_WEIGHT, FC_WEIGHT_REGULAR));
-  return std::tuple(std::abs(IntegerIn(face, FC_WIDTH, FC_WIDTH_NORMAL) - width), isItalic != wanted.isItalic,
-                    std::abs(weight - wanted.weightClass()), -weight, face.file());
+  return std::tuple(std::abs(IntegerIn(face, FC_WIDTH, FC_WIDTH_NORMAL) - width),
+                    face.isItalic() != wanted.isItalic, std::abs(weight - wanted.weightClass()), -weight,
+                    face.file());
 }
 
 }  // namespace

@@ -1,4 +1,4 @@
-// Which glyph of a face shows a character.
+// The 'cmap' table: from characters to the glyphs of a face.
 #pragma once
 
 #include <array>
@@ -51,7 +51,7 @@ class CharacterMap {
   mutable std::array<std::atomic<const Page*>, kPaged / kPageSize> fPages{};
 };
 
-// Which characters a glyph shows.
+// The reverse mapping, from glyphs to characters.
 class GlyphCharacters {
  public:
   GlyphCharacters(const CharacterMap& map, unsigned glyphCount);

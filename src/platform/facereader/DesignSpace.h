@@ -27,6 +27,6 @@ std::vector<FRNamedInstance> ReadNamedInstances(TableView fvar);
 // A coordinate inside the axis's range, as exact as a font file can say it.
 double LimitedToAxis(double value, const FRAxis& axis);
 
-// -1 to 1 in 16.16 for each axis, with 0 at the standard coordinate, bent as 'avar' says.
+// Normalized coordinates: -1 to 1 in 16.16 for each axis, with 0 at the default, mapped through 'avar'.
 std::vector<int32_t> NormalizedCoordinates(std::span<const FRAxis> axes, std::span<const double> coordinates,
                                            TableView avar);

@@ -1,4 +1,4 @@
-// The boxes around glyphs, and the points of their outlines.
+// The bounding boxes and control points of glyphs.
 #include <algorithm>
 
 #include "platform/facereader/FRFont.h"

@@ -1,4 +1,4 @@
-// From text to glyphs.
+// Maps UTF-16 text to glyphs.
 #include "platform/facereader/FRFont.h"
 #include "platform/plinth/PLUnicode.h"
 

@@ -1,4 +1,4 @@
-// What fonts and their instances are called.
+// The names of fonts and their instances.
 #include <algorithm>
 
 #include "platform/facereader/FRFont.h"

@@ -1,4 +1,4 @@
-// Numbers as font files write them: 16.16 and 2.14.
+// The fixed-point numbers of font files: 16.16 and 2.14.
 #pragma once
 
 #include <cmath>

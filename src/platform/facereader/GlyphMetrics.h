@@ -1,4 +1,4 @@
-// Widths, heights and line metrics as the tables of a font say them, at its variation coordinates.
+// Advances and line metrics from a font's metrics tables, at its variation coordinates.
 #pragma once
 
 #include <optional>

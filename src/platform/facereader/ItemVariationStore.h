@@ -68,5 +68,5 @@ class DeltaSetIndexMap {
   unsigned fInnerBits = 16;
 };
 
-// How much a region counts at a coordinate of one axis: 1 at its peak, 0 outside it.
+// The scalar of a variation region at a coordinate of one axis: 1 at its peak, 0 outside it.
 double RegionScalar(double coordinate, double start, double peak, double end);

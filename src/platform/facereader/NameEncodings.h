@@ -1,4 +1,4 @@
-// How the records of a 'name' table say their language and write their text.
+// The platforms, text encodings and language IDs of 'name' table records.
 #pragma once
 
 #include <string>

@@ -1,4 +1,4 @@
-// The outlines of a face that were asked for last. To load one takes longer than to draw it.
+// A cache of a face's recent glyph outlines. To load one takes longer than to draw it.
 #pragma once
 
 #include <ft2build.h>

@@ -1,4 +1,4 @@
-// Bytes as text of 64 characters.
+// Base64 encoding and decoding.
 #pragma once
 
 #include <cstddef>

@@ -1,4 +1,4 @@
-// The embedding levels of text that runs in both directions.
+// The bidi embedding levels of attributed text (UAX #9).
 #pragma once
 
 #include "platform/plinth/PLAttributedString.h"

@@ -1,4 +1,4 @@
-// A row of bits, all clear at first. Whoever makes it sets them before others see it.
+// A bit vector, all clear at first. Whoever makes it sets the bits before others see it.
 #pragma once
 
 #include <plinth/PLBitVector.h>

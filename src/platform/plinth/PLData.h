@@ -1,4 +1,4 @@
-// Bytes that stay where they are for as long as the object lives.
+// An immutable buffer of bytes, which keeps its address as long as the object lives.
 #pragma once
 
 #include <cstddef>

@@ -1,4 +1,4 @@
-// What went wrong: a domain, a code in it, and texts.
+// An error: a domain, a code in it, and descriptions.
 #pragma once
 
 #include <plinth/PLError.h>

@@ -1,4 +1,4 @@
-// What every object is inside: a count and a few virtual functions.
+// The base of every object: a reference count and a few virtual functions.
 #pragma once
 
 #include <plinth/PLBase.h>

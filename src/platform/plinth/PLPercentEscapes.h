@@ -1,4 +1,4 @@
-// "%20" for what may not stand in a URL as it is.
+// Percent-encoding of URLs: "%20" for a space.
 #pragma once
 
 #include <string>

@@ -1,4 +1,4 @@
-// Strings, numbers, booleans, data, arrays and dictionaries as XML text.
+// XML property lists: strings, numbers, booleans, data, arrays and dictionaries.
 #pragma once
 
 #include <string>

@@ -1,4 +1,4 @@
-// What text is asked: comparison, search, case, clusters, pieces.
+// String algorithms: comparison, search, case mapping, grapheme clusters, substrings.
 #pragma once
 
 #include "platform/plinth/PLArray.h"

@@ -1,8 +1,9 @@
-// Where the characters that a reader sees, and paragraphs, begin and end.
+// Grapheme cluster boundaries (UAX #29) and paragraph boundaries.
 #include <unicode/ubrk.h>
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <optional>
 
 #include "platform/plinth/PLPerThread.h"
 #include "platform/plinth/PLText.h"
@@ -39,6 +40,28 @@ PLRange UnitOrLineEnd(const PLString& string, PLIndex index) {
   return isLineEnd(index - 1) ? PLRange{index - 1, 2} : PLRange{index, 1};
 }
 
+// A letter and its marks, between two others of that kind. Nothing where more rules of UAX #29 may apply: a
+// virama can link consonants.
+std::optional<PLRange> LetterWithMarks(const PLString& string, PLIndex index) {
+  // The first unit from here on that is no mark. It has to be a plain letter, or lie outside the string.
+  const auto passMarks = [&](PLIndex from, int step) -> std::optional<PLIndex> {
+    constexpr int kMostMarks = 8, kViramaClass = 9;
+    for (PLIndex at = from; at != from + step * kMostMarks; at += step) {
+      if (at < 0 || at >= string.length()) return at;
+      if (U16_IS_SURROGATE(string[at])) break;
+      const int32_t kind = u_getIntPropertyValue(string[at], UCHAR_GRAPHEME_CLUSTER_BREAK);
+      if (kind == U_GCB_OTHER) return at;
+      if (kind != U_GCB_EXTEND && kind != U_GCB_SPACING_MARK) break;
+      if (u_getCombiningClass(string[at]) == kViramaClass) break;
+    }
+    return std::nullopt;
+  };
+  const auto letter = passMarks(index, -1);
+  if (!letter || *letter < 0 || !passMarks(*letter - 1, -1)) return std::nullopt;
+  const auto end = passMarks(index + 1, 1);
+  return end ? std::optional(PLRange{*letter, *end - *letter}) : std::nullopt;
+}
+
 bool IsHalfOfFlag(const PLString& string, PLIndex index) {
   return index + 1 < string.length() && string[index] == 0xD83C && string[index + 1] >= 0xDDE6 &&
          string[index + 1] <= 0xDDFF;
@@ -57,6 +80,7 @@ PLIndex StartOfContext(const PLString& string, PLIndex index) {
 }
 
 PLRange GraphemeCluster(const PLString& string, PLIndex index) {
+  if (const auto simple = LetterWithMarks(string, index)) return *simple;
   const ClusterFinder& finder = PLPerThread<ClusterFinder>();
   const PLIndex start = StartOfContext(string, index);
   const PLIndex end = std::min(string.length(), index + kFarthest);

@@ -1,4 +1,4 @@
-// Upper and lower case, by the rules of a language.
+// Case mapping, by the rules of a language.
 #include <unicode/uchar.h>
 #include <unicode/ustring.h>
 

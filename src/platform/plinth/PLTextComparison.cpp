@@ -1,4 +1,4 @@
-// Which text comes first, and where one text occurs in another.
+// String collation and search.
 #include <unicode/ucol.h>
 #include <unicode/unorm2.h>
 #include <unicode/ustring.h>

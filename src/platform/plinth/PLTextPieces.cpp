@@ -1,4 +1,4 @@
-// Parts of a text, and texts put together.
+// Substrings, splitting and joining.
 #include <algorithm>
 
 #include "platform/plinth/PLText.h"

@@ -1,4 +1,4 @@
-// Characters: of which kind they are, and how they are encoded.
+// Code point predicates, and UTF-16 encoding and decoding.
 #pragma once
 
 #include <cstddef>

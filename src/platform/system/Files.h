@@ -1,4 +1,4 @@
-// Files as a whole.
+// Reading, writing and atomically replacing whole files.
 #pragma once
 
 #include <cstddef>

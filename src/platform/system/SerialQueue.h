@@ -1,4 +1,4 @@
-// Work done one piece at a time, in order.
+// A serial queue: tasks run one at a time, in order.
 #pragma once
 
 #include <atomic>

@@ -8,10 +8,13 @@
 
 namespace {
 
-DRSize DeviceScaleOf(cairo_t* cairo) {
-  DRSize scale;
-  cairo_surface_get_device_scale(cairo_get_group_target(cairo), &scale.width, &scale.height);
-  return scale;
+// Without the whole pixels of the device offset, which change with each cairo_push_group.
+DRAffineTransform DeviceTransformOf(cairo_t* cairo) {
+  cairo_surface_t* const surface = cairo_get_group_target(cairo);
+  double sx, sy, dx, dy;
+  cairo_surface_get_device_scale(surface, &sx, &sy);
+  cairo_surface_get_device_offset(surface, &dx, &dy);
+  return {sx, 0, 0, sy, dx - std::floor(dx), dy - std::floor(dy)};
 }
 
 // Recordings count, since they may be replayed at any size.
@@ -34,20 +37,21 @@ DRAffineTransform CairoHost::toPixels() const {
   if (fDepth > 0) return fToPixels;
   cairo_matrix_t m;
   cairo_get_matrix(fCairo, &m);
-  const auto [sx, sy] = DeviceScaleOf(fCairo);
-  return {m.xx * sx, m.yx * sy, m.xy * sx, m.yy * sy, m.x0 * sx, m.y0 * sy};
+  return DRAffineTransformConcat({m.xx, m.yx, m.xy, m.yy, m.x0, m.y0}, DeviceTransformOf(fCairo));
 }
 
 void CairoHost::borrow(std::span<const Clip> clips) {
   fToPixels = toPixels();
   if (fDepth++ > 0) return;
-  const auto [sx, sy] = DeviceScaleOf(fCairo);
-  fFromPixels = {1 / sx, 0, 0, 1 / sy, 0, 0};
+  fFromPixels = DRAffineTransformInvert(DeviceTransformOf(fCairo));
 
   cairo_save(fCairo);
   cairo_identity_matrix(fCairo);
-  if (cairo_has_current_point(fCairo)) fPath.reset(cairo_copy_path(fCairo));
-  cairo_scale(fCairo, fFromPixels.a, fFromPixels.d);
+  fPath.reset(cairo_copy_path(fCairo));
+  fHasCurrentPoint = cairo_has_current_point(fCairo);
+  const cairo_matrix_t fromPixels = DRCairoMatrix(fFromPixels);
+  cairo_set_matrix(fCairo, &fromPixels);
+  cairo_set_tolerance(fCairo, 0.1);
   cairo_set_fill_rule(fCairo, CAIRO_FILL_RULE_WINDING);
   cairo_set_line_cap(fCairo, CAIRO_LINE_CAP_BUTT);
   cairo_set_line_join(fCairo, CAIRO_LINE_JOIN_MITER);
@@ -65,11 +69,10 @@ void CairoHost::borrow(std::span<const Clip> clips) {
 void CairoHost::giveBack() {
   if (--fDepth > 0) return;
   cairo_new_path(fCairo);
-  if (fPath) {
-    cairo_identity_matrix(fCairo);
-    cairo_append_path(fCairo, fPath.get());
-    fPath.reset();
-  }
+  cairo_identity_matrix(fCairo);
+  cairo_append_path(fCairo, fPath.get());
+  if (!fHasCurrentPoint) cairo_new_sub_path(fCairo);
+  fPath.reset();
   cairo_restore(fCairo);
 }
 

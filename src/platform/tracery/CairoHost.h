@@ -30,4 +30,5 @@ class CairoHost {
   int fDepth = 0;
   DRAffineTransform fToPixels, fFromPixels;
   std::unique_ptr<cairo_path_t, CairoDestroy<cairo_path_destroy>> fPath;  // cairo_save does not keep it
+  bool fHasCurrentPoint = false;
 };

@@ -108,13 +108,27 @@ void DRContext::restore() {
   saved.pop_back();
 }
 
+// What lies outside the clip can still throw a shadow into it. The extents begin at 0, since cairo's SVG
+// backend takes that for granted.
+static CairoSurface RecordingAround(const PixelBox& clip, DRFloat shadowReach) {
+  if (std::max(clip.width(), clip.height()) >= kFarthestPixel)
+    return CairoSurface(cairo_recording_surface_create(CAIRO_CONTENT_COLOR_ALPHA, nullptr));
+  const DRFloat reach = std::ceil(shadowReach);
+  const cairo_rectangle_t extents{0, 0, clip.width() + 2 * reach, clip.height() + 2 * reach};
+  CairoSurface recording(cairo_recording_surface_create(CAIRO_CONTENT_COLOR_ALPHA, &extents));
+  cairo_surface_set_device_offset(recording.get(), reach - clip.left, reach - clip.top);
+  return recording;
+}
+
+static cairo_rectangle_t InkOfRecording(cairo_surface_t* recording) {
+  double x, y, width, height, dx, dy;
+  cairo_recording_surface_ink_extents(recording, &x, &y, &width, &height);
+  cairo_surface_get_device_offset(recording, &dx, &dy);
+  return {x - dx, y - dy, width, height};
+}
+
 void DRContext::beginLayer() {
-  // What lies outside the clip can still throw a shadow into it.
-  const DRFloat reach = shadowInPixels().reach();
-  const PixelBox clip = Access(*this).clipBox();
-  const cairo_rectangle_t extents{clip.left - reach, clip.top - reach, clip.width() + 2 * reach,
-                                  clip.height() + 2 * reach};
-  const CairoSurface recording(cairo_recording_surface_create(CAIRO_CONTENT_COLOR_ALPHA, &extents));
+  const CairoSurface recording = RecordingAround(Access(*this).clipBox(), shadowInPixels().reach());
   fLayers.push_back({CairoContext(cairo_create(recording.get())), state, {}});
   state.alpha = 1;
   state.shadow = {};
@@ -128,18 +142,17 @@ void DRContext::endLayer() {
   state = layer.outside;
 
   cairo_surface_t* recording = cairo_get_target(layer.cairo.get());
+  const cairo_rectangle_t ink = InkOfRecording(recording);
   const bool clears = state.blendMode == DRBlendMode::Clear;
   const Access cr(*this);
   cairo_save(cr);
   cairo_set_operator(cr, clears ? CAIRO_OPERATOR_DEST_OUT : CAIRO_OPERATOR_OVER);
   if (state.shadow.color && !clears) {
     constexpr int kPrintedPixels = 4;  // for a point of a page
-    DRDrawShadow(cr, recording, shadowInPixels(), state.alpha,
+    DRDrawShadow(cr, recording, ink, shadowInPixels(), state.alpha,
                  type == DRContextType::Bitmap ? 1 : kPrintedPixels);
   }
-  double x, y, width, height;
-  cairo_recording_surface_ink_extents(recording, &x, &y, &width, &height);
-  cairo_rectangle(cr, x, y, width, height);
+  cairo_rectangle(cr, ink.x, ink.y, ink.width, ink.height);
   cairo_clip(cr);
   cairo_set_source_surface(cr, recording, 0, 0);
   cairo_paint_with_alpha(cr, state.alpha);

@@ -151,7 +151,8 @@ inline void DRContextSetShouldDrawBitmapRuns(DRContextRef context, bool draw) {
   context->state.drawBitmapRuns = draw;
 }
 inline bool DRContextGetShouldDrawBitmapRuns(DRContextRef context) { return context->state.drawBitmapRuns; }
-// In bitmaps, small upright glyphs stand at the nearest quarter of a pixel unless this is switched off.
+// Subpixel positioning: in bitmaps, small upright glyphs stand at the nearest quarter of a pixel unless this
+// is switched off.
 inline void DRContextSetShouldSubpixelQuantizeFonts(DRContextRef context, bool quantize) {
   context->state.quantizesGlyphs = quantize;
 }

@@ -97,6 +97,8 @@ void DRContext::fill(const DRPath& path) {
   cr.setColor(*state.fill);
   DRSetCairoPath(cr, path, toPixels());
   cairo_fill(cr);
+  // Cairo takes a surface that was cleared as a whole for empty, whatever pixman draws into it later.
+  if (fBitmap && state.blendMode == DRBlendMode::Clear) cairo_surface_mark_dirty(fSurface.get());
 }
 
 void DRContext::stroke(const DRPath& path) {

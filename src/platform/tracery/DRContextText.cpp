@@ -17,7 +17,7 @@ constexpr DRFloat kInvisible = 1 / 255.0;
 // From somewhere above this size on FreeType refuses, and the smaller text of the font is lost with it.
 constexpr DRFloat kLargestText = 10000;
 
-// Readers judge the size of a font by its letters, taken to be half as wide as high. Pictures are wider.
+// PDF viewers judge the size of a font by its glyphs, taken to be half as wide as high. Images are wider.
 constexpr DRFloat kUnseenWidth = 2.4;
 
 bool HasColorLayers(const DRFont& font) { return font.parserFont && font.parserFont->table(Tag("COLR")); }
@@ -103,7 +103,7 @@ void DRContext::paintCoverage(const DRPainting& cr, const CoverageBuffer& covera
 
 bool DRContext::showText(const uint16_t* glyphs, const DRPoint* origins, PLIndex count,
                          const DRTextRecord* text, bool visible) {
-  // Pictures stand in the text as U+FFFC, or as glyphs without an outline. Nor are coloured glyphs text for
+  // Images stand in the text as U+FFFC, or as glyphs without an outline. Nor are coloured glyphs text for
   // cairo, which would draw them even unseen.
   const bool picture = (text && text->characters == u"\uFFFC") || DRFontIsBitmapOnly(state.font) ||
                        (state.alpha == 0 && HasColorLayers(*state.font));

@@ -6,7 +6,7 @@
 
 #include "platform/tracery/DRContext.h"
 
-// Whether text stands with its feet towards greater y, as it must where the y axis of a page points down.
+// Whether the text matrix is flipped, as it must be where the y axis of a page points down.
 inline bool DRContextHasFlippedText(DRContextRef context) { return context->textMatrix.d < 0; }
 
 // Positions are in text space: they go through the whole text matrix, and the text position stays.

@@ -1,4 +1,4 @@
-// Characters, glyph names and glyph numbers of character collections.
+// Maps characters, glyph names and CIDs to glyphs.
 #include <ft2build.h>
 #include FT_CID_H
 

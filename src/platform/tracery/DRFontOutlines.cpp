@@ -1,4 +1,4 @@
-// Boxes and paths of a font's glyphs.
+// Bounding boxes and outlines of a font's glyphs.
 #include "platform/facereader/GlyphOutline.h"
 #include "platform/tracery/DRFont.h"
 #include "platform/tracery/DRPath.h"

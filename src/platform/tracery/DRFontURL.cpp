@@ -1,4 +1,4 @@
-// The texts that stand for fonts: "file:///fonts/Text.ttf#postscript-name=Text-Bold".
+// Writes and parses font URLs: "file:///fonts/Text.ttf#postscript-name=Text-Bold".
 #include "platform/tracery/DRFontURL.h"
 
 #include <algorithm>

@@ -1,4 +1,4 @@
-// A picture that does not change.
+// An immutable image.
 #pragma once
 
 #include <tracery/DRContext.h>

@@ -1,4 +1,4 @@
-// One act of drawing: cairo set up from the context's state.
+// One drawing operation: cairo set up from the context's state.
 #pragma once
 
 #include <cmath>

@@ -1,4 +1,4 @@
-// Paths made from the areas of other paths, filled by the winding rule. The results are polygons.
+// Boolean operations and stroking on paths, filled by the nonzero winding rule. The results are polygons.
 #pragma once
 
 #include <vector>

@@ -53,18 +53,17 @@ DRFloat DRShadow::reach() const {
   return std::min(std::hypot(offset.width, offset.height), kFarthestShadow) + kPasses * BoxRadius(blur) + 1;
 }
 
-void DRDrawShadow(cairo_t* target, cairo_surface_t* recording, const DRShadow& shadow, DRFloat alpha,
-                  int finest) {
+void DRDrawShadow(cairo_t* target, cairo_surface_t* recording, const cairo_rectangle_t& ink,
+                  const DRShadow& shadow, DRFloat alpha, int finest) {
   // The part of the drawing whose shadow can fall inside the clip.
-  double inkX, inkY, inkWidth, inkHeight, left, top, right, bottom;
-  cairo_recording_surface_ink_extents(recording, &inkX, &inkY, &inkWidth, &inkHeight);
+  double left, top, right, bottom;
   cairo_clip_extents(target, &left, &top, &right, &bottom);
   const double dx = shadow.offset.width, dy = -shadow.offset.height;
   const double radius = BoxRadius(shadow.blur), reach = kPasses * radius + 1;
-  left = std::floor(std::max(left - dx, inkX) - reach);
-  top = std::floor(std::max(top - dy, inkY) - reach);
-  right = std::ceil(std::min(right - dx, inkX + inkWidth) + reach);
-  bottom = std::ceil(std::min(bottom - dy, inkY + inkHeight) + reach);
+  left = std::floor(std::max(left - dx, ink.x) - reach);
+  top = std::floor(std::max(top - dy, ink.y) - reach);
+  right = std::ceil(std::min(right - dx, ink.x + ink.width) + reach);
+  bottom = std::ceil(std::min(bottom - dy, ink.y + ink.height) + reach);
   if (!(right > left && bottom > top)) return;
 
   // A wide blur leaves no detail that would need more pixels.

@@ -14,5 +14,5 @@ struct DRShadow {
 };
 
 // Paints the shadow of a recorded drawing. `finest` is the most pixels of the shadow for one of the target.
-void DRDrawShadow(cairo_t* target, cairo_surface_t* recording, const DRShadow& shadow, DRFloat alpha,
-                  int finest);
+void DRDrawShadow(cairo_t* target, cairo_surface_t* recording, const cairo_rectangle_t& ink,
+                  const DRShadow& shadow, DRFloat alpha, int finest);

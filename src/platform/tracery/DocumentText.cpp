@@ -46,8 +46,8 @@ std::vector<Piece> PiecesOf(const uint16_t* glyphs, PLIndex count, const DRTextR
   for (PLIndex i = 0; i < count; ++i) {
     latest = std::max(latest, text.indices[place(i)]);
     shown |= !isDeleted(i);
-    // What was deleted belongs to the glyph before it, as the rest of a ligature does. So do marks: readers
-    // take them for words of their own when they stand apart.
+    // What was deleted belongs to the glyph before it, as the rest of a ligature does. So do marks: PDF
+    // viewers take them for words of their own when they stand apart.
     const bool ends = i + 1 == count || (shown && firstFrom[i + 1] > latest && opensPiece[i + 1] &&
                                          !IsMarkAt(text, firstFrom[i + 1]));
     if (!ends) continue;
@@ -111,8 +111,8 @@ DocumentText::DocumentText(const DRFont* font, DRPoint em, const uint16_t* glyph
   }
 }
 
-// Readers turn round the glyphs of a line from right to left, but not the characters of one glyph. So each
-// character of a ligature, or of a letter with marks, gets a share of the width, the last one on the left.
+// PDF viewers reverse the glyphs of a right-to-left line, but not the characters of one glyph. So each
+// character of a ligature, or of a base with marks, gets a share of the width, the last one on the left.
 // Blank glyphs show where the shares begin and end, always on the baseline, which marks are not.
 void DocumentText::addFromRightToLeft(std::u16string_view characters, const uint16_t* glyphs,
                                       const DRPoint* origins, PLIndex first, PLIndex end) {

@@ -11,8 +11,8 @@ CairoFontFace MakeEmbeddedFont(const FRFont& font);  // null for a damaged font
 // A Type 3 font of the outlines, for fonts whose bytes cairo must not see.
 CairoFontFace MakeOutlineFont(const DRFont& font);
 
-// Carries the text of what is drawn as pictures. Its glyphs are half an em wide, with a speck of
-// ink, since cairo drops text without.
+// Carries the text of what is drawn as images. Its glyphs are half an em wide, with a speck of ink, since
+// cairo drops text without.
 CairoFontFace MakeUnseenFont();
 
 // The face at a size, if cairo can show all these glyphs with it. An attempt that fails would end the

@@ -1,4 +1,4 @@
-// How much of each pixel glyphs cover. It takes a fraction of the time that cairo needs to fill their
+// Rasterizes glyphs into coverage masks. It takes a fraction of the time that cairo needs to fill their
 // outlines.
 #pragma once
 

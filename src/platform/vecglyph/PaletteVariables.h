@@ -1,4 +1,4 @@
-// Colours that an SVG document takes from the palette of its font.
+// The palette variables of SVG glyphs, whose colours come from the font's 'CPAL' table.
 #pragma once
 
 #include <string>

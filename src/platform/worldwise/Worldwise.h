@@ -1,4 +1,4 @@
-// What is known of the words of languages.
+// Word lists of languages: the known Urdu sequences.
 #pragma once
 
 #include <functional>

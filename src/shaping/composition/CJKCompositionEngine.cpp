@@ -19,7 +19,7 @@ bool CJKCompositionEngine::IsEnabled() {
   return isEnabled;
 }
 
-// Who spaces letters by hand does it for punctuation too.
+// Explicit letter spacing turns punctuation spacing off.
 bool CJKCompositionEngine::IsEnabled(QLCompositionLanguage language, const TAttributes& attributes) {
   const bool isSpaced = attributes.rareData && attributes.rareData->hasKern;
   return language > QLCompositionLanguage::None && !attributes.Has(TAttributes::kHorizontalInVertical) &&

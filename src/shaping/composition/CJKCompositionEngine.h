@@ -1,4 +1,5 @@
-// Chinese and Japanese punctuation, set closer where two signs meet or a line begins or ends.
+// CJK punctuation spacing: Chinese and Japanese punctuation is compressed where two marks meet and at the
+// ends of a line.
 #pragma once
 
 #include <quillet/QLLanguage.h>
@@ -12,10 +13,10 @@ class CJKCompositionEngine {
   static bool IsEnabled();  // for this process
   static bool IsEnabled(QLCompositionLanguage language, const TAttributes& attributes);
 
-  // Signs by how they stand in their square.
+  // Punctuation by where its ink lies in the em box.
   enum CharacterClass : uint8_t {
     kOpeningBracket,
-    kOpeningAngle,  // and curly brackets, which reach further into the square
+    kOpeningAngle,  // and curly brackets, which reach further into the em box
     kOpeningQuote,
     kClosingBracket,
     kClosingAngle,

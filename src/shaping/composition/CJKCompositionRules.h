@@ -1,4 +1,4 @@
-// How far apart Chinese and Japanese signs stand, and on which side of its square a sign has its ink.
+// The spacing between classes of CJK punctuation, and on which side of the em box each has its ink.
 #pragma once
 
 #include <quillet/QLLanguage.h>

@@ -28,7 +28,7 @@ bool IsSkipped(char32_t character) {
   return U_GET_GC_MASK(UChar32(character)) & (U_GC_ME_MASK | U_GC_CF_MASK) && character != kJoiner;
 }
 
-// --- Forms of half the width
+// --- Half-width forms
 
 bool HasHalfWidth(char32_t character, QLCompositionLanguage language) {
   switch (CJKCompositionEngine::GetCharacterClass(character)) {
@@ -61,8 +61,8 @@ bool SubstituteHalfWidths(TRunGlue& glyphs, const Signs& signs) {
   return sync.changed;
 }
 
-// Fonts without such glyphs may tell how much of the square is empty. Otherwise the space that follows a
-// sign would come on top of that.
+// Fonts without 'hwid' glyphs may have half-width metrics ('halt', 'vhal'). Otherwise the space after a
+// punctuation mark would come on top of its blank half.
 bool CutToHalfWidths(TRunGlue& glyphs, const Signs& signs) {
   const TFont& font = glyphs.Font();
   const OTL::GPOS& gpos = TLayoutTables::Of(font).GPOSFor(0, 0);
@@ -89,7 +89,8 @@ bool CutToHalfWidths(TRunGlue& glyphs, const Signs& signs) {
   return changed;
 }
 
-// The view shows one run. The line remembers how wide its last sign was, for when more text follows it.
+// The view shows one run. The line remembers how wide its last punctuation mark was, for when more text
+// follows it.
 bool UseHalfWidths(TRunGlue& glyphs, const TCharStream& text) {
   TRun& run = glyphs.Line().RunAt(glyphs.FirstRun());
   if (!IsComposed(run) || !run.Font().GetBaseFont()) return false;
@@ -266,7 +267,7 @@ bool TCompositionEngine::AdjustSpacing(TLine& line, const TCharStream& text) {
     }
   }
 
-  // A sign at the end of a line may stand closer to the margin.
+  // Punctuation at the end of a line may stand closer to the margin.
   const TRun& last = line.RunAt(previous.run);
   bool isAngleBracket = false;
   if (IsComposed(last) && !line.Has(TLine::kLineBidi) &&

@@ -1,9 +1,9 @@
-// The glyph of one character that an engine puts into the text.
+// The nominal glyph of a character that a script engine inserts, such as the dotted circle.
 #pragma once
 
 #include "fonts/face/TBaseFont.h"
 
-inline constexpr char32_t kDottedCircle = 0x25CC;  // stands in for a letter that marks lack
+inline constexpr char32_t kDottedCircle = 0x25CC;  // the base for marks that have none
 
 inline uint16_t GlyphForCharacter(const TBaseFont& face, char32_t character) {
   uint16_t glyph = 0;

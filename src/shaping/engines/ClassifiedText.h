@@ -1,4 +1,4 @@
-// Characters together with what an engine takes them for. Where clusters end depends on nothing else.
+// Characters with their classes in a script engine: all that cluster boundaries depend on.
 #pragma once
 
 #include <span>

@@ -48,7 +48,7 @@ class GlyphClusters : public TInlineVector<GlyphCluster<Kind>, 30> {
       view.Tie(GlyphsInTextOrder(view).InView({cluster.first, cluster.count}));
     view.tiesContexts = true;
   }
-  // Once glyphs have changed places, lines can't be cut between those of a cluster.
+  // After reordering it is unsafe to break inside a cluster.
   void ClearSafeToBreakInside(TRunGlue& view) const {
     if (!view.HasLine()) return;
     for (const auto& cluster : *this)

@@ -1,4 +1,4 @@
-// The glyphs of a view, counted in the order of the text: rules that are written so hold for both directions.
+// The glyphs of a view, indexed in logical order, so that an engine's rules hold for both directions.
 #pragma once
 
 #include "shaping/TRunGlue.h"
@@ -19,7 +19,7 @@ class GlyphsInTextOrder {
   PLIndex StringIndexOf(PLIndex index) const { return fGlyphs.GetStringIndex(InView(index)); }
   uint32_t& ClassWordOf(PLIndex index) const { return (*fGlyphs.auxData)[size_t(InView(index))].classWord; }
 
-  // Behind the glyph and those that have become part of it.
+  // Behind the glyph and the deleted components of its ligature.
   PLIndex EndOfGlyph(PLIndex index, PLIndex limit) const {
     PLIndex end = index + 1;
     while (end < limit && IsDeleted(end)) ++end;

@@ -1,4 +1,4 @@
-// The characters of one script's block, and what each is to the engine that shapes the script.
+// The character classes of one Unicode block, for the engine that shapes its script.
 #pragma once
 
 #include <array>

@@ -1,4 +1,4 @@
-// The order in which an engine wants its glyphs, and the features that each one is to get.
+// The output of a reordering engine: the new order of the glyphs, and the features of each.
 #pragma once
 
 #include <plinth/PLBase.h>

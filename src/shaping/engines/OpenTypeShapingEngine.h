@@ -1,5 +1,5 @@
-// What the engines of reordering scripts have in common: before the font's rules are applied, they bring the
-// glyphs into the order in which the font expects them and choose features for each.
+// The base of the script engines that reorder: before 'GSUB' lookups are applied, they bring each syllable
+// into the order that fonts expect and assign features to its glyphs.
 #pragma once
 
 #include "core/TCharStream.h"
@@ -26,14 +26,15 @@ class OpenTypeShapingEngine {
   // Writes all characters in their new order. The side data is as long as the view by then.
   virtual void SetFeatures(OpenTypeReorderingOutput& output) = 0;
 
-  // For a mark without a letter, whose index is given. Text that has the circle already gets no second one.
+  // For a mark without a base, whose index is given. Text that has a dotted circle already gets no second
+  // one.
   void InsertDottedCircle(PLIndex source, OpenTypeReorderingOutput& output, const uint32_t* features,
                           uint32_t charClass) const;
   void SetSafeToBreakAfterEachSyllable();
 
   TRunGlue& fGlyphs;
   TInlineVector<char32_t, 30> fCharacters;  // one for each glyph
-  // False when the view could not grow. Glyphs then have other places than in the output.
+  // False when the view could not grow. Glyphs then have other indices than in the output.
   bool fInsertedAll = true;
 
  private:

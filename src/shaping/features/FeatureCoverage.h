@@ -1,4 +1,4 @@
-// Which glyphs a feature can change.
+// The glyph coverage of a feature setting, from OpenType lookups or a morph table.
 #pragma once
 
 #include "fonts/features/QLFeatureSetting.h"

@@ -29,7 +29,8 @@ constexpr MarkPlacement kPlacements[] = {
     {234, MarkPlacement::Double, MarkPlacement::Above, true, true},
 };
 
-// The classes below 133 belong to single signs. They stand for these places; 0 is none.
+// The fixed-position combining classes, below 133, belong to single marks. They map to these positional
+// classes; 0 is none.
 uint8_t ResolveCombiningClass(uint8_t combiningClass) {
   static constexpr struct {
     uint8_t first, last, place;
@@ -47,7 +48,7 @@ uint8_t ResolveCombiningClass(uint8_t combiningClass) {
   return 0;
 }
 
-// They enclose or strike out, and have no class.
+// They enclose or overlay their base, and have no combining class.
 bool IsOverlay(char32_t character) {
   return character >= 0x20DD && character <= 0x20E4 && character != 0x20E1;
 }
@@ -74,7 +75,7 @@ DRPoint MarkPlacement::OffsetOn(DRRect letter, double advance, DRRect mark, doub
         offset.x = right - mark.origin.x - mark.size.width;
         break;
       case Center:
-        // Signs above and below stand in the middle of the room that the letter takes.
+        // Marks above and below are centred on the advance of the base.
         if (IsCentered() && advance > 0) {
           offset.x = (advance - mark.size.width) * 0.5 - mark.origin.x;
         } else {

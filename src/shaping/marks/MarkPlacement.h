@@ -1,4 +1,4 @@
-// Where a mark stands on a letter, by the class that Unicode gives it.
+// Fallback mark positioning: where a mark stands on its base, by its canonical combining class.
 #pragma once
 
 #include <tracery/DRGeometry.h>
@@ -12,8 +12,7 @@ struct MarkPlacement {
   // None for marks that have no place of their own.
   static const MarkPlacement* OfCharacter(char32_t character);
 
-  // Of the mark's ink box from the letter's start, when the letter covers the box. Some marks keep a
-  // distance.
+  // Of the mark's ink box from the base's origin, when the base covers the box. Some marks keep a distance.
   DRPoint OffsetOn(DRRect letter, double advance, DRRect mark, double distance) const;
   bool IsCentered() const { return across == Center && up != Middle; }
 

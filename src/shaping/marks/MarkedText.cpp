@@ -33,15 +33,15 @@ char32_t CharacterAt(const MarkedText::Characters& text, size_t index) {
   return character;
 }
 
-// Canonical classes keep marks of different classes apart, not in the order that Hebrew and Arabic are
-// written and read in. 0: as it is.
+// Canonical combining classes keep marks apart, but not in the order that Hebrew and Arabic are written and
+// read in. 0: as it is.
 uint8_t ModifiedCombiningClass(uint8_t combiningClass) {
   static constexpr uint8_t kModified[] = {0,  0,  0,  0,  0,  0,  0,  0,  0,  0, 22, 15, 16, 17, 23, 18, 19,
                                           20, 21, 14, 24, 12, 25, 13, 10, 11, 0, 28, 29, 30, 31, 32, 33, 27};
   return combiningClass < std::size(kModified) ? kModified[combiningClass] : 0;
 }
 
-// Signs that change the letter, so that they stand next to it.
+// Marks that modify the letter itself (UAX #53), so that they stand next to it.
 bool IsModifierCombiningMark(char32_t character) {
   static constexpr char16_t kMarks[] = {0x0654, 0x0655, 0x0658, 0x06DC, 0x06E3, 0x06E7, 0x06E8,
                                         0x08CA, 0x08CB, 0x08CD, 0x08CE, 0x08CF, 0x08D3, 0x08F3};
@@ -126,7 +126,7 @@ void MarkedText::JoinFirstTwo() {
   characters.erase(characters.begin() + 1);
 }
 
-// --- Forms of letters
+// --- Composition and decomposition
 
 bool MarkedText::DecomposeInitialChar() {
   if (IsNormal(Decomposer(), characters)) return false;

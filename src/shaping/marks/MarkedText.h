@@ -1,4 +1,4 @@
-// A letter with its marks, as it is put in the form that a font has glyphs for.
+// A combining character sequence, while it is normalized to the form that a font has glyphs for.
 #pragma once
 
 #include "core/TInlineVector.h"
@@ -14,7 +14,7 @@ class MarkedText {
   // Each of these answers whether it did something.
   bool DecomposeInitialChar();
   bool ComposeCanonically();
-  // Brings marks in the order in which a reader sees them from the letter on.
+  // Sorts the marks by modified combining class: from the base outward.
   bool ApplyModifiedCombiningClasses(bool isArabic);
   bool ComposeArabicDecompositions();
   bool ComposeHebrewPresentationForms(const TBaseFont& face, bool isReordered);
@@ -33,5 +33,5 @@ class MarkedText {
 };
 
 bool IsCombiningMark(char32_t character);
-// Whether the font's own tables put Hebrew marks on their letters.
+// Whether the font's own tables position Hebrew marks.
 bool FontCanPositionHebrewMarks(const TFont& font);

@@ -113,7 +113,7 @@ const QLFont* TCombiningEngine::FontOf(const Cluster& cluster) {
   return font->object.GetBaseFont() ? font : nullptr;
 }
 
-// --- Joining characters
+// --- Composing characters
 
 TCombiningEngine::Result TCombiningEngine::ResolveCombiningMarks(bool isRightToLeft) {
   Result result;
@@ -189,7 +189,7 @@ bool TCombiningEngine::Apply(const Cluster& cluster, const QLFont* font, const M
   return fGlyphs.ReplaceCharRangeWithGlyphs(cluster.characters, composed, font);
 }
 
-// --- Placing glyphs
+// --- Positioning marks
 
 bool TCombiningEngine::PlaceCombiningMarks() {
   bool changed = false;
@@ -215,7 +215,7 @@ bool TCombiningEngine::PlaceCombiningMarks() {
   return changed;
 }
 
-// One that reaches back would stand on the letter before it, which it does not belong to.
+// One whose ink reaches back would stand on the glyph before it, which is not its base.
 bool TCombiningEngine::PlaceLoneMark(PLIndex character) {
   const TLine& line = fGlyphs.Line();
   TRun& run = line.RunAt(line.FindRunWithCharIndex(character));

@@ -1,5 +1,5 @@
-// Joins letters with the marks that follow them, where the font has one glyph for both, and puts marks on
-// letters by their shapes when nothing else has.
+// Combining marks: composes them with their base where the font has the precomposed glyph, and does fallback
+// mark positioning for those that nothing else has positioned.
 #pragma once
 
 #include "core/TCharStream.h"
@@ -11,18 +11,19 @@ class TCombiningEngine {
   struct Result {
     bool changed = false;
     bool resolvedAll = true;    // no mark is left to be positioned
-    bool needsShaping = false;  // a letter was taken apart
+    bool needsShaping = false;  // a base was decomposed
   };
 
   TCombiningEngine(TRunGlue& glyphs, const TCharStream& text) : fGlyphs(glyphs), fText(text) {}
 
-  // Before shaping: exchanges characters. Only for a client's glyphs the direction must be told.
+  // Before shaping: composes, decomposes and reorders characters. Only for a client's glyphs the direction
+  // must be told.
   Result ResolveCombiningMarks(bool isRightToLeft = false);
   // After positioning: moves glyphs of a line. Whether any changed.
   bool PlaceCombiningMarks();
 
  private:
-  // A letter with its marks, or marks without one.
+  // A base with its marks, or marks without one.
   struct Cluster {
     PLRange characters;
     bool hasBase;

@@ -13,7 +13,7 @@
 
 namespace {
 
-// Marks of these scripts stand where only their own rules tell.
+// Marks of these scripts are only positioned by their fonts' own tables.
 bool IsShapedByScript(char32_t character) {
   if (u_hasBinaryProperty(UChar32(character), UCHAR_DEFAULT_IGNORABLE_CODE_POINT)) return true;
   if (character < 0x700) return character >= 0x590;
@@ -53,7 +53,7 @@ double DistanceOf(const TFont& font, DRRect letter, DRRect mark) {
   return 0.125 * (metrics.ascent != 0 ? metrics.ascent : mark.size.height);
 }
 
-// A sign over two letters has its middle between them.
+// A double diacritic is centred between its two bases.
 DRPoint OffsetOfDouble(const TRun& run, DRRect letters, double advance, DRRect mark, bool isAbove,
                        double distance) {
   double kern = 0;
@@ -112,7 +112,7 @@ DRRect TGlyphComposer::BoxOfNextLetter(const TRun& run, PLIndex character) const
   return isAlike ? BoxOf(next) : DRRect();
 }
 
-// --- Placing them
+// --- Positioning them
 
 bool TGlyphComposer::ComposeGlyphs(const TInlineVector<char16_t, 30>& characters,
                                    const TInlineVector<PLIndex, 30>& indices) {
@@ -129,7 +129,7 @@ bool TGlyphComposer::ComposeGlyphs(const TInlineVector<char16_t, 30>& characters
   return !(props & kGlyphInsertionGroup) && ComposeHorizontally(base, marks, end);
 }
 
-// A sign that takes no room is drawn behind the pen, which in a column is beside the letter.
+// A mark without an advance is drawn behind the pen, which in vertical text is beside the base.
 double TGlyphComposer::WayToColumn(const Place& mark) const {
   const uint16_t glyph = mark.run->storageRange.GlyphAt(mark.glyph);
   double width = 0;
@@ -139,7 +139,7 @@ double TGlyphComposer::WayToColumn(const Place& mark) const {
   return width == 0 ? -(ink.origin.y + ink.size.height / 2) : 0;
 }
 
-// Only signs that enclose their letter go with it.
+// Only enclosing marks go with their base.
 bool TGlyphComposer::ComposeVertically(const Place& base, const Marks& marks) {
   const double advance = base.run->storageRange.AdvanceWidthAt(base.glyph);
   bool changed = false;
@@ -175,7 +175,7 @@ bool TGlyphComposer::ComposeHorizontally(const Place& base, Marks& marks, PLInde
     cluster.advance.width = std::max(cluster.advance.width, cluster.rightmost);
   glyphs.SetAdvance(base.glyph, cluster.advance);
   glyphs.SetOrigin(base.glyph, {origin.x + cluster.shift, origin.y});
-  // From left to right the pen is behind the letter by then.
+  // From left to right the pen is behind the base by then.
   const DRSize passed = glyphs.IsRightToLeft() ? DRSize() : cluster.advance;
   for (const Mark& mark : marks) {
     const auto& [run, glyph] = mark.place;
@@ -192,7 +192,7 @@ void TGlyphComposer::PlaceMark(Mark& mark, DRRect box, Cluster& cluster) {
   const MarkPlacement* const placement = MarkPlacement::OfCharacter(mark.character);
   if (!placement) {
     if (u_getIntPropertyValue(UChar32(mark.character), UCHAR_GRAPHEME_CLUSTER_BREAK) == U_GCB_SPACING_MARK) {
-      // It stands behind the letter with a width of its own.
+      // A spacing mark: it stands behind the base with its own advance.
       mark.offset = {cluster.advance.width, cluster.advance.height};
       const DRSize advance = run->storageRange.AdvanceAt(glyph);
       cluster.advance = {cluster.advance.width + advance.width, cluster.advance.height + advance.height};

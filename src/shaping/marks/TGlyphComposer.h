@@ -1,4 +1,5 @@
-// Puts marks on their letter by the shapes of both, for fonts that don't say where they belong.
+// Fallback mark positioning: puts marks on their base by the bounding boxes of both, for fonts without
+// anchors.
 #pragma once
 
 #include "layout/model/TLine.h"
@@ -7,7 +8,7 @@ class TGlyphComposer {
  public:
   explicit TGlyphComposer(TLine& line) : fLine(line) {}
 
-  // The characters of a letter and its marks, and where they stand in the line's text. Whether any glyph
+  // The characters of a base and its marks, and where they stand in the line's text. Whether any glyph
   // changed.
   bool ComposeGlyphs(const TInlineVector<char16_t, 30>& characters,
                      const TInlineVector<PLIndex, 30>& indices);
@@ -23,13 +24,13 @@ class TGlyphComposer {
     DRPoint offset;
   };
   using Marks = TInlineVector<Mark, 30>;
-  // What the letter and the marks on it cover so far. Positions count from where the letter begins.
+  // What the base and the marks on it cover so far. Positions count from the base's origin.
   struct Cluster {
     TRun& run;
     DRRect box;
     DRSize advance;
-    double shift = 0;  // of the letter, to the right
-    DRRect next;       // the letter after it, for marks that span both; null without one
+    double shift = 0;  // of the base, to the right
+    DRRect next;       // the next base, for double diacritics; null without one
     double rightmost = 0;
   };
 

@@ -1,5 +1,5 @@
-// What a text must have for the rules of a ligature or contextual lookup. Many rules are about letters with
-// marks, and most text has no marks.
+// The glyphs that a text must have for a ligature or contextual lookup to match, so that the lookup can be
+// skipped. Many rules need marks, and most text has none.
 #pragma once
 
 #include "shaping/otl/Lookup.h"

@@ -1,4 +1,5 @@
-// The positioning rules of a font: kerning, marks on their letters and letters that lean on each other.
+// The 'GPOS' table: single and pair adjustment (kerning), cursive and mark attachment, contextual
+// positioning.
 #pragma once
 
 #include "fonts/tables/GCommon.h"
@@ -17,7 +18,7 @@ class GPOS final : public GCommon {
 
   void ApplyLookups(TRunGlue& glyphs, const PlannedLookups& lookups, SyncState& sync) const;
 
-  // How the first lookup for single glyphs that has the glyph moves it and those after it.
+  // The value record of the first single adjustment lookup (type 1) that covers the glyph.
   struct SinglePosAdjustments {
     double xPlacement = 0;
     double yPlacement = 0;

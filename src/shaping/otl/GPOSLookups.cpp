@@ -1,8 +1,9 @@
+// Drives a 'GPOS' pass: lookup by lookup, over the glyphs that each covers.
 #include "shaping/otl/PositioningPass.h"
 
 namespace OTL {
 
-// With one glyph there is nothing to stand beside.
+// The lookup types that can apply to a text of one glyph.
 static bool ConcernsSingleGlyphs(uint16_t type) {
   return type == kSinglePositioning || type == kContextualPositioning || type == kChainedPositioning;
 }

@@ -1,4 +1,4 @@
-// The substitutions of a font: they exchange, join, split and drop glyphs.
+// The 'GSUB' table: single, multiple, alternate, ligature, contextual and reverse chaining substitution.
 #pragma once
 
 #include <functional>
@@ -31,11 +31,11 @@ class GSUB final : public GCommon {
   // Text without any of these glyphs is left as it is by the plan.
   GlyphSet TriggersOf(const GlyphLookups& plan) const;
 
-  // The lookups of the features that only exchange single glyphs.
+  // The lookups of the features that do single substitutions.
   PlannedLookups GetSingleSubstLookups(const FeatureBuffer& features) const;
 
-  // Whether a ligature or contextual subtable would change glyphs that begin with one it covers. What would
-  // have to stand before and after them is taken for granted.
+  // Whether a ligature or contextual subtable would change glyphs that begin with one it covers. Backtrack
+  // and lookahead are taken for granted.
   bool WouldSubstituteSubtable(const Lookup& lookup, const Lookup::Subtable& subtable, uint32_t coverageIndex,
                                std::span<const uint16_t> glyphs) const;
 

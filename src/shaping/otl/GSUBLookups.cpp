@@ -1,4 +1,4 @@
-// The way of a pass through its plan: lookup by lookup, and glyph by glyph for each.
+// Drives a 'GSUB' pass through its plan: lookup by lookup, and glyph by glyph for each.
 #include "shaping/otl/SubstitutionPass.h"
 
 namespace OTL {

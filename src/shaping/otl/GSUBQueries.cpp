@@ -1,4 +1,5 @@
-// What the substitutions of a font could do, asked without any text.
+// Queries of 'GSUB' without a text: whether lookups would substitute given glyphs, and which glyphs they
+// cover.
 #include "fonts/tables/SubstitutionLists.h"
 #include "shaping/otl/GSUB.h"
 #include "shaping/otl/MatchedContext.h"
@@ -12,7 +13,7 @@ using Glyphs = std::span<const uint16_t>;
 constexpr int64_t kMaxRulesForAnswer = 1 << 16;
 constexpr int64_t kMaxRulesOfFeatures = 1 << 22;
 
-// Rules may apply lookups that have rules again, hence the budget and the limit of their nesting.
+// Contextual lookups may nest, hence the budget and the limit on the depth.
 class SubstitutionQuery {
  public:
   explicit SubstitutionQuery(const GSUB& gsub) : fGSUB(gsub) {}

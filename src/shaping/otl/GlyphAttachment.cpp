@@ -9,7 +9,7 @@ TableView AnchorAt(TableView parent, size_t offset) {
   return anchor.holds(0, AnchorField::kSizeOfFormat1) ? anchor : TableView();
 }
 
-// A point for each class of marks, or for each class and component, as offsets from their table.
+// An anchor for each mark class, or for each class and ligature component, as offsets from their table.
 TableView AnchorInRow(TableView parent, size_t row, size_t classCount, size_t markClass) {
   return markClass < classCount
              ? AnchorAt(parent,
@@ -17,7 +17,7 @@ TableView AnchorInRow(TableView parent, size_t row, size_t classCount, size_t ma
              : TableView();
 }
 
-// The subtables that attach marks begin alike.
+// The header that mark-to-base, mark-to-ligature and mark-to-mark subtables share.
 struct MarkSubtable {
   explicit MarkSubtable(TableView table)
       : attachments(TableAt(table, MarkPosField::kAttachmentCoverageOffset), Coverage::Init::SearchOnly),
@@ -84,7 +84,7 @@ bool PositioningPass::ApplyCursivePos(TableView subtable, bool rightToLeft, cons
   const double advance = isForward ? exit.x - entry.x : entry.x - exit.x;
   Widen(owner, advance + fGlyphs.GetUnscaledPosition(owner).x - fGlyphs.GetUnscaledAdvance(owner).width);
 
-  // Letters that were joined before move along.
+  // Glyphs that were attached before move along.
   const double rise = (rightToLeft ? entry.y - exit.y : exit.y - entry.y) +
                       fGlyphs.GetUnscaledPosition(previous).y - fGlyphs.GetUnscaledPosition(current).y;
   do {
@@ -97,9 +97,9 @@ bool PositioningPass::ApplyCursivePos(TableView subtable, bool rightToLeft, cons
   return true;
 }
 
-// --- Marks
+// --- Mark attachment
 
-// Also notes that the glyphs in between are no marks of the same letter any more, which have to be joined.
+// Also notes that the glyphs in between need no fallback mark positioning any more.
 DRSize PositioningPass::AdvanceBetween(PLIndex attachment, PLIndex mark) {
   const int direction = mark > attachment ? 1 : -1;
   PLIndex index = attachment + direction;
@@ -118,14 +118,14 @@ DRSize PositioningPass::AdvanceBetween(PLIndex attachment, PLIndex mark) {
   return sum;
 }
 
-// Puts the mark's point on that of the other glyph. Positions count from the pen, which is by then past, or
+// Puts the mark's anchor on that of the other glyph. Positions count from the pen, which is by then past, or
 // not yet at, the glyphs in between.
 bool PositioningPass::AlignMarkAnchor(PLIndex attachment, PLIndex mark, TableView attachmentAnchor,
                                       TableView markAnchor) {
   if (!attachmentAnchor || !markAnchor) return false;
   const DRPoint to = PointOf(attachmentAnchor), from = PointOf(markAnchor);
   DRPoint shift{to.x - from.x, to.y - from.y};
-  if (fFont.IsVertical()) {  // whose glyphs hang from a point of their own
+  if (fFont.IsVertical()) {  // whose glyphs hang from their vertical origin
     const uint16_t ids[] = {fGlyphs.GetGlyphID(attachment), fGlyphs.GetGlyphID(mark)};
     DRSize translations[2];
     fFont.GetUnscaledVerticalTranslationsForGlyphs(ids, translations, 2);
@@ -150,7 +150,7 @@ bool PositioningPass::AlignMarkAnchor(PLIndex attachment, PLIndex mark, TableVie
 }
 
 // The nearest glyph before a mark that is none itself, or -1. Marks in a row share it, so that it is looked
-// for once. In fonts that don't say which glyphs are marks, those that were attached before count as such.
+// for once. In fonts without 'GDEF' glyph classes, those that were attached before count as such.
 PLIndex PositioningPass::FindBeforeMarks(TGlyphIterator& glyphs) {
   const bool hasClasses = bool(fGPOS.GlyphDefinitions().GlyphClasses());
   const auto isPassedOver = [&] {
@@ -168,8 +168,8 @@ PLIndex PositioningPass::FindBeforeMarks(TGlyphIterator& glyphs) {
   return glyphs.beforeLastMark;
 }
 
-// The letter that a mark belongs to, or -1. Of a letter that was split, parts that have no place for marks
-// are passed over.
+// The base of a mark, or -1. Of a glyph that a multiple substitution split, parts outside the base coverage
+// are skipped.
 PLIndex PositioningPass::FindLetter(TGlyphIterator& glyphs, const Coverage& partsWithPlaces) {
   const auto isPassedOver = [&] {
     const uint16_t glyph = glyphs.CurrentGlyphID();
@@ -196,7 +196,7 @@ bool PositioningPass::ApplyMarkBasePos(TableView subtable, const Place& place) {
                          AnchorAt(table.marks, mark.anchor));
 }
 
-// A mark knows the letter of the ligature that it was written on; one that doesn't goes on the last.
+// A mark knows its ligature component; one that doesn't attaches to the last.
 bool PositioningPass::ApplyMarkLigPos(TableView subtable, const Place& place) {
   const MarkSubtable table(subtable);
   const PLIndex ligature = FindLetter(place.glyphs, Coverage());
@@ -218,7 +218,7 @@ bool PositioningPass::ApplyMarkLigPos(TableView subtable, const Place& place) {
                          AnchorAt(table.marks, mark.anchor));
 }
 
-// The mark before this one that the lookup is about. Others are only passed over when they are marks too.
+// The mark that this one attaches to. Other glyphs are only skipped when they are marks too.
 PLIndex PositioningPass::FindMarkBefore(const Lookup& lookup, TGlyphIterator& glyphs) {
   const uint16_t flag = lookup.Table().Flag();
   const GDEF& gdef = fGPOS.GlyphDefinitions();
@@ -244,7 +244,7 @@ PLIndex PositioningPass::FindMarkBefore(const Lookup& lookup, TGlyphIterator& gl
   return found;
 }
 
-// Whether two marks were written on the same letter, as far as ligatures tell.
+// Whether two marks belong to the same base or ligature component.
 static bool StandTogether(uint32_t props, uint32_t others) {
   const auto componentOf = [](uint32_t p) { return p & kGlyphInLigature ? 0 : ComponentNumber(p); };
   const auto isLigature = [](uint32_t p) { return LigatureID(p) != 0 && p & kGlyphInLigature; };

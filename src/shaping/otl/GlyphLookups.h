@@ -1,4 +1,4 @@
-// The plan of a pass: which lookups are applied, in this order, and to which glyphs.
+// The plan of a 'GSUB' pass: which lookups are applied, in which order, and to which glyphs.
 #pragma once
 
 #include <bitset>
@@ -48,7 +48,7 @@ class GlyphLookups {
   // The same in two steps, for spans that several features share.
   SpanList AddList(std::span<const Span> spans);
   void SetLookupsInList(std::span<const PlannedLookup> lookups, SpanList spans);
-  void SortLookups();  // into the order of the font
+  void SortLookups();  // into lookup list order
 
  private:
   Step* LastStepOf(PlannedLookup lookup);  // null for none

@@ -1,4 +1,4 @@
-// What each kind of substitution does to the glyphs at one place.
+// GSUB lookup types 1 to 4 and 8: single, multiple, alternate, ligature and reverse chaining substitution.
 #include "fonts/tables/SubstitutionLists.h"
 #include "shaping/otl/SubstitutionPass.h"
 
@@ -75,7 +75,7 @@ bool SubstitutionPass::ApplyLigatureSubst(TableView subtable, const Place& place
 }
 
 // These lookups walk from the end of the text to its start, so that each glyph sees what the ones after it
-// have become. Only as part of a rule they go along with the others.
+// have become. Only when nested in a contextual lookup they go along with the others.
 bool SubstitutionPass::ApplyReverseChainSingleSubst(TableView subtable, const Place& place) {
   ListReader lists(subtable, ReverseChainSubstField::kBacktrackGlyphCount);
   GlyphPattern backtrack, lookahead;

@@ -1,4 +1,5 @@
-// A lookup that is ready to be applied. A face keeps each one that was ever needed.
+// A parsed 'GSUB' or 'GPOS' lookup: its subtables with their coverage. A face caches each one that was
+// needed.
 #pragma once
 
 #include <memory>
@@ -19,12 +20,12 @@ class Lookup {
   };
   Lookup(const GCommon& layout, const LookupTable& table);
 
-  uint16_t Type() const { return fType; }  // that of the subtables: never an extension that leads somewhere
+  uint16_t Type() const { return fType; }  // that of the subtables: extensions are resolved
   const LookupTable& Table() const { return fTable; }
   const TInlineVector<Subtable, 4>& Subtables() const { return fSubtables; }
   size_t RecordCount() const { return fRecordCount; }  // subtables, and what their coverages list
 
-  // The glyphs with which any subtable begins.
+  // The union of the subtables' coverage.
   GlyphSet::View Covered() const { return fCovered.view(); }
   bool CoversGlyph(uint16_t glyph) const { return Covered().Has(glyph); }
   // Whether any subtable begins with one of the glyphs. Null: they are not known, and the filters have to do.
@@ -37,7 +38,7 @@ class Lookup {
   // Adds glyphs so that the substitution changes only text that has one of them.
   void AddTriggers(const GDEF& gdef, AllGlyphBits& glyphs) const;
 
-  // The glyphs that the lookup passes over; null when there are none.
+  // The glyphs that the lookup's flags ignore; null when there are none.
   const AllGlyphBits* Ignored(const GDEF& gdef) const;
 
  private:

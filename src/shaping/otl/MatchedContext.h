@@ -1,4 +1,4 @@
-// Glyphs that fit a contextual rule.
+// Matches the rules of contextual and chained contextual lookups: GSUB types 5 and 6, GPOS types 7 and 8.
 #pragma once
 
 #include "fonts/tables/ContextRules.h"
@@ -6,7 +6,7 @@
 
 namespace OTL {
 
-// Whether a rule may apply its lookups, which may have rules again. Only damaged fonts go deeper.
+// Whether a rule may apply its nested lookups at this depth. Only damaged fonts go deeper.
 bool MayApplyRule(unsigned nesting);
 
 // How many subtables and rules a pass may try. The most complex fonts try some 2,000 for each glyph, while a
@@ -24,9 +24,9 @@ class RuleBudget {
 };
 
 struct MatchedContext {
-  TGlyphIterator::Positions positions;  // of the glyphs that the rule may change
+  TGlyphIterator::Positions positions;  // of the input sequence
   Array<SequenceLookupRecord> records;
-  // The outermost glyphs that had to be there, in the direction of the iterator.
+  // The outermost glyphs of backtrack and lookahead, in the direction of the iterator.
   PLIndex first = 0, last = 0;
 
   // Finds the first rule of a subtable that fits the glyphs from the current one on. The iterator stays.
@@ -39,8 +39,8 @@ struct MatchedContext {
 
 enum class MatchDirection : bool { Lookahead, Backtrack };
 
-// Whether the glyphs beyond a place fit the pattern. `outermost` becomes the last one that was looked at. The
-// iterator stays.
+// Whether the backtrack or lookahead matches the pattern. `outermost` becomes the last glyph that was looked
+// at. The iterator stays.
 bool MatchSequence(MatchDirection direction, const GlyphPattern& pattern, PLIndex from, PLIndex& outermost,
                    TGlyphIterator& glyphs);
 

@@ -52,7 +52,7 @@ bool PositioningPass::ApplyLookupSubtable(const Lookup& lookup, TableView subtab
   }
 }
 
-// --- Rules that look at several glyphs
+// --- Contextual positioning (types 7 and 8)
 
 bool PositioningPass::ApplyContextPos(TableView subtable, ContextRules::Kind kind, const Place& place) {
   MatchedContext match;
@@ -79,7 +79,7 @@ bool PositioningPass::ApplyPosLookupRecords(const MatchedContext& match, const P
   return applied;
 }
 
-// --- Values
+// --- Single and pair adjustment (types 1 and 2)
 
 // The advance runs along the line, whichever way that goes on the page.
 void PositioningPass::Widen(PLIndex glyph, double change) {

@@ -1,4 +1,4 @@
-// Positioning at one glyph after the other.
+// Applies 'GPOS' lookups of all types, glyph by glyph.
 #pragma once
 
 #include "fonts/sized/TFont.h"
@@ -16,7 +16,7 @@ class PositioningPass {
   // Applies the first subtable that fits at the current glyph. Afterwards the iterator stands on the last
   // glyph that was dealt with.
   bool ApplyLookup(const Lookup& lookup, TGlyphIterator& glyphs, unsigned nesting = 1);
-  // Kerns a whole range at once. The font remembers what the lookup, which has an index, said of each pair.
+  // Kerns a whole range at once. The font caches the adjustment of each pair, by the lookup's index.
   bool ApplyPairPosFast(const Lookup& lookup, uint16_t index, TGlyphIterator& glyphs);
 
  private:
@@ -55,8 +55,8 @@ class PositioningPass {
   ItemVariationStore::Coordinates fCoordinates;
   const JoinerGlyphs fJoiners;
   RuleBudget fBudget;
-  // What lies between a glyph and the last mark that was attached to it, so that many marks on one letter
-  // don't take ever longer.
+  // The advance between a glyph and the last mark attached to it, so that many marks on one base take linear
+  // time.
   struct {
     PLIndex attachment = -1, mark = -1;
     DRSize advance;

@@ -112,7 +112,7 @@ void SubstitutionPass::Substituted(PLRange replaced, PLIndex count) {
   if (fCallback) fCallback(replaced, count);
 }
 
-// The glyphs that took the place of one are counted from there on by what is left of the rule.
+// After a multiple substitution, the rule's remaining sequence indices count the new glyphs too.
 void SubstitutionPass::MovePositions(MatchedContext& match, PLRange replaced, PLIndex count) const {
   const PLIndex growth = count - replaced.length;
   const PLIndex oldFirst = fDirection > 0 ? replaced.location : replaced.end() - 1;

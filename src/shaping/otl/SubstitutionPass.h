@@ -1,4 +1,4 @@
-// Substitutions at one glyph after the other.
+// Applies 'GSUB' lookups of all types, glyph by glyph.
 #pragma once
 
 #include "shaping/GlyphGrowth.h"
@@ -17,7 +17,7 @@ class SubstitutionPass {
   // Applies a lookup to the glyphs that it is planned for (GSUBLookups.cpp).
   bool ApplyStep(const Lookup& lookup, const GlyphLookups::Step& step,
                  std::span<const GlyphLookups::Span> spans);
-  // The text grew beyond all measure or could not grow, or rules applied each other without end.
+  // The glyph count passed its limit or could not grow, or nested lookups did not end.
   bool IsStopped() const { return fIsStopped; }
 
  private:

@@ -1,4 +1,4 @@
-// Where each kind of subtable keeps the glyphs at which it may begin to apply.
+// Finds the Coverage table of the first input glyph, for each type and format of subtable.
 #include "shaping/otl/GPOS.h"
 #include "shaping/otl/GSUB.h"
 
@@ -17,7 +17,7 @@ Coverage ContextCoverage(TableView subtable, size_t firstOfFormat3) {
                                     : Coverage();
 }
 
-// The glyphs before the context come first, each with a coverage.
+// The backtrack coverages come first.
 size_t FirstInputCoverage(TableView chained) {
   const size_t backtrackCount = chained.u16(ChainedContext3Field::kBacktrackGlyphCount);
   const size_t inputGlyphCount =

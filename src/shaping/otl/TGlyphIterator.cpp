@@ -5,7 +5,7 @@
 namespace {
 
 bool IsLigature(uint32_t props) { return props & kGlyphInLigature; }
-// How many letters a glyph stands for.
+// How many ligature components a glyph stands for.
 uint32_t ComponentCount(uint32_t props) { return IsLigature(props) ? ComponentNumber(props) : 1; }
 
 uint32_t WithComponent(uint32_t props, uint32_t number, uint32_t ligatureID) {
@@ -13,13 +13,13 @@ uint32_t WithComponent(uint32_t props, uint32_t number, uint32_t ligatureID) {
          ((number << kGlyphComponentShift) & kGlyphComponentMask) | ligatureID << kGlyphLigatureShift;
 }
 
-// Numbers run from 1 to 7 and begin again.
+// Ligature IDs run from 1 to 7 and begin again.
 uint32_t NextLigatureID(TRunGlue& glyphs) {
   if (++glyphs.ligatureCounter % 8 == 0) ++glyphs.ligatureCounter;
   return glyphs.ligatureCounter % 8;
 }
 
-// Counts the letters of a ligature while its marks are numbered from its first glyph on.
+// Counts the components of a ligature while its marks get their component numbers.
 class MarkNumbers {
  public:
   explicit MarkNumbers(uint32_t firstProps) : fTotal(ComponentCount(firstProps)), fLatest(fTotal) {}
@@ -28,7 +28,7 @@ class MarkNumbers {
     fLatest = ComponentCount(props);
     fTotal += fLatest;
   }
-  // A mark that belonged to a letter of an earlier ligature, which is now a component, stays with it.
+  // A mark on a component of an earlier ligature, which is now a component itself, stays with it.
   uint32_t NumberFor(uint32_t props) const {
     const uint32_t own = IsLigature(props) ? 0 : ComponentNumber(props);
     return fTotal - fLatest + (own ? std::min(own, fLatest) : fLatest);
@@ -36,7 +36,7 @@ class MarkNumbers {
 
  private:
   uint32_t fTotal;
-  uint32_t fLatest;  // letters of the component that was passed last
+  uint32_t fLatest;  // components of the glyph that was passed last
 };
 
 }  // namespace
@@ -116,7 +116,7 @@ bool TGlyphIterator::ReplaceWithGlyphs(Array<BE16> glyphs, PLRange& replaced) {
   return true;
 }
 
-// Places that new glyphs can take. Behind the last glyph of the range there are none.
+// Slots that new glyphs can take. Behind the last glyph of the range there are none.
 PLIndex TGlyphIterator::DeletedGlyphsBehind() {
   const PLIndex start = current;
   const auto* const lookupIgnores = std::exchange(ignored, nullptr);
@@ -151,7 +151,7 @@ void TGlyphIterator::DoLigature(PLIndex first, uint16_t ligature, std::span<cons
   const auto write = [&] {
     if (props != firstProps) fView.SetGlyphProps(first, props);
   };
-  // Marks that become one mark, and a letter with its marks, have no parts that other marks could sit on.
+  // A ligature of marks, or of a base with its marks, has no components that other marks could attach to.
   if (hasOnlyMarksAfterFirst && firstClass == OTL::kMarkGlyph) return write();
   const bool isComposedLetter = hasOnlyMarksAfterFirst && firstClass == OTL::kBaseGlyph;
   props &= ~uint32_t(kGlyphFormerMark);
@@ -165,7 +165,7 @@ void TGlyphIterator::NumberMarks(PLIndex first, uint32_t firstProps, std::span<c
   MarkNumbers numbers(firstProps);
   const auto number = [&](PLIndex index, uint32_t props) {
     uint32_t numbered = WithComponent(props, numbers.NumberFor(props), ligatureID);
-    // A mark may be a ligature too, such as a letter below. From now on it counts as part of this one.
+    // A mark may be a ligature too, such as a below-base form. From now on it counts as part of this one.
     if (IsLigature(props) && ClassOf(index, gdef) == OTL::kMarkGlyph) numbered &= ~uint32_t(kGlyphInLigature);
     if (numbered != props) fView.SetGlyphProps(index, numbered);
   };

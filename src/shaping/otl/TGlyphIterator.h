@@ -1,4 +1,5 @@
-// The cursor of lookups: it walks over glyphs in one direction and passes over those that the lookup ignores.
+// The skipping iterator of lookups: walks over glyphs in one direction, past those that the lookup's flags
+// ignore.
 #pragma once
 
 #include <span>
@@ -6,7 +7,7 @@
 #include "shaping/TRunGlue.h"
 #include "shaping/otl/Lookup.h"
 
-// Of a mark or a part of a ligature: which letter it belongs to. Of a ligature: how many it has.
+// Of a mark or a part of a ligature: its component number. Of a ligature: how many components it has.
 inline uint32_t ComponentNumber(uint32_t props) {
   return (props & kGlyphComponentMask) >> kGlyphComponentShift;
 }
@@ -48,8 +49,8 @@ class TGlyphIterator {
   bool PrevContext(PLIndex count = 1) { return Step(-fDirection, fContextStart, count); }
   bool NextCoveredBy(const OTL::Lookup& lookup);
 
-  // Goes on with a list of places, one for each step of Next, until it has the given index; false when the
-  // range ends before. The iterator stays where it is.
+  // Goes on with a list of glyph indices, one for each step of Next, until it has the given index; false when
+  // the range ends before. The iterator stays where it is.
   using Positions = TInlineVector<PLIndex, 16>;
   bool FindFollowing(Positions& positions, size_t index) {
     return positions.size() > index || ExtendPositions(positions, index);
@@ -60,8 +61,8 @@ class TGlyphIterator {
   // Puts glyphs, at least one, in the place of the current one. `replaced` tells which glyphs of the view the
   // new ones stand for; its length is 0 where one took the place of one.
   bool ReplaceWithGlyphs(Array<BE16> glyphs, PLRange& replaced);
-  // Joins the glyph at `first` with its components, which are deleted, and numbers the marks between them so
-  // that they can be placed on their parts of the ligature. Without a GDEF table all glyphs count as marks.
+  // Ligates the glyph at `first` with its components, which are deleted, and gives the marks between them
+  // component numbers for mark-to-ligature attachment. Without a GDEF table all glyphs count as marks.
   void DoLigature(PLIndex first, uint16_t ligature, std::span<const PLIndex> components,
                   const OTL::GDEF* gdef);
 
@@ -94,7 +95,7 @@ class TGlyphIterator {
 
   TRunGlue& fView;
   int fDirection;
-  // The places before the first and behind the last glyph, in the direction of the iterator.
+  // The indices before the first and behind the last glyph, in the direction of the iterator.
   PLIndex fRangeStart, fRangeEnd;
   PLIndex fContextStart, fContextEnd;
 };

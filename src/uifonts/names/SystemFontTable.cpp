@@ -12,9 +12,9 @@ constexpr uint32_t TraitsOfVariantWords(std::string_view words) {
   const auto trait = [&](std::string_view word, uint32_t bit) {
     return words.find(word) != words.npos ? bit : 0;
   };
-  return trait("Short", kTraitTightLeading) | trait("Tall", kTraitLooseLeading) |
-         trait("Emphasized", kTraitBold) | trait("Italic", kTraitItalic) |
-         trait("Condensed", kTraitCondensed);
+  return trait("Short", kQLTraitTightLeading) | trait("Tall", kQLTraitLooseLeading) |
+         trait("Emphasized", kQLTraitBold) | trait("Italic", kQLTraitItalic) |
+         trait("Condensed", kQLTraitCondensed);
 }
 
 // clang-format off
@@ -22,7 +22,7 @@ constexpr uint32_t TraitsOfVariantWords(std::string_view words) {
   {SystemFamily::TextStyle, PLString(u".KestrelSystemUIFont" #style), {}, kQLUIFont##style, \
    PLString(u"UIQLFontTextStyle" #style), kQLUIFont##base, traits}
 #define TEXT_STYLE(words, base) STYLE_ROW(words##base, base, TraitsOfVariantWords(#words))
-#define BOLD_TEXT_STYLE(style, base) STYLE_ROW(style, base, kTraitBold)
+#define BOLD_TEXT_STYLE(style, base) STYLE_ROW(style, base, kQLTraitBold)
 #define TYPED(type, family, weight, slant, style, suffix) \
   {SystemFamily::family, PLString(u".KestrelSystemUIFont" suffix), {TWeight::weight, TSlant::slant}, \
    kQLUIFont##type, PLString(u"" style)}

@@ -5,8 +5,8 @@
 
 namespace {
 
-constexpr uint32_t kBoldItalic = kTraitBold | kTraitItalic;
-constexpr uint32_t kLeadingTraits = kTraitTightLeading | kTraitLooseLeading;
+constexpr uint32_t kBoldItalic = kQLTraitBold | kQLTraitItalic;
+constexpr uint32_t kLeadingTraits = kQLTraitTightLeading | kQLTraitLooseLeading;
 
 uint32_t CurrentTraits(const SystemFont& font, uint32_t given) {
   switch (font.family) {
@@ -14,12 +14,12 @@ uint32_t CurrentTraits(const SystemFont& font, uint32_t given) {
       // Their emphasis is a step from bold to black, which does not count as the bold trait.
       const bool isExtraLarge =
           font.baseStyle == kQLUIFontExtraLargeTitle || font.baseStyle == kQLUIFontExtraLargeTitle2;
-      return isExtraLarge ? font.variant & ~kTraitBold : font.variant;
+      return isExtraLarge ? font.variant & ~kQLTraitBold : font.variant;
     }
     case SystemFamily::Default:
     case SystemFamily::Core:
-      return (font.fontIndex.isItalic() ? kTraitItalic : 0u) |
-             (font.fontIndex.weight >= TWeight::Semibold ? kTraitBold : 0u);
+      return (font.fontIndex.isItalic() ? kQLTraitItalic : 0u) |
+             (font.fontIndex.weight >= TWeight::Semibold ? kQLTraitBold : 0u);
     default:
       return given;
   }
@@ -38,14 +38,15 @@ const SystemFont* StyleVariant(QLFontUIFontType base, uint32_t traits) {
 const SystemFont* NearestStyleVariant(const SystemFont& font, uint32_t traits) {
   const auto has = [&](uint32_t variant) { return StyleVariant(font.baseStyle, variant) != nullptr; };
   uint32_t leading = 0;
-  for (const uint32_t bit : {kTraitTightLeading, kTraitLooseLeading})
+  for (const uint32_t bit : {kQLTraitTightLeading, kQLTraitLooseLeading})
     leading |= traits & bit && has(bit) ? bit : 0;
   if (leading == kLeadingTraits) leading = 0;
 
   uint32_t face = 0;
-  for (const uint32_t bit : {kTraitBold, kTraitItalic}) face |= traits & bit && has(leading | bit) ? bit : 0;
+  for (const uint32_t bit : {kQLTraitBold, kQLTraitItalic})
+    face |= traits & bit && has(leading | bit) ? bit : 0;
   if (face == kBoldItalic && !has(leading | face))
-    face = font.variant & kTraitItalic ? kTraitItalic : kTraitBold;
+    face = font.variant & kQLTraitItalic ? kQLTraitItalic : kQLTraitBold;
   return StyleVariant(font.baseStyle, leading | face);
 }
 
@@ -53,9 +54,9 @@ const SystemFont* NearestStyleVariant(const SystemFont& font, uint32_t traits) {
 
 struct WantedFace {
   explicit WantedFace(uint32_t traits)
-      : isBold(traits & kTraitBold),
-        isCondensed(traits & kTraitCondensed),
-        slant(traits & kTraitItalic ? TSlant::Italic : TSlant::Upright),
+      : isBold(traits & kQLTraitBold),
+        isCondensed(traits & kQLTraitCondensed),
+        slant(traits & kQLTraitItalic ? TSlant::Italic : TSlant::Upright),
         regularOrBold(isBold ? TWeight::Bold : TWeight::Regular) {}
 
   const bool isBold, isCondensed;
@@ -122,8 +123,8 @@ const SystemFont* DesignVariant(const SystemFont& font, const WantedFace& wanted
 const SystemFont* VariantByMask(const SystemFont& font, uint32_t requested, uint32_t mask) {
   const WantedFace wanted(requested);
   TLocalTrait index = font.fontIndex;
-  if (mask & kTraitItalic) index.slant = wanted.slant;
-  if (mask & kTraitBold) {
+  if (mask & kQLTraitItalic) index.slant = wanted.slant;
+  if (mask & kQLTraitBold) {
     index.weight =
         wanted.isBold ? std::max(index.weight, TWeight::Semibold) : std::min(index.weight, TWeight::Regular);
   }
@@ -139,9 +140,9 @@ const PLString* TDescriptorSource::FindFontNameForNameAndTrait(const PLString* n
   const uint32_t traits = (requested & mask) | (CurrentTraits(*font, current) & ~mask);
   switch (font->family) {
     case SystemFamily::TextStyle:
-      if (font->variant & kTraitCondensed) return &font->name;
-      if (requested & kTraitCondensed && !font->variant) {
-        if (const SystemFont* condensed = StyleVariant(font->baseStyle, kTraitCondensed))
+      if (font->variant & kQLTraitCondensed) return &font->name;
+      if (requested & kQLTraitCondensed && !font->variant) {
+        if (const SystemFont* condensed = StyleVariant(font->baseStyle, kQLTraitCondensed))
           return &condensed->name;
       }
       return NameOf(NearestStyleVariant(*font, traits));

@@ -10,7 +10,7 @@ struct SpliceRequest {
   const SystemFont& font;
   const SystemFontWishes& wishes;
 
-  // What comes of the wishes, defaults and the user's settings.
+  // What comes of the request, the defaults and the user's settings.
   int64_t sizeCategory;
   QLFontTextStylePlatform platform;
   uint32_t grade;            // 0: none

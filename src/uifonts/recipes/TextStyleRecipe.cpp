@@ -32,7 +32,7 @@ StyleDesign DesignOfStyle(const SpliceRequest& request) {
     case SystemFamily::Core:
       return {&kFont2XPro, SystemFamily::Compact, design};
     default:
-      return {.table = request.font.variant & kTraitCondensed ? &kFontInfoSemiCondensed : &kFont2XPro,
+      return {.table = request.font.variant & kQLTraitCondensed ? &kFontInfoSemiCondensed : &kFont2XPro,
               .design = design ? design : kQLFontUIFontDesignDefault};
   }
 }
@@ -42,7 +42,7 @@ TLocalTrait FontIndexOfStyle(const SpliceRequest& request, const THIUsageSpec& s
   if (const PLNumber* weight = request.wishes.weight) {
     index = LegibleIndex({StandardWeightsAround(weight->real()).lower, index.slant}, request);
   }
-  if (request.wishes.modifier & kTraitItalic) index.slant = TSlant::Italic;
+  if (request.wishes.modifier & kQLTraitItalic) index.slant = TSlant::Italic;
   return index;
 }
 

@@ -55,7 +55,7 @@ TPLRef<QLFontDescriptor> CreateComponent(const PLDictionary& component, const TS
         PLMake<TTenuousComponentFont>(&component, splice, FlagsOfLazyComponent(component, splice, flags));
     return TPLBase_NEW<QLFontDescriptor>(font.get(), uint32_t(kDescriptorSystemUI));
   }
-  const uint32_t options = kMatchEnabledOnly | (flags & kSpliceIsFromFile ? 0u : kMatchSystemFirst);
+  const uint32_t options = kQLMatchNoActivation | (flags & kSpliceIsFromFile ? 0u : kQLMatchSystemFirst);
   auto found =
       CopyComponentFontDescriptorWithBaseSystemFallback(name, component.value<PLURL>(kFOURLKey), options);
   const TBaseFont* physical = BaseFontOf(found);

@@ -1,4 +1,4 @@
-// Room that letters of tall scripts need outside a font's own metrics.
+// Outsets: the room that glyphs of tall scripts need outside a font's own metrics.
 #include <quillet/QLFont.h>
 
 #include "core/locale/Languages.h"

@@ -19,7 +19,7 @@ namespace {
 
 TPLRef<QLFontDescriptor> CopyComponentFontDescriptor(const PLString* name, const PLURL* url,
                                                      uint32_t options) {
-  options |= kMatchNames | kMatchNoSplicedFonts;
+  options |= kQLMatchNames | kQLMatchNoSplicedFonts;
   if (!url) {
     return TDescriptorSource().CopyFontDescriptorPerPostScriptName(
         name, options, kNameLookupPostScriptNameOnly | kNameLookupSkipCommonNames);
@@ -54,12 +54,12 @@ TPLRef<QLFontDescriptor> CopyComponentFontDescriptorWithBaseSystemFallback(const
                                                                            uint32_t options) {
   if (auto found = CopyComponentFontDescriptor(name, url, options)) return found;
   const PLString* base = TDescriptorSource::BaseSystemFontNameFallback(name);
-  return base ? CopyComponentFontDescriptor(base, nullptr, options | kMatchSystemFirst) : nullptr;
+  return base ? CopyComponentFontDescriptor(base, nullptr, options | kQLMatchSystemFirst) : nullptr;
 }
 
 TPLRef<PLCharacterSet> CreateCharacterSetForFont(const PLString* postScriptName) {
   const auto descriptor = TDescriptorSource().CopyFontDescriptorPerPostScriptName(
-      postScriptName, kMatchSystemUICopy | kMatchNoSplicedFonts | kMatchNames,
+      postScriptName, kQLMatchSystemUICopy | kQLMatchNoSplicedFonts | kQLMatchNames,
       kNameLookupPostScriptNameOnly | kNameLookupPreferSystemFonts | kNameLookupSkipCommonNames);
   const TBaseFont* font = BaseFontOf(descriptor);
   return font ? font->CopyCharacterSet() : nullptr;
@@ -170,7 +170,7 @@ const PLString* TComponentFont::GetSyntheticName() const {
   const TTraitsValues* physical = GetPhysicalTraitsValues();
   const TTraitsValues traits = physical ? *physical : TTraitsValues();
   return TDescriptorSource::GetNameForSystemFontOfWeight(fSplice.GetDesign(), traits.weight, false,
-                                                         traits.symbolic & kTraitItalic);
+                                                         traits.symbolic & kQLTraitItalic);
 }
 
 // --- Traits

@@ -35,7 +35,7 @@ TPLRef<QLFontDescriptor> CreateSplicedFontFromStash(const PLDictionary* splice, 
                                                     bool suppressesUIOption) {
   const auto font = TSplicedFont::Create(url, splice);
   const uint32_t options = url                  ? 0u
-                           : suppressesUIOption ? uint32_t(kMatchSystemFirst)
+                           : suppressesUIOption ? uint32_t(kQLMatchSystemFirst)
                                                 : kDescriptorSystemUIRequest;
   return font ? TPLBase_NEW<QLFontDescriptor>(font.get(), options) : nullptr;
 }

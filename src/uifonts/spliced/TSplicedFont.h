@@ -1,5 +1,5 @@
 // A font without a file of its own. Its dictionary names it and may give metrics; its first component, the
-// primary one, has its glyphs and tables; the others stand in for that one, or serve other sizes.
+// primary one, has its glyphs and tables; the others are its fallbacks, or serve other sizes.
 #pragma once
 
 #include "uifonts/spliced/TComponentFont.h"

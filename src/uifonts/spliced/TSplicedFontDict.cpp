@@ -7,7 +7,7 @@
 #include "uifonts/SystemFonts.h"
 
 StyleValues TOpticalSizeRecord::style() const {
-  return {weight, width, symbolicTraits & kTraitItalic ? kItalicAngleOfInterface / 180 : 0};
+  return {weight, width, symbolicTraits & kQLTraitItalic ? kItalicAngleOfInterface / 180 : 0};
 }
 
 const PLString* TSplicedFontDict::KeyOfAttribute(unsigned long attribute) {
@@ -124,16 +124,16 @@ void TSplicedFontDict::GetTraitsValuesFromMetrics(StyleValues& values, uint32_t&
   const PLDictionary* metrics = GetMetrics();
   if (!metrics) return;
   const auto integer = [&](const PLString* key) { return PLIntegerOfText(metrics->value(key)); };
-  if (integer(kFOIsFixedPitchKey).value_or(0)) symbolic |= kTraitMonospaced;
+  if (integer(kFOIsFixedPitchKey).value_or(0)) symbolic |= kQLTraitMonospaced;
 
   if (!values.slant) {
     const auto angle = Metric(kFOItalicAngleKey);
     values.slant = angle.value_or(0) / 180;
-    if (angle) symbolic |= kTraitItalic;
+    if (angle) symbolic |= kQLTraitItalic;
   }
   if (const auto* weightClass = values.weight ? nullptr : metrics->value<PLString>(kFOWeightClassKey)) {
     const std::u16string_view text = weightClass->view();
-    if (text.size() >= 2 && (text[1] < u'0' || text[1] > u'5')) symbolic |= kTraitBold;
+    if (text.size() >= 2 && (text[1] < u'0' || text[1] > u'5')) symbolic |= kQLTraitBold;
     values.weight = WeightOfClassText(text);
   }
   if (!values.width) {
@@ -144,12 +144,12 @@ void TSplicedFontDict::GetTraitsValuesFromMetrics(StyleValues& values, uint32_t&
                    : uint64_t(widthClass) < std::size(kWidthScale) ? kWidthScale[widthClass]
                                                                    : 0;
     if (widthClass != kStandardWidthClass)
-      symbolic |= widthClass > kStandardWidthClass ? kTraitExpanded : kTraitCondensed;
+      symbolic |= widthClass > kStandardWidthClass ? kQLTraitExpanded : kQLTraitCondensed;
   }
   if (const int64_t familyClass = integer(PLSTR("familyClass")).value_or(0); familyClass > 0)
-    symbolic = (symbolic & ~kTraitClassMask) | uint32_t(familyClass >> 8) << kTraitClassShift;
-  if (metrics->contains(kFOShortTraitKey)) symbolic |= kTraitTightLeading;
-  if (metrics->contains(kFOTallTraitKey)) symbolic |= kTraitLooseLeading;
+    symbolic = (symbolic & ~kQLTraitClassMask) | uint32_t(familyClass >> 8) << kQLTraitClassShift;
+  if (metrics->contains(kFOShortTraitKey)) symbolic |= kQLTraitTightLeading;
+  if (metrics->contains(kFOTallTraitKey)) symbolic |= kQLTraitLooseLeading;
 }
 
 TPLRef<PLDictionary> TSplicedFontDict::CreateTraitsValuesPerFontInfo(StyleValues values) const {

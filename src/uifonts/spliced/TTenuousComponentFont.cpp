@@ -65,7 +65,7 @@ bool TTenuousComponentFont::Substantiate() const {
 TPLRef<PLURL> TTenuousComponentFont::FindURL() const {
   if (const auto* file = fComponent->value<PLURL>(kFOURLKey)) {
     const auto descriptor =
-        CopyComponentFontDescriptorWithBaseSystemFallback(fPostScriptName, file, kMatchSystemUI);
+        CopyComponentFontDescriptorWithBaseSystemFallback(fPostScriptName, file, kQLMatchSystemUI);
     if (const TBaseFont* font = BaseFontOf(descriptor)) return font->CopyFontURL();
     PLLog(PLLogLevel::Error, "TTenuousComponentFont: Unable to substantiate font with name: %@ and url: %@",
           fPostScriptName.get(), file);
@@ -208,7 +208,7 @@ TPLRef<PLDictionary> TTenuousComponentFont::CreateTextStyleTraits() const {
   const PLString* style = GetTextStyle();
   const bool isItalicStyle = style && style->view().find(u"Italic") != std::u16string_view::npos;
   if (!isItalicStyle && fSplice.Metric(kFOItalicAngleKey))
-    traits->set(kQLFontSymbolicTrait, PLNumber::Make(uint32_t(kTraitItalic)));
+    traits->set(kQLFontSymbolicTrait, PLNumber::Make(uint32_t(kQLTraitItalic)));
   if (PLTypeRef grade = fSplice.Value(kFOGradeKey)) traits->set(kQLFontGradeTrait, grade);
   return traits->count() ? PLDictionaryImmutableCopy(traits) : nullptr;
 }
@@ -303,7 +303,7 @@ bool TTenuousComponentFont::GetUnscaledAdvances(const uint16_t* glyphs, double* 
                          ? fComponent->value<PLString>(kFOGlyphHAdvancesPerAltFontKey)
                          : nullptr;
   const auto other =
-      name ? CopyComponentFontDescriptorWithBaseSystemFallback(name, nullptr, kMatchSystemUI) : nullptr;
+      name ? CopyComponentFontDescriptorWithBaseSystemFallback(name, nullptr, kQLMatchSystemUI) : nullptr;
   if (const TBaseFont* font = BaseFontOf(other))
     return font->GetUnscaledAdvances(glyphs, advances, stride, count);
   return TComponentFont::GetUnscaledAdvances(glyphs, advances, stride, count);

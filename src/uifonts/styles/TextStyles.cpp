@@ -174,7 +174,7 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CreateDescriptorForTextStyle(const P
 
   const auto* traits = attributes ? attributes->value<PLDictionary>(kQLFontTraitsAttribute) : nullptr;
   const bool isCondensed =
-      traits && traits->count() == 1 && GetSymbolicTraitsFromTraits(traits) & kTraitCondensed;
+      traits && traits->count() == 1 && GetSymbolicTraitsFromTraits(traits) & kQLTraitCondensed;
   const double size = MapTextStyleSizeCategory(
       isCondensed ? FindFontNameForTextStyle(style, traits, nullptr) : info->name.get(), index, platform);
 

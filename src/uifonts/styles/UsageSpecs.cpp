@@ -97,7 +97,7 @@ std::optional<THIUsageSpec> FindTextStyle(uint32_t stashIndex, QLFontTextStylePl
   THIUsageSpec spec{font.type, base.weight, TLeading::Standard, {base.weight}, {}, base.tallLineHeights};
   std::fill(std::ranges::copy(base.rows, spec.rows.begin()).out, spec.rows.end(), base.rows.end()[-1]);
 
-  if (font.variant & kTraitCondensed) {
+  if (font.variant & kQLTraitCondensed) {
     spec.weight = spec.fontIndex.weight = RowOfType(kCondensedMapping, font.baseStyle)->weight;
   } else if (platform == kQLFontTextStylePlatformTouchStrip) {
     if (const auto* strip = RowOfType(kTypeHierarchySpecHaldenGlowstrip, font.baseStyle)) {
@@ -106,12 +106,12 @@ std::optional<THIUsageSpec> FindTextStyle(uint32_t stashIndex, QLFontTextStylePl
       spec.tallLineHeights = {};
     }
   }
-  if (font.variant & kTraitBold) {
+  if (font.variant & kQLTraitBold) {
     const EmphasizedStyle& emphasized = *RowOfType(kEmphasizedStyles, font.baseStyle);
     spec.weight = emphasized.weight;
     spec.fontIndex.weight = Emphasize(spec.fontIndex.weight, EmphasisOn(platform, emphasized));
   }
-  if (font.variant & kTraitItalic) spec.fontIndex.slant = TSlant::Italic;
+  if (font.variant & kQLTraitItalic) spec.fontIndex.slant = TSlant::Italic;
   spec.leading = LeadingOfTraits(font.variant);
   for (THIUsageSpec::Row& row : spec.rows) row.leading += ExtraLeading(spec.leading);
   return spec;
@@ -122,6 +122,6 @@ double THIUsageSpec::lineSpacingRatio(const PLString* language) const {
 }
 
 TLeading LeadingOfTraits(uint32_t symbolicTraits) {
-  if (symbolicTraits & kTraitTightLeading) return TLeading::Short;
-  return symbolicTraits & kTraitLooseLeading ? TLeading::Tall : TLeading::Standard;
+  if (symbolicTraits & kQLTraitTightLeading) return TLeading::Short;
+  return symbolicTraits & kQLTraitLooseLeading ? TLeading::Tall : TLeading::Standard;
 }

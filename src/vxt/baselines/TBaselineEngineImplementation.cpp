@@ -37,7 +37,7 @@ bool TBaselineEngineImplementation::AlignBaselinesForRuns() {
   if (ExplicitClass() != kNoBaseline) return ApplySameBaselineToAllGlyphs(ExplicitClass());
 
   const BaselineClass baseline = ClassOfScript();
-  // Ideographs stand best on the box that their ink fills.
+  // Ideographs align best on the ideographic character face (ICF).
   const uint32_t script = fInfo.scriptTag;
   const bool isEastAsian =
       script == Tag("hang") || script == Tag("hani") || script == Tag("jamo") || script == Tag("kana");

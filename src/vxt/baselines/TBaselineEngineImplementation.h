@@ -57,7 +57,7 @@ class TBaselineEngineImplementation {
 
 void MoveBaseline(TRun& run, double by);
 
-// For fonts without a table that tells their baselines.
+// For fonts without a 'BASE' or 'bsln' table.
 class TGenericBaselineEngine final : public TBaselineEngineImplementation {
  public:
   explicit TGenericBaselineEngine(TBaselineScriptRunInfo& info);

@@ -3,11 +3,14 @@
 #include <cmath>
 
 #include "fonts/face/TBaseFont.h"
+#include "fonts/tables/LayoutFields.h"
 #include "platform/plinth/PLLog.h"
 
 namespace {
 
 using Axis = OTL::BASE::Axis;
+using OTL::BaseCoordField;
+using OTL::VariationIndexField;
 
 std::optional<BaselineClass> BaselineClassForTag(uint32_t tag) {
   switch (tag) {
@@ -32,27 +35,30 @@ std::optional<BaselineClass> BaselineClassForTag(uint32_t tag) {
 
 Axis AxisOf(const TFont& font) { return font.IsVertical() ? Axis::Vertical : Axis::Horizontal; }
 
-// In points. Its format says what moves the coordinate: nothing, a point of a glyph, or the font's
-// variations.
+// A BaseCoord, in points. Format 1 is plain, 2 follows a contour point, 3 has a variation index.
 double GetCoord(const OTL::BASE& base, const TFont& font, TableView coord) {
   const double scale = font.InitStrikeMetrics().scale.y;
-  const uint16_t format = coord.u16(0);
-  constexpr size_t kSizes[] = {0, 4, 8, 6};
+  const uint16_t format = OTL::FormatOf(coord);
+  constexpr size_t kSizes[] = {0, BaseCoordField::kSizeOfFormat1, BaseCoordField::kSizeOfFormat2,
+                               BaseCoordField::kSizeOfFormat3};
   if (format == 0 || format > 3 || !coord.holds(0, kSizes[format])) return 0;
-  const double value = coord.i16(2) * scale;
+  const double value = coord.i16(BaseCoordField::kCoordinate) * scale;
   if (format == 2) {
-    const long point = coord.u16(6);
-    const std::vector<DRPoint> points = font.GetControlPoints(coord.u16(4), point + 1);
+    const long point = coord.u16(BaseCoordField::kBaseCoordPoint);
+    const std::vector<DRPoint> points =
+        font.GetControlPoints(coord.u16(BaseCoordField::kReferenceGlyph), point + 1);
     if (std::ssize(points) <= point) return value;
     return value + (font.IsVertical() ? points[size_t(point)].x : points[size_t(point)].y);
   }
   constexpr uint16_t kVariationIndex = 0x8000;
-  const TableView device = format == 3 && coord.u16(4) ? coord.from(coord.u16(4)) : TableView();
+  const uint16_t deviceOffset = format == 3 ? coord.u16(BaseCoordField::kDeviceOffset) : 0;
+  const TableView device = deviceOffset ? coord.from(deviceOffset) : TableView();
   size_t axisCount = 0;
   const int16_t* const coordinates = font.GetVariationValues(&axisCount);
-  if (!coordinates || device.u16(4) != kVariationIndex) return value;
-  return value +
-         scale * base.Variations().ValueForDeltaSet(device.u16(0), device.u16(2), {coordinates, axisCount});
+  if (!coordinates || device.u16(VariationIndexField::kDeltaFormat) != kVariationIndex) return value;
+  return value + scale * base.Variations().ValueForDeltaSet(device.u16(VariationIndexField::kOuterIndex),
+                                                            device.u16(VariationIndexField::kInnerIndex),
+                                                            {coordinates, axisCount});
 }
 
 }  // namespace
@@ -81,7 +87,7 @@ bool TOpenTypeBaselineEngine::GetBaselineInfo(const OTL::BASE& base, const TFont
   for (size_t i = found->tags.size(); i-- > 0;) {
     const auto baseline = BaselineClassForTag(found->tags[i]);
     const TableView coord = found->CoordAt(i);
-    if (baseline && coord.holds(0, 4) && !info[*baseline])
+    if (baseline && coord.holds(0, BaseCoordField::kSizeOfFormat1) && !info[*baseline])
       info[*baseline] = GetCoord(base, font, coord) + shift;
   }
 
@@ -110,7 +116,8 @@ std::optional<double> TOpenTypeBaselineEngine::ValueForTag(const OTL::BASE& base
   const auto found = base.BaselinesOfScript(AxisOf(font), scriptTag, OTL::BASE::Fallback::None);
   for (size_t i = 0; found && i < found->tags.size(); ++i) {
     const TableView coord = found->CoordAt(i);
-    if (found->tags[i] == tag && coord.holds(0, 4)) return GetCoord(base, font, coord);
+    if (found->tags[i] == tag && coord.holds(0, BaseCoordField::kSizeOfFormat1))
+      return GetCoord(base, font, coord);
   }
   return {};
 }

@@ -16,7 +16,7 @@ class TOpenTypeBaselineEngine final : public TBaselineEngineImplementation {
   // is that of the script.
   static bool GetBaselineInfo(const OTL::BASE& base, const TFont& font, uint32_t scriptTag,
                               TBaselineInfo& info, BaselineClass* defaultClass);
-  // A single place, in points; none when the script does not have it.
+  // A single coordinate, in points; none when the script does not have it.
   static std::optional<double> ValueForTag(const OTL::BASE& base, const TFont& font, uint32_t scriptTag,
                                            uint32_t tag);
 

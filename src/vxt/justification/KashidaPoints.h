@@ -1,4 +1,4 @@
-// Where an Arabic word is best made longer, by the presentation forms of its letters.
+// Where an Arabic word best takes a kashida, by the presentation forms of its letters.
 #pragma once
 
 #include <cstdint>

@@ -25,8 +25,8 @@ PLIndex CountClustersEndingIn(const RunOfLine& place, PLRange glyphs) {
 
 // The line has one run. Each segment gets as much as its clusters would, wherever it can take it. Answers
 // whether glyphs were changed, so that it has to be done again.
-bool TrackSegments(TLine& line, const TCharStream& text, double amount, bool withActions) {
-  const RunOfLine place{line, text, 0, 0};
+bool TrackSegments(TLine& line, const TCharStream& text, CutClusters cut, double amount, bool withActions) {
+  const RunOfLine place{line, text, 0, 0, cut};
   const TStorageRange& glyphs = line.RunAt(0).storageRange;
   TRunJustifier engines(place);
   JustMaximaList maxima(size_t(glyphs.Length()));
@@ -59,14 +59,15 @@ bool TJustEngine::ApplyTrackingToRun(TLine& line, const TCharStream& text, PLInd
   const PLIndex count = line.RunAt(runIndex).GlyphCount();
   const PLIndex lastPass = LastPassFor(line.RunAt(runIndex).stringRange);
   if (count == 0) return false;
+  const CutClusters cut = TClusterWalk::FindCutClusters(line, text, runIndex);
   TLine alone(line.SharedStream());
   alone.AppendRun(line.RunObjectAt(runIndex)->CloneEntire());
-  alone.SetStringRange(
-      alone.RunAt(0).stringRange);  // or a search for clusters would miss glyphs of the others
+  // With the whole range, a search for clusters would miss the glyphs of the other runs.
+  alone.SetStringRange(alone.RunAt(0).stringRange);
   alone.LinkRuns();
   alone.RunAt(0).storageRange.DetachStorage();
 
-  for (PLIndex pass = 0; TrackSegments(alone, text, amount, pass < lastPass); ++pass)
+  for (PLIndex pass = 0; TrackSegments(alone, text, cut, amount, pass < lastPass); ++pass)
     MeasureWithoutTracking(alone, text);
   line.InsertedGlyphs(alone.RunAt(0).GlyphCount() - count);
   line.ReplaceRun(runIndex, std::move(alone));

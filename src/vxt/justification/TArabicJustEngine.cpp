@@ -21,7 +21,8 @@ class PresentationForms {
     const auto [first, last] = std::minmax_element(indices, indices + range.length);
     const PLIndex end = *last + 1 + glyphs.AttachmentCountAt(range.location + (last - indices));
     fStart = *first - 1;
-    // ICU moves spaces from one end of the text to the other, so the text is put between two other signs.
+    // ICU moves spaces from one end of the text to the other, so the text is put between two other
+    // characters.
     fPlain.resize(size_t(end - fStart + 1), u'.');
     TCharStreamIterator units(text);
     for (PLIndex i = *first; i < end; ++i) fPlain[size_t(i - fStart)] = units.GetChar(i);

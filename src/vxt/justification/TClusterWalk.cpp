@@ -9,14 +9,26 @@ TClusterWalk::Cluster TClusterWalk::FindCluster(PLIndex glyph) const {
   all.location -= fPlace.glyphOffset;
   PLIndex right = std::clamp(all.end(), glyph + 1, fRange.end()) - 1;
   while (fRun.storageRange.IsDeleted(right)) --right;
-  // A run that is being tracked is alone in its line, so only the text knows what follows it.
-  const bool isCut = !HasLiveGlyph(right + 1, fRun.GlyphCount()) && EndsInsideCluster(fPlace.text, fRun);
-  return {glyph, right, HasLiveGlyph(all.location, glyph), isCut || HasLiveGlyph(fRange.end(), all.end())};
+  const bool isCutLeft = fPlace.cut.left && !HasLiveGlyph(0, glyph);
+  const bool isCutRight = fPlace.cut.right && !HasLiveGlyph(right + 1, fRun.GlyphCount());
+  return {glyph, right, isCutLeft || HasLiveGlyph(all.location, glyph),
+          isCutRight || HasLiveGlyph(fRange.end(), all.end())};
 }
 
-bool TClusterWalk::EndsInsideCluster(const TCharStream& text, const TRun& run) {
-  const PLIndex edge = run.IsRightToLeft() ? run.stringRange.location : run.stringRange.end();
-  return edge < text.end() && text.GetClusterRangeAtIndex(edge, kComposed).location < edge;
+// Runs need not stand in the order of the text: a pre-base vowel of another colour is left of its consonant.
+CutClusters TClusterWalk::FindCutClusters(const TLine& line, const TCharStream& text, PLIndex index) {
+  const auto characterAtEdge = [](const TRun& run, bool isRight) {
+    return run.IsRightToLeft() != isRight ? run.stringRange.end() - 1 : run.stringRange.location;
+  };
+  const auto isCut = [&](bool isRight) {
+    const TRun& run = line.RunAt(index);
+    const PLIndex own = characterAtEdge(run, isRight), beside = index + (isRight ? 1 : -1);
+    const PLIndex other = beside >= 0 && beside < line.RunCount()
+                              ? characterAtEdge(line.RunAt(beside), !isRight)
+                              : own + (run.IsRightToLeft() != isRight ? 1 : -1);
+    return text.GetClusterRangeAtIndex(own, kComposed).contains(other);
+  };
+  return {isCut(false), isCut(true)};
 }
 
 // Those of other runs all count.

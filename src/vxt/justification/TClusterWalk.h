@@ -29,8 +29,7 @@ class TClusterWalk {
     return true;
   }
 
-  // Whether the run ends, on its right, inside a cluster: at a mark of another colour, say.
-  static bool EndsInsideCluster(const TCharStream& text, const TRun& run);
+  static CutClusters FindCutClusters(const TLine& line, const TCharStream& text, PLIndex run);
 
  private:
   // Whether the glyph is all there is of one character, which is a cluster by itself. Most are, and asking

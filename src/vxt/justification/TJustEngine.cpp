@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "core/ThreadSettings.h"
+#include "vxt/justification/TClusterWalk.h"
 #include "vxt/justification/TRunJustifier.h"
 
 namespace {
@@ -27,15 +28,15 @@ void KeepToTrackingFloor(std::span<JustLeftRightMaxima> maxima, const TFont& fon
   }
 }
 
-// Digits that stand across a vertical line count as one character.
+// Tate-chu-yoko digits count as one character.
 void KeepTogether(std::span<JustLeftRightMaxima> maxima) {
   for (size_t i = 1; i < maxima.size(); ++i) maxima[i - 1].right = maxima[i].left = 0;
 }
 
 // --- The line
 
-// Those between the last tab and the white space at the end. Punctuation that hangs keeps its advance, or
-// else more would hang than was reckoned with. The advance of the last glyph never grows.
+// Those between the last tab and the white space at the end. Hanging punctuation keeps its advance, or else
+// more would hang than was reckoned with. The advance of the last glyph never grows.
 PLRange JustifiableGlyphsOf(const TLine& line, PLRange visible, bool hasHangers) {
   if (visible.length == 0) return {};
   const PLRange unanchored = line.GetUnanchoredGlyphRange(visible);
@@ -97,7 +98,7 @@ void TJustEngine::GenerateMaximaList(const TLine& line, const TCharStream& text,
   using enum TRunJustifier::Served;
   bool pendingBoundary = false, followsKashidas = false, hasKashidas = false;
   ForEachRunWithGlyphs(line, gap.glyphs, [&](PLIndex index, PLRange part, PLIndex offset) {
-    TRunJustifier engines({line, text, index, offset});
+    TRunJustifier engines({line, text, index, offset, TClusterWalk::FindCutClusters(line, text, index)});
     const auto served =
         engines.GenerateMaximas({part, gap.width > 0, gap.distribution}, maxima, pendingBoundary);
     engines.AddPostcompensation(postcompensation);

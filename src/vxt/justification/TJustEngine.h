@@ -1,4 +1,4 @@
-// Makes lines as wide as their column, by space between words and letters and by longer glyphs.
+// Justification: fits lines to a width by word spacing, letter spacing, kashidas and stretched glyphs.
 //
 // Each glyph gets limits and a priority from an engine for its run. The gap is shared out within the limits,
 // priority by priority, and then postcompensation fills what was added.

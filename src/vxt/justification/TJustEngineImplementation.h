@@ -28,11 +28,18 @@ using JustDeltas = TInlineVector<double, 128>;
 // Tracking puts all space on the right of glyphs, also of the last one.
 enum class Distribution { Justification = 0, Tracking = 1 };
 
+// Whether a grapheme cluster goes on beyond a run: at a mark of another colour, say.
+struct CutClusters {
+  bool left = false;
+  bool right = false;
+};
+
 struct RunOfLine {
   const TLine& line;
   const TCharStream& text;
   PLIndex index;
   PLIndex glyphOffset;  // of its first glyph, among those of the line
+  CutClusters cut = {};
 };
 
 class TJustEngineImplementation {

@@ -104,7 +104,7 @@ void TVXTPostcompEngine::NoteDecomposition(TableView data, PLIndex glyph) {
   fCandidates.push_back({glyph, components});
 }
 
-// The components take the places of the ligature's deleted glyphs, or else get new ones.
+// The components take the slots of the ligature's deleted glyphs, or else get new ones.
 bool TVXTPostcompEngine::Decompose(const Candidate& candidate) {
   TStorageRange& glyphs = fRun.storageRange;
   PLIndex first = candidate.glyph, next = first;

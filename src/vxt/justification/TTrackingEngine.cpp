@@ -15,7 +15,8 @@ bool TTrackingEngine::TrackRuns(TLine& line, const TCharStream& text, PLRange ru
     if (run.attributes.Has(TAttributes::kHasRunDelegate)) continue;
     const TBaseFont* const face = run.Font().GetBaseFont();
     if ((run.shapingBits & TRun::kHasCombiningMarks) || (face && face->HasTable(Tag("just"))) ||
-        TArabicJustEngine::IsArabic(line, text, run) || TClusterWalk::EndsInsideCluster(text, run)) {
+        TArabicJustEngine::IsArabic(line, text, run) ||
+        TClusterWalk::FindCutClusters(line, text, index).right) {
       changed |= TJustEngine::ApplyTrackingToRun(line, text, index, amount);
     } else {
       TSimpleTracking::TrackRun(run, amount);

@@ -112,7 +112,7 @@ bool TKerningEngine::PositionGlyphs(TRunGlue& glyphs, ShapingType type, const Sc
   KerningStatus kerning = asked;
   SyncState sync;
   bool isPlaced = true;
-  // Marks that were joined with their letters count on the places that 'GPOS' has for the others.
+  // Marks that were composed with their bases count on the anchors that 'GPOS' has for the others.
   const bool prefersKerx = type != ShapingType::OpenType && !(options & kQLFontShapingCombinesMarks) &&
                            HasKerxTable(glyphs.Font());
   if (!prefersKerx) {

@@ -1,4 +1,4 @@
-// Positions glyphs: kerning, marks and tracking.
+// The entry to positioning: kerning and mark attachment by 'GPOS', 'kerx' or 'kern', and tracking.
 #pragma once
 
 #include "core/TCharStream.h"

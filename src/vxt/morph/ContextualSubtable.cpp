@@ -20,7 +20,6 @@ class TVXTMorphSubtable::Contextual {
     return true;
   }
 
-  static bool OnlyMarks(const Entry& entry) { return !entry.Substitutes(); }
   void Mark(const Entry& entry, PLIndex current) {
     if (entry.flags & Entry::kSetMark) fMark = current;
   }

@@ -1,4 +1,5 @@
 // 'morx' subtable type 2: components are collected on a stack, and a list of actions makes ligatures of them.
+#include "shaping/TLayoutTables.h"
 #include "shaping/otl/TGlyphIterator.h"
 #include "vxt/morph/MorphStateMachine.h"
 
@@ -38,10 +39,9 @@ class TVXTMorphSubtable::Ligatures {
 
   bool Perform(const Entry& entry, PLIndex current) {
     Mark(entry, current);
-    return OnlyMarks(entry) || DoLigatureAction(entry.ligActionIndex);
+    return !entry.ChangesGlyphs() || DoLigatureAction(entry.ligActionIndex);
   }
 
-  static bool OnlyMarks(const Entry& entry) { return !(entry.flags & Entry::kPerformAction); }
   void Mark(const Entry& entry, PLIndex current) {
     if (entry.flags & Entry::kSetComponent) fStack.Push(current);
   }
@@ -104,13 +104,24 @@ class TVXTMorphSubtable::Ligatures {
     return false;
   }
 
+  // 'GPOS' places the marks of a converted table's ligatures, and has to know which component each belongs
+  // to.
+  const OTL::GDEF* GlyphDefinitions() const {
+    if (fGlyphs.BaseFont().GetShapingType() != ShapingType::ConvertedMorph) return nullptr;
+    return &TLayoutTables::Of(fGlyphs.Font()).GlyphDefinitions();
+  }
+
   // Uses up the components, which come as they were popped. The ligature takes the place that is first in the
   // text, also when the machine runs against it.
   void FormLigature(uint16_t ligature, PLIndex target, Indices& components) {
     components.push_back(target);
     if (fPass.fDirection == fGlyphs.Direction()) std::ranges::reverse(components);
+    // A stack that ran under names glyphs twice, so the place may be that of an earlier component.
+    const PLIndex place = components.front();
+    if (const uint32_t props = fGlyphs.GetGlyphProps(place); props & kGlyphDeleted)
+      fGlyphs.SetGlyphProps(place, props & ~uint32_t(kGlyphDeleted | kGlyphFormerMark));
     TGlyphIterator(fGlyphs, fGlyphs.Direction(), {0, fGlyphs.length()}, nullptr)
-        .DoLigature(components.front(), ligature, std::span(components).subspan(1), nullptr);
+        .DoLigature(place, ligature, std::span(components).subspan(1), GlyphDefinitions());
     components.clear();
     fPass.fHasChangedGlyphs = true;
   }

@@ -13,16 +13,17 @@ template <class Actions, class Glyph>
     const MorxSubtable& subtable, const TVXTStateTable::Transitions<typename Actions::Entry>& transitions,
     uint16_t state, Glyph& cursor, PLIndex step, PLIndex last, Actions& actions) {
   const GlyphMemo classes = subtable.memo;
-  const auto idleClasses = subtable.idleClasses;
   Glyph glyph = cursor;
   for (; glyph.Index() != last; glyph.MoveBy(step)) {
-    const unsigned glyphClass = classes.Known(glyph.glyphID());
-    if (state == TVXTStateTable::kStartOfText && glyphClass < idleClasses.size() && idleClasses[glyphClass])
-      continue;
+    if (state == TVXTStateTable::kStartOfText) {
+      while (glyph.Index() != last && subtable.IsIdle(classes.Known(glyph.glyphID()))) glyph.MoveBy(step);
+      if (glyph.Index() == last) break;
+    }
     if (glyph.IsDeleted()) continue;
+    const unsigned glyphClass = classes.Known(glyph.glyphID());
     if (glyphClass == GlyphMemo::kUnknown) break;
     const auto* const entry = transitions.EntryFor(state, uint16_t(glyphClass));
-    if (!entry || entry->flags & TVXTStateTable::kDontAdvance || !Actions::OnlyMarks(*entry)) break;
+    if (!entry || entry->flags & TVXTStateTable::kDontAdvance || entry->ChangesGlyphs()) break;
     actions.Mark(*entry, glyph.Index());
     state = entry->newState;
   }
@@ -31,9 +32,9 @@ template <class Actions, class Glyph>
 }
 
 // Actions have:
-//   Entry                                 the record of their entry table
-//   bool Perform(entry, index)            false ends the pass
-//   OnlyMarks(entry), Mark(entry, index)  for entries that change no glyph
+//   Entry                       the record of their entry table
+//   bool Perform(entry, index)  false ends the pass
+//   Mark(entry, index)          for entries that change no glyph
 //   IsTraced(), Trace(state, glyph, class, entry)
 template <class Actions>
 void TVXTMorphSubtable::RunStateMachine(Actions& actions) {

@@ -49,10 +49,9 @@ class TVXTMorphSubtable::Rearrangement {
 
   bool Perform(const Entry& entry, PLIndex current) {
     Mark(entry, current);
-    return OnlyMarks(entry) || DoRearrangement(VerbOf(entry));
+    return !entry.ChangesGlyphs() || DoRearrangement(VerbOf(entry));
   }
 
-  static bool OnlyMarks(const Entry& entry) { return !(entry.flags & Entry::kVerb); }
   void Mark(const Entry& entry, PLIndex current) {
     if (entry.flags & Entry::kMarkFirst) fFirst = current;
     if (entry.flags & Entry::kMarkLast) fLast = current;
@@ -101,7 +100,7 @@ class TVXTMorphSubtable::Rearrangement {
     }
   }
 
-  // The emoji font turns round the two halves of a picture. Its run stays in the order of the text.
+  // The emoji font swaps the two halves of an emoji. Its run stays in logical order.
   bool IsPairOfEmoji(const RearrangementVerb& verb, PLRange span) const {
     if (!fGlyphs.HasLine() || verb.leading != 1 || verb.trailing || !fGlyphs.BaseFont().IsKestrelColorEmoji())
       return false;

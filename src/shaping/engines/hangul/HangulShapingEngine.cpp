@@ -6,7 +6,7 @@
 
 namespace {
 
-// The letters of modern Korean. Their syllables are numbered by them.
+// The modern jamo. The code point of a precomposed syllable is computed from them.
 constexpr char16_t kFirstLeading = 0x1100, kFirstVowel = 0x1161, kNoTrailing = 0x11A7,
                    kFirstSyllable = 0xAC00;
 constexpr int kLeadingCount = 19, kVowelCount = 21, kTrailingCount = 28;
@@ -96,7 +96,7 @@ bool HangulShapingEngine::Compose(PLIndex first, const Syllable& syllable) {
   return true;
 }
 
-// A trailing consonant of old Korean follows a character that has the letters before it.
+// An old trailing jamo follows a precomposed LV syllable.
 bool HangulShapingEngine::Decompose(PLIndex first, Syllable& syllable) {
   const TBaseFont& face = fGlyphs.BaseFont();
   const uint16_t leading = GlyphForCharacter(face, syllable.leading);
@@ -110,7 +110,7 @@ bool HangulShapingEngine::Decompose(PLIndex first, Syllable& syllable) {
   return true;
 }
 
-// It is written to the left of its syllable, which fonts provide for unless it takes room of its own.
+// It is written to the left of its syllable, which fonts provide for unless it has an advance.
 bool HangulShapingEngine::MoveToneMark(PLIndex toneMark, PLIndex syllable) {
   if (fGlyphs.GetAdvance(toneMark).width == 0) return false;
   fGlyphs.Rotate(syllable, toneMark, toneMark + 1, nullptr);

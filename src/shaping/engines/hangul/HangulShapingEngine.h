@@ -1,7 +1,7 @@
-// Puts Korean letters together to syllables, and tone marks beside them.
+// The Hangul engine: composes jamo to syllables and reorders tone marks.
 //
-// Text may write a syllable as one character or as its letters. A font has most syllables as one glyph; it
-// builds the others, which old texts have, from forms of their letters.
+// Text may have a syllable precomposed or as conjoining jamo. A font has most syllables as one glyph; it
+// builds the others, those of Old Hangul, from jamo with 'ljmo', 'vjmo' and 'tjmo'.
 #pragma once
 
 #include "core/TCharStreamIterator.h"
@@ -14,7 +14,7 @@ class HangulShapingEngine {
  public:
   HangulShapingEngine(const TCharStream& text, TRunGlue& glyphs) : fText(text), fGlyphs(glyphs) {}
 
-  // Adds the forms of letters to the plan. True when glyphs changed.
+  // Adds the jamo features to the plan. True when glyphs changed.
   bool SetFeatures(const OTL::GSUB& gsub, OTL::GlyphLookups& plan);
 
  private:
@@ -22,7 +22,7 @@ class HangulShapingEngine {
     PLIndex count = 1;  // of its glyphs
     bool isHangul = false;
     bool isPrecomposed = false;  // the leading consonant and the vowel are one character
-    // 0 for those that it lacks, and for all in what is not made of several letters.
+    // 0 for those that it lacks, and for all in what is not made of several jamo.
     char16_t leading = 0, vowel = 0, trailing = 0;
   };
 

@@ -1,5 +1,4 @@
-// The characters of nine Indic scripts, as their engine sees them, and what the engine does differently in
-// each script.
+// Character classes for the nine scripts of the Indic engine, and the rules in which these scripts differ.
 #pragma once
 
 #include <span>
@@ -14,7 +13,7 @@ enum : uint32_t {
   kConsonant = 3,
   kConsonantSign = 4,
   kNukta = 5,
-  kMatra = 6,  // a vowel sign
+  kMatra = 6,  // a dependent vowel
   kVirama = 7,
   kJoiner = 8,
   kNonJoiner = 9,
@@ -26,7 +25,7 @@ enum : uint32_t {
   kSpace = 15,  // the no-break space, on which marks may stand
   kCategory = 0xFFFF,
 
-  kSplitRow = 0xF0000,  // of the table's split vowels, counted from 1; 0: the vowel sign is in one piece
+  kSplitRow = 0xF0000,  // of the table's split matras, counted from 1; 0: the matra is in one piece
 
   kAfter = 0x100000,
   kBelow = 0x200000,
@@ -41,14 +40,14 @@ enum : uint32_t {
   kHasBelowBaseForm = 0x10000000,
 
   kVattu = 0x20000000,          // goes below the consonant before it
-  kReph = 0x40000000,           // may go above the letter after it
+  kReph = 0x40000000,           // may become a reph
   kConsonantLike = 0x80000000,  // may be a syllable's base
 };
 constexpr uint32_t SplitRowOf(uint32_t charClass) { return (charClass & kSplitRow) >> 16; }
 }  // namespace IndicClass
 
-// Fonts are made in two ways. Those of version 1 get their text in its final order; with those of version 2
-// some signs are moved when the font has formed its conjuncts.
+// Fonts follow one of two shaping models. Those of version 1 ('deva') get their glyphs in the final order;
+// with those of version 2 ('dev2') reph and pre-base matras are reordered again after the basic features.
 struct IndicScriptRules {
   enum class RephPlace : uint8_t { SyllableEnd, AfterPostBaseForms, BeforePostBaseForms, AfterBase };
   enum class MatraPlace : uint8_t { AfterBelowBaseForms, AfterPostBaseForms, AfterBase };
@@ -56,8 +55,8 @@ struct IndicScriptRules {
   uint16_t maxFormsAfterBase = 0xFFF;  // consonants below and after the base
   RephPlace rephPlace = RephPlace::SyllableEnd;
 
-  // Where in the order of writing vowel signs come: class 1 directly after the base, then 2 to 4. With 0 for
-  // those that stand after the base, getReorderClassInternal tells.
+  // The reorder classes of matras: class 1 comes directly after the base, then 2 to 4. With 0 for post-base
+  // matras, getReorderClassInternal tells.
   uint8_t matraClassAfter = 0;
   uint8_t matraClassBelow = 0;  // version 2 only
   uint8_t matraClassAbove = 0;  // version 2 only
@@ -65,7 +64,7 @@ struct IndicScriptRules {
   bool preBaseFormsLackBlwf = false;       // version 2: no 'blwf' for consonants before the base
   bool fontConfirmsReph = false;           // version 2: 'rphf' is tried on each reph, not on each consonant
   bool repeatedMatrasStay = false;         // version 2: they don't end the syllable
-  bool movesGlyphsInVersion1 = false;      // also there some signs are moved in the end
+  bool movesGlyphsInVersion1 = false;      // also there: a final reordering
   bool joinedRaStartsLate = false;         // version 1: the base is sought after RA, virama and joiner
   bool rephPrecedesPostBaseForms = false;  // version 1
   MatraPlace matraPlace = MatraPlace::AfterBelowBaseForms;  // version 1: of those above and below

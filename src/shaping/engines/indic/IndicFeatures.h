@@ -1,4 +1,4 @@
-// The features that Indic letters and signs get, by what they are in their syllable.
+// The 'GSUB' features of Indic glyphs, by their role in the syllable.
 #pragma once
 
 #include <cstdint>
@@ -16,19 +16,19 @@ inline constexpr uint32_t kFeatures[] = {
 // RA that becomes a reph
 inline constexpr auto& kRephFeatures =
     kFeatures<Tag("rphf"), Tag("rkrf"), Tag("pref"), Tag("blwf"), Tag("half"), Tag("pstf")>;
-// Signs, and consonants after the base
+// Marks and post-base consonants
 inline constexpr auto& kPostBaseFeatures = kFeatures<Tag("rkrf"), Tag("pref"), Tag("blwf"), Tag("pstf")>;
-// RA and virama before a joiner
+// Eyelash RA: RA and virama before a joiner
 inline constexpr auto& kEyelashRaFeatures = kFeatures<Tag("rkrf"), Tag("half"), Tag("pstf")>;
-// A consonant after the base that is drawn before it
+// A pre-base-reordering consonant
 inline constexpr auto& kPreBaseFormFeatures = kFeatures<Tag("rkrf"), Tag("pref"), Tag("pstf")>;
 // The base, and a virama that stays visible
 inline constexpr auto& kBaseFeatures = kFeatures<Tag("rkrf"), Tag("pref")>;
 // Consonants before the base
 inline constexpr auto& kHalfFormFeatures = kFeatures<Tag("rkrf"), Tag("half")>;
-// The same, where a form below may begin there
+// The same, where a below-base form may begin there
 inline constexpr auto& kHalfOrBelowFormFeatures = kFeatures<Tag("rkrf"), Tag("blwf"), Tag("half")>;
-// RA before the base that goes below a consonant
+// Vattu: RA before the base that goes below a consonant
 inline constexpr auto& kVattuFeatures = kFeatures<Tag("rkrf"), Tag("blwf")>;
 
 }  // namespace IndicFeatures

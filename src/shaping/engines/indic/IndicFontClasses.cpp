@@ -18,7 +18,7 @@ struct FormLookups {
   OTL::PlannedLookups reph = Of(Tag("rphf")), half = Of(Tag("half")), preBase = Of(Tag("pref")),
                       belowBase = Of(Tag("blwf")), postBase = Of(Tag("pstf"));
 
-  // Fonts have the virama before or after the consonant, depending on their age.
+  // Fonts have the virama before or after the consonant, depending on their shaping model.
   bool HasForm(const OTL::PlannedLookups& lookups, const ConsonantAndVirama& glyphs) const {
     const ConsonantAndVirama swapped{glyphs[1], glyphs[0]};
     return IndicFontClasses::HasForm(gsub, lookups, glyphs) ||
@@ -40,7 +40,7 @@ uint32_t FormsOf(const ConsonantAndVirama& glyphs, const FormLookups& lookups, b
   return forms;
 }
 
-// Exchanges glyphs for those of the language.
+// Applies the localized forms.
 void Localize(ConsonantAndVirama& glyphs, const QLFont* font, const OTL::GSUB& gsub,
               OTL::GlyphLookups& plan) {
   ConsonantAndVirama localized = glyphs;

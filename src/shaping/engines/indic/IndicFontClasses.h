@@ -1,4 +1,5 @@
-// What a font does with the consonants of an Indic script.
+// Which Indic consonants have half, below-base, post-base and pre-base forms in a font, found by probing its
+// 'GSUB' lookups.
 #pragma once
 
 #include "shaping/engines/indic/IndicClassTable.h"
@@ -8,7 +9,7 @@ class IndicFontClasses final : public PLTyped<IndicFontClasses> {
  public:
   static constexpr PLType kType{"IndicFontClasses"};
 
-  // Computed once for a face, which keeps it. Null when the font has no rules for the script: then the
+  // Computed once for a face, which keeps it. Null when the font has no lookups for the script: then the
   // script's own table says all there is to know.
   static TPLRef<const IndicFontClasses> For(const QLFont* font, const OTL::GSUB& gsub,
                                             const IndicClassTable& script, bool isVersion1);

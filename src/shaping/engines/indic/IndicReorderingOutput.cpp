@@ -47,7 +47,7 @@ bool IndicReorderingOutput::noteMatra(char32_t character, PLIndex source, uint32
     saveMatra(character, source, GlyphKind::Own);
     return true;
   }
-  // The last part takes over the glyph of the whole sign.
+  // The last part takes over the glyph of the split matra.
   auto glyph = GlyphKind::Replaced;
   const IndicClassTable::SplitMatra& parts = fScript.SplitMatraAt(row);
   for (auto part = parts.rbegin(); part != parts.rend(); ++part) {
@@ -87,7 +87,7 @@ void IndicReorderingOutput::assignReorderClasses() {
   }
 }
 
-// One that occurs twice, or a vowel sign after another one that it should precede.
+// One that occurs twice, or a matra after another one that it should precede.
 size_t IndicReorderingOutput::FindMisplacedMark(size_t first, bool checksMatras) const {
   uint32_t seen = 0;
   for (size_t i = first; i < fMarks.size(); ++i) {
@@ -101,7 +101,7 @@ size_t IndicReorderingOutput::FindMisplacedMark(size_t first, bool checksMatras)
   return fMarks.size();
 }
 
-// Vowel signs after the base may be repeated: then the search begins anew at the last of them.
+// Post-base matras may be repeated: then the search begins anew at the last of them.
 size_t IndicReorderingOutput::FindMisplacedMark(bool checksMatras) const {
   const auto bothStandAfter = [](const MarkInfo& mark, const MarkInfo& next) {
     return mark.kind == Kind::MatraAfter && next.kind == Kind::MatraAfter;
@@ -129,7 +129,7 @@ PLIndex IndicReorderingOutput::finishMatras(PLIndex end, bool checksMatras) {
   const size_t misplaced = FindMisplacedMark(checksMatras);
   if (misplaced < fMarks.size()) return CutAt(misplaced);
 
-  bool hasMatra = false, isClosed = false;  // by a sign that keeps its place
+  bool hasMatra = false, isClosed = false;  // by a mark that keeps its place
   for (size_t i = 0; i < fMarks.size(); ++i) {
     MarkInfo& mark = fMarks[i];
     if (mark.kind == Kind::Nukta) {

@@ -1,5 +1,5 @@
-// The signs of an Indic syllable: collected from its end, put back into the order of the text and written
-// where the font expects each kind.
+// The matras and other marks of an Indic syllable: collected from its end, put back into logical order and
+// written where the font expects each kind.
 #pragma once
 
 #include "shaping/engines/OpenTypeReorderingOutput.h"
@@ -13,18 +13,18 @@ class IndicReorderingOutput {
       : fScript(script), fOutput(output), fFixups(fixups) {}
   void reset() { fMarks.clear(); }  // at the start of a syllable
 
-  // --- From the last sign of the syllable to its first
+  // --- From the last mark of the syllable to its first
   void noteSyllableModifier(char32_t character, PLIndex source, uint32_t charClass);
   void noteVowelModifier(char32_t character, PLIndex source, uint32_t charClass);
-  // False for what belongs to a consonant. Vowel signs that surround it fall into their parts.
+  // False for what belongs to a consonant. Split matras are decomposed into their parts.
   bool noteMatra(char32_t character, PLIndex source, uint32_t charClass);
 
   void assignReorderClasses();  // for fonts of version 2
-  // When all are noted. A sign that can't follow those before it begins a new syllable: answers where this
-  // one ends. A first sign always stays.
+  // When all are noted. A mark that can't follow those before it begins a new syllable: answers where this
+  // one ends. A first mark always stays.
   PLIndex finishMatras(PLIndex end, bool checksMatras);
 
-  // --- Vowel signs
+  // --- Matras
   bool writeMpre() { return Write(Kind::MatraBefore); }
   void writeMabove() { Write(Kind::MatraAbove); }
   void writeMbelow() { Write(Kind::MatraBelow); }
@@ -35,12 +35,12 @@ class IndicReorderingOutput {
   void writeAfterSubscript() { Write(3); }
   void writeAfterPostscript() { Write(4); }
 
-  // --- Other signs
+  // --- Other marks
   void writeVMabove() { Write(Kind::AccentAbove); }
   void writeVMbelow() { Write(Kind::AccentBelow); }
   void writeVMpost();
 
-  // The base comes next. The vowel signs before it may have to move up to it in the end.
+  // The base comes next. Pre-base matras may have to move up to it in the final reordering.
   void noteBaseConsonant();
 
  private:

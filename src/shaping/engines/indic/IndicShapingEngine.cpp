@@ -120,8 +120,8 @@ bool IndicShapingEngine::HasDotReph(PLIndex start) const {
          CategoryAt(next) == kConsonant;
 }
 
-// A nukta belongs to its letter, also when the text has it after the virama. The one that ended the syllable
-// counts too.
+// A nukta belongs to its consonant, also when the text has it after the virama. The one that ended the
+// syllable counts too.
 bool IndicShapingEngine::PutNuktasFirst(PLRange syllable) {
   const PLIndex limit = std::min(syllable.location + kLongestSyllable, PLIndex(fClasses.size()));
   bool found = false;
@@ -133,7 +133,7 @@ bool IndicShapingEngine::PutNuktasFirst(PLRange syllable) {
   return found;
 }
 
-// RA, virama and joiner ask for a whole RA with the next letter below it: the joiner has to keep RA from its
+// RA, virama and ZWJ ask for a full RA with the next consonant below it: the joiner has to keep RA from its
 // virama.
 void IndicShapingEngine::PutJoinersAfterRa() {
   for (PLIndex i = 0; i + 2 < PLIndex(fClasses.size()); ++i) {

@@ -1,5 +1,5 @@
-// Brings the letters and signs of Indic syllables into the order in which a font expects them. When the font
-// has formed its conjuncts, some signs are moved again.
+// The Indic engine: finds syllables and their base consonants, and does the initial reordering. After the
+// basic features have formed the conjuncts, the final reordering moves reph and pre-base matras.
 #pragma once
 
 #include "shaping/SyncState.h"
@@ -13,10 +13,10 @@ class IndicShapingEngine final : public OpenTypeShapingEngine {
   IndicShapingEngine(const TCharStream& text, TRunGlue& glyphs, const IndicClassTable& script,
                      const OTL::GSUB& gsub);
 
-  // Of version 1, which has a single pass: the features of presentation are among those of the engine.
+  // Of version 1, which has a single pass: the presentation features are among those of the engine.
   bool IsVersion1() const { return fIsVersion1; }
   const uint32_t* Features() const override;
-  // When the glyphs are in order: applies the features and gives the signs their final places.
+  // After the initial reordering: applies the features and does the final reordering.
   void ApplyLookups(const OTL::GlyphLookups& plan, SyncState& sync);
 
  protected:
@@ -27,14 +27,14 @@ class IndicShapingEngine final : public OpenTypeShapingEngine {
   class Version1Syllable;
   class Version2Syllable;
 
-  // Two exchanges of neighbours that let the font see what the text means
+  // Two swaps of neighbours that let the font see what the text means
   void PutJoinersAfterRa();
   bool PutNuktasFirst(PLRange syllable);
   void ExchangeWithNext(PLIndex index);
 
   PLIndex FindSyllableEnd(PLIndex start);
   PLIndex WalkSyllable(PLIndex start) const;
-  // A character of its own that goes above the letter after it
+  // An encoded reph, which goes above the consonant after it
   bool HasDotReph(PLIndex start) const;
   bool FormsReph(PLRange glyphs) const;  // whether the font makes one of them
   uint32_t CategoryAt(PLIndex index) const { return fClasses[size_t(index)] & IndicClass::kCategory; }

@@ -35,7 +35,7 @@ bool IndicShapingEngine::Syllable::WriteWithoutBase() {
     case kStressMark:
       WriteMarkOnCircle();
       return true;
-    case kJoiner:  // which needs no base itself, and behind a vowel sign goes on with that one's syllable
+    case kJoiner:  // which needs no base itself, and behind a matra goes on with that one's syllable
       if (fEnd == fStart + 1 || (fStart > 0 && CategoryAt(fStart - 1) == kMatra)) return true;
       [[fallthrough]];
     case kNukta:
@@ -47,7 +47,7 @@ bool IndicShapingEngine::Syllable::WriteWithoutBase() {
   }
 }
 
-// The mark is alone, but a vowel sign may have several parts.
+// The mark has no base, but a split matra has several parts.
 void IndicShapingEngine::Syllable::WriteMarkOnCircle() {
   fMarks.writeMpre();
   fEngine.InsertDottedCircle(fStart, fOutput, kPostBaseFeatures, kConsonant);
@@ -62,7 +62,7 @@ void IndicShapingEngine::Syllable::Write(PLIndex index, const uint32_t* features
     fOutput.writeChar(fEngine.fCharacters[size_t(index)], index, features, ClassAt(index));
 }
 
-// From the last consonant back to the first one that has no form below or after another letter.
+// From the last consonant back to the first one that has no below-base or post-base form.
 void IndicShapingEngine::Syllable::FindBase(PLIndex first, PLIndex end) {
   fBase = fLastConsonant = first;
   for (PLIndex i = end - 1; i > first && fLastConsonant == first; --i)

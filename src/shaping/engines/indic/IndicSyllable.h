@@ -1,4 +1,4 @@
-// How one Indic syllable is written for a font. Glyphs are counted as they are in the text.
+// The initial reordering of one Indic syllable. Glyphs are indexed in logical order.
 #pragma once
 
 #include "shaping/engines/indic/IndicFeatures.h"
@@ -30,9 +30,9 @@ class IndicShapingEngine::Syllable {
   // RA that goes below the consonant before it
   bool IsVattu(PLIndex index) const { return ClassAt(index) & IndicClass::kVattu && !IsNukta(index + 1); }
 
-  // The signs at the syllable's end. Answers where they begin.
+  // The modifiers at the syllable's end. Answers where they begin.
   PLIndex NoteModifiers();
-  // The vowel signs up to the given glyph. Answers the last one before them.
+  // The matras up to the given glyph. Answers the last one before them.
   PLIndex NoteMatras(PLIndex last);
 
   // False when the syllable has a letter to begin with.
@@ -43,10 +43,11 @@ class IndicShapingEngine::Syllable {
     for (PLIndex i = first; i < end; ++i) Write(i, features);
   }
 
-  // The letter that the others are written around. Nothing before `first` can be it.
+  // The base consonant. Nothing before `first` can be it.
   void FindBase(PLIndex first, PLIndex end);
   bool HasFormsAfterBase() const { return fBase != fLastConsonant; }
-  // A ZWJ behind a virama stands in for a base: with the letter before it, it makes a half form or a chillu.
+  // A ZWJ behind a virama takes the role of the base: with the consonant before it, it makes a half form or a
+  // chillu.
   bool IsBaseJoiner() const { return fBase > fStart && IsJoiner(fBase) && IsVirama(fBase - 1); }
   PLIndex EndOfSigns(PLIndex consonant, PLIndex end) const;  // those that belong to the consonant
 
@@ -60,11 +61,11 @@ class IndicShapingEngine::Syllable {
   PLIndex fBase = 0;
   PLIndex fLastConsonant = 0;
   PLIndex fPostBaseForms = 0;  // consonants from there on stand after the base, those before it below
-  PLIndex fPreBaseForm = -1;   // the virama of a consonant that is drawn before the base; -1: none
+  PLIndex fPreBaseForm = -1;   // the virama of a pre-base-reordering consonant; -1: none
 };
 
-// Fonts of the oldest kind get their glyphs in the final order, and forms below the base with the virama
-// behind them.
+// Version 1 fonts ('deva') get their glyphs in the final order, and below-base forms with the virama behind
+// them.
 class IndicShapingEngine::Version1Syllable : Syllable {
  public:
   using Syllable::Syllable;
@@ -81,15 +82,15 @@ class IndicShapingEngine::Version1Syllable : Syllable {
   void WriteMatrasAt(MatraPlace place);
   void WriteRephAndAccents();
 
-  PLIndex fEndOfLetters = 0;  // and vowel signs
-  PLIndex fLastLetter = 0;    // or sign before the vowel signs
+  PLIndex fEndOfLetters = 0;  // and matras
+  PLIndex fLastLetter = 0;    // or mark before the matras
   PLIndex fBaseLimit = 0;
-  PLIndex fEndOfBase = 0;  // with the signs that belong to it
+  PLIndex fEndOfBase = 0;  // with the marks that belong to it
   bool fHasReph = false;
   bool fEndsDead = false;  // the last consonant has a virama
 };
 
-// Newer fonts get their glyphs nearly in the order of the text. Some are moved later.
+// Version 2 fonts ('dev2') get their glyphs nearly in logical order. The final reordering moves some later.
 class IndicShapingEngine::Version2Syllable : Syllable {
  public:
   Version2Syllable(const IndicShapingEngine& engine, PLRange glyphs, OpenTypeReorderingOutput& output,
@@ -105,7 +106,7 @@ class IndicShapingEngine::Version2Syllable : Syllable {
   void WritePostBaseForms(PLIndex first, PLIndex base);
 
   PostGSUBFixups& fFixups;
-  PLIndex fEndOfLetters = 0;  // and vowel signs
+  PLIndex fEndOfLetters = 0;  // and matras
   PLIndex fRephTarget = -1;   // the glyph that the reph precedes in the end
   PLIndex fRephPlace = -1;    // the same in the output
 };

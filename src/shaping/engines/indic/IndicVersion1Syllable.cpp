@@ -1,3 +1,4 @@
+// Reorders an Indic syllable for fonts with the old script tags ('deva').
 #include "shaping/engines/indic/IndicSyllable.h"
 
 using namespace IndicClass;
@@ -67,7 +68,7 @@ void IndicShapingEngine::Version1Syllable::WriteBase() {
   if (IsBaseJoiner()) Write(fBase, kHalfFormFeatures);
   Write(fBase, fEndOfBase, kBaseFeatures);
   if (fEndOfBase < fLastLetter && !IsVirama(fEndOfBase)) Write(fEndOfBase, kBaseFeatures);
-  // Only Kannada has the virama before the form below when the last consonant has its own.
+  // Only Kannada has the virama before the below-base form when the last consonant has its own.
   const bool keepsVirama = fEngine.fScript.scriptTag == Tag("knda") && fEndsDead;
   if (keepsVirama && fEndOfBase < fEndOfLetters && IsVirama(fEndOfBase)) Write(fEndOfBase, kPostBaseFeatures);
 }

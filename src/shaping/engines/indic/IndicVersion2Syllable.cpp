@@ -1,3 +1,4 @@
+// The initial reordering of an Indic syllable for fonts with the version 2 script tags ('dev2').
 #include "shaping/engines/indic/IndicSyllable.h"
 
 using namespace IndicClass;
@@ -70,7 +71,7 @@ void IndicShapingEngine::Version2Syllable::WriteLetters(PLIndex first) {
   fMarks.writeAfterBase();
   NoteRephPlace(endOfBase);
   fMarks.writeBeforeSubscript();
-  // The virama before a consonant that stands after the base belongs to that one.
+  // The virama before a post-base consonant belongs to that one.
   PLIndex endOfBelow = std::max(fPostBaseForms, endOfBase);
   if (endOfBelow > endOfBase && IsVirama(endOfBelow - 1)) --endOfBelow;
   if (hasForms) Write(endOfBase, endOfBelow, kPostBaseFeatures);

@@ -32,7 +32,7 @@ class PostGSUBFixups::Mover {
   bool Move(FixupData fixup);
 
  private:
-  // Glyphs that have changed their places since the syllable began to be put in order.
+  // Glyphs that were moved since the reordering of the syllable began.
   struct Adjustment {
     PLRange glyphs;
     PLIndex delta;

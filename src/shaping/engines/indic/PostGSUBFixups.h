@@ -1,5 +1,5 @@
-// Signs that find their final place only when the font has formed its conjuncts: a reph, vowel signs before
-// the base, and consonants that are drawn there.
+// The final reordering of Indic syllables, after the basic 'GSUB' features have formed the conjuncts: moves
+// reph, pre-base matras and pre-base-reordering consonants.
 #pragma once
 
 #include "shaping/GlyphGrowth.h"
@@ -10,13 +10,13 @@ class PostGSUBFixups {
  public:
   enum class Piece : uint8_t {
     Sign,
-    PreBaseConsonant,  // with the virama before it. It moves only when the font has made one glyph of them.
+    PreBaseConsonant,  // with the virama before it. It moves only when the font has ligated them.
   };
 
-  // Glyphs are counted as they are when the font's rules are applied. Neighbours with one target go together.
+  // Glyphs are counted as they are when the lookups are applied. Neighbours with one target go together.
   void add(PLIndex target, PLIndex source, PLIndex count, Piece piece = Piece::Sign);
   void clear() { fFixups.clear(); }
-  // Keeps the places right when more glyphs have taken the place of some.
+  // Keeps the indices right when a substitution has added glyphs.
   void Follow(GlyphGrowth& growth);
 
   // Whether a glyph moved. The virama's glyph shows where the font formed no conjunct; 0: it has none.

@@ -121,7 +121,7 @@ void JoiningScriptShapingEngine::JoinLetters(Letters& letters, uint32_t scriptTa
   uint8_t toPrevious = kJoinsRight, toNext = kJoinsLeft;
   Form final = kFinal, initial = kInitial;
   if (isLeftToRight && scriptTag != Tag("syrc")) std::swap(toPrevious, toNext);
-  // Arabic that runs the wrong way gets the forms that connect what stands side by side.
+  // Arabic that is forced left-to-right gets the forms that join visual neighbours.
   if (isLeftToRight && scriptTag == Tag("arab")) std::swap(final, initial);
   for (size_t i = 1; i < letters.size(); ++i) {
     Letter &previous = letters[i - 1], &letter = letters[i];
@@ -158,7 +158,7 @@ bool ArabicShapingEngine::ApplyScriptShaping(const OTL::GSUB& gsub, OTL::GlyphLo
   return hasStretched;
 }
 
-// The letter Alaph has a form of its own for the place where a word or a part of it ends.
+// Alaph has forms of its own ('med2', 'fin2', 'fin3') where a word or a joined part of it ends.
 void SyriacShapingEngine::ChooseFurtherForms(Letters& letters) const {
   const auto isJoining = [](const Letter& letter) { return !(letter.joins & kIsNonJoining); };
   const auto groupOf = [](const Letter& letter) {

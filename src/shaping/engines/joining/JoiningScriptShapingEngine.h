@@ -1,4 +1,5 @@
-// Gives the letters of joining scripts, such as Arabic, the forms that connect them with their neighbours.
+// Cursive joining for Arabic, Syriac and other joining scripts: assigns 'isol', 'init', 'medi' and 'fina' by
+// the joining types of a letter and its neighbours.
 #pragma once
 
 #include "core/TCharStream.h"
@@ -14,15 +15,16 @@ class JoiningScriptShapingEngine {
       : fGlyphs(glyphs), fText(text), fKeepsUnmappedMarks(keepsUnmappedMarks) {}
   virtual ~JoiningScriptShapingEngine() = default;
 
-  // Plans the lookups of the forms. True when glyphs were made that stretch: FinishStretching must follow
-  // when all substitutions are done.
+  // Plans the lookups of the positional forms. True when 'stch' made glyphs that stretch: FinishStretching
+  // must follow when all substitutions are done.
   bool ApplyScriptShaping(const OTL::GSUB& gsub, OTL::GlyphLookups& plan);
   void SetFeatures(const OTL::GSUB& gsub, OTL::GlyphLookups& plan);  // without stretching
 
-  // Lays glyphs that stretch, such as a sign of abbreviation, over the letters after them (Stretching.cpp).
+  // Positions 'stch' glyphs, such as the Syriac abbreviation mark, over the letters after them
+  // (Stretching.cpp).
   static void FinishStretching(const TCharStream& text, TRunGlue& glyphs);
 
-  // For fonts that don't position marks: they take no room. True when a glyph changed.
+  // For fonts that don't position marks: zeroes their advances. True when a glyph changed.
   static bool MakePositioningAdjustments(const TCharStream& text, TRunGlue& glyphs);
 
  protected:
@@ -57,8 +59,8 @@ class ArabicShapingEngine final : public JoiningScriptShapingEngine {
   ArabicShapingEngine(const TCharStream& text, TRunGlue& glyphs)
       : JoiningScriptShapingEngine(text, glyphs, false) {}
 
-  // Also plans the ligatures that the script requires. They are applied in the order of the plan. The
-  // features, up to a 0, are for the pass after that.
+  // Also plans the required ligatures ('rlig'). They are applied in the order of the plan. The features, up
+  // to a 0, are for the pass after that.
   bool ApplyScriptShaping(const OTL::GSUB& gsub, OTL::GlyphLookups& plan, const uint32_t*& features);
 };
 

@@ -1,6 +1,6 @@
-// Glyphs that stretch over the letters after them, such as the line above a Syriac abbreviation.
+// The 'stch' feature: glyphs that stretch over the letters after them, such as the Syriac abbreviation mark.
 //
-// The font replaces such a sign by an odd number of parts. Every second one may be repeated.
+// The font decomposes such a mark into an odd number of parts. Every second one may be repeated.
 #include <unicode/uchar.h>
 
 #include <algorithm>
@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr PLIndex kMaxGlyphs = 256;  // of a sign and the letters below it
+constexpr PLIndex kMaxGlyphs = 256;  // of a stretching mark and the letters below it
 
 class StretchedSign {
  public:
@@ -59,7 +59,7 @@ bool StretchedSign::HasRoomToFill(double width) const {
   return count <= kMaxGlyphs;
 }
 
-// The pen stays where the sign begins, so that the letters come below it.
+// The pen stays where the mark begins, so that the letters come below it.
 void StretchedSign::PlaceAt(double x, PLIndex glyph) {
   fGlyphs.SetOrigin(glyph, {x, 0});
   fGlyphs.SetAdvance(glyph, {});

@@ -1,4 +1,4 @@
-// Khmer characters, as their engine sees them.
+// Character classes for the Khmer engine.
 #pragma once
 
 #include "shaping/engines/OpenTypeClassTable.h"
@@ -8,11 +8,11 @@ enum : uint32_t {
   kOther = 0,
   kConsonant = 1,
   kRo = 2,
-  kRegisterConsonant = 3,  // one that takes the signs which change a letter's register
+  kRegisterConsonant = 3,  // one that takes a register shifter
   kJoiner = 4,
   kRegisterShifter = 5,
   kRobat = 6,
-  kCoeng = 7,  // the next letter goes below
+  kCoeng = 7,  // subscripts the next consonant
   kVowel = 8,
   kSignAbove = 9,
   kSignAfter = 10,
@@ -23,7 +23,7 @@ enum : uint32_t {
   kStandsBelow = 0x40000,
   kStandsBefore = 0x80000,
   kIsRo = 0x1000000,
-  kSplits = 0x2000000,  // a part of the vowel stands before the letter
+  kSplits = 0x2000000,  // a split vowel with a pre-base part
   kNeedsBase = 0x4000000,
   kIsCoeng = 0x8000000,
   kIsRegisterShifter = 0x10000000,

@@ -79,8 +79,8 @@ PLIndex KhmerShapingEngine::FindSyllableEnd(PLIndex start) const {
   return limit;
 }
 
-// The first vowel that has a part before the letter, and the RO below the letter that comes before the vowel.
-// Answers the end of that RO, or the syllable's end when there is none.
+// The first vowel with a pre-base part, and the coeng RO that comes before the vowel. Answers the end of that
+// RO, or the syllable's end when there is none.
 PLIndex KhmerShapingEngine::WriteWhatStandsBefore(PLRange syllable, OpenTypeReorderingOutput& output) const {
   PLIndex coengRo = -1;
   for (PLIndex i = syllable.location; i < syllable.end(); ++i) {

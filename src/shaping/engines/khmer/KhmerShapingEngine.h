@@ -1,4 +1,4 @@
-// Brings Khmer vowels, and the RO that is written below, in front of the letter that they are read after.
+// The Khmer engine: finds syllables, and reorders pre-base vowels and coeng RO in front of the base.
 #pragma once
 
 #include "shaping/engines/OpenTypeShapingEngine.h"

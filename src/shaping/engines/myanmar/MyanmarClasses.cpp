@@ -55,7 +55,7 @@ constexpr auto kExtendedABlock = ClassesOfBlock<0xAA60, 0xAA7F>(kExtendedAClasse
 constexpr OpenTypeClassTable kTables[] = {
     {0x1000, kBlock}, {0xA9E0, kExtendedBBlock}, {0xAA60, kExtendedABlock}};
 
-// Signs that marks are written on when they are shown by themselves.
+// Placeholders on which marks are shown in isolation.
 bool IsGenericBase(char16_t character) {
   switch (character) {
     case 0x00A0:

@@ -1,10 +1,10 @@
-// Myanmar characters, as their engine sees them.
+// Character classes for the Myanmar engine.
 #pragma once
 
 #include <cstdint>
 
 namespace MyanmarClass {
-// From the medial consonants on, marks are in the order in which they follow their letter.
+// From the medial consonants on, marks are in the order in which they follow their base.
 enum : uint32_t {
   kConsonant = 0,
   kDigitZero = 1,

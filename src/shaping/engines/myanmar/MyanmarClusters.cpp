@@ -111,7 +111,7 @@ Type ClusterReader::TakeCluster(bool hasKinzi) {
   return type;
 }
 
-// A letter below the one before it.
+// A subjoined consonant.
 bool ClusterReader::TakeStackedLetter() {
   size_t letter = fAt;
   if (IsAt(letter, kVirama)) ++letter;

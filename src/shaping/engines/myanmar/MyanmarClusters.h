@@ -1,4 +1,4 @@
-// Cuts Myanmar text into clusters: a letter with what is written around it.
+// Segments Myanmar text into syllable clusters: a base with its kinzi, stacked consonants, medials and marks.
 #pragma once
 
 #include "shaping/engines/ClassifiedText.h"
@@ -8,13 +8,13 @@ constexpr int kKinziLength = 3;  // NGA, asat, virama
 struct MyanmarCluster {
   enum class Type : uint8_t {
     NotShaped,
-    Standard,    // has a letter
+    Standard,    // has a base
     ViramaLast,  // shows that no vowel follows
-    Broken,      // marks without a letter
+    Broken,      // marks without a base
   };
   struct Kind {
     Type type;
-    bool hasKinzi;  // begins with a letter that is written above the next
+    bool hasKinzi;  // which is written above the base
   };
   PLIndex length;
   Kind kind;

@@ -83,7 +83,7 @@ bool MyanmarShapingEngine::InsertDottedCircle(PLIndex at) {
   return true;
 }
 
-// The medial RA goes around the letter from before it, and the vowel E before both.
+// The medial RA is reordered before the base, and the vowel E before both.
 bool MyanmarShapingEngine::ReorderMarks(PLIndex base, PLIndex firstMark, PLIndex end) {
   bool changed = false;
   const auto moveBeforeBase = [&](PLIndex first, PLIndex last) {

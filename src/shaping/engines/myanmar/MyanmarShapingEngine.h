@@ -1,4 +1,5 @@
-// Brings Myanmar marks into the order in which fonts draw them, and applies the features that form letters.
+// The Myanmar engine: reorders kinzi, medial RA and pre-base vowels, and applies the basic features ('rphf',
+// 'pref', 'blwf', 'pstf').
 #pragma once
 
 #include "core/TCharStream.h"

@@ -1,4 +1,4 @@
-// Thai and Lao characters, as the engine of both scripts sees them.
+// Character classes for the engine of Thai and Lao.
 #pragma once
 
 #include "shaping/engines/OpenTypeClassTable.h"
@@ -15,7 +15,7 @@ enum : uint32_t {
   kSilencer = 7,
   kBelowVowel = 8,
   kBelowSign = 9,
-  kSaraAm = 10,  // a sign above the letter and a vowel after it in one character
+  kSaraAm = 10,  // nikhahit and SARA AA in one character
   kCategory = 0xFFFF,
   kPlaces = 0xFFFF0000,  // of marks: a bit for each place where one may stand
 };

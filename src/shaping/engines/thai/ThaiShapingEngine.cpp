@@ -19,8 +19,8 @@ bool ThaiShapingEngine::MarksLeadToSaraAm(size_t mark) const {
 void ThaiShapingEngine::SetFeatures(OpenTypeReorderingOutput& output) {
   using Kind = OpenTypeReorderingOutput::Kind;
   const uint32_t nikhahitPlace = fClasses.ClassOf(fClasses.nikhahit) & kPlaces;
-  uint32_t takenPlaces = 0;  // above and below the letter
-  bool hasNikhahit = false;  // that of a vowel AM which is still to come
+  uint32_t takenPlaces = 0;  // above and below the base
+  bool hasNikhahit = false;  // that of a SARA AM which is still to come
   for (size_t i = 0; i < fCharacters.size(); ++i) {
     const char32_t character = fCharacters[i];
     const uint32_t charClass = fClasses.ClassOf(character);

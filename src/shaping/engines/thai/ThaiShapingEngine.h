@@ -1,4 +1,4 @@
-// Takes the vowel AM of Thai and Lao apart, so that its upper part goes below the tone mark.
+// The Thai and Lao engine: decomposes SARA AM and reorders its nikhahit before the tone mark.
 #pragma once
 
 #include "shaping/engines/OpenTypeShapingEngine.h"

@@ -1,6 +1,6 @@
-// What characters are to the universal shaping engine.
+// Character classes for the universal shaping engine (USE).
 //
-// A class is a category and, for marks, the sides of the letter on which they stand.
+// A class is a category and, for marks, a position relative to the base.
 #pragma once
 
 #include <array>
@@ -45,7 +45,7 @@ enum : uint32_t {
   kAboveBase = 0x200,
   kBelowBase = 0x400,
   kBeforeBase = 0x800,
-  kSplitVowel = 0x1000,  // to be shaped as the vowel signs that it is composed of
+  kSplitVowel = 0x1000,  // a split matra: shaped as its decomposition
 };
 }  // namespace UniversalClass
 
@@ -53,7 +53,7 @@ inline constexpr char32_t kTaiThamSakot = 0x1A60;
 
 // Characters that lie one after another and their classes.
 struct ClassBlock {
-  uint32_t scriptTag;  // '****' for what many scripts use
+  uint32_t scriptTag;  // '****' for common characters
   char32_t first;
   uint16_t count;
   uint16_t extraCount;  // those after them that belong to the script, though they have no class here
@@ -77,7 +77,7 @@ class UniversalClassTable {
 
   // For characters that no block has.
   static uint32_t determineCharClass(char32_t character);
-  // The vowel signs that one is composed of, 0 after the last.
+  // The parts of a split matra, 0 after the last.
   static std::array<char32_t, 3> getSplitMatra(char32_t character);
 
   static void EnumerateScriptRanges(const std::function<void(uint32_t scriptTag, PLRange characters)>& visit);

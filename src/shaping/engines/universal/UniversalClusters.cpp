@@ -53,7 +53,7 @@ class ClusterReader {
   size_t fAt = 0;
   State fState = State::Start;
   Type fType = Type::Independent;
-  bool fAwaitsBase = false;  // behind a sign that belongs to the next letter
+  bool fAwaitsBase = false;  // behind a mark that belongs to the next base
   CharacterSequence fSequence;
 };
 
@@ -65,8 +65,8 @@ UniversalCluster ClusterReader::Read() {
   return {PLIndex(fAt), fType};
 }
 
-// Takes the next character, and grapheme joiners before it, if it has the class. A class with a position is
-// that of marks that stand there, whether or not they have a part elsewhere as well.
+// Takes the next character, and any CGJ before it, if it has the class. A class with a position is that of
+// marks that stand there, whether or not they have a part elsewhere as well.
 bool ClusterReader::Take(uint32_t charClass) {
   size_t at = fAt;
   while (at < fText.size() && CategoryAt(at) == kGraphemeJoiner) ++at;
@@ -130,7 +130,8 @@ bool ClusterReader::TakeStart() {
   }
 }
 
-// The script has no fixed order of signs, and a sakot subjoins the next letter wherever it stands among them.
+// The script has no fixed order of marks, and a sakot subjoins the next consonant wherever it stands among
+// them.
 bool ClusterReader::TakeTaiThamSigns() {
   constexpr char32_t kFirstSign = 0x1A55, kLastSign = 0x1A7F;
   const size_t start = fAt;
@@ -176,7 +177,7 @@ void ClusterReader::TakeVariants() {
   TakeAny(kConsonantModifier | kBelowBase);
 }
 
-// Letters below the first one, and those that halants join to it.
+// Subjoined consonants, and those that halants join to the base.
 bool ClusterReader::TakeConjuncts() {
   fState = State::Further;
   if (fAt + 1 < fText.size() && fSequence.IsProhibitedAfterAdding(fText[fAt + 1].character)) {
@@ -189,7 +190,8 @@ bool ClusterReader::TakeConjuncts() {
   return link != Link::JoinedByJoiner;
 }
 
-// Takes one letter and what links it to those before. At the end of the cluster the letter may be missing.
+// Takes one consonant and what links it to those before. At the end of the cluster the consonant may be
+// missing.
 ClusterReader::Link ClusterReader::TakeConjunct() {
   Link link = Link::None;
   while (!IsAtEnd()) {

@@ -1,4 +1,4 @@
-// Cuts text into clusters: a letter with all that is written around it, whatever the script.
+// Segments text into the clusters of the universal shaping engine: a base with its conjuncts and marks.
 #pragma once
 
 #include <array>
@@ -8,12 +8,12 @@
 struct UniversalCluster {
   enum class Type : uint8_t {
     Independent,
-    Standard,    // has a letter
+    Standard,    // has a base
     JoinerLast,  // numbers, and a joiner behind them
     Numeral,     // numbers that may be joined
     Symbol,
     Hieroglyphs,
-    Broken,  // marks without a letter
+    Broken,  // marks without a base
   };
   PLIndex length;
   Type type;

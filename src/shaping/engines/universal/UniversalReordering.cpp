@@ -1,4 +1,4 @@
-// Signs that are read after a letter and written before it, and the letter R that is written above the next.
+// Reordering in the universal shaping engine: repha, pre-base vowels and pre-base forms.
 #include "shaping/engines/universal/UniversalShapingEngine.h"
 
 using namespace UniversalClass;
@@ -10,7 +10,7 @@ bool IsBase(uint32_t classWord) {
   return category == kBase || category == kGenericBase;
 }
 
-// One that is still seen as such: the font has not joined it with a letter.
+// A visible one: the font has not ligated it with a consonant.
 bool IsHalant(uint32_t classWord) {
   return (classWord & kCategory) == kHalant && !(classWord & kIsSubstituted);
 }
@@ -32,7 +32,7 @@ bool UniversalShapingEngine::ReorderSyllables() {
   return changed;
 }
 
-// It goes behind the letters that are joined to each other, so that it stands above the last of them.
+// It goes behind the conjunct, so that it stands above the last consonant.
 bool UniversalShapingEngine::MoveRepha(const Syllable& syllable) {
   if ((fInTextOrder.ClassWordOf(syllable.first) & kCategory) != kRepha) return false;
   const PLIndex first = fInTextOrder.EndOfGlyph(syllable.first, syllable.end());
@@ -56,7 +56,7 @@ bool UniversalShapingEngine::MoveRepha(const Syllable& syllable) {
   return true;
 }
 
-// They go before the first letter, or behind the last halant that is seen.
+// They go before the first base, or behind the last visible halant.
 bool UniversalShapingEngine::MoveSignsBeforeBase(const Syllable& syllable) {
   constexpr PLIndex kNone = -1;
   PLIndex target = kNone;

@@ -46,7 +46,7 @@ bool UniversalShapingEngine::ApplyScriptShaping(const OTL::GSUB& gsub, OTL::Glyp
 
 void UniversalShapingEngine::FindSyllables() {
   const auto classOf = [&](char32_t character) {
-    // A sakot is never a visible halant that a vowel sign would stay behind, however late the font joins it.
+    // A sakot is never a visible halant that a matra would stay behind, however late the font joins it.
     return fClasses.getCharClass(character) | (character == kTaiThamSakot ? uint32_t(kIsSubstituted) : 0);
   };
   const auto characters = ClassifyCharacters(fText, fGlyphs, classOf);
@@ -57,7 +57,7 @@ void UniversalShapingEngine::FindSyllables() {
   }
 }
 
-// Marks without a letter are shown with a circle in its place, unless the text has one there itself.
+// A broken cluster gets a dotted circle as its base, unless the text has one there itself.
 bool UniversalShapingEngine::InsertDottedCircles() {
   const TRunGlue::ManyInsertions insertions(fGlyphs);
   GlyphGrowth growth;

@@ -1,7 +1,7 @@
-// Shapes the many scripts that put marks around their letters and have no engine of their own.
+// The universal shaping engine (USE), for the complex scripts that have no engine of their own.
 //
-// The text is cut into syllables. Within each, features prepare the glyphs in stages; then signs that are
-// written before the letter go there. What is left of the font's features is for the pass after the engine.
+// The text is segmented into syllables. Within each, the basic features are applied in stages; then repha and
+// pre-base glyphs are reordered. The presentation features are left for the pass after the engine.
 #pragma once
 
 #include "core/TCharStream.h"
@@ -17,7 +17,7 @@ class UniversalShapingEngine {
   UniversalShapingEngine(const TCharStream& text, TRunGlue& glyphs, const UniversalClassTable& classes)
       : fText(text), fGlyphs(glyphs), fInTextOrder(glyphs), fClasses(classes) {}
 
-  // Afterwards the plan holds the forms of joining scripts and nothing else.
+  // Afterwards the plan holds the positional forms of joining scripts and nothing else.
   bool ApplyScriptShaping(const OTL::GSUB& gsub, OTL::GlyphLookups& plan);
 
  private:
@@ -45,5 +45,5 @@ class UniversalShapingEngine {
 // In the class words of glyphs, above their classes.
 enum : uint32_t {
   kIsSubstituted = 0x10000,
-  kIsPreBaseForm = 0x20000,  // of a consonant, by the font's rules
+  kIsPreBaseForm = 0x20000,  // of a consonant, by the font's lookups
 };

@@ -178,6 +178,18 @@ TEST(MorphSubtables, Insert) {
   });
 }
 
+// In a long run the new glyphs take their slots from a gap that follows them.
+TEST(MorphSubtables, InsertIntoLongRunsAsIntoShortOnes) {
+  const auto both = Insertion({{0, "m", 0, kSetMark}, {0, "a", 0, kTwoAtCurrent | 1, 0, 2}}, "XYZ");
+  const auto backward = Insertion({{0, "a", 0, kTwoAtCurrent, 0}}, "XY").With(kDescending);
+  for (const auto& [subtable, word] : {std::pair(both, "mZbaXY"), std::pair(backward, "mbaXY")}) {
+    std::string text, expected;
+    for (int i = 0; i < 200; ++i) text += "mba", expected += word;
+    EXPECT_EQ(Letters(LineOf(std::u16string(text.begin(), text.end()), InFont(FontWith({subtable})))),
+              expected);
+  }
+}
+
 TEST(MorphSubtables, KeepGlyphsWithTheirCharacters) {
   const auto font = FontWith(
       {Rearrangement({{0, "a", 0, kMarkFirst}, {0, "c", 0, kMarkLast | 2}}),

@@ -1,29 +1,16 @@
 // From Latin text to glyphs and how wide they are, the road that all text takes.
 #include <quillet/QLFont.h>
 
-#include <fstream>
-#include <sstream>
 #include <vector>
 
 #include "Bench.h"
+#include "Texts.h"
 #include "fonts/face/TBMPDataCache.h"
 #include "fonts/sized/TFont.h"
 #include "platform/plinth/PLURL.h"
-#include "platform/plinth/PLUnicode.h"
-
-namespace {
-
-std::vector<std::u16string> LinesOf(const char* path) {
-  std::ifstream file(path);
-  std::vector<std::u16string> lines;
-  for (std::string line; std::getline(file, line);) PLDecodeUTF8(line, lines.emplace_back());
-  return lines;
-}
-
-}  // namespace
 
 int main() {
-  const auto lines = LinesOf(BENCH_TEXTS "/latin.txt");
+  const auto lines = LinesOf("latin.txt");
   long units = 0;
   size_t longest = 0;
   for (const auto& line : lines) {

@@ -45,13 +45,3 @@ std::pair<uint16_t, uint16_t> IndexesBracketing(const Table& table, double value
   if (std::abs(value - table[i + 1]) <= tolerance) return both(i + 1);
   return {uint16_t(i), uint16_t(i + 1)};
 }
-
-// Calls the function with every index below the count, or only with those of the list.
-template <class Indexes, class Function>
-void ForEachIndex(size_t count, bool all, const Indexes& indexes, const Function& function) {
-  if (all) {
-    for (size_t i = 0; i < count; ++i) function(i);
-  } else {
-    for (const auto index : indexes) function(size_t(index));
-  }
-}

@@ -65,10 +65,6 @@ void SetValuesToDictionaryFromDictionary(PLMutableDictionary& target, const PLDi
   }
 }
 
-void RemoveIfValueEqual(PLMutableDictionary& dictionary, PLTypeRef value, PLTypeRef key) {
-  if (value && PLEqual(dictionary.value(key), value)) dictionary.remove(key);
-}
-
 TPLRef<const PLObject> CopyValueForCurrentUser(const PLDictionary* dictionary, TPLRef<PLString>* key) {
   if (!dictionary) return nullptr;
   TPLMutableArray languages(PLLocaleCopyPreferredLanguages());

@@ -23,7 +23,6 @@ TPLRef<PLArray> CreateOrderedArray(const PLArray* ordering, const PLArray* array
 // The entries whose keys are in the set; without keys the dictionary itself.
 TPLRef<PLDictionary> CreateCopyOfDictionaryFilteredByKeys(const PLDictionary* dictionary, const PLSet* keys);
 void SetValuesToDictionaryFromDictionary(PLMutableDictionary& target, const PLDictionary* source);
-void RemoveIfValueEqual(PLMutableDictionary& dictionary, PLTypeRef value, PLTypeRef key);
 
 // Of a dictionary from localizations to values: the one that suits the user's languages best, and
 // its key. Null, and no key, when none does.

@@ -19,23 +19,12 @@ struct TPLMutableArray : TPLRef<PLMutableArray> {
 struct TPLMutableDictionary : TPLRef<PLMutableDictionary> {
   explicit TPLMutableDictionary(const PLDictionary* source = nullptr)
       : TPLRef(PLMake<PLMutableDictionary>(source)) {}
-  // Over a dictionary that may change already: no copy, changes show there.
-  explicit TPLMutableDictionary(PLMutableDictionary* shared) : TPLRef(shared) {}
 };
 
 struct TPLMutableSet : TPLRef<PLMutableSet> {
   explicit TPLMutableSet(const PLSet* source = nullptr) : TPLRef(PLMake<PLMutableSet>(source)) {}
-  explicit TPLMutableSet(PLMutableSet* shared) : TPLRef(shared) {}
 
-  // Null changes nothing.
-  void AddValues(const PLArray* values);
-  void Intersect(const PLSet* other);
-  void MinusSet(const PLSet* other);
-};
-
-struct TPLMutableString : TPLRef<PLMutableString> {
-  explicit TPLMutableString(const PLString* source = nullptr)
-      : TPLRef(PLMake<PLMutableString>(source ? source->view() : std::u16string_view())) {}
+  void AddValues(const PLArray* values);  // null adds nothing
 };
 
 struct TPLMutableCharacterSet : TPLRef<PLMutableCharacterSet> {
@@ -57,20 +46,6 @@ struct TPLNumber : TPLRef<PLNumber> {
 // An order of objects: less than 0 when a stands before b. A plain function, because its address is
 // part of the keys under which sorted answers are kept.
 using PLComparatorFunction = int (*)(PLTypeRef a, PLTypeRef b, void* context);
-
-// A copy of the source that is made only when it is first changed or sorted.
-class TPLLazyMutableArray {
- public:
-  explicit TPLLazyMutableArray(const PLArray* source) : fSource(source) {}
-
-  PLMutableArray& LazyCreate();
-  void Sort(PLComparatorFunction compare, void* context);
-  const PLArray* array() const { return fArray ? fArray.get() : fSource.get(); }  // null: still empty
-
- private:
-  TPLRef<PLArray> fSource;
-  TPLRef<PLMutableArray> fArray;
-};
 
 // Takes what a function makes of each object, unless an equal one is there; null is left out.
 class TPLUniqueRemappingArray {

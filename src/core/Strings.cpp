@@ -11,15 +11,6 @@ int StringCompare(const PLString* a, const PLString* b) {
   return PLStringCompare(a, b, kPLCompareLocalized);
 }
 
-bool SplitStringAtSeparator(const PLString* string, PLRange& before, PLRange& after) {
-  const size_t separator = string ? string->view().find(u'=') : std::u16string_view::npos;
-  if (separator == std::u16string_view::npos) return false;
-  const auto index = PLIndex(separator);
-  before = {0, index};
-  after = {index + 1, string->length() - index - 1};
-  return true;
-}
-
 uint32_t FourCharCodeFromString(const PLString* string) {
   if (!string || string->length() == 0 || string->length() > 4) return 0;
   uint32_t code = 0;
@@ -62,34 +53,6 @@ TPLRef<PLNumber> CreateNumberFromString(const PLString* string) {
 
 TPLRef<PLString> ArrayComponentsJoinedByString(const PLArray* strings, const PLString* separator) {
   return PLStringJoin(strings, separator->view());
-}
-
-PLRange RangeOfCharactersFromSet(const PLString* string, const PLCharacterSet* set, PLRange range,
-                                 uint32_t options) {
-  PLRange found = PLStringFindCharacterFromSet(string, set, range, options);
-  if (found.location == kPLNotFound) return found;
-  EnumerateCharactersInRange(string, {found.end(), range.end() - found.end()},
-                             [&](PLRange next, char32_t character, bool& stop) {
-                               stop = !set->contains(character);
-                               if (!stop) found.length += next.length;
-                             });
-  return found;
-}
-
-TPLRef<PLString> CreateStringByDeletingLongCharactersPassingTest(
-    const PLString* string, const std::function<bool(PLRange, char32_t)>& test) {
-  if (!string) return nullptr;
-  std::u16string kept;
-  PLIndex deleted = 0;
-  EnumerateCharactersInRange(string, {0, string->length()}, [&](PLRange range, char32_t character, bool&) {
-    if (test({range.location - deleted, range.length}, character)) {
-      if (deleted == 0) kept = string->view({0, range.location});
-      deleted += range.length;
-    } else if (deleted > 0) {
-      kept += string->view(range);
-    }
-  });
-  return deleted > 0 ? PLString::Make(kept) : PLShare(string);
 }
 
 bool IterateItems(const USet* set, UErrorCode* status, const std::function<void(char32_t, char32_t)>& range,

@@ -63,9 +63,6 @@ class TCharStream {
   // Different for every stream there ever was, unlike its address.
   uint64_t identity() const { return fIdentity; }
 
-  TPLRef<PLString> DebugDescription() const {
-    return DebugDescriptionForRange({start(), string()->length()});
-  }
   TPLRef<PLString> DebugDescriptionForRange(PLRange range) const;  // in ASCII, with escapes as in C
 
  protected:

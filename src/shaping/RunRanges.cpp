@@ -121,11 +121,6 @@ void TRunGlue::UpdateForCurrentRealRun() {
   fStringIndices = glyphs.Storage()->_stringIndices + glyphs.Start();
 }
 
-void TRunGlue::SelectRun(PLIndex run) {
-  if (run < fRunIndex) SelectFirstRun();
-  while (fRunIndex < run && fRunIndex < fFirstRun + fRunCount) EnterRun(fRunIndex + 1, fRunEnd);
-}
-
 void TRunGlue::SelectRunForIndex(PLIndex index) {
   if (!fLine) return;
   while (index < fRunStart && fRunIndex > fFirstRun) {

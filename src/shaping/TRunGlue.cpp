@@ -319,20 +319,6 @@ void TRunGlue::UpdateAdvancesIfNeeded() {
 
 // --- Stretches of a client's glyphs
 
-PLRange TRunGlue::GlyphRangeForGlyphIndex(PLIndex index) {
-  if (fLine) {
-    CloseGap();
-    const PLIndex slot = Slot(index);
-    const PLRange glyphs = fRun->GetGlyphRangeForGlyphIndex(slot);
-    return {glyphs.location - fShift, glyphs.length};
-  }
-  if (index < 0 || index >= length()) return {index, 0};
-  PLIndex last = index;
-  for (PLIndex next = index + fDirection; next >= 0 && next < length() && IsDeleted(next); next += fDirection)
-    last = next;
-  return {std::min(index, last), std::abs(index - last) + 1};
-}
-
 void TRunGlue::SetCharRange(PLRange characters) {
   if (fLine || !fStringIndices || characters == fCharRange) return;
   const auto isBefore = [&](PLIndex slot, PLIndex character) { return fStringIndices[slot] < character; };

@@ -75,7 +75,6 @@ class TRunGlue {
   bool NextRunRange(PLIndex runs);
   void ComputeEndIndex();
   PLIndex FocusOnIndex(PLIndex index);  // the run that holds the glyph becomes the current one
-  void SelectRun(PLIndex run);
   PLIndex PhysicalRunIndexFromLogical(PLIndex run);
   // The run of the line that holds a glyph, and the glyph's index in it; -1 for no glyph of the view.
   PLIndex PhysicalRunIndexWithGlyphIndex(PLIndex index, PLIndex* local);
@@ -144,7 +143,6 @@ class TRunGlue {
   void SetGlyphEntry(PLIndex index, const GlyphEntry& entry);
 
   // --- Stretches of glyphs
-  PLRange GlyphRangeForGlyphIndex(PLIndex index);
   // What is left when glyphs at both ends are dropped for which the predicate holds.
   template <class Predicate>
   PLRange GlyphRangeByTrimming(const Predicate& drops);

@@ -5,13 +5,9 @@
 #include <algorithm>
 
 #include "core/locale/Scripts.h"
+#include "layout/model/Ranges.h"
 
 namespace {
-
-PLRange UnionOf(PLRange a, PLRange b) {
-  const PLIndex start = std::min(a.location, b.location);
-  return {start, std::max(a.end(), b.end()) - start};
-}
 
 constexpr bool IsReal(int32_t script) { return script != USCRIPT_COMMON && script != USCRIPT_INHERITED; }
 
@@ -108,7 +104,7 @@ TScriptRunInfos TScriptRun::GetScriptRunsForLine(const TLine& line, const TCharS
     PLRange characters = line.RunAt(first).stringRange;
     PLIndex next = first + 1;
     for (; next < line.RunCount() && comparator.RunsSimilar(line.RunAt(first), line.RunAt(next)); ++next)
-      characters = UnionOf(characters, line.RunAt(next).stringRange);
+      characters = PLRangeUnion(characters, line.RunAt(next).stringRange);
     first = next;
 
     TScriptRun scripts(line, text, characters);

@@ -1,9 +1,8 @@
 #include "collections/Collections.h"
 #include "platform/plinth/PLCharacterSet.h"
+#include "support/FontNames.h"
 
 namespace {
-
-auto FontNamed(const char* name) { return PLAdopt(QLFontCreateWithName(String(name), 12, nullptr)); }
 
 TEST(FontSamples, StandForALanguageOfTheFont) {
   const struct {

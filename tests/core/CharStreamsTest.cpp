@@ -92,7 +92,7 @@ TEST(CharStreams, ReadAlike) {
     EXPECT_EQ(stream->GetClusterRangeAtIndex(first + 4, Type::ComposedCharacter), (PLRange{first + 3, 2}));
     EXPECT_EQ(stream->GetClusterRangeForRange({first + 2, 2}, Type::ComposedCharacter),
               (PLRange{first + 1, 4}));
-    EXPECT_EQ(stream->DebugDescription()->utf8(),
+    EXPECT_EQ(stream->DebugDescriptionForRange({first, length})->utf8(),
               "a\\U0001F600e\\u0301\\r\\nb\\u2029 \\U0001F469\\u200D\\U0001F4BB.");
   }
   EXPECT_EQ(units.released, 0u);

@@ -35,25 +35,15 @@ TEST(Collections, FilteredDictionariesAreCopiedOnlyForKeys) {
       "{b = 2}");
 
   TPLMutableDictionary copy(dictionary);
-  RemoveIfValueEqual(*copy, PLSTR("2"), PLSTR("a"));
-  RemoveIfValueEqual(*copy, nullptr, PLSTR("c"));
-  RemoveIfValueEqual(*copy, PLSTR("1"), PLSTR("a"));
-  EXPECT_EQ(Text(copy)->utf8(), "{b = 2}");
   SetValuesToDictionaryFromDictionary(*copy,
                                       PLDictionary::Make({{PLSTR("b"), PLSTR("3")}, {PLSTR("d"), nullptr}}));
-  EXPECT_EQ(Text(copy)->utf8(), "{b = 3}");
+  EXPECT_EQ(Text(copy)->utf8(), "{a = 1, b = 3}");
 }
 
-TEST(Collections, SetsMeetAndPart) {
+TEST(Collections, SetsAndArraysTakeAndHoldValues) {
   TPLMutableSet set(PLSet::Make({PLSTR("a"), PLSTR("b"), PLSTR("c")}));
-  TPLMutableSet same(set.get());
-  set.Intersect(PLSet::Make({PLSTR("c"), PLSTR("b"), PLSTR("x")}));
-  set.Intersect(nullptr);
-  set.Intersect(set);
-  EXPECT_EQ(Text(same)->utf8(), "{(b, c)}") << "a second owner sees the change";
-  set.MinusSet(PLSet::Make({PLSTR("b")}));
   set.AddValues(PLArray::Make({PLSTR("c"), PLSTR("d")}));
-  EXPECT_EQ(Text(set)->utf8(), "{(c, d)}");
+  EXPECT_EQ(Text(set)->utf8(), "{(a, b, c, d)}");
   EXPECT_TRUE(ArrayContainsAllValues(PLArray::Make({PLSTR("a"), PLSTR("b")}), PLArray::Make({PLSTR("b")})));
   EXPECT_FALSE(ArrayContainsAllValues(PLArray::Make({PLSTR("a")}), PLArray::Make({PLSTR("b")})));
   EXPECT_TRUE(ArrayContainsAllValues(nullptr, nullptr));

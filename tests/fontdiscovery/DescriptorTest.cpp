@@ -4,6 +4,7 @@
 #include "fontdiscovery/TDescriptor.h"
 #include "fonts/face/FontTraits.h"
 #include "platform/faceledger/FaceLedger.h"
+#include "support/FontNames.h"
 #include "support/Objects.h"
 #include "support/SfntFile.h"
 
@@ -28,10 +29,6 @@ class Descriptors : public testing::Test {
     return TPLRef<const PLObject>::Adopt(PLObjectOf(QLFontDescriptorCopyAttribute(descriptor, key)));
   }
   static const TBaseFont* FontOf(const Descriptor& descriptor) { return descriptor->object.GetBaseFont(); }
-  static std::string NameOf(const Descriptor& descriptor) {
-    const TBaseFont* font = descriptor ? FontOf(descriptor) : nullptr;
-    return font ? Text(font->GetPostScriptName()) : "none";
-  }
 
   const TPLRef<PLNumber> f12 = PLNumber::Make(12.0);
   const TPLRef<PLNumber> f650 = PLNumber::Make(650.0);

@@ -11,15 +11,11 @@
 #include "fonts/face/FontTraits.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/system/Folders.h"
+#include "support/FontNames.h"
 #include "support/Objects.h"
 #include "support/SfntFile.h"
 
 namespace {
-
-std::string NameOf(const QLFontDescriptor* descriptor) {
-  const TBaseFont* font = descriptor ? descriptor->object.GetBaseFont() : nullptr;
-  return font ? Text(font->GetPostScriptName()) : "none";
-}
 
 std::string NamesOf(const PLArray* descriptors) {
   std::string names;

@@ -37,7 +37,6 @@ TEST(FontURLs, LeadBackToFontsInMemoryWhileTheyLive) {
   EXPECT_TRUE(IsInMemoryFontURL(url));
   EXPECT_FALSE(IsInMemoryFontURL(URL("file:///iNmEmOrYdRfOnT_0x1")));
   EXPECT_EQ(Text(CopyPostScriptNameFromFontURL(url)), "Plain-Regular");
-  EXPECT_TRUE(Text(CopyPathFromInMemoryFontURL(url)).starts_with("iNmEmOrYdRfOnT_0x"));
   EXPECT_EQ(CreateFontWithFontURL(url, nullptr, nullptr), font);
 
   const TDescriptorSource source;

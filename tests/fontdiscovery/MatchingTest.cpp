@@ -7,6 +7,7 @@
 #include "fonts/face/FontTraits.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/system/SerialQueue.h"
+#include "support/FontNames.h"
 #include "support/Objects.h"
 
 namespace {
@@ -14,11 +15,6 @@ namespace {
 class Matching : public testing::Test {
  protected:
   void SetUp() override { XTSetFontFolders({TEST_FONTS}); }
-
-  static std::string NameOf(const TPLRef<QLFontDescriptor>& descriptor) {
-    const TBaseFont* font = descriptor ? descriptor->object.GetBaseFont() : nullptr;
-    return font ? Text(font->GetPostScriptName()) : "none";
-  }
 };
 
 TEST_F(Matching, TakesTheRoadThatTheRequestAsksFor) {

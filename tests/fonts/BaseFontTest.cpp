@@ -10,6 +10,7 @@
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLPreferences.h"
 #include "platform/system/Files.h"
+#include "support/Objects.h"
 
 namespace {
 
@@ -20,8 +21,6 @@ TPLRef<PLURL> FixtureURL(const std::string& fileAndFragment) {
 TPLRef<TBaseFont> UnregisteredFace(const std::string& fileAndFragment) {
   return PLMake<TBaseFont>(FixtureURL(fileAndFragment), nullptr, TBaseFont::is_unregistered_t());
 }
-
-std::string Text(const PLString* string) { return string ? string->utf8() : "none"; }
 
 TEST(BaseFont, OpensTheFaceThatItsURLNames) {
   const auto face = UnregisteredFace("Collection.ttc#postscript-name=Plain-Bold");

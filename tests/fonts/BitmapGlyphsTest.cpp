@@ -22,8 +22,6 @@ constexpr int kImages = 1, kOutlinesToo = 2;
 std::string PNG(PLIndex side, uint32_t left = kRed) {
   return StringOf(DRImageEncodePNG(*Halves(side, side, left, kGreen))->bytes());
 }
-std::string U16(std::initializer_list<int> values) { return BytesOf(TableWriter().u16(values)); }
-std::string U32(size_t value) { return BytesOf(TableWriter().u32(uint32_t(value))); }
 std::string SbixRecord(const char* type, const std::string& data, int x = 0, int y = 0) {
   return U16({x, y}) + type + data;
 }

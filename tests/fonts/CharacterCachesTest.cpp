@@ -68,18 +68,18 @@ TEST(CharacterCaches, ClassifyRunningText) {
     uint32_t flags;
     std::vector<uint16_t> glyphs;
     std::vector<long> deleted;
-    double width;
+    double width;  // of all slots, those of unmapped characters too
     bool presentationAware = false;
   };
   constexpr uint32_t kAlways = kEncodingNeedsShaping;
   const Case cases[] = {
       {u"A\U0001F600x", kAlways, {2, 5, kNoGlyph, 4}, {12}, 2100},
-      {u"\U0001F601", kAlways | kEncodingHasUnmapped, {0, 0}, {11}, 500},
+      {u"\U0001F601", kAlways | kEncodingHasUnmapped, {0, 0}, {11}, 1000},
       {u"\U000E0041x", kAlways | kEncodingHasDeleted, {kNoGlyph, kNoGlyph, 4}, {11}, 500},
       {u"A\x301", kAlways | kEncodingHasMarks | kEncodingHasUnmapped, {2, 0}, {}, 1100},
       {u"A\x5D0", kAlways | kEncodingHasRightToLeft | kEncodingHasUnmapped, {2, 0}, {}, 1100},
       {u"A\xFE0F", kAlways | kEncodingHasDeleted, {2, kNoGlyph}, {}, 600},
-      {u"A\xFE0F", kAlways | kEncodingHasUnmapped, {2, 0}, {}, 600, true},
+      {u"A\xFE0F", kAlways | kEncodingHasUnmapped, {2, 0}, {}, 1100, true},
       {u"A\xFE0E", kAlways | kEncodingHasDeleted, {2, kNoGlyph}, {}, 600, true},
   };
   for (const Case& c : cases) {
@@ -96,7 +96,7 @@ TEST(CharacterCaches, ClassifyRunningText) {
     EXPECT_EQ(classifier.Classify(c.text, kFirst), c.flags);
     EXPECT_EQ(std::vector(glyphs.begin() + kFirst, glyphs.end()), c.glyphs);
     EXPECT_EQ(std::vector(classifier.DeletedSlots().begin(), classifier.DeletedSlots().end()), c.deleted);
-    EXPECT_EQ(classifier.Width(), c.width);
+    EXPECT_EQ(std::accumulate(advances.begin(), advances.end(), 0.0), c.width);
   }
 }
 

@@ -184,20 +184,6 @@ std::string Encodings(std::initializer_list<std::pair<int, int>> records) {
   return BytesOf(cmap);
 }
 
-TEST(CharacterEncodings, PreferTheLargestMapOfUnicode) {
-  struct Case {
-    std::string cmap;
-    int record;
-  };
-  const Case cases[] = {
-      {Encodings({{3, 1}, {0, 3}, {3, 10}}), 3},      {Encodings({{0, 3}, {0, 4}, {3, 1}}), 2},
-      {Encodings({{0, 0}, {0, 2}, {0, 1}}), 2},       {Encodings({{0, 5}, {0, 6}, {1, 0}}), 0},
-      {Encodings({{3, 1}}).replace(3, 1, "\x7F"), 1},  // claims more records than there are
-  };
-  for (const Case& c : cases)
-    EXPECT_EQ(FixtureFace("Plain.ttf", {{Tag("cmap"), c.cmap}})->GetUnicodeEncoding(), c.record);
-}
-
 TEST(CharacterEncodings, TellForWhichScriptAFontWasMade) {
   const auto os2 = [](std::initializer_list<int> codePages, std::initializer_list<int> unicodeRanges = {}) {
     std::string table(86, '\0');

@@ -22,7 +22,6 @@ void AskFace(const TBaseFont& face) {
   face.CopyAvailableTables();
   face.GetMergeTable();
   face.CopyVariationAxesExternal();
-  face.GetUnicodeEncoding();
   face.CreateStrikeMetricsDictionaryRepresentation();
   face.CalculateFontMetrics(true, 0);
   face.HasCursiveAttachment();

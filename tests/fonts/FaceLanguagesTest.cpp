@@ -7,16 +7,11 @@
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLLocale.h"
 #include "support/Faces.h"
+#include "support/Objects.h"
 
 namespace {
 
 using testing::Contains, testing::IsSupersetOf, testing::Not;
-
-TPLRef<PLArray> Languages(std::initializer_list<const char*> languages) {
-  PLMutableArray array;
-  for (const char* language : languages) array.append(PLString::MakeASCII(language));
-  return PLArrayImmutableCopy(&array);
-}
 
 TPLRef<TBaseFont> DejaVuSans() {
   const auto url = PLURL::MakeWithPath("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf");
@@ -34,7 +29,7 @@ TEST(FaceLanguages, AreThoseWhoseLettersTheFaceHas) {
       {{"de", "ar"}, true}, {{"ja"}, false},
   };
   for (const auto& [languages, supported] : questions) {
-    const auto asked = Languages(languages);
+    const auto asked = Strings(languages);
     EXPECT_EQ(face->SupportsLanguages(asked), supported) << asked->describe()->utf8();
     EXPECT_EQ(face->HasDesignLanguages(asked), supported) << asked->describe()->utf8();
   }
@@ -45,8 +40,8 @@ TEST(FaceLanguages, AreThoseWhoseLettersTheFaceHas) {
   EXPECT_THAT(identifiers, Not(Contains("ja")));
   EXPECT_EQ(std::set(identifiers.begin(), identifiers.end()).size(), identifiers.size())
       << "one is there twice";
-  EXPECT_FALSE(face->SupportsLanguages(Languages({"ja"})));
-  EXPECT_TRUE(face->SupportsLanguages(Languages({"el"})));
+  EXPECT_FALSE(face->SupportsLanguages(Strings({"ja"})));
+  EXPECT_TRUE(face->SupportsLanguages(Strings({"el"})));
 }
 
 TEST(FaceLanguages, AreTheSameForEveryThread) {
@@ -56,9 +51,9 @@ TEST(FaceLanguages, AreTheSameForEveryThread) {
     std::vector<std::thread> threads;
     for (const char* language : {"fr", "de", "el", "ru"}) {
       threads.emplace_back([&, language] {
-        wrong += !face->SupportsLanguages(Languages({language}));
-        wrong += face->SupportsLanguages(Languages({language, "ja"}));
-        wrong += !face->SupportsLanguages(Languages({language}));
+        wrong += !face->SupportsLanguages(Strings({language}));
+        wrong += face->SupportsLanguages(Strings({language, "ja"}));
+        wrong += !face->SupportsLanguages(Strings({language}));
       });
     }
     threads.emplace_back([&] { wrong += face->CopyLocales()->count() < 10; });
@@ -68,7 +63,7 @@ TEST(FaceLanguages, AreTheSameForEveryThread) {
 }
 
 TEST(FaceLanguages, OfTheUserComeFirst) {
-  PLLocaleSetPreferredLanguages(Languages({"ja", "ru-RU", "de"}));
+  PLLocaleSetPreferredLanguages(Strings({"ja", "ru-RU", "de"}));
   const auto languages = DejaVuSans()->CopyDesignLanguages();
   ASSERT_GT(languages->count(), 2);
   EXPECT_TRUE(PLEqual(languages->at(0), PLSTR("ru")));
@@ -77,7 +72,7 @@ TEST(FaceLanguages, OfTheUserComeFirst) {
 
 TEST(FaceLanguages, AreNoneForAFaceOfFewLetters) {
   const auto face = FaceWithTables({});
-  EXPECT_FALSE(face->SupportsLanguages(Languages({"en"})));
+  EXPECT_FALSE(face->SupportsLanguages(Strings({"en"})));
   EXPECT_EQ(face->CopyLocales()->count(), 0);
   EXPECT_EQ(face->CopyLocales()->count(), 0);
 }

@@ -14,17 +14,12 @@
 #include "platform/system/Folders.h"
 #include "support/Faces.h"
 #include "support/NameTable.h"
+#include "support/Objects.h"
 
 namespace {
 
 std::string Text(const PLString* string) { return string ? string->utf8() : "none"; }
 std::string Text(const LocalizedName& name) { return Text(name.text) + " (" + Text(name.language) + ")"; }
-
-TPLRef<PLArray> Languages(std::initializer_list<const char*> languages) {
-  PLMutableArray array;
-  for (const char* language : languages) array.append(PLString::MakeASCII(language));
-  return PLArrayImmutableCopy(&array);
-}
 
 TPLRef<DRFont> FontWithNames(const std::vector<Name>& names) {
   return DRFontCreateFontsFromData(
@@ -101,7 +96,7 @@ TEST(FaceNames, AreLocalizedByTheFontOrTheLibrary) {
       {2, {"hu"}, "Bold (none)", "a language that nobody knows"},
   };
   for (const auto& [code, languages, name, why] : cases) {
-    EXPECT_EQ(Text(CopyLocalizedFontNameInternal(font, nullptr, code, Languages(languages))), name) << why;
+    EXPECT_EQ(Text(CopyLocalizedFontNameInternal(font, nullptr, code, Strings(languages))), name) << why;
   }
 }
 
@@ -112,7 +107,7 @@ TEST(FaceNames, KeepTheirNumbersInOtherLanguages) {
   ASSERT_TRUE(PLPropertyListWriteFile(texts, folder + "/de.lproj/StyleNames.strings"));
   UseTranslations(folder);
   const auto translated = [](const char* name) {
-    return Text(CopyDefaultLocalizedName(PLString::MakeASCII(name), PLSTR("StyleNames"), Languages({"de"})));
+    return Text(CopyDefaultLocalizedName(PLString::MakeASCII(name), PLSTR("StyleNames"), Strings({"de"})));
   };
   EXPECT_EQ(translated("Style 12 B"), "100%, %s Stil 12 (de)") << "a text is no format";
   EXPECT_EQ(translated("Style 12345678901234567890 B"), "none (none)");
@@ -146,12 +141,12 @@ TEST(FaceNames, FollowTheUsersLanguage) {
       name.text = face->CopyLocalizedName(key, nullptr, &name.language);
       return Text(name);
     };
-    PLLocaleSetPreferredLanguages(Languages({"ja"}));
+    PLLocaleSetPreferredLanguages(Strings({"ja"}));
     for (int time : {1, 2}) EXPECT_EQ(localized(kQLFontFamilyNameKey), "プレーン (ja)") << time;
-    PLLocaleSetPreferredLanguages(Languages({"fr"}));
+    PLLocaleSetPreferredLanguages(Strings({"fr"}));
     EXPECT_EQ(localized(kQLFontSubFamilyNameKey), "Normal (fr)");
     EXPECT_EQ(localized(kQLFontFamilyNameKey).substr(0, 6), "Plain ");
-    const auto chosen = face->CopyLocalizedName(kQLFontFamilyNameKey, Languages({"zh-Hant"}), nullptr);
+    const auto chosen = face->CopyLocalizedName(kQLFontFamilyNameKey, Strings({"zh-Hant"}), nullptr);
     EXPECT_EQ(Text(chosen), "簡明") << "asked for explicitly";
     EXPECT_EQ(localized(kQLFontFamilyNameKey).substr(0, 6), "Plain ") << "the explicit answer was kept";
 
@@ -184,7 +179,7 @@ TEST(FaceNames, TakeThePlaceOfTheirNumbers) {
   for (const auto& [nameID, text] : {std::pair(300, "Open digits"), std::pair(301, "none")}) {
     PLMutableDictionary feature;
     feature.set(number, PLNumber::Make(nameID));
-    ReplaceNameIDKeyWithLocalizedName(feature, number, name, names, Languages({"en"}), nullptr);
+    ReplaceNameIDKeyWithLocalizedName(feature, number, name, names, Strings({"en"}), nullptr);
     EXPECT_EQ(Text(feature.value<PLString>(name)), text);
     EXPECT_FALSE(feature.contains(number));
   }

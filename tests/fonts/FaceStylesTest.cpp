@@ -7,6 +7,7 @@
 #include "fonts/face/FontStyleInfo.h"
 #include "fonts/face/FontTraits.h"
 #include "support/Faces.h"
+#include "support/Fonts.h"
 
 namespace {
 
@@ -53,12 +54,6 @@ TEST(FaceStyles, ComeFromTheMetadataOfTheParser) {
   EXPECT_EQ(GetSymbolicTraitsFromTraits(traits), kQLTraitBold | kQLTraitCondensed | kQLTraitItalic |
                                                      kQLTraitMonospaced | 10u << kQLTraitClassShift);
   EXPECT_FALSE(FontStyleInfo().addMetadata(*PLDictionary::Make({})));
-}
-
-TPLRef<TBaseFont> FixtureFace(const char* fileAndName) {
-  const auto url =
-      PLURL::MakeWithString(PLString::MakeUTF8(std::string("file://" TEST_FONTS "/") + fileAndName));
-  return PLMake<TBaseFont>(url, nullptr, TBaseFont::is_unregistered_t());
 }
 
 TEST(FaceStyles, FollowTheAxes) {

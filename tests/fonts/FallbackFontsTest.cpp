@@ -7,6 +7,7 @@
 #include "fontdiscovery/TDescriptorSource.h"
 #include "fonts/fallback/EmojiPolicy.h"
 #include "platform/plinth/PLUnicode.h"
+#include "support/FontNames.h"
 #include "support/Fonts.h"
 
 namespace {
@@ -14,10 +15,6 @@ namespace {
 // These tests ask for fonts of the packages that ./dev installs.
 TPLRef<QLFont> Named(const char* name) {
   return PLAdopt(QLFontCreateWithName(PLString::MakeASCII(name), 14, nullptr));
-}
-
-std::string NameOf(const QLFont* font) {
-  return font ? Text(font->object.GetBaseFont()->GetPostScriptName()) : "none";
 }
 
 TEST(FallbackFonts, ServeEachPieceOfMixedText) {

@@ -3,13 +3,10 @@
 
 #include "fonts/fallback/TFontCascade.h"
 #include "platform/plinth/PLUnicode.h"
+#include "support/FontNames.h"
 #include "support/Fonts.h"
 
 namespace {
-
-std::string NameOf(const QLFont* font) {
-  return font ? Text(font->object.GetBaseFont()->GetPostScriptName()) : "none";
-}
 
 TPLRef<TBaseFont> FaceWith(std::initializer_list<char32_t> characters) {
   std::map<char32_t, uint16_t> glyphs;

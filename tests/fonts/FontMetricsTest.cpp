@@ -8,12 +8,6 @@
 
 namespace {
 
-TPLRef<QLFont> VerticalFont(const TBaseFont* face, double size, const DRAffineTransform* matrix = nullptr) {
-  return FontOf(face, size, matrix, {{kQLFontOrientationAttribute, PLNumber::Make(2).get()}});
-}
-
-std::string Words(std::initializer_list<int> words) { return BytesOf(TableWriter().u16(words)); }
-
 // The fixtures' lines go from 800 above to 200 below, with a gap of 90, in an em of 1000.
 TEST(FontMetrics, ComeFromTheLineTables) {
   // Heights are kept as fractions of the em: to the nearest 1/65536 of TrueType fonts, and a little too large
@@ -75,7 +69,7 @@ TEST(FontMetrics, FollowTheMatrix) {
 // The ascent for lines grows where accented capitals would touch the line above.
 TEST(FontMetrics, GiveAccentsRoom) {
   const std::string lowLines = [] {
-    std::string hhea = Words({1, 0, 600, -200, 0, 1000, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 6});
+    std::string hhea = U16({1, 0, 600, -200, 0, 1000, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 6});
     return hhea;
   }();
   const std::string accented = CharacterMapTable({{0xC0, 2}}), plain = CharacterMapTable({{0xC0, 4}});
@@ -135,7 +129,7 @@ TEST(FontMetrics, PlaceStrokesUnderAndThroughText) {
   EXPECT_DOUBLE_EQ(QLFontGetUnderlinePosition(bare), -2 * QLFontGetUnderlineThickness(bare));
 
   // Without small letters the stroke is where 'OS/2' has it.
-  std::string os2 = Words({4, 500, 400, 5, 0, 0, 0, 0, 0, 0, 0, 0, 0, 80, 300});
+  std::string os2 = U16({4, 500, 400, 5, 0, 0, 0, 0, 0, 0, 0, 0, 0, 80, 300});
   os2.resize(96);
   const std::string capitals = CharacterMapTable({{'A', 2}});
   const auto high = FontOf(FixtureFace("Plain.ttf", {{Tag("OS/2"), os2}, {Tag("cmap"), capitals}}), 10);

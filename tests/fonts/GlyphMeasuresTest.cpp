@@ -11,10 +11,6 @@ namespace {
 
 constexpr double kSize = 20, kUnitsPerEm = 1000;
 
-TPLRef<QLFont> VerticalFont(const TBaseFont* face, double size) {
-  return FontOf(face, size, nullptr, {{kQLFontOrientationAttribute, PLNumber::Make(2).get()}});
-}
-
 DRRect Box(double left, double bottom, double right, double top) {
   return {{left, bottom}, {right - left, top - bottom}};
 }

@@ -9,14 +9,10 @@
 #include "fonts/sized/TFont.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLLocale.h"
+#include "support/Fonts.h"
 #include "support/Objects.h"
 
 namespace {
-
-TPLRef<TBaseFont> Face(const std::string& fileAndFragment) {
-  return PLMake<TBaseFont>(URL("file://" TEST_FONTS "/" + fileAndFragment), nullptr,
-                           TBaseFont::is_unregistered_t());
-}
 
 std::vector<double> Coordinates(const TBaseFont& face) {
   return face.GetInitializedGraphicsFont()->parserFont->coordinates;
@@ -55,37 +51,32 @@ TEST(FaceVariations, AreThoseOfTheFile) {
     EXPECT_TRUE(PLEqual(bold->CopyVariation(), Variation({{Tag("wght"), 700}})));
     EXPECT_EQ(WeightOf(*regular), 400);
     EXPECT_EQ(WeightOf(*bold), 700);
-    EXPECT_TRUE(bold->IsBaseVariation(Variation({{Tag("wght"), 900}})));
-    EXPECT_FALSE(bold->IsBaseVariation(Variation({{Tag("wght"), 901}})));
-    EXPECT_FALSE(bold->IsBaseVariation(Variation({{Tag("wdth"), 100}})));
 
     const auto plain = face("Plain.ttf", "Plain-Regular");
     EXPECT_EQ(plain->CopyVariationAxes(), nullptr);
     EXPECT_EQ(plain->CopyVariation(), nullptr);
     EXPECT_EQ(plain->CopyOpticalSizeAxis(), nullptr);
     EXPECT_EQ(WeightOf(*plain), -1);
-    EXPECT_TRUE(plain->IsBaseVariation(Variation({})));
-    EXPECT_FALSE(plain->IsBaseVariation(Variation({{Tag("wght"), 400}})));
   }
 }
 
 TEST(FaceVariations, NameAxesInTheUsersLanguage) {
   PLLocaleSetPreferredLanguages(PLArray::Make({PLSTR("de")}));
-  const auto axes = Face("Optical.ttf")->CopyVariationAxesExternal();
+  const auto axes = FixtureFace("Optical.ttf")->CopyVariationAxesExternal();
   EXPECT_EQ(Text(axes->at<PLDictionary>(0)->value(kQLFontVariationAxisNameKey)), "Stärke");
   EXPECT_EQ(Text(axes->at<PLDictionary>(1)->value(kQLFontVariationAxisNameKey)), "Optical Size");
 }
 
 TEST(FaceVariations, TellTheSizesOfAFace) {
   double lower = 0, upper = 0;
-  EXPECT_TRUE(Face("Optical.ttf")->GetOpticalPointSizes(&lower, &upper));
+  EXPECT_TRUE(FixtureFace("Optical.ttf")->GetOpticalPointSizes(&lower, &upper));
   EXPECT_EQ(lower, 8);
   EXPECT_EQ(upper, 24);
-  EXPECT_FALSE(Face("Plain.ttf")->GetOpticalPointSizes(&lower, &upper)) << "its table is of version 4";
+  EXPECT_FALSE(FixtureFace("Plain.ttf")->GetOpticalPointSizes(&lower, &upper)) << "its table is of version 4";
 }
 
 TEST(InstanceFonts, AreFoundAgainByTheirURL) {
-  const auto face = Face("Variable.ttf");
+  const auto face = FixtureFace("Variable.ttf");
   struct Case {
     double weight;
     const char *postScriptName, *style, *fullName;
@@ -119,7 +110,7 @@ TEST(InstanceFonts, AreFoundAgainByTheirURL) {
 // For each size there is an instance, but it goes by the name and the URL of the face.
 TEST(InstanceFonts, ForAnOpticalSizePassForTheirFace) {
   const TInstanceFont::is_validated_t validated;
-  const auto bold = Face("Optical.ttf#postscript-name=Optical-Bold");
+  const auto bold = FixtureFace("Optical.ttf#postscript-name=Optical-Bold");
   const auto small =
       PLMake<TInstanceFont>(*bold, validated, Variation({{Tag("wght"), 700}, {Tag("opsz"), 9}}));
   EXPECT_TRUE(small->HasDerivedOpticalSize());
@@ -142,7 +133,7 @@ TEST(InstanceFonts, ForAnOpticalSizePassForTheirFace) {
 }
 
 TEST(InstanceFonts, CanHaveAWeightOfTheirOwn) {
-  const auto face = Face("Variable.ttf");
+  const auto face = FixtureFace("Variable.ttf");
   const auto instance = PLMake<TInstanceFont>(*face, Variation({{Tag("wght"), 700}}));
   const auto traits = PLDictionary::Make({{kQLFontSymbolicTrait, PLNumber::Make(2).get()}});
   EXPECT_EQ(instance->ModifyTraitsDictionary(traits), nullptr);
@@ -169,7 +160,7 @@ TEST(InstanceFonts, AreMarkedWhenTheFileOfTheirFaceLeavesTheRegistry) {
 }
 
 TEST(InstanceFonts, AnswerForTheirSizedFonts) {
-  const auto face = Face("Variable.ttf");
+  const auto face = FixtureFace("Variable.ttf");
   const auto instance = PLMake<TInstanceFont>(*face, Variation({{Tag("wght"), 600}}));
   const auto font = [](const TBaseFont* of) {
     const auto descriptor = TPLBase_NEW<QLFontDescriptor>(of);
@@ -185,7 +176,7 @@ TEST(InstanceFonts, AnswerForTheirSizedFonts) {
   EXPECT_EQ(PLAdopt(QLFontCopyVariationAxes(varied))->count(), 2);
   EXPECT_FALSE(QLFontHasDerivedOpticalSize(varied));
 
-  const auto plain = font(Face("Plain.ttf"));
+  const auto plain = font(FixtureFace("Plain.ttf"));
   EXPECT_EQ(plain->object.GetVariationValues(&count), nullptr);
   EXPECT_EQ(count, 0u);
   EXPECT_EQ(QLFontCopyVariationAxesInternal(plain), nullptr);
@@ -194,7 +185,7 @@ TEST(InstanceFonts, AnswerForTheirSizedFonts) {
 // Bold and leaning instances: Regular (400, 0), Bold (600, 0), Light Slanted (100, -12).
 TEST(ClosestInstance, IsFoundByWhatCountsMost) {
   XTSetFontFolders({TEST_FONTS});
-  const auto face = Face("Variable.ttf");
+  const auto face = FixtureFace("Variable.ttf");
   const DRFont* font = face->GetInitializedGraphicsFont();
   const AxisRequest kBold{Tag("wght"), 640}, kThin{Tag("wght"), 100}, kLight{Tag("wght"), 300},
       kLeaning{Tag("slnt"), -12}, kAnyWeight{Tag("wght"), {}};
@@ -217,7 +208,7 @@ TEST(ClosestInstance, IsFoundByWhatCountsMost) {
     const auto closest = CreateClosestInstanceVariation(font, c.requests);
     EXPECT_TRUE(PLEqual(closest, c.variation)) << c.why << ": " << Text(closest);
   }
-  EXPECT_EQ(CreateClosestInstanceVariation(Face("Plain.ttf")->GetInitializedGraphicsFont(), {{kBold}}),
+  EXPECT_EQ(CreateClosestInstanceVariation(FixtureFace("Plain.ttf")->GetInitializedGraphicsFont(), {{kBold}}),
             nullptr);
 
   const auto bold = PLMake<TInstanceFont>(*face, Variation({{Tag("wght"), 640}}));

@@ -48,12 +48,11 @@ TEST(StyleValues, StyleNamesTellThem) {
       {"Überfett", {}, {}, {}},
   };
   for (const auto& [name, weight, width, slant] : cases) {
-    const auto traits = CreateTraitsByStyleGlossaryString(PLString::MakeUTF8(name));
-    EXPECT_EQ(Number(traits, kQLFontWeightTrait), weight) << name;
-    EXPECT_EQ(Number(traits, kQLFontWidthTrait), width) << name;
-    EXPECT_EQ(Number(traits, kQLFontSlantTrait), slant) << name;
+    const StyleValues values = StyleValuesOfName(PLString::MakeUTF8(name));
+    EXPECT_EQ(values.weight, weight) << name;
+    EXPECT_EQ(values.width, width) << name;
+    EXPECT_EQ(values.slant, slant) << name;
   }
-  EXPECT_EQ(CreateTraitsByStyleGlossaryString(nullptr), nullptr);
 }
 
 TEST(StyleValues, SymbolicTraitsFollowThem) {

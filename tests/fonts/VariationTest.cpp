@@ -119,13 +119,6 @@ TEST(Variations, TellWeightWidthAndSlant) {
   EXPECT_EQ(DetermineVariationValue(Tag("wght"), nullptr, axes->at<PLDictionary>(0)), 0) << "regular";
 }
 
-TEST(Variations, AreReadFromOldRecords) {
-  const FontVariation records[] = {{Tag("wght"), 0x00018000}, {Tag("wdth"), 0x0001FFFF}};
-  EXPECT_TRUE(PLEqual(CreateVariationDictFromPlatformVariation(records),
-                      Variation({{Axis("wght"), 1.5}, {Axis("wdth"), 1.9999}})));
-  EXPECT_EQ(CreateVariationDictFromPlatformVariation({}), nullptr);
-}
-
 TEST(Variations, SetGraphicsFonts) {
   const auto regular = Fixture("Variable.ttf"), bold = Fixture("Variable.ttf#postscript-name=Variable-Bold");
   const auto coordinates = [](const DRFont* font) { return font->parserFont->coordinates; };

@@ -17,7 +17,7 @@ class Client : public ClientGlyphs {
   TPLRef<const PLObject> makeRuns(uint32_t options, PLRange range = {},
                                   const uint8_t* (*levels)(PLIndex, PLIndex, void*) = nullptr) {
     const auto copy = [](PLIndex start, PLIndex length, void* client) {
-      return PLStringRef(PLStringSubstring(static_cast<Client*>(client)->text, {start, length}).detach());
+      return PLStringRef(PLString::Make(static_cast<Client*>(client)->text->view({start, length})).detach());
     };
     return PLAdopt(static_cast<const PLObject*>(QLRunCreateMutableRunsWithStorageAndOptions(
         fStorage, range, PlainAttributes().GetDictionary(), options, copy, levels, this)));

@@ -88,7 +88,6 @@ TEST(HangingTest, MeasuresWhiteSpaceAtTheEndOfTheText) {
   const auto runs = Cells(u"ab   ");
   runs->setAttribute({3, 1}, kQLForegroundColorAttributeName, PLNumber::Make(1));
   EXPECT_EQ(LineOf(runs)->object.GetTrailingWhitespace().characters, 3);
-  EXPECT_EQ(LineOf(Cells(u"\t ab "))->object.RunAt(0).GetLeadingWhitespace().characters, 2);
 
   // Looser text has space after its last glyph, which is no longer visible there.
   const auto tracked = LineWithTracking(u"ab  ", 3);

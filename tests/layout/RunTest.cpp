@@ -195,7 +195,6 @@ TEST(Runs, KnowTheirCharacters) {
   EXPECT_EQ(run->run().GetNonDeletedGlyphCount(), 4);
   run->run().keptDeletedGlyph = 3;
   EXPECT_EQ(run->run().GetNonDeletedGlyphCount(), 5);
-  EXPECT_EQ(run->run().GetGlyphRangeForGlyphIndex(2), (PLRange{2, 2}));
 
   const auto storage = _QLNativeGlyphStorage::newWithCount(2, 2);
   storage->setStringIndex(7, 0);

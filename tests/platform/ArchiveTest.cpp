@@ -57,7 +57,7 @@ TEST(Archive, RefusesObjectsThatCannotComeBack) {
   const auto loop = PLMake<PLMutableArray>();
   loop->append(static_cast<PLTypeRef>(loop.get()));
   EXPECT_THROW(KXArchive(PLSTR("root"), loop), KXException);
-  loop->removeAll();
+  loop->remove(0);
   EXPECT_THROW(KXArchive(PLSTR("root"), nullptr), KXException);
   EXPECT_THROW(KXArchive(PLSTR("root"), PLMake<PLError>(kPLErrorDomainPOSIX, 1, nullptr)), KXException);
   EXPECT_THROW(KXArchive(PLSTR("root"), PLSTR("\x01")), KXException);

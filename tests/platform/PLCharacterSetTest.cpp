@@ -6,25 +6,6 @@
 
 namespace {
 
-TEST(CharacterSet, ReadsBitmapsOfEveryLength) {
-  std::vector<std::byte> bitmap(8192 + 1 + 8192 + 1 + 3);
-  bitmap['A' / 8] = std::byte{0b1110};  // A to C
-  bitmap[8191] = std::byte{0x80};       // U+FFFF
-  bitmap[8192] = std::byte{1};
-  bitmap[8193] = std::byte{1};                 // U+10000
-  bitmap[8192 + 1 + 8192] = std::byte{16};     // the last plane, cut short
-  bitmap[8192 + 1 + 8192 + 3] = std::byte{1};  // U+100010
-  const auto set = PLCharacterSet::MakeBitmap(bitmap);
-  std::vector<std::pair<uint32_t, uint32_t>> ranges;
-  set->forEachRange([&](char32_t first, char32_t last) { ranges.emplace_back(first, last); });
-  EXPECT_EQ(ranges, (std::vector<std::pair<uint32_t, uint32_t>>{
-                        {'A', 'C'}, {0xFFFF, 0x10000}, {0x100010, 0x100010}}));
-  EXPECT_EQ(set->count(), 6);
-  EXPECT_EQ(PLCharacterSet::MakeBitmap({})->count(), 0);
-  bitmap.resize(8193);  // a plane without bits
-  EXPECT_EQ(PLCharacterSet::MakeBitmap(bitmap)->count(), 4);
-}
-
 TEST(CharacterSet, EqualOnesHashAlikeAndCopiesPart) {
   const auto letters = PLCharacterSet::MakePattern(u"[a-z{ch}]");
   EXPECT_TRUE(PLEqual(letters, PLCharacterSet::MakeRange('a', 'z')));

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "platform/plinth/PLPercentEscapes.h"
 #include "platform/plinth/PLText.h"
 #include "platform/plinth/PLURL.h"
 
@@ -74,16 +75,16 @@ TEST(URL, KeepsEveryPathAndEqualOnesHashAlike) {
 TEST(URL, IsExtended) {
   const auto folder = PLURL::MakeWithPath("/fonts", true);
   EXPECT_EQ(folder->string()->utf8(), "file:///fonts/");
-  const auto file = folder->appending("a#b")->withFragment(PLSTR("x=1"));
+  const auto file = PLURL::MakeWithPath("/fonts/a#b")->withFragment(PLSTR("x=1"));
   EXPECT_EQ(file->string()->utf8(), "file:///fonts/a%23b#x=1");
   EXPECT_EQ(file->withFragment(PLSTR("y"))->string()->utf8(), "file:///fonts/a%23b#y");
-  EXPECT_EQ(file->withFragment(nullptr)->appending("c", true)->string()->utf8(), "file:///fonts/a%23b/c/");
+  EXPECT_EQ(file->withFragment(nullptr)->string()->utf8(), "file:///fonts/a%23b");
   EXPECT_FALSE(file->withFragment(PLSTR("not escaped")));
 }
 
 TEST(PercentEscapes, ComeBackAndDamagedOnesStayText) {
   const auto name = PLShare(PLSTR("A b%#\u00E9\u65E5/;=&"));
-  const auto escaped = PLStringAddPercentEscapes(name);
+  const auto escaped = PLString::MakeASCII(PLEscapeBytes(name->utf8()));
   EXPECT_EQ(escaped->utf8(), "A%20b%25%23%C3%A9%E6%97%A5/;=&");
   EXPECT_TRUE(PLEqual(PLStringRemovePercentEscapes(escaped), name));
   EXPECT_EQ(PLStringRemovePercentEscapes(PLSTR("50% %4 %zz%41%"))->utf8(), "50% %4 %zzA%");

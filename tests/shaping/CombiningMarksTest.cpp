@@ -13,8 +13,7 @@ namespace {
 using testing::ElementsAre;
 
 TPLRef<QLFont> Installed(const std::string& file) {
-  const auto url = PLURL::MakeWithPath("/usr/share/fonts/truetype/" + file);
-  return FontOf(PLMake<TBaseFont>(url, nullptr, TBaseFont::is_unregistered_t()), 20);
+  return FontOf(FaceInFile("/usr/share/fonts/truetype/" + file), 20);
 }
 
 std::string NamesOf(const TRun& run) {

@@ -38,7 +38,6 @@ TEST(Coverage, GivesTheIndexOfAGlyphHoweverItIsStored) {
     const std::pair<int, uint32_t> expected[] = {{0, 0},  {10, 1}, {11, 0}, {20, 2},
                                                  {21, 3}, {22, 0}, {30, 4}, {0xFFFF, 0}};
     for (const auto& [glyph, index] : expected) EXPECT_EQ(coverage.Search(uint16_t(glyph)), index) << glyph;
-    EXPECT_EQ(coverage.MinGlyph(), 10);
     EXPECT_TRUE(coverage.Filters().MayHave(21));
     EXPECT_FALSE(coverage.Filters().MayHave(11));
   }
@@ -48,13 +47,13 @@ TEST(Coverage, ReadsWhatIsLeftOfADamagedTable) {
   auto bytes = TableWriter().u16({1, 10, 7, 5, 9}).bytes();  // says 10 glyphs, has 3
   const Coverage cut{TableView(bytes)};
   EXPECT_EQ(cut.RecordCount(), 3u);
-  EXPECT_EQ(cut.MinGlyph(), 5);
+  EXPECT_EQ(cut.Search(5), 2u);
 
   bytes = TableWriter().u16({2, 2, 20, 10, 0, 30, 31, 0}).bytes();  // the first range ends before it begins
   const Coverage turned{TableView(bytes)};
   EXPECT_EQ(turned.Search(15), 0u);
   EXPECT_EQ(turned.Search(31), 2u);
-  EXPECT_EQ(turned.MinGlyph(), 30);
+  EXPECT_FALSE(turned.Filters().MayHave(15));
 
   bytes = TableWriter().u16({3, 1, 5}).bytes();
   EXPECT_FALSE(Coverage{TableView(bytes)}.Iterate([](int, int, int) { return true; }));

@@ -11,6 +11,10 @@ inline TPLRef<TBaseFont> FixtureFace(const std::string& fileAndFragment) {
                            TBaseFont::is_unregistered_t());
 }
 
+inline TPLRef<TBaseFont> FaceInFile(const std::string& path) {
+  return PLMake<TBaseFont>(PLURL::MakeWithPath(path), nullptr, TBaseFont::is_unregistered_t());
+}
+
 // A fixture with these tables in place of its own.
 inline TPLRef<TBaseFont> FixtureFace(const std::string& file, const std::map<uint32_t, std::string>& tables) {
   const auto data = PLMake<PLData>(FontWithTables(file, tables));
@@ -22,6 +26,11 @@ inline TPLRef<QLFont> FontOf(const TBaseFont* face, double size, const DRAffineT
   const auto match = TPLBase_NEW<QLFontDescriptor>(face);
   const auto requested = TPLBase_NEW<QLFontDescriptor>(PLDictionary::Make(attributes).get());
   return TPLBase_NEW<QLFont>(match.get(), size, matrix, requested.get());
+}
+
+inline TPLRef<QLFont> VerticalFont(const TBaseFont* face, double size,
+                                   const DRAffineTransform* matrix = nullptr) {
+  return FontOf(face, size, matrix, {{kQLFontOrientationAttribute, PLNumber::Make(2).get()}});
 }
 
 // The fixture's letters as the colour emoji font.
@@ -37,6 +46,8 @@ std::string BytesOf(const Writer& table) {
   const auto bytes = table.bytes();
   return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
 }
+inline std::string U16(std::initializer_list<int> values) { return BytesOf(TableWriter().u16(values)); }
+inline std::string U32(size_t value) { return BytesOf(TableWriter().u32(uint32_t(value))); }
 
 // A 'cmap' table that maps characters to glyphs, in a subtable for every code point.
 inline std::string CharacterMapTable(const std::map<char32_t, uint16_t>& characters) {

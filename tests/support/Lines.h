@@ -13,8 +13,7 @@
 #include "support/Fonts.h"
 
 inline TPLRef<QLFont> DejaVuSans(double size) {
-  const auto url = PLURL::MakeWithPath("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf");
-  return FontOf(PLMake<TBaseFont>(url, nullptr, TBaseFont::is_unregistered_t()), size);
+  return FontOf(FaceInFile("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf"), size);
 }
 
 inline TPLRef<PLDictionary> InFont(const QLFont* font) {

@@ -11,8 +11,7 @@
 #include "support/Fonts.h"
 
 inline TPLRef<QLFont> NotoFont(const std::string& name, double size = 10) {
-  const auto url = PLURL::MakeWithPath("/usr/share/fonts/truetype/noto/" + name + ".ttf");
-  return FontOf(PLMake<TBaseFont>(url.get(), nullptr, TBaseFont::is_unregistered_t()), size);
+  return FontOf(FaceInFile("/usr/share/fonts/truetype/noto/" + name + ".ttf"), size);
 }
 
 class TextGlyphs {

@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "SystemFonts.h"
+#include "support/FontNames.h"
 
 namespace {
 
@@ -14,8 +15,6 @@ std::string FontOfFamily(const char* family, const char* language = nullptr) {
 std::string ExternalName(const QLFont* font, bool visible) {
   return Text(PLAdopt(QLFontCopyExternalFontName(font, visible)));
 }
-
-TPLRef<QLFont> Named(const char* name) { return PLAdopt(QLFontCreateWithName(String(name), 12, nullptr)); }
 
 }  // namespace
 
@@ -72,13 +71,13 @@ TEST(ExternalNames, StandForHiddenOnes) {
   EXPECT_EQ(ExternalName(UIFont(kQLUIFontSystemSemiboldItalic), true), "KestrelSystemUIFontDemiItalic");
   EXPECT_EQ(ExternalName(UIFont(kQLUIFontSystemEmphasized), false), "NotoSans-Bold");
   EXPECT_EQ(ExternalName(UIFont(kQLUIFontBody), true), "none");
-  EXPECT_EQ(ExternalName(Named("DejaVuSerif"), true), "DejaVuSerif");
+  EXPECT_EQ(ExternalName(FontNamed("DejaVuSerif"), true), "DejaVuSerif");
   EXPECT_TRUE(QLFontIsExternalFontName(PLSTR("KestrelSystemUIFontBold")));
   EXPECT_FALSE(QLFontIsExternalFontName(PLSTR(".KestrelSystemUIFontBold")));
 
-  EXPECT_EQ(PhysicalName(Named("KestrelSystemUIFontDemiItalic")), "NotoSans-BoldItalic");
-  EXPECT_EQ(PhysicalName(Named("KestrelExternalUIFontHebrew-Light")), "NotoSansHebrew-Regular");
+  EXPECT_EQ(PhysicalName(FontNamed("KestrelSystemUIFontDemiItalic")), "NotoSans-BoldItalic");
+  EXPECT_EQ(PhysicalName(FontNamed("KestrelExternalUIFontHebrew-Light")), "NotoSansHebrew-Regular");
   QLFontManagerEnableSystemVisibleFonts();
-  EXPECT_EQ(PhysicalName(Named("KestrelSystemUIFontDemiItalic")), ".ZRKX-SemiboldItalic");
-  EXPECT_EQ(PhysicalName(Named("KestrelExternalUIFontHebrew-Light")), ".ZRHebrew-Light");
+  EXPECT_EQ(PhysicalName(FontNamed("KestrelSystemUIFontDemiItalic")), ".ZRKX-SemiboldItalic");
+  EXPECT_EQ(PhysicalName(FontNamed("KestrelExternalUIFontHebrew-Light")), ".ZRHebrew-Light");
 }

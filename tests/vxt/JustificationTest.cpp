@@ -6,6 +6,7 @@
 #include "platform/plinth/PLLocale.h"
 #include "support/ClientGlyphs.h"
 #include "support/Documents.h"
+#include "support/FontNames.h"
 #include "support/Frames.h"
 #include "support/Spacing.h"
 
@@ -119,7 +120,7 @@ TEST(Justification, LengthensTheGlyphsOfAClient) {
   for (PLIndex i = glyphs.Length(); i-- > 0;) entries.push_back(glyphs.GetGlyphEntry(i));
   ClientGlyphs client(entries);
   const auto copy = [](PLIndex start, PLIndex length, void* text) {
-    return PLStringRef(PLStringSubstring(static_cast<PLString*>(text), {start, length}).detach());
+    return PLStringRef(PLString::Make(static_cast<PLString*>(text)->view({start, length})).detach());
   };
   const auto levels = [](PLIndex, PLIndex, void*) -> const uint8_t* {
     static constexpr uint8_t kLevels[] = {1, 1, 1, 1, 1, 1};
@@ -149,10 +150,6 @@ TEST(Justification, KnowsTextThatKashidasSuit) {
 // --- Real text
 
 constexpr std::u16string_view kArabic = u"يولد جميع الناس أحرارا متساوين في الكرامة والحقوق بلا تمييز";
-
-TPLRef<QLFont> Installed(const char* name) {
-  return PLAdopt(QLFontCreateWithName(PLString::MakeASCII(name), 12, nullptr));
-}
 
 // A click beside a caret finds the place in the text that has this caret.
 void ExpectCaretsAgreeWithHits(const QLLine* line) {
@@ -191,7 +188,7 @@ TEST(Justification, FillsColumnsOfAnyWidth) {
   for (const auto& [font, sentence] : cases) {
     const auto string = PLString::Make(std::u16string(sentence) + u" " + std::u16string(sentence));
     const auto attributes =
-        With({{kQLFontAttributeName, Installed(font)}, {kQLParagraphStyleAttributeName, style}});
+        With({{kQLFontAttributeName, FontNamed(font)}, {kQLParagraphStyleAttributeName, style}});
     const auto text = PLMake<PLAttributedString>(string.get(), attributes.get());
     for (int step = 0; step < 200; ++step) {
       const double width = 100 + 1.13 * step;
@@ -211,7 +208,7 @@ TEST(Justification, FillsColumnsOfAnyWidth) {
 
 TEST(Justification, KeepsPreBaseVowelsOfAnotherColourAtTheirConsonant) {
   const auto text = PLMake<PLMutableAttributedString>(PLString::Make(u"अधिक"),
-                                                      InFont(Installed("NotoSansDevanagari-Regular")));
+                                                      InFont(FontNamed("NotoSansDevanagari-Regular")));
   const auto advances = [&] {
     text->setAttribute({0, 4}, kQLKernAttributeName, PLNumber::Make(3));
     const std::string tracked = AdvancesOf(LineOf(text));
@@ -225,7 +222,7 @@ TEST(Justification, KeepsPreBaseVowelsOfAnotherColourAtTheirConsonant) {
 
 TEST(Justification, SpacesOutVerticalLines) {
   const auto text = PLMake<PLMutableAttributedString>(PLString::Make(u"平成12年"),
-                                                      InFont(Installed("NotoSansCJKjp-Regular")));
+                                                      InFont(FontNamed("NotoSansCJKjp-Regular")));
   text->setAttribute({2, 2}, kQLHorizontalInVerticalFormsAttributeName, PLNumber::Make(2));
   const auto options = With({{kQLTypesetterOptionVerticalLayout, kPLBooleanTrue}});
   const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedStringAndOptions(text, options));
@@ -244,7 +241,7 @@ TEST(Justification, KeepsEveryCaretOfArabicText) {
 
 TEST(Justification, LeavesKashidasOutOfTheTextOfDocuments) {
   for (const char* const font : {"DejaVuSans", "NotoNaskhArabic-Regular"}) {
-    const auto line = Justified(LineOf(kArabic, InFont(Installed(font))), 560);
+    const auto line = Justified(LineOf(kArabic, InFont(FontNamed(font))), 560);
     ASSERT_GT(KashidasOf(line).size(), 10u);
     auto document = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 600, 60));
     DRContextSetTextPosition(document, 20, 20);

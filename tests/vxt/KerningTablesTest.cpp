@@ -19,55 +19,52 @@ using Tables = std::map<uint32_t, std::string>;
 using Pairs = std::map<std::string, int>;  // of small letters, whose glyph IDs ascend
 constexpr int kPush = 0x8000, kMark = 0x8000, kReset = 0x8000, kEnd = 0xFFFF;
 
-std::string Words(std::initializer_list<int> words) { return BytesOf(TableWriter().u16(words)); }
-std::string Long(size_t value) { return BytesOf(TableWriter().u32(uint32_t(value))); }
-
 std::string PairRecords(const Pairs& pairs) {
   std::string records;
-  for (const auto& [pair, value] : pairs) records += Words({Glyph(pair[0]), Glyph(pair[1]), value});
+  for (const auto& [pair, value] : pairs) records += U16({Glyph(pair[0]), Glyph(pair[1]), value});
   return records;
 }
 
 // --- 'kern'
 
-std::string KernPairs(const Pairs& pairs) { return Words({int(pairs.size()), 0, 0, 0}) + PairRecords(pairs); }
+std::string KernPairs(const Pairs& pairs) { return U16({int(pairs.size()), 0, 0, 0}) + PairRecords(pairs); }
 std::string Version0(int coverage, const std::string& body) {
-  return Words({0, int(6 + body.size()), coverage}) + body;
+  return U16({0, int(6 + body.size()), coverage}) + body;
 }
 std::string Version1(int coverage, const std::string& body, int tuple = 0) {
-  return Long(8 + body.size()) + Words({coverage, tuple}) + body;
+  return U32(8 + body.size()) + U16({coverage, tuple}) + body;
 }
 Tables Kern0(const std::string& subtables, int count = 1) {
-  return {{Tag("kern"), Words({0, count}) + subtables}};
+  return {{Tag("kern"), U16({0, count}) + subtables}};
 }
 Tables Kern1(const std::string& subtables, uint32_t count = 1) {
-  return {{Tag("kern"), Words({1, 0}) + Long(count) + subtables}};
+  return {{Tag("kern"), U16({1, 0}) + U32(count) + subtables}};
 }
 
 // Pushes a and b; c is pushed and takes the values.
 std::string KernStates(std::initializer_list<int> values, int flagsOfC = 0) {
-  return Words({6, 10, 18, 24, 36}) + Words({Glyph('a'), 3, 0x0404, 0x0500}) + Words({0, 0, 0x0102}) +
-         Words({18, 0, 18, kPush, 18, kPush | flagsOfC | 36}) + Words(values);
+  return U16({6, 10, 18, 24, 36}) + U16({Glyph('a'), 3, 0x0404, 0x0500}) + U16({0, 0, 0x0102}) +
+         U16({18, 0, 18, kPush, 18, kPush | flagsOfC | 36}) + U16(values);
 }
 // Rows for a and b, where that of c is missing; a column for b.
 std::string KernClasses(int header) {
   const int array = header + 24;
-  return Words({4, header + 8, header + 18, array}) + Words({Glyph('a'), 3, array + 4, array + 8, 0}) +
-         Words({Glyph('b'), 1, 2}) + Words({0, 5, 0, -20, 7, 0});
+  return U16({4, header + 8, header + 18, array}) + U16({Glyph('a'), 3, array + 4, array + 8, 0}) +
+         U16({Glyph('b'), 1, 2}) + U16({0, 5, 0, -20, 7, 0});
 }
 // For the glyphs up to b. Glyph 0 is in the classes of a.
 const std::string kKernCompact =
-    Words({3, 0x0302, 0x0200, 0, -30, 40}) + Words({0, 0x0100, 0x0001}) + Words({0x0001, 0x0200});
+    U16({3, 0x0302, 0x0200, 0, -30, 40}) + U16({0, 0x0100, 0x0001}) + U16({0x0001, 0x0200});
 
 // --- 'kerx'
 
 constexpr uint32_t kDescending = 0x10000000, kCrossStream = 0x40000000, kVertical = 0x80000000;
 
 std::string Extended(uint32_t coverage, const std::string& body, uint32_t tuples = 0) {
-  return Long(12 + body.size()) + Long(coverage) + Long(tuples) + body;
+  return U32(12 + body.size()) + U32(coverage) + U32(tuples) + body;
 }
 Tables Kerx(const std::string& subtables, uint32_t count = 1, int version = 2) {
-  return {{Tag("kerx"), Words({version, 0}) + Long(count) + subtables}};
+  return {{Tag("kerx"), U16({version, 0}) + U32(count) + subtables}};
 }
 Tables With(Tables tables, Tables more) {
   tables.merge(more);
@@ -75,7 +72,7 @@ Tables With(Tables tables, Tables more) {
 }
 
 std::string KerxPairs(const Pairs& pairs) {
-  return Long(pairs.size()) + std::string(12, 0) + PairRecords(pairs);
+  return U32(pairs.size()) + std::string(12, 0) + PairRecords(pairs);
 }
 std::string KerxStates(const morx::Rules& rules, std::initializer_list<int> actions, int actionType = 0) {
   std::string body = BytesOf(morx::StateTable(rules, 1).offset32(TableWriter().u16(actions)));
@@ -84,10 +81,10 @@ std::string KerxStates(const morx::Rules& rules, std::initializer_list<int> acti
 }
 // Both have one row for a and one column for b.
 const std::string kKerxClasses =
-    Words({0, 4, 0, 28, 0, 36, 0, 44}) + Words({8, 1, 1, 4}) + Words({8, 2, 1, 2}) + Words({0, 5, 0, -20});
+    U16({0, 4, 0, 28, 0, 36, 0, 44}) + U16({8, 1, 1, 4}) + U16({8, 2, 1, 2}) + U16({0, 5, 0, -20});
 std::string KerxIndices(int flags, const std::string& elements, const std::string& vector = {}) {
-  return Words({0, flags, 2, 2, 0, 36, 0, 48, 0, 56, 0, 56 + int(elements.size())}) +
-         Words({10, 4, 1, 1, 0, 2}) + Words({8, 2, 1, 1}) + elements + vector;
+  return U16({0, flags, 2, 2, 0, 36, 0, 48, 0, 56, 0, 56 + int(elements.size())}) + U16({10, 4, 1, 1, 0, 2}) +
+         U16({8, 2, 1, 1}) + elements + vector;
 }
 // b attaches to the a or b before it.
 const morx::Rules kStacking = {{0, "a", 0, kMark}, {0, "b", 0, kMark, 1}};
@@ -162,8 +159,8 @@ struct Case {
 std::vector<Case> Cases() {
   const std::string ab = KernPairs({{"ab", -50}}), extendedAB = KerxPairs({{"ab", -80}});
   const morx::Rules pushes = {{0, "ab", 0, kPush}, {0, "c", 0, kPush, 1}};
-  const Tables anchors = {{Tag("ankr"), Words({0, 0, 0, 12, 0, 22}) + Words({8, 1, 2, 0, 12}) +
-                                            Words({0, 2, 9, 9, 4, 100}) + Words({0, 1, 1, -10})}};
+  const Tables anchors = {{Tag("ankr"), U16({0, 0, 0, 12, 0, 22}) + U16({8, 1, 2, 0, 12}) +
+                                            U16({0, 2, 9, 9, 4, 100}) + U16({0, 1, 1, -10})}};
   const Tables deletesD = {{Tag("morx"), morx::Table({morx::Chain({morx::Noncontextual("d.")})})}};
   return {
       {"pairs", Kern0(Version0(1, KernPairs({{"aa", 1}, {"ab", -50}, {"ad", 3}, {"bc", 8}}))), "abcac",
@@ -177,8 +174,7 @@ std::vector<Case> Cases() {
        "a b^100 c^105 d e"},
       {"cross-stream override", Kern0(Version0(5, ab) + Version0(13, KernPairs({{"ab", 7}})), 2), "ab",
        "a b^7"},
-      {"a length that says nothing", Kern1(Long(0xFFFFFFF0) + Words({0, 0}) + ab, 0x7FFFFFFF), "ab",
-       "a b-50"},
+      {"a length that says nothing", Kern1(U32(0xFFFFFFF0) + U16({0, 0}) + ab, 0x7FFFFFFF), "ab", "a b-50"},
       {"state table", Kern1(Version1(1, KernStates({10, -4, 7, 99}))), "adbc", "a+6 d+6 b+2 c+12"},
       {"a machine that stays", Kern1(Version1(1, KernStates({11}, kDontAdvance))), "dc", "d c+20"},
       {"classes", Kern1(Version1(2, KernClasses(8))), "abacb", "a b-20 a-13 c-13 b-13"},
@@ -186,7 +182,7 @@ std::vector<Case> Cases() {
       {"compact classes", Kern1(Version1(3, kKernCompact)), "abazb", "a b-30 a+10 z+10 b-20"},
       {"deleted glyphs", With(Kern0(Version0(1, ab)), deletesD), "addbc", "a b-50 c-50"},
       {"a deleted first glyph", With(Kern1(Version1(1, KernStates({11}))), deletesD), "dca", "c+10 a+10"},
-      {"floating glyphs", With(Kern0(Version0(1, ab)), {{Tag("prop"), Words({3, 0, 1, 0, 8, 2, 1, 0x8000})}}),
+      {"floating glyphs", With(Kern0(Version0(1, ab)), {{Tag("prop"), U16({3, 0, 1, 0, 8, 2, 1, 0x8000})}}),
        "ab", "a b"},
 
       {"'kerx' comes first", With(Kerx(Extended(0, extendedAB)), Kern0(Version0(1, ab))), "ab", "a b-80"},
@@ -204,8 +200,8 @@ std::vector<Case> Cases() {
        Kerx(Extended(1 | kCrossStream, KerxStates({{0, "a", 0, kPush, 0}, {0, "c", 0, 0x2000}}, {9, kEnd}))),
        "abacd", "a^9 b^9 a^18 c d"},
       {"class array", Kerx(Extended(2, kKerxClasses)), "abdb", "a b-20 d-20 b-15"},
-      {"index array", Kerx(Extended(6, KerxIndices(0, Words({99, 5, 0, -20})))), "abdb", "a b-20 d-20 b-15"},
-      {"long elements", Kerx(Extended(6, KerxIndices(1, Words({0, 99, 0, 5, 0, 0, -1, -20})))), "abdb",
+      {"index array", Kerx(Extended(6, KerxIndices(0, U16({99, 5, 0, -20})))), "abdb", "a b-20 d-20 b-15"},
+      {"long elements", Kerx(Extended(6, KerxIndices(1, U16({0, 99, 0, 5, 0, 0, -1, -20})))), "abdb",
        "a b-20 d-20 b-15"},
       {"coordinates", Kerx(Extended(4, KerxStates(kStacking, {0, 0, 0, 0, 5, 100, 2, 10}, 2))), "acbbd",
        "a c b-37^90 b-54^180 d"},
@@ -218,11 +214,11 @@ std::vector<Case> Cases() {
        "a b-11^10"},
       {"no type of action", Kerx(Extended(4, KerxStates(kStacking, {0, 0, 1, 0}, 3))), "ab", "a b"},
       {"bitmaps",
-       Kerx(Extended(0, extendedAB) + Extended(0, KerxPairs({{"ab", 1}})) + Long(8) + Long(15) +
+       Kerx(Extended(0, extendedAB) + Extended(0, KerxPairs({{"ab", 1}})) + U32(8) + U32(15) +
                 std::string(7, 0) + '\2' + std::string(6, 0),
             2, 3),
        "ab", "a b+1"},
-      {"a bitmap that is cut off", Kerx(Extended(0, extendedAB) + Long(4) + Long(0), 1, 3), "ab", "a b-80"},
+      {"a bitmap that is cut off", Kerx(Extended(0, extendedAB) + U32(4) + U32(0), 1, 3), "ab", "a b-80"},
       {"more tuples than fit", Kerx(Extended(0, KerxPairs({{"ab", 0}}), 0xFFFFFFFF), 1, 4), "ab", "a b"},
   };
 }
@@ -263,12 +259,12 @@ TEST(KerningTables, KernDejaVuSansWithoutGPOS) {
 TEST(KerningTables, HoldManyPairs) {
   const auto filled = [](size_t count) {
     std::string records;
-    for (size_t i = 1; i < count; ++i) records += Words({int(i >> 16), int(i), 0});
+    for (size_t i = 1; i < count; ++i) records += U16({int(i >> 16), int(i), 0});
     return records + PairRecords({{"bc", -5}});
   };
-  const std::string large = Version0(1, Words({11'000, 0, 0, 0}) + filled(11'000));
+  const std::string large = Version0(1, U16({11'000, 0, 0, 0}) + filled(11'000));
   EXPECT_EQ(InLine(FaceWith(Kern0(large + Version0(1, KernPairs({{"bc", -1}})), 2)), "bc"), "b c-6");
-  const std::string larger = Long(80'000) + std::string(12, 0) + filled(70'000);
+  const std::string larger = U32(80'000) + std::string(12, 0) + filled(70'000);
   EXPECT_EQ(InLine(FaceWith(Kerx(Extended(0, larger))), "bc"), "b c-5");
 }
 
@@ -324,16 +320,16 @@ TEST(KerningTables, VaryWithTheFont) {
     EXPECT_TRUE(QLFontTransformGlyphs(font, glyphs, advances, 2, kQLFontTransformApplyPositioning));
     return advances[0].width;
   };
-  const std::string deltas = Words({-10, -100, 41});
-  const Tables pairs = Kerx(Extended(0, Long(1) + std::string(12, 0) + Words({2, 3, 34}) + deltas, 3), 1, 4);
+  const std::string deltas = U16({-10, -100, 41});
+  const Tables pairs = Kerx(Extended(0, U32(1) + std::string(12, 0) + U16({2, 3, 34}) + deltas, 3), 1, 4);
   EXPECT_EQ(kerning(pairs, 400), -10);
   EXPECT_EQ(kerning(pairs, 900), -110);
   EXPECT_EQ(kerning(pairs, 250), 11);
-  std::string indices = KerxIndices(0, Words({0, 0, 0, 2}), Words({99}) + deltas);
-  indices.replace(28, 2, Words({2})).replace(38, 2, Words({3}));
+  std::string indices = KerxIndices(0, U16({0, 0, 0, 2}), U16({99}) + deltas);
+  indices.replace(28, 2, U16({2})).replace(38, 2, U16({3}));
   EXPECT_EQ(kerning(Kerx(Extended(6, indices, 3), 1, 4), 250), 11);
 
-  const Tables scaled = Kern1(Version1(0x2000, Words({1, 0, 0, 0, 2, 3, -81}), 1));
+  const Tables scaled = Kern1(Version1(0x2000, U16({1, 0, 0, 0, 2, 3, -81}), 1));
   EXPECT_EQ(kerning(scaled, 250), -40);
   EXPECT_EQ(kerning(scaled, 900), 0);
 }
@@ -386,11 +382,11 @@ TEST(KerningTables, AreReportedOnceWhenDamaged) {
       {Kerx(good + std::string(12, 0), 0xFFFFFFFF, 3), "'kerx' Table", "a b", "a b"},
       {With(Kerx(good + std::string(12, 0), 0xFFFFFFFF), kern), "'kerx' Subtable", "a b", "a b-50"},
       {Kerx(good + Extended(6, std::string(23, 0)), 2), "'kerx' Subtable", "a b", "a b"},
-      {{{Tag("kern"), Words({2, 0, 0, 0})}}, "'kern' Table", "a b", "a b"},
+      {{{Tag("kern"), U16({2, 0, 0, 0})}}, "'kern' Table", "a b", "a b"},
       {Kern0(Version0(1, KernPairs({{"ab", -50}})), 2), "'kern' Subtable", "a b", "a b"},
-      {Kern1(Version1(1, Words({4, 900, 0, 0, 0}))), "'kern' Subtable", "a b", "a b"},
+      {Kern1(Version1(1, U16({4, 900, 0, 0, 0}))), "'kern' Subtable", "a b", "a b"},
       {With(Kerx(Extended(4, KerxStates(kStacking, {0, 0, 0, 0}, 1))),
-            {{Tag("ankr"), Words({1, 0, 0, 0, 0, 0})}}),
+            {{Tag("ankr"), U16({1, 0, 0, 0, 0, 0})}}),
        "'ankr' Table", "a b-10", "a b-10"},
   };
   for (const auto& [tables, what, first, later] : cases) {

@@ -182,11 +182,6 @@ TPLRef<PLString> StringFromCode(uint32_t code) {
 
 }  // namespace
 
-uint32_t FindFirstLangSysTagForISO3LanguageTag(uint32_t language) {
-  const auto* row = FindFirstRow(language);
-  return row ? row->langSys : 0;
-}
-
 uint32_t TagByUppercasing(uint32_t language) {
   uint32_t tag = ' ';
   for (int shift = 8; shift <= 24; shift += 8) {

@@ -26,8 +26,7 @@ uint32_t LangSysTagForScriptFromPreferredLanguages(int32_t script);
 bool IsAnyLangSysTagInPreferredLanguages(std::span<const uint32_t> tags);
 
 uint32_t LangSysForChineseLocale(const PLString* language);
-uint32_t FindFirstLangSysTagForISO3LanguageTag(uint32_t language);  // 'mya ' gives 'BRM '; 0 when it has none
-uint32_t TagByUppercasing(uint32_t language);                       // 'eng ' gives 'ENG '
+uint32_t TagByUppercasing(uint32_t language);  // 'eng ' gives 'ENG '
 
 // The next broader language system: 'SLA ' (Slavey) gives 'ATH ' (Athapaskan); 0 when there is none.
 uint32_t FallbackForLangSysTag(uint32_t tag);

@@ -20,32 +20,7 @@ Array<EncodingRecord> EncodingRecordsIn(TableView cmap) {
   return cmap.arrayThatFits<EncodingRecord>(4, cmap.u16(2));
 }
 
-// How well a subtable serves for Unicode text; 0 is best.
-constexpr int kNotUnicode = 6;
-int UnicodeClassOf(const EncodingRecord& record) {
-  constexpr uint16_t kUnicode = 0, kWindows = 3;
-  const uint16_t encoding = record.encoding;
-  if (record.platform == kWindows) return encoding == 10 ? 0 : encoding == 1 ? 2 : kNotUnicode;
-  if (record.platform != kUnicode || encoding == 5 || encoding == 6) return kNotUnicode;
-  return encoding >= 3 ? 1 : 5 - encoding;
-}
-
 }  // namespace
-
-int TBaseFont::GetUnicodeEncoding() const {
-  if (const int known = fUnicodeEncoding.load(std::memory_order_relaxed)) return known;
-  const auto cmap = CopyTable(Tag("cmap"));
-  const auto records = EncodingRecordsIn(cmap.get());
-  int best = kNotUnicode, encoding = 0;
-  for (size_t i = 0; i < records.size(); ++i) {
-    const int unicodeClass = UnicodeClassOf(records[i]);
-    if (unicodeClass == kNotUnicode || unicodeClass > best) continue;
-    best = unicodeClass;
-    encoding = int(i) + 1;
-  }
-  fUnicodeEncoding.store(encoding, std::memory_order_relaxed);
-  return encoding;
-}
 
 TPLRef<PLNumber> TBaseFont::CopyHaldenwareEncodings() const {
   if (const auto known = CopyAttributeInternal(kQLFontHaldenwareEncodingsAttribute))

@@ -102,7 +102,6 @@ void TBaseFont::UpdateFontFlags(const PLDictionary* properties) const {
 uint32_t TBaseFont::GetScope() const { return Flags(kFontScopeMask) >> 12; }
 bool TBaseFont::IsEnabled() const { return !Flags(kFontDisabled); }
 bool TBaseFont::IsDownloadable() const { return Flags(kFontDownloaded | kFontDownloadable); }
-bool TBaseFont::IsFontAsset() const { return Flags(kFontDownloaded | kFontDownloadable); }
 bool TBaseFont::HasBeenDownloaded() const { return Flags(kFontDownloaded); }
 bool TBaseFont::IsTailguard() const { return Flags(kFontIsTailguard); }
 bool TBaseFont::IsInvisible() const { return Flags(kFontInvisible); }

@@ -65,18 +65,6 @@ TPLRef<PLArray> TBaseFont::CopyVariationAxesExternal() const {
   return PLArrayImmutableCopy(localized);
 }
 
-bool TBaseFont::IsBaseVariation(const PLDictionary* variation) const {
-  if (!variation || variation->count() == 0) return true;
-  const auto axes = CopyVariationAxes();
-  if (!axes || !CopyVariation()) return false;
-  for (const auto& [tag, value, hash] : variation->entries()) {
-    const auto* number = PLCast<PLNumber>(value);
-    const PLDictionary* axis = FindAxis(axes, PLCast<PLNumber>(tag));
-    if (!number || !IsValueInRangeOfAxis(number->real(), axis)) return false;
-  }
-  return true;
-}
-
 TPLRef<PLNumber> TBaseFont::CopyWeightAxisValue() const {
   if (const auto known = CopyAttributeInternal(kQLFontWeightAxisValueAttribute))
     return PLShare(PLCast<PLNumber>(known));

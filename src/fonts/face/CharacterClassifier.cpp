@@ -82,7 +82,6 @@ uint32_t CharacterClassifier::Classify(std::u16string_view text, long slot) {
 void CharacterClassifier::KeepShown(const Character& character) {
   constexpr uint32_t kPlain =
       U_GC_LU_MASK | U_GC_LL_MASK | U_GC_LT_MASK | U_GC_LM_MASK | U_GC_N_MASK | U_GC_P_MASK | U_GC_S_MASK;
-  AddWidth(character.slot);
   if (IsIn(character.category, U_GC_M_MASK) || IsPrivateMark(character.code)) {
     fSlots.props[character.slot] |= kCharacterIsMark;
     fFlags |= kEncodingHasMarks;
@@ -106,13 +105,11 @@ void CharacterClassifier::KeepSpace(const Character& character) {
   if (endsLine && !glyph) glyph = fFont.GetCachedSpaceAndJoinerGlyphs().space;
   if (character.category != U_SPACE_SEPARATOR || character.isDefaultIgnorable) Advance(slot) = 0;
   if (!glyph) fFlags |= kEncodingHasUnmapped;
-  AddWidth(slot);
 }
 
 // Lone surrogates and unassigned code points.
 void CharacterClassifier::KeepUnknown(const Character& character) {
   if (character.isDefaultIgnorable) Advance(character.slot) = 0;
-  AddWidth(character.slot);
   FinishPair(character);
 }
 

@@ -26,7 +26,6 @@ class CharacterClassifier {
   // The first character is at the slot. Returns EncodingFlags.
   uint32_t Classify(std::u16string_view text, long slot);
 
-  double Width() const { return fWidth; }  // of all that was classified
   // The slots of low surrogates, which no glyph is left for.
   const TInlineVector<long, 30>& DeletedSlots() const { return fDeletedSlots; }
 
@@ -41,7 +40,6 @@ class CharacterClassifier {
   bool AsksForOtherPresentation(char32_t character) const;
 
   double& Advance(long slot) { return fSlots.advances[slot * long(fSlots.stride)]; }
-  void AddWidth(long slot) { fWidth += Advance(slot); }
 
   const TBaseFont& fFont;
   const Slots fSlots;
@@ -49,6 +47,5 @@ class CharacterClassifier {
   const bool fIsPresentationAware;
   const bool fIsTailguard;
   uint32_t fFlags = 0;
-  double fWidth = 0;
   TInlineVector<long, 30> fDeletedSlots;
 };

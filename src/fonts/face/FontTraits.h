@@ -35,7 +35,6 @@ TPLRef<PLDictionary> CreateTraitsWithSymbolicTraits(const PLDictionary* traits, 
                                                     uint32_t mask);
 // For a composite font: no bit that is given gets lost. The design may be null.
 TPLRef<PLDictionary> CreateTraitValues(const StyleValues& values, uint32_t symbolic, const PLString* design);
-TPLRef<PLDictionary> CreateTraitsByStyleGlossaryString(const PLString* styleName);  // null for null
 
 // The traits of a variable font at these axis values. The classes are set when the axes tell them.
 TPLRef<PLDictionary> CreateTraitsWithVariation(const PLDictionary* traits, const PLDictionary* variation,

@@ -28,10 +28,6 @@ bool IsInMemoryFontURL(const PLURL* url) {
          url->string()->view().starts_with(u"file://iNmEmOrYdRfOnT_");
 }
 
-TPLRef<PLString> CopyPathFromInMemoryFontURL(const PLURL* url) {
-  return url && url->string()->length() <= kLongestInMemoryURL ? url->netLocation() : nullptr;
-}
-
 TPLRef<PLString> CopyPostScriptNameFromFontURL(const PLURL* url) {
   if (!url) return nullptr;
   for (const auto& [key, value] : DRFontURLGetItems(url->fragment())) {

@@ -12,8 +12,6 @@
 // Null for a font in memory without a PostScript name.
 TPLRef<PLURL> CreateFontURLFromFont(const DRFont* font, bool* isInMemory);
 bool IsInMemoryFontURL(const PLURL* url);
-// Of a font in memory, what stands in its URL in place of a path.
-TPLRef<PLString> CopyPathFromInMemoryFontURL(const PLURL* url);
 TPLRef<PLString> CopyPostScriptNameFromFontURL(const PLURL* url);
 
 // "path", "postscript-name" and, for free instances, "variation": axis name to value. Null without a path.

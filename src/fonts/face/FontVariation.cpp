@@ -209,15 +209,6 @@ double DetermineVariationValue(uint32_t tag, const PLDictionary* variation, cons
   return maximum == minimum ? 0 : (value - standard) * 0.99 / (maximum - minimum);
 }
 
-TPLRef<PLDictionary> CreateVariationDictFromPlatformVariation(std::span<const FontVariation> records) {
-  if (records.empty()) return nullptr;
-  auto variation = PLMake<PLMutableDictionary>();
-  for (const auto& [tag, value] : records) {
-    variation->set(PLNumber::Make(tag), PLNumber::Make(FourDecimals(float(value) * (1.0f / 65536))));
-  }
-  return variation;
-}
-
 // --- Graphics fonts
 
 bool IsNamedInstance(const DRFont* font) {

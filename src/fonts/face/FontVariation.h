@@ -73,10 +73,3 @@ TPLRef<PLDictionary> CreateVariationDictFromGraphicsFont(const DRFont* font,
                                                          const GraphicsVariation& overrides = {});
 GraphicsVariation VariationsForGraphicsFontByAddingVariation(const DRFont* font,
                                                              const PLDictionary* variation);
-
-// An axis value as old programs and records have it.
-struct FontVariation {
-  uint32_t tag;
-  int32_t value;  // 16.16
-};
-TPLRef<PLDictionary> CreateVariationDictFromPlatformVariation(std::span<const FontVariation> variation);

@@ -58,13 +58,3 @@ StyleValues StyleValuesOfName(const PLString* styleName) {
   return {ValueOfFirstWord(kWeightGlossary, name), ValueOfFirstWord(kWidthGlossary, name),
           ValueOfFirstWord(kSlantGlossary, name)};
 }
-
-TPLRef<PLDictionary> CreateTraitsByStyleGlossaryString(const PLString* styleName) {
-  if (!styleName) return nullptr;
-  const auto [weight, width, slant] = StyleValuesOfName(styleName);
-  auto traits = PLMake<PLMutableDictionary>();
-  if (weight) traits->set(kQLFontWeightTrait, PLNumber::Make(*weight));
-  if (width) traits->set(kQLFontWidthTrait, PLNumber::Make(*width));
-  if (slant) traits->set(kQLFontSlantTrait, PLNumber::Make(*slant));
-  return traits;
-}

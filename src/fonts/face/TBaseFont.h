@@ -76,7 +76,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
   void destroy() const override { delete this; }
 
   virtual uint32_t GetType() const { return Tag("TBFD"); }
-  virtual bool MayHaveOverrides() const { return false; }
   virtual bool Equal(const TBaseFont& other) const;
 
   // --- Descriptor attributes, by the number of GetFontAttributeID or by key (BaseFontAttributes.cpp)
@@ -110,7 +109,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
   TPLRef<PLArray> CopyVariationAxesExternal() const;
   TPLRef<PLDictionary> CopyVariationProperties() const;
   virtual TPLRef<PLDictionary> CopyOpticalSizeAxis() const;
-  virtual bool IsBaseVariation(const PLDictionary* variation) const;
   virtual bool GetOpticalPointSizes(double* lower, double* upper) const;
   virtual TPLRef<PLNumber> CopyOpticalPointSizes() const;
   virtual bool HasDerivedOpticalSize() const { return false; }
@@ -151,7 +149,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
   virtual bool IsEnabled() const;
   virtual TPLRef<PLNumber> CopyIsEnabled() const;
   virtual bool IsDownloadable() const;
-  virtual bool IsFontAsset() const;
   virtual TPLRef<PLNumber> CopyIsDownloadable() const;
   virtual bool HasBeenDownloaded() const;
   virtual TPLRef<PLNumber> CopyHasBeenDownloaded() const;
@@ -251,7 +248,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
   bool IsStandaloneEmojiModifier(long covered, char32_t character, QLEmojiPolicy policy) const;
 
   // --- Legacy encodings (BaseFontEncodings.cpp)
-  virtual int GetUnicodeEncoding() const;  // 1 + the index of the best 'cmap' record for Unicode, 0 for none
   // The script code of the old encoding that the face was made for, or kQLFontStringEncodingNone.
   virtual int GetStringEncoding() const;
   virtual TPLRef<PLNumber> CopyStringEncoding() const;
@@ -390,7 +386,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
   TPublished<std::unique_ptr<SpaceAndJoinerGlyphs>> fSpaceAndJoinerGlyphs;
   TPublished<std::unique_ptr<TTraitsValues>> fTraitsValues;
   TPublished<std::unique_ptr<StrikeMetrics>> fFontMetrics;
-  mutable std::atomic<int32_t> fUnicodeEncoding{0};  // 0 not computed
   mutable std::atomic<int32_t> fFormat{0};
   mutable std::atomic<uint32_t> fPlatformFont{0};
 

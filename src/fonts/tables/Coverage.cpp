@@ -39,8 +39,6 @@ Coverage::Coverage(TableView table, Init init) {
 void Coverage::InitFilters() {
   Iterate([&](uint16_t first, uint16_t last, uint16_t) {
     if (first > last) return true;
-    fMinGlyph = std::min(fMinGlyph, first);
-    fMaxGlyph = std::max(fMaxGlyph, last);
     fFilters.AddRange(first, last);
     return true;
   });

@@ -43,10 +43,6 @@ class Coverage {
     return fKind != Kind::Unknown;
   }
   size_t RecordCount() const { return fCount; }
-
-  // The lowest and highest glyph, lowest above highest when nothing is covered.
-  uint16_t MinGlyph() const { return fMinGlyph; }
-  uint16_t MaxGlyph() const { return fMaxGlyph; }
   const GlyphFilters& Filters() const { return fFilters; }
 
  private:
@@ -62,8 +58,6 @@ class Coverage {
   uint16_t fCount = 0;
   Kind fKind = Kind::Unknown;
   bool fIsShort = false;  // searched one by one, so that unsorted records are found too
-  uint16_t fMinGlyph = 0xFFFF;
-  uint16_t fMaxGlyph = 0;
   GlyphFilters fFilters;
 };
 

@@ -67,7 +67,7 @@ std::pair<PLIndex, double> TLine::GetRightWhitespaceGlyphCountAndWidth() const {
   return {count, width};
 }
 
-// --- Leading and trailing
+// --- Trailing
 
 TRun::Whitespace TRun::GetTrailingWhitespace() const {
   if (GlyphCount() == 0) return {};
@@ -85,19 +85,6 @@ TRun::Whitespace TRun::GetTrailingWhitespace() const {
     character = GetPrevChar(character, &glyph);
   }
   space.characters = stringRange.end() - start;
-  return space;
-}
-
-TRun::Whitespace TRun::GetLeadingWhitespace() const {
-  if (GlyphCount() == 0) return {};
-  auto [character, glyph] = ResolveCharIndex(stringRange.location);
-  Whitespace space;
-  while (stringRange.contains(character) && IsTrailing(storageRange, glyph)) {
-    ++space.glyphs;
-    space.width += storageRange.AdvanceWidthAt(glyph);
-    character = GetNextChar(character, &glyph);
-  }
-  space.characters = std::clamp(character, stringRange.location, stringRange.end()) - stringRange.location;
   return space;
 }
 

@@ -118,13 +118,6 @@ PLIndex TRun::FindUnorderedGlyph(PLIndex character, int direction, bool withDele
   return glyph.value_or(PositionOfGlyph(0));
 }
 
-PLRange TRun::GetGlyphRangeForGlyphIndex(PLIndex glyph) const {
-  const int direction = IsRightToLeft() ? -1 : 1;
-  PLIndex end = glyph + direction;
-  while (HasGlyph(end) && !IsVisible(end)) end += direction;
-  return direction > 0 ? PLRange{glyph, end - glyph} : PLRange{end + 1, glyph - end};
-}
-
 // --- From character to character
 
 PLIndex TRun::GetNextChar(PLIndex character, PLIndex* glyph) const {

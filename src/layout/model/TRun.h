@@ -110,7 +110,6 @@ class TRun {
   template <bool withDeleted>
   PLIndex GetGlyphIndexForCharIndex(PLIndex character) const;
   PLIndex FindGlyphIndex(PLIndex character, int direction) const;
-  PLRange GetGlyphRangeForGlyphIndex(PLIndex glyph) const;
   std::pair<PLIndex, PLIndex> ResolveCharIndex(PLIndex character) const;  // character, glyph
   PLIndex GetNextChar(PLIndex character, PLIndex* glyph) const;
   PLIndex GetPrevChar(PLIndex character, PLIndex* glyph) const;
@@ -144,7 +143,6 @@ class TRun {
     double width = 0;
   };
   Whitespace GetTrailingWhitespace() const;
-  Whitespace GetLeadingWhitespace() const;
   // Glyphs that may hang over a margin, from the start on and in steps of 1 or -1 (RunHangers.cpp).
   std::pair<PLIndex, double> GetLeftHangersGlyphCountAndWidth(PLIndex start, uint64_t options,
                                                               const TCharStream& stream, int step) const;

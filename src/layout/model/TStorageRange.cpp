@@ -335,10 +335,6 @@ DRRect TStorageRange::GetImageBounds(const TFont& font, DRContext* context, PLRa
 
 // --- Description
 
-TPLRef<PLString> TStorageRange::DebugDescription() const {
-  return DebugDescriptionWithInfoFromRun(nullptr, {}, -1);
-}
-
 TPLRef<PLString> TStorageRange::DebugDescriptionWithInfoFromRun(const TFont* font, DRSize initialAdvance,
                                                                 PLIndex keptGlyph) const {
   const auto text =

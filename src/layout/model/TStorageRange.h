@@ -95,7 +95,6 @@ class TStorageRange {
 
   DRRect GetImageBounds(const TFont& font, DRContext* context, PLRange range, const DRPoint* positions,
                         const DRSize* scales) const;
-  TPLRef<PLString> DebugDescription() const;
   TPLRef<PLString> DebugDescriptionWithInfoFromRun(const TFont* font, DRSize initialAdvance,
                                                    PLIndex keptGlyph) const;
 

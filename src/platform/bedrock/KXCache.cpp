@@ -49,8 +49,6 @@ KXCache::KXCache(std::string name, size_t costLimit)
     : fState(new State{std::move(name), costLimit, {}, 0, {}, {}}) {}
 KXCache::~KXCache() = default;
 
-const std::string& KXCache::name() const { return fState->name; }
-
 TPLRef<const PLObject> KXCache::value(PLTypeRef key) const {
   std::lock_guard lock(fState->lock);
   const auto found = fState->index.find(key);

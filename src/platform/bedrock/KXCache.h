@@ -13,7 +13,6 @@ struct KXCache final : PLTyped<KXCache> {
   explicit KXCache(std::string name, size_t costLimit);
   ~KXCache();
 
-  const std::string& name() const;
   TPLRef<const PLObject> value(PLTypeRef key) const;          // null when absent or forgotten
   void set(PLTypeRef key, PLTypeRef value, size_t cost = 1);  // a null value removes
   void remove(PLTypeRef key);

@@ -107,7 +107,6 @@ int FRFontGetFormat(const FRFont* font) {
   return FT_IS_SCALABLE(face) ? kPostScript : kBitmaps;
 }
 
-bool FRFontIsSuitcase(const FRFont*) { return false; }
 TPLRef<PLDictionary> FRFontCopyMetadata(const FRFont*) { return nullptr; }
 TPLRef<PLDictionary> FRFontCopySplicedStash(const FRFont*) { return nullptr; }
 

@@ -72,7 +72,6 @@ TPLRef<PLString> FRFontCopyInstancePostScriptName(const FRFont* font, const FRNa
 std::optional<FRNamedInstance> FRFontGetNamedInstance(const FRFont* font);
 
 int FRFontGetFormat(const FRFont* font);  // 2 TrueType, 14 OpenType with CFF, 16 Type 1, 5 bitmaps
-bool FRFontIsSuitcase(const FRFont* font);
 TPLRef<PLDictionary> FRFontCopyMetadata(const FRFont* font);      // null: such fonts are unknown here
 TPLRef<PLDictionary> FRFontCopySplicedStash(const FRFont* font);  // null, likewise
 bool FRFontIsNamedInstance(const FRFont* font);                   // static faces and standard coordinates too

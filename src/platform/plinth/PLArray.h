@@ -67,7 +67,6 @@ struct PLMutableArray final : PLArray {
   void insert(PLIndex index, PLTypeRef value) { fValues.emplace(fValues.begin() + index, PLObjectOf(value)); }
   void set(PLIndex index, PLTypeRef value) { fValues[size_t(index)].Retain(PLObjectOf(value)); }
   void remove(PLIndex index) { fValues.erase(fValues.begin() + index); }
-  void removeAll() { fValues.clear(); }
 
   // Stable, and safe with a comparison that contradicts itself. Less than 0: a stands before b.
   void sort(const std::function<int(PLTypeRef a, PLTypeRef b)>& compare);

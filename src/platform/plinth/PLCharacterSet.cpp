@@ -7,27 +7,10 @@
 namespace {
 
 constexpr char32_t kLastCodePoint = 0x10FFFF;
-constexpr size_t kPlaneBytes = 0x10000 / 8;
 
 void AddRange(USet* set, char32_t first, char32_t last) {
   if (first <= std::min(last, kLastCodePoint))
     uset_addRange(set, UChar32(first), UChar32(std::min(last, kLastCodePoint)));
-}
-
-// Each run of set bits becomes one range.
-void AddPlane(USet* set, char32_t start, std::span<const std::byte> bits) {
-  const char32_t end = char32_t(bits.size() * 8);
-  const auto has = [&](char32_t i) { return (uint8_t(bits[i / 8]) >> (i % 8) & 1) != 0; };
-  for (char32_t i = 0; i < end; ++i) {
-    if (i % 8 == 0 && bits[i / 8] == std::byte{0}) {
-      i += 7;
-      continue;
-    }
-    if (!has(i)) continue;
-    const char32_t first = i;
-    while (i + 1 < end && has(i + 1)) ++i;
-    uset_addRange(set, UChar32(start + first), UChar32(start + i));
-  }
 }
 
 }  // namespace
@@ -50,17 +33,6 @@ TPLRef<PLCharacterSet> PLCharacterSet::MakePattern(std::u16string_view pattern) 
   if (U_FAILURE(status)) {
     uset_close(set);
     return nullptr;
-  }
-  return Adopt(set);
-}
-
-TPLRef<PLCharacterSet> PLCharacterSet::MakeBitmap(std::span<const std::byte> bitmap) {
-  USet* set = uset_openEmpty();
-  AddPlane(set, 0, bitmap.first(std::min(bitmap.size(), kPlaneBytes)));
-  for (size_t at = kPlaneBytes; at < bitmap.size(); at += 1 + kPlaneBytes) {
-    const auto plane = char32_t(bitmap[at]);
-    if (plane <= 16)
-      AddPlane(set, plane << 16, bitmap.subspan(at + 1, std::min(kPlaneBytes, bitmap.size() - at - 1)));
   }
   return Adopt(set);
 }

@@ -16,8 +16,6 @@ struct PLCharacterSet : PLTyped<PLCharacterSet> {
   static TPLRef<PLCharacterSet> MakeCharacters(std::u16string_view text);  // those that occur in it
   // "[:script=Arab:]", say; null when the pattern is invalid.
   static TPLRef<PLCharacterSet> MakePattern(std::u16string_view pattern);
-  // 8,192 bytes a plane, lowest bit first; each plane after the first is led by its number.
-  static TPLRef<PLCharacterSet> MakeBitmap(std::span<const std::byte> bitmap);
   // Takes over a set that ICU made. Only its code points count, not its strings.
   static TPLRef<PLCharacterSet> Adopt(USet* set);
   PLCharacterSet(const PLCharacterSet&) = delete;

@@ -94,10 +94,6 @@ struct PLSet : PLTyped<PLSet> {
 
   PLIndex count() const { return PLIndex(fTable.entries().size()); }
   bool contains(PLTypeRef value) const { return fTable.find(value); }
-  PLTypeRef member(PLTypeRef value) const {  // the member that equals the value
-    const auto* entry = fTable.find(value);
-    return entry ? entry->key.get() : nullptr;
-  }
   const std::vector<PLObjectTable::Entry>& entries() const { return fTable.entries(); }  // keys only
   virtual bool isMutable() const { return false; }
 
@@ -120,7 +116,6 @@ struct PLMutableSet final : PLSet {
     if (!contains(value)) fTable.set(value, nullptr);
   }
   bool remove(PLTypeRef value) { return fTable.remove(value); }
-  void removeAll() { fTable.clear(); }
 };
 
 TPLRef<PLSet> PLSetImmutableCopy(const PLSet* set);  // the same object when it cannot change

@@ -20,7 +20,6 @@ struct PLNumber final : PLTyped<PLNumber> {
   static TPLRef<PLNumber> Make(int64_t value) { return PLMake<PLNumber>(Kind::Int64, value); }
   static TPLRef<PLNumber> Make(double value) { return PLMake<PLNumber>(Kind::Double, value); }
 
-  Kind kind() const { return fKind; }
   bool isReal() const { return fKind >= Kind::Float; }
   int64_t integer() const { return fInteger; }  // truncated, and limited to the range
   double real() const { return fReal; }

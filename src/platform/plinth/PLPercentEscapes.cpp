@@ -35,10 +35,6 @@ std::string PLUnescapeBytes(std::string_view text) {
   return bytes;
 }
 
-TPLRef<PLString> PLStringAddPercentEscapes(const PLString* string) {
-  return string ? PLString::MakeASCII(PLEscapeBytes(string->utf8())) : nullptr;
-}
-
 TPLRef<PLString> PLStringRemovePercentEscapes(const PLString* string) {
   return string ? PLString::MakeUTF8(PLUnescapeBytes(string->utf8())) : nullptr;
 }

@@ -62,7 +62,6 @@ struct PLMutableString final : PLString {
   void appendASCII(std::string_view text);
   void appendCodePoint(char32_t character);
   void replace(PLRange range, std::u16string_view text);
-  void erase(PLRange range) { replace(range, {}); }
 
   uint64_t hash() const override;
   void destroy() const override { delete this; }

@@ -22,15 +22,12 @@ PLRange PLStringFind(const PLString* string, std::u16string_view text, PLRange r
 PLRange PLStringFindCharacterFromSet(const PLString* string, const PLCharacterSet* set, PLRange range,
                                      uint32_t options);
 bool PLStringHasPrefix(const PLString* string, std::u16string_view prefix);
-bool PLStringHasSuffix(const PLString* string, std::u16string_view suffix);
 
 // The locale is an identifier such as "tr", or null for rules that suit every language.
 TPLRef<PLString> PLStringFoldCase(const PLString* string);
-TPLRef<PLString> PLStringUppercase(const PLString* string, const PLString* locale);
 TPLRef<PLString> PLStringLowercase(const PLString* string, const PLString* locale);
 TPLRef<PLString> PLStringCapitalize(const PLString* string, const PLString* locale);
 
-TPLRef<PLString> PLStringSubstring(const PLString* string, PLRange range);
 TPLRef<PLArray> PLStringSplit(const PLString* string, std::u16string_view separator);
 TPLRef<PLString> PLStringJoin(const PLArray* strings, std::u16string_view separator);
 TPLRef<PLString> PLStringReplaceAll(const PLString* string, std::u16string_view text,
@@ -39,7 +36,6 @@ TPLRef<PLString> PLStringReplaceAll(const PLString* string, std::u16string_view 
 // The text as ASCII up to the first character that is none.
 std::string PLStringASCIIPrefix(const PLString* string);
 
-TPLRef<PLString> PLStringAddPercentEscapes(const PLString* string);  // what may not stand in a URL, as UTF-8
 TPLRef<PLString> PLStringRemovePercentEscapes(const PLString* string);  // null when they are not valid UTF-8
 
 enum class PLStringCharacterClusterType : int32_t {

@@ -39,14 +39,6 @@ TPLRef<PLString> PLStringFoldCase(const PLString* string) {
   });
 }
 
-TPLRef<PLString> PLStringUppercase(const PLString* string, const PLString* locale) {
-  const std::string name = CasingLocale(locale);
-  return Mapped(string, [&](char16_t* into, int32_t capacity, const char16_t* units, int32_t length,
-                            UErrorCode* status) {
-    return u_strToUpper(into, capacity, units, length, name.c_str(), status);
-  });
-}
-
 TPLRef<PLString> PLStringLowercase(const PLString* string, const PLString* locale) {
   const std::string name = CasingLocale(locale);
   return Mapped(string, [&](char16_t* into, int32_t capacity, const char16_t* units, int32_t length,

@@ -203,7 +203,3 @@ PLRange PLStringFindCharacterFromSet(const PLString* string, const PLCharacterSe
 bool PLStringHasPrefix(const PLString* string, std::u16string_view prefix) {
   return string && string->view().starts_with(prefix);
 }
-
-bool PLStringHasSuffix(const PLString* string, std::u16string_view suffix) {
-  return string && string->view().ends_with(suffix);
-}

@@ -3,10 +3,6 @@
 
 #include "platform/plinth/PLText.h"
 
-TPLRef<PLString> PLStringSubstring(const PLString* string, PLRange range) {
-  return string && range.isWithin(string->length()) ? PLString::Make(string->view(range)) : nullptr;
-}
-
 TPLRef<PLArray> PLStringSplit(const PLString* string, std::u16string_view separator) {
   if (!string) return nullptr;
   PLMutableArray pieces;

@@ -102,20 +102,6 @@ TPLRef<PLURL> PLURL::withFragment(const PLString* fragment) const {
   return MakeWithString(&text);
 }
 
-TPLRef<PLURL> PLURL::appending(std::string_view component, bool isDirectory) const {
-  if (component.find('\0') != std::string_view::npos) return nullptr;
-  const Text text = fText->view();
-  const Parts parts = PartsOf(text);
-  const size_t pathEnd = size_t(parts.path.data() + parts.path.size() - text.data());
-  std::string added;
-  if (!parts.path.ends_with(u'/')) added += '/';
-  added += EscapedPath(component.substr(std::min(component.find_first_not_of('/'), component.size())));
-  if (isDirectory && !added.ends_with('/')) added += '/';
-  PLMutableString result(text);
-  result.replace({PLIndex(pathEnd), 0}, std::u16string(added.begin(), added.end()));
-  return PLAdopt(new PLURL(PLStringImmutableCopy(&result)));
-}
-
 bool PLURL::isFile() const {
   std::string scheme = Bytes(PartsOf(fText->view()).scheme);
   for (char& c : scheme) c |= 0x20;

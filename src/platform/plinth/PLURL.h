@@ -10,7 +10,6 @@ struct PLURL final : PLTyped<PLURL> {
   static TPLRef<PLURL> MakeWithPath(std::string_view path, bool isDirectory = false);
   // The URL with this fragment, already escaped, in place of its own; null takes that away.
   TPLRef<PLURL> withFragment(const PLString* fragment) const;
-  TPLRef<PLURL> appending(std::string_view component, bool isDirectory = false) const;
 
   const PLString* string() const { return fText; }
   bool isFile() const;

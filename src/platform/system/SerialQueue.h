@@ -31,8 +31,6 @@ class SerialQueue {
   void setSpecific(const void* key, void* value) { fSpecifics.emplace_back(key, value); }
   static void* Specific(const void* key);
 
-  const std::string& label() const { return fLabel; }
-
  private:
   struct State;
   struct Frame;

@@ -26,4 +26,3 @@ struct DRColor final : PLTyped<DRColor> {
 };
 
 const DRColor* DRColorGetBlack();
-inline DRFloat DRColorGetAlpha(const DRColor* color) { return color->alpha; }

@@ -141,7 +141,6 @@ inline bool DRContextGetShouldAntialias(DRContextRef context) { return context->
 
 inline void DRContextSetFont(DRContextRef context, const DRFont* font) { context->state.font.Retain(font); }
 inline void DRContextSetFontSize(DRContextRef context, DRFloat size) { context->state.fontSize = size; }
-inline DRFloat DRContextGetFontSize(DRContextRef context) { return context->state.fontSize; }
 inline void DRContextSetTextDrawingMode(DRContextRef context, DRTextDrawingMode mode) {
   context->state.textMode = mode;
 }

@@ -112,8 +112,6 @@ bool DRFontGetGlyphVerticalAdvances(const DRFont* font, const uint16_t* glyphs, 
 bool DRFontGetGlyphVerticalOffsets(const DRFont* font, const uint16_t* glyphs, PLIndex count,
                                    DRSize* offsets);
 bool DRFontGetGlyphBBoxes(const DRFont* font, const uint16_t* glyphs, PLIndex count, DRRect* boxes);
-bool DRFontGetGlyphBBoxesForStyle(const DRFont* font, const DRAffineTransform& transform, uint32_t style,
-                                  const uint16_t* glyphs, PLIndex count, DRRect* boxes);
 // Adds a glyph's outline to a path; false without contours.
 bool DRFontAddGlyphPath(const DRFont* font, uint16_t glyph, const DRAffineTransform& matrix, DRPath& path);
 TPLRef<DRPath> DRFontCreateGlyphPath(const DRFont* font, uint16_t glyph,

@@ -39,16 +39,6 @@ bool DRFontGetGlyphBBoxes(const DRFont* font, const uint16_t* glyphs, PLIndex co
   return true;
 }
 
-bool DRFontGetGlyphBBoxesForStyle(const DRFont* font, const DRAffineTransform& transform, uint32_t,
-                                  const uint16_t* glyphs, PLIndex count, DRRect* boxes) {
-  const FRFont* parserFont = DRFontGetParserFont(font);
-  if (!parserFont) return false;
-  for (PLIndex i = 0; glyphs && boxes && i < count; ++i) {
-    boxes[i] = FRFontGetGlyphDeviceBounds(parserFont, transform, glyphs[i]);
-  }
-  return true;
-}
-
 bool DRFontAddGlyphPath(const DRFont* font, uint16_t glyph, const DRAffineTransform& matrix, DRPath& path) {
   const FRFont* parserFont = DRFontGetParserFont(font);
   if (!parserFont) return false;

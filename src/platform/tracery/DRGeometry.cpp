@@ -7,6 +7,7 @@
 #include "platform/plinth/PLDictionary.h"
 #include "platform/plinth/PLNumber.h"
 #include "platform/plinth/PLString.h"
+#include "platform/tracery/DRPath.h"
 
 namespace {
 constexpr DRFloat kInfinity = std::numeric_limits<DRFloat>::infinity();
@@ -54,9 +55,7 @@ DRAffineTransform DRAffineTransformTranslate(DRAffineTransform t, DRFloat tx, DR
   return {t.a, t.b, t.c, t.d, t.a * tx + t.c * ty + t.tx, t.b * tx + t.d * ty + t.ty};
 }
 
-DRPoint DRPointApplyAffineTransform(DRPoint point, DRAffineTransform t) {
-  return {t.a * point.x + t.c * point.y + t.tx, t.b * point.x + t.d * point.y + t.ty};
-}
+DRPoint DRPointApplyAffineTransform(DRPoint point, DRAffineTransform t) { return DRTransformed(point, t); }
 
 DRSize DRSizeApplyAffineTransform(DRSize size, DRAffineTransform t) {
   return {t.a * size.width + t.c * size.height, t.b * size.width + t.d * size.height};

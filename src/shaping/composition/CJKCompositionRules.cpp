@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/plinth/PLUnicode.h"
 #include "shaping/composition/CJKCompositionEngine.h"
 
 namespace {
@@ -50,7 +51,6 @@ constexpr uint8_t kTable[3][8][8] = {
 
 constexpr bool IsOpening(uint8_t c) { return c == Rules::kOpeningBracket || c == Rules::kOpeningQuote; }
 constexpr bool IsClosing(uint8_t c) { return c == Rules::kClosingBracket || c == Rules::kClosingQuote; }
-constexpr bool IsDigit(char32_t c) { return c >= '0' && c <= '9'; }
 constexpr bool IsDayOrMonth(char32_t c) { return c == 0x65E5 || c == 0x6708; }
 
 }  // namespace
@@ -106,7 +106,7 @@ Rules::Spacing Rules::GetCharacterSpacing(QLCompositionLanguage language, char32
   spacing.tightenSecond =
       IsOpening(firstClass) && IsOpening(secondClass) && isInEngineClass(second, Engine::kOpeningAngle);
 
-  if ((IsDigit(first) && IsDayOrMonth(second)) || (IsDayOrMonth(first) && IsDigit(second))) {
+  if ((PLIsASCIIDigit(first) && IsDayOrMonth(second)) || (IsDayOrMonth(first) && PLIsASCIIDigit(second))) {
     spacing.firstSpace = 0.04;
     return spacing;
   }

@@ -20,7 +20,6 @@ class TComponentFont : public TBaseFont {
   void AdjustLineMetrics(bool vertical, StrikeMetrics& metrics, double size) const;  // TallLines.cpp
 
   uint32_t GetType() const override { return Tag("TCFD"); }
-  bool MayHaveOverrides() const override { return true; }
   bool Equal(const TBaseFont& other) const override;
   void AddDescriptorAttributes(TInlineVector<PLTypeRef, 30>& keys,
                                TInlineVector<TPLRef<const PLObject>, 30>& values) const override;

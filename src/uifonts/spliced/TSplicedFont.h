@@ -45,8 +45,6 @@ class TSplicedFont final : public TBaseFont {
   bool HasVariations() const override { return fSplice.ComponentHasVariations(); }
   TPLRef<PLDictionary> CopyVariation() const override;
   TPLRef<PLArray> CopyVariationAxes() const override;
-  bool IsBaseVariation(const PLDictionary*) const override { return false; }
-  int GetUnicodeEncoding() const override { return 0; }
   long InitGlyphCount(const DRFont* graphicsFont) const override;
 
   // --- Metrics: the dictionary's, else the primary component's

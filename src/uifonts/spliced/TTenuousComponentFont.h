@@ -49,7 +49,6 @@ class TTenuousComponentFont final : public TComponentFont {
   TPLRef<PLCharacterSet> CopyRepertoireRange() const override { return PLShare(GetRepertoireRange()); }
   long CharactersCovered(const char16_t* characters, long count, bool* firstCovered) const override;
   PLRange CharacterRangeCovered(const char16_t* characters, long count) const override;
-  int GetUnicodeEncoding() const override { return Substantiate() ? TBaseFont::GetUnicodeEncoding() : 0; }
   TPLRef<const PLObject> CopyLanguagePropertiesCacheKey() const override;
 
   // --- Metrics

@@ -2,6 +2,10 @@
 
 #include <quillet/QLFrame.h>
 
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
 #include "layout/model/TLine.h"
 #include "platform/plinth/PLArray.h"
 #include "platform/tracery/DRPathOperations.h"
@@ -20,19 +24,48 @@ bool AddBoxIfSmall(const DRPath& shape, const DRAffineTransform& transform, doub
   return isSmall;
 }
 
+double DistanceFromSegment(DRPoint point, DRPoint from, DRPoint to) {
+  const double x = point.x - from.x, y = point.y - from.y, dx = to.x - from.x, dy = to.y - from.y;
+  const double square = dx * dx + dy * dy;
+  const double along = square > 0 ? std::clamp((x * dx + y * dy) / square, 0.0, 1.0) : 0;
+  return std::hypot(x - along * dx, y - along * dy);
+}
+
+// For the same reason a contour loses the points that hardly change it (Ramer, Douglas and Peucker).
+void AddSimplified(const std::vector<DRPoint>& points, double tolerance, DRPath& contours) {
+  if (points.empty()) return;
+  contours.move(points[0]);
+  std::vector<size_t> ends{points.size() - 1};
+  for (size_t start = 0; !ends.empty();) {
+    size_t farthest = start;
+    double most = tolerance;
+    for (size_t i = start + 1; i < ends.back(); ++i) {
+      const double distance = DistanceFromSegment(points[i], points[start], points[ends.back()]);
+      if (distance > most) most = distance, farthest = i;
+    }
+    if (farthest != start) {
+      ends.push_back(farthest);
+    } else {
+      start = ends.back();
+      ends.pop_back();
+      contours.line(points[start]);
+    }
+  }
+  contours.close();
+}
+
 // Glyphs without their counters: nothing of a border shows through an O.
 TPLRef<DRPath> OuterContours(const DRPath* glyphs, const DRAffineTransform& transform, double penWidth) {
   auto contours = PLMake<DRPath>();
   if (glyphs && AddBoxIfSmall(*glyphs, transform, penWidth, *contours)) return contours;
   for (const TPLRef<DRPath>& component : DRPathComponents(glyphs)) {
     if (AddBoxIfSmall(*component, transform, penWidth, *contours)) continue;
-    DRPath contour;
+    std::vector<DRPoint> contour;
     for (const auto& [kind, points] : component->elements()) {
       if (kind == DRPathElementKind::Close) break;
-      kind == DRPathElementKind::Move ? contour.move(points[0]) : contour.line(points[0]);
+      contour.push_back(DRPointApplyAffineTransform(points[0], transform));
     }
-    contour.close();
-    contours->add(contour, transform);
+    AddSimplified(contour, penWidth > 0 ? penWidth / 200 : 0, *contours);
   }
   return contours;
 }

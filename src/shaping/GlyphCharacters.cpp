@@ -13,8 +13,10 @@ bool TRunGlue::FilterSurrogates(const TCharStream& text, const TInlineVector<PLI
   } else {
     TCharStreamIterator characters(text);
     const PLRange range = CharRange();
-    for (PLIndex i = range.location; i < range.end(); ++i)
-      if (characters.GetFullChar(i) > 0xFFFF) found.push_back(i);
+    for (PLIndex i = range.location; i < range.end(); ++i) {
+      // A second half at the start has no first one here to stand for it.
+      if (characters.GetFullChar(i) > 0xFFFF && i > range.location) found.push_back(i);
+    }
   }
   fSurrogates = found.empty() ? -1 : 1;
   if (found.empty()) return false;

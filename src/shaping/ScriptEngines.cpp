@@ -89,7 +89,7 @@ EngineFeatures TOpenTypeMorph::ApplyShapingEngine(OTL::GlyphLookups& plan, SyncS
 
 void TOpenTypeMorph::NoteStretching(bool isStretching, SyncState& sync) {
   fIsStretching = isStretching;
-  sync.changed |= isStretching;
+  sync.changed = true;  // also without stretching, since the engine drops marks that the font lacks
 }
 
 EngineFeatures TOpenTypeMorph::ShapeArabic(OTL::GlyphLookups& plan, SyncState& sync) {

@@ -199,6 +199,21 @@ TEST(BitmapGlyphs, ComeFromEveryFormatOfCBDT) {
   }
 }
 
+TEST(BitmapGlyphs, OfAFontWithOutlinesAreNotLeftToCairo) {
+  const std::string record = FromHex("0808020614") + U32(PNG(8).size()) + PNG(8);
+  const auto font = FontOf(FaceWith({{Tag("CBLC"), CBLC(1, 17, U32(0) + U32(0) + U32(record.size()))},
+                                     {Tag("CBDT"), U16({3, 0}) + record}}),
+                           20);
+  const auto context = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 100, 40));
+  const uint16_t glyphs[] = {kOutline, kPicture, kOther};
+  QLFontDrawGlyphsAtPoint(font, glyphs, 3, {5, 10}, context);
+  QLFontDrawGlyphsAtPoint(FontOf(FixtureFace("Colored.ttf"), 20), glyphs, 3, {5, 10}, context);  // 'SVG '
+  ASSERT_TRUE(DRPDFContextClose(context));
+  std::error_code error;
+  const std::string file = StringOf(ReadFile(PathOfDocument(), error));
+  EXPECT_EQ(file.find("/FontFile"), file.npos) << "cairo would load the colour glyphs of an embedded font";
+}
+
 TEST(BitmapGlyphs, OfDamagedStrikesLeaveTheContextUsable) {
   const std::string sbix = Sbix({{10, {{kPicture, SbixRecord("png ", PNG(2))}}},
                                  {20, {{kOther, SbixRecord("flip", U16({kPicture}))}}}});

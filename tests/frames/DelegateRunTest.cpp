@@ -70,6 +70,18 @@ TEST(DelegateRun, TakesItsWidthFromItsPlaceInTheLine) {
   EXPECT_LT(InkOf(PLAdopt(QLTypesetterCreateLine(typesetter, {0, 2}))).size.width, 13);  // no X
 }
 
+// Only the imposed glyph asks for shaping, which then does nothing but drop the unmapped marks.
+TEST(DelegateRun, CountsNoMarksThatArabicShapingDropped) {
+  const QLRunDelegateCallbacks callbacks;
+  const auto font = PLAdopt(QLFontCreateWithName(PLSTR("NotoSans-Regular"), 20, nullptr));
+  const auto text = PLMake<PLMutableAttributedString>(PLString::Make(u"\u0652\u064D\u0630 "), InFont(font));
+  text->setAttribute({0, 4}, kQLRunDelegateAttributeName, PLAdopt(QLRunDelegateCreate(&callbacks, nullptr)));
+  text->setAttribute({2, 2}, kQLAdaptiveImageProviderAttributeName, PLAdopt(QLImageProviderCreate({})));
+  text->setAttribute({3, 1}, kQLImposedGlyphAttributeName, PLNumber::Make(0));
+  const auto line = LineOf(text);
+  EXPECT_EQ(QLLineGetGlyphCount(line), std::ssize(PlacesOf(line)));
+}
+
 TEST(MetricsDelegateRun, HandlesAGroupOnceClusterByCluster) {
   std::string calls;
   const auto delegate = PLAdopt(QLRunMetricsDelegateCreate({

@@ -180,6 +180,15 @@ TEST(RubyRun, KeepsItsRoomAtTheEndOfARightToLeftLineAndBeforeAHyphen) {
   EXPECT_EQ(RubyOf(hyphenated, 1), nullptr);
 }
 
+TEST(RubyRun, KeepsItsRoomBeforeAHyphenWhenItsBaseIsTrackedByKashidas) {
+  const auto text = Japanese(u"\u0628\u0628\u0628", {0, 2}, Ruby(u"ああああああ"));
+  text->setAttribute({0, 3}, kQLFontAttributeName, DejaVuSans(20));
+  text->setAttribute({0, 3}, kQLTrackingAttributeName, PLNumber::Make(3.0));
+  const auto line = LineOf(text);
+  const auto hyphenated = PLAdopt(QLLineCreateHyphenatedLineWithOffset(line, 0, 0, PLSTR("-"), 0));
+  EXPECT_EQ(hyphenated->object.RunAt(2).storageRange.Width(), line->object.RunAt(1).storageRange.Width());
+}
+
 TEST(RubyRun, StandsInEachPosition) {
   const auto plain = LineOf(Japanese(u"の字の"));
   const double ascent = plain->object.Ascent(), descent = plain->object.Descent(),

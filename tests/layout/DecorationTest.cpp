@@ -207,6 +207,18 @@ TEST(DecorationTest, StepsAroundLetters) {
   }
 }
 
+TEST(DecorationTest, KeepsItsPatternWhenOnlyAPartIsInSight) {
+  const auto line = LineOf(u"abcdefghij", Underlined(kQLDecorationSingle | kQLDecorationDashDot, CellFont()));
+  const auto row = [&](PLIndex width, double x) {
+    Canvas canvas(width, 20);
+    DRContextSetTextPosition(canvas.context, x, 10);
+    QLRunDrawDecorations(line->object.RunObjectAt(0), canvas.context, {});
+    return canvas.row(int(std::floor(10 + DecorationsOf(line, 1, 10).at(0).segment.y)));
+  };
+  EXPECT_THAT(row(40, -37),
+              testing::AllOf(testing::HasSubstr("#."), testing::Eq(row(110, 0).substr(37, 40))));
+}
+
 TEST(DecorationTest, IsDrawnForARunByItself) {
   for (const char16_t* const text : {u"abcdef", u" bcdef"}) {
     const auto line = LineOf(text, Underlined(1, CellFont()));

@@ -48,6 +48,13 @@ TEST(LineFilling, KeepsLevelsOfEdgesThatAreEncodedAgain) {
   EXPECT_EQ(line->object.RunAt(0).storageRange.Level(), 2);
 }
 
+TEST(LineFilling, BeginsInsideASurrogatePairWithAGlyphOfItsOwn) {
+  const auto attributes = PLDictionary::Make({{kQLFontAttributeName, DejaVuSans(20).get()},
+                                              {kQLImposedGlyphAttributeName, PLNumber::Make(40).get()}});
+  const auto adlam = LineOf(u"\U0001E922\U0001E923", attributes);
+  EXPECT_EQ(Characters(PLAdopt(QLLineCreateFromLineWithOffset(adlam, 3, 1, 0))->object), "3");
+}
+
 TEST(LineFilling, HidesDeletedGlyphsButTheFirst) {
   const auto font = DejaVuSans(20);
   auto string = PLMake<PLMutableAttributedString>(PLSTR(""), nullptr);

@@ -140,6 +140,15 @@ TEST(CairoContext, PagesOfADocumentKeepTheirTextAfterTheContextsAreGone) {
   EXPECT_EQ(TextOfDocument(PathOfDocument()), "officesecond");
 }
 
+TEST(CairoContext, SurvivesTheShadowOfAnImageThatIsFarAway) {
+  const CairoSurface surface(cairo_recording_surface_create(CAIRO_CONTENT_COLOR_ALPHA, nullptr));
+  const CairoContext cr(cairo_create(surface.get()));
+  const auto context = PLAdopt(DRCairoContextCreate(cr.get(), 100));
+  DRContextSetShadow(context, {1, 1}, 2, PLAdopt(DRColorCreateSRGB(0, 0, 0, 1)));
+  DRContextDrawImage(context, {{10, -3e9}, {20, 30}}, Canvas(32, 64).context->copyImage());
+  EXPECT_EQ(cairo_status(cr.get()), CAIRO_STATUS_SUCCESS);
+}
+
 TEST(Documents, ClosingTellsWhetherTheFileIsComplete) {
   for (const std::string& path : {PathOfDocument(), std::string("/dev/full")}) {
     const auto context = PLAdopt(DRPDFContextCreate(path.c_str(), 100, 40));
@@ -148,6 +157,13 @@ TEST(Documents, ClosingTellsWhetherTheFileIsComplete) {
     DrawLabel(context, "too late", {5, 15});
   }
   EXPECT_EQ(TextOfDocument(PathOfDocument()), "hi");
+}
+
+TEST(Documents, GoOnAfterNoncharacters) {
+  const auto context = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 100, 40));
+  DrawLabel(context, "a\uFDD0\uFFFF\U0001FFFEb", {5, 15});
+  EXPECT_TRUE(DRPDFContextClose(context));
+  EXPECT_TRUE(TextOfDocument(PathOfDocument()).ends_with("\uFFFDb"));
 }
 
 TEST(GlyphMasks, StandAtTheNearestQuarterPixelUnlessAskedOtherwise) {

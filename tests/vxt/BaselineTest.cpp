@@ -57,6 +57,19 @@ TEST(Baselines, MeetTheReferenceOfTheText) {
   EXPECT_NEAR(hindi.attributes.BaselineOffset(), 30 - hindi.Font().InitStrikeMetrics().capHeight, 1e-6);
 }
 
+// The vowel sign is moved before the subscript, into the run that has the reference.
+TEST(Baselines, DoNotSplitAReorderedSyllable) {
+  const auto text =
+      PLMake<PLMutableAttributedString>(PLString::Make(u"\u1780\u17D2\u179A\u17BE"), InFont(DejaVuSans(20)));
+  const auto glyphCount = [&] {
+    return QLLineGetGlyphCount(PLAdopt(QLLineCreateWithAttributedString(text)));
+  };
+  const PLIndex plain = glyphCount();
+  text->setAttribute({0, 2}, kQLBaselineReferenceInfoAttributeName,
+                     PLDictionary::Make({{kQLBaselineClassRoman, PLNumber::Make(5.0).get()}}));
+  EXPECT_EQ(glyphCount(), plain);
+}
+
 // The table may say how high the lines of a script are.
 TEST(Baselines, ComeWithLineHeightsOfTheScript) {
   const auto ascent = TableWriter().u16({1, 950}), descent = TableWriter().u16({1, -350}),

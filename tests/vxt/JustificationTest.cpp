@@ -239,6 +239,16 @@ TEST(Justification, KeepsEveryCaretOfArabicText) {
         << i;
 }
 
+// Work by the square of their number would take minutes.
+TEST(Justification, CanBeUndoneAfterManyKashidas) {
+  std::u16string words;
+  for (int i = 0; i < 40; ++i) words += u"بب ";
+  const auto line = LineOf(words, InFont(DejaVuSans(10)));
+  const auto wide = Justified(line, 3e6);
+  ASSERT_GT(QLLineGetGlyphCount(wide), 500'000);
+  EXPECT_EQ(KashidasOf(PLAdopt(QLLineCreateHyphenatedLineWithOffset(wide, 0, 0, PLSTR("-"), 0))), Kashidas());
+}
+
 TEST(Justification, LeavesKashidasOutOfTheTextOfDocuments) {
   for (const char* const font : {"DejaVuSans", "NotoNaskhArabic-Regular"}) {
     const auto line = Justified(LineOf(kArabic, InFont(FontNamed(font))), 560);

@@ -215,4 +215,22 @@ TEST(MorphSubtables, LeaveRunsThatCanBeCutIntoLines) {
   }
 }
 
+TEST(MorphSubtables, MayMoveTrailingWhitespaceOfALineWithBidiLevels) {
+  const auto font = FontWith({Rearrangement({{0, "b", 0, kMarkFirst}, {0, "*", 0, kMarkLast | 3}})});
+  const auto text = TextIn(font, "abc ");
+  text->setAttribute({0, 4}, kQLWritingDirectionAttributeName, PLNumber::Make(0));
+  const auto line = PLAdopt(QLTypesetterCreateLine(TypesetterOf(text, true), {0, 4}));
+  EXPECT_TRUE(CoversAllCharacters(line->object, 4));
+}
+
+TEST(MorphSubtables, DoNotRearrangeAcrossTheEndOfALineThatEndsWithARun) {
+  const auto font = FontWith({Rearrangement({{0, "a", 0, kMarkFirst}, {0, "d", 0, kMarkLast | 3}})});
+  const auto text = TextIn(font, "abcd");
+  SplitIntoRuns(*text, 2);
+  const auto typesetter = TypesetterOf(text, false);
+  EXPECT_EQ(Letters(PLAdopt(QLTypesetterCreateLine(typesetter, {0, 4}))), "dbca");
+  EXPECT_EQ(Letters(PLAdopt(QLTypesetterCreateLine(typesetter, {0, 2}))), "ab");
+  EXPECT_EQ(Letters(PLAdopt(QLTypesetterCreateLine(typesetter, {2, 2}))), "dc") << "marked from its start";
+}
+
 }  // namespace

@@ -8,6 +8,7 @@
 #include "layout/decoration/TDecorationRun.h"
 #include "layout/drawing/TLineDrawContext.h"
 #include "layout/model/TLine.h"
+#include "platform/tracery/DRContext.h"
 
 namespace {
 
@@ -52,6 +53,13 @@ void Draw(DRContext* context, const TDecorationRun& decoration, const DRAffineTr
   DRContextSetLineWidth(context, decoration.thickness);
   const auto lengths = decoration.Dashes();
   ForEachPiece(decoration, matrix, [&](DRPoint start, DRPoint end) {
+    if (!lengths.empty()) {
+      // Dashes take their time also where nobody sees them.
+      const DRRect visible = context->visibleRect();
+      start.x = std::max(start.x, visible.origin.x - origin.x);
+      end.x = std::min(end.x, visible.origin.x + visible.size.width - origin.x);
+      if (!(start.x < end.x)) return;
+    }
     // Counted from the line's origin, so that the pattern goes on behind a gap as if there were none.
     DRContextSetLineDash(context, start.x, lengths.data(), PLIndex(lengths.size()));
     DRContextStrokeLine(context, {origin.x + start.x, origin.y + start.y},

@@ -107,7 +107,12 @@ TRun::Whitespace TLine::GetTrailingWhitespace() const {
 
 void TLine::SetTrailingWhitespaceLevel(uint8_t level) {
   const PLIndex count = GetTrailingWhitespace().characters;
-  if (count > 0) SetLevelRange({fStringRange.end() - count, count}, level, TRun::SubrangingStyle::AllGlyphs);
+  if (count == 0) return;
+  PLIndex start = fStringRange.end() - count;
+  // White space that a morph table has moved among other glyphs keeps their level.
+  if (const TRun& run = RunAt(FindRunWithCharIndex(start)); run.IsReorderedAcross(start))
+    start = run.stringRange.end();
+  SetLevelRange({start, fStringRange.end() - start}, level, TRun::SubrangingStyle::AllGlyphs);
 }
 
 // --- Without white space, and without what stands before a tab

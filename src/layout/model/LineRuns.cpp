@@ -9,6 +9,19 @@
 #include "layout/model/Ranges.h"
 #include "layout/model/TLine.h"
 
+namespace {
+
+// A morph table rearranges glyphs across runs and leaves the ranges of the runs as they are.
+bool WasGivenGlyphsFromOutside(const TRun& run, PLRange characters) {
+  if (run.glyphOrder != TRun::GlyphOrder::NonMonotonic || !(run.shapingBits & TRun::kShapedWithMorph))
+    return false;
+  for (PLIndex i = 0; i < run.GlyphCount(); ++i)
+    if (!characters.contains(run.storageRange.StringIndexAt(i))) return true;
+  return false;
+}
+
+}  // namespace
+
 // Runs that come from elsewhere go on belonging to their line until this one is handed out.
 void TLine::Hold(QLRun& run) {
   if (!run.run().line) run.run().line = this;
@@ -47,6 +60,7 @@ void TLine::InsertRun(PLIndex index, QLRun* run) {
 
 QLRun* TLine::InsertPartialRun(PLIndex index, const QLRun* run, PLRange range) {
   const TPLRef<QLRun> part = run->CloneRange(range, TRun::SubrangingStyle::BetweenClusters);
+  if (WasGivenGlyphsFromOutside(part->run(), fStringRange)) part->run().glyphOrder = TRun::GlyphOrder::Broken;
   InsertRun(index, part);
   return part;
 }

@@ -225,6 +225,15 @@ bool TRun::IsRangeMonotonic(PLRange range) const {
   return true;
 }
 
+bool TRun::IsReorderedAcross(PLIndex character) const {
+  if (glyphOrder != GlyphOrder::NonMonotonic || character <= stringRange.location ||
+      character >= stringRange.end())
+    return false;
+  for (PLIndex p = 1; p < GlyphCount(); ++p)
+    if (CharacterAtPosition(p) < character && CharacterAtPosition(p - 1) >= character) return true;
+  return false;
+}
+
 // The range without a cluster that began before it. Its length with all of its last cluster goes to length.
 PLRange TRun::NormalizeRange(PLRange range, PLIndex* length) const {
   *length = 0;

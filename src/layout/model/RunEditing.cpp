@@ -29,10 +29,13 @@ PLIndex TRun::DeleteGlyphs(PLIndex lineStart, PLIndex count, const PLIndex* glyp
   }
   // From the last one on, so that glyphs that go too pass on what they are given.
   const std::span<const PLIndex> deleted(glyphs, size_t(count));
+  PLIndex represented = -1;  // asked once for all the kashidas of a letter
   for (size_t i = inTextOrder.size(); --i > 0;) {
-    const PLIndex glyph = inTextOrder[i];
-    if (StaysRepresented(glyph, deleted)) continue;
-    const PLIndex character = storageRange.StringIndexAt(glyph);
+    const PLIndex glyph = inTextOrder[i], character = storageRange.StringIndexAt(glyph);
+    if (character == represented || StaysRepresented(glyph, deleted)) {
+      represented = character;
+      continue;
+    }
     const bool isFirst = character <= stringRange.location;
     const PLIndex heir = isFirst ? inTextOrder[0] : GetGlyphIndexForCharIndex<true>(character - 1);
     ExtendGlyph(heir, EndOfGlyph(glyph));

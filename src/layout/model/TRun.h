@@ -116,6 +116,8 @@ class TRun {
   PLIndex FindNextGlyphIndex(PLIndex character, PLIndex* glyph) const;
   PLIndex FindPrevGlyphIndex(PLIndex character, PLIndex* glyph) const;
   bool IsRangeMonotonic(PLRange range) const;
+  bool IsReorderedAcross(
+      PLIndex character) const;  // glyphs of the text before it lie among those of the rest
   PLRange NormalizeRange(PLRange range, PLIndex* length) const;
   PLIndex GetTrailingBaseChar() const;
   PLRange GetNextUnmappedCharRange(PLIndex from) const;  // length 0: none

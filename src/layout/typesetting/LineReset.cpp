@@ -22,30 +22,22 @@ PLIndex RemoveKashidas(TRun& run, PLIndex lineStart) {
 
 void TLine::ResetLine(const TCharStream& stream) {
   if (fRuns.empty()) return;
-  // Runs that have taken their width in the line keep it.
-  struct Sized {
-    TRun* run;
-    TStorageRange glyphs;
-    DRSize initialAdvance;
-  };
-  std::vector<Sized> sized;
-  for (QLRun* object : fRuns) {
-    TRun& run = object->run();
-    fGlyphCount -= RemoveKashidas(run, fStringRange.location);
-    if (run.attributes.Has(TAttributes::kSpecialWidth)) {
-      sized.push_back({&run, run.storageRange, run.InitialAdvance()});
-      sized.back().glyphs.DetachStorage();
+  // Runs that have taken their width in the line stay as they are. Tracking replaces runs, but adds none.
+  std::vector<std::pair<PLIndex, TPLRef<QLRun>>> sized;
+  for (PLIndex index = 0; index < RunCount(); ++index) {
+    if (RunAt(index).attributes.Has(TAttributes::kSpecialWidth)) {
+      sized.emplace_back(index, fRuns[size_t(index)]);
+      DetachRun(index);
     }
+    TRun& run = RunAt(index);
+    fGlyphCount -= RemoveKashidas(run, fStringRange.location);
     if (run.attributes.Has(TAttributes::kHasRunDelegate)) continue;
     run.storageRange.ResetAdvances(run.Font(), run.attributes.GetRenderingStyle());
   }
   TRunGlue glyphs(*this);
   TKerningEngine::PositionGlyphs(glyphs, stream, kEncodingHasMarks);
   TCompositionEngine::AdjustSpacing(*this, stream);
-  for (const auto& [run, glyphs, initialAdvance] : sized) {
-    run->storageRange = glyphs;
-    run->EnsureRareData().initialAdvance = initialAdvance;
-  }
+  for (auto& [index, run] : sized) ReplaceRun(index, std::move(run));
   if (Has(kLineIntegerMetrics)) TIntegerizationEngine(*this).SnapToIntegerMetrics();
   SyncWithRuns();
 }

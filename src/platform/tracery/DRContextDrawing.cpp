@@ -137,7 +137,8 @@ void DRContext::draw(const DRImage& original, DRRect rect) {
   DRAffineTransform place = DRAffineTransformConcat(
       {rect.size.width, 0, 0, -rect.size.height, rect.origin.x, rect.origin.y + rect.size.height},
       toPixels());
-  if (!DRIsUsable(place)) return;
+  // Cairo's coordinates wrap around farther out, and it fails for good on an image that lands in sight so.
+  if (!DRIsUsable(place) || std::max(std::abs(place.tx), std::abs(place.ty)) > kFarthestPixel) return;
   const auto reduced = type == DRContextType::Bitmap ? ReducedForPixels(original, place) : nullptr;
   const DRImage& image = reduced ? *reduced : original;
   const DRFloat width = DRFloat(image.width()), height = DRFloat(image.height());

@@ -32,7 +32,12 @@ cairo_font_face_t* DocumentResources::faceOf(const DRFont& font, std::span<const
       known.isChecked[glyph.index] = known.check.isSound(unsigned(glyph.index));
     return bool(known.isChecked[glyph.index]);
   };
-  if (isSound({0, 0, 0}) && std::ranges::all_of(glyphs, isSound)) {
+  // Cairo would load the colour glyphs itself. It may not come to an end with strikes, and FreeType reads
+  // beyond a damaged 'SVG ' table.
+  constexpr uint32_t kArtwork[] = {Tag("CBDT"), Tag("sbix"), Tag("SVG ")};
+  const bool hasArtwork =
+      std::ranges::any_of(kArtwork, [&](uint32_t tag) { return bool(font.parserFont->table(tag)); });
+  if (!hasArtwork && isSound({0, 0, 0}) && std::ranges::all_of(glyphs, isSound)) {
     if (!known.embedded) known.embedded = MakeEmbeddedFont(*font.parserFont);
     return known.embedded.get();
   }

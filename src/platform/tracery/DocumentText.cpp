@@ -30,7 +30,8 @@ std::vector<Piece> PiecesOf(const uint16_t* glyphs, PLIndex count, const DRTextR
   // The first character of all glyphs from here on. Some scripts change the order of their glyphs.
   std::vector<PLIndex> firstFrom(size_t(count) + 1, textEnd);
   for (PLIndex i = count - 1; i >= 0; --i) firstFrom[i] = std::min(firstFrom[i + 1], text.indices[place(i)]);
-  std::vector<PLIndex> starts(text.runIndices.begin(), text.runIndices.end());
+  std::vector<PLIndex> starts;  // one for all the kashidas of a letter
+  std::unique_copy(text.runIndices.begin(), text.runIndices.end(), std::back_inserter(starts));
   std::sort(starts.begin(), starts.end());
 
   // A deleted glyph before a letter, with the same character, holds the place of a kashida.
@@ -80,6 +81,21 @@ std::u16string Readable(std::u16string_view characters) {
   std::u16string text(characters);
   std::replace(text.begin(), text.end(), u'\t', u' ');
   std::erase_if(text, [](char16_t unit) { return unit < 0x20 || (unit >= 0x7F && unit < 0xA0); });
+  return text;
+}
+
+// cairo takes them for invalid text, and would draw nothing more into the document.
+std::u16string WithoutNoncharacters(std::u16string_view characters) {
+  constexpr char16_t kReplacementCharacter = 0xFFFD;
+  std::u16string text;
+  for (size_t next = 0; next < characters.size();) {
+    const size_t start = next;
+    if (const char32_t character = PLNextCodePoint(characters, next); U_IS_UNICODE_NONCHAR(character)) {
+      text += kReplacementCharacter;
+    } else {
+      text += characters.substr(start, next - start);
+    }
+  }
   return text;
 }
 }  // namespace
@@ -156,7 +172,7 @@ int DocumentText::addGlyphs(const uint16_t* glyphs, const DRPoint* origins, PLIn
 }
 
 void DocumentText::addCluster(std::u16string_view characters, int glyphCount) {
-  const std::string bytes = PLEncodeUTF8(characters);
+  const std::string bytes = PLEncodeUTF8(WithoutNoncharacters(characters));
   if (bytes.empty() && !glyphCount) return;
   fText += bytes;
   fClusters.push_back({int(bytes.size()), glyphCount});

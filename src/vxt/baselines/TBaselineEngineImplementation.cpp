@@ -6,6 +6,13 @@ void MoveBaseline(TRun& run, double by) {
   run.attributes.baselineOffsetApplied = true;
 }
 
+bool TBaselineEngineImplementation::SplitRunAt(PLIndex index, PLIndex character) {
+  const TRun& run = fInfo.line.RunAt(index);
+  if (run.IsReorderedAcross(character)) return false;
+  return fInfo.line.SplitRun(index, character - run.stringRange.location,
+                             TRun::SubrangingStyle::BetweenClusters);
+}
+
 BaselineClass TBaselineEngineImplementation::ExplicitClass() const {
   const auto& baseline = fInfo.firstRun.attributes.baseline;
   return baseline ? BaselineClass(baseline->baselineClass) : kNoBaseline;

@@ -34,18 +34,19 @@ class TBaselineEngineImplementation {
     for (PLIndex start = fInfo.characters.location; start < fInfo.characters.end();) {
       PLIndex index = line.FindRunWithCharIndex(start);
       if (!line.RunAt(index).stringRange.contains(start)) break;
-      constexpr auto style = TRun::SubrangingStyle::BetweenClusters;
-      if (line.SplitRun(index, start - line.RunAt(index).stringRange.location, style)) {
+      if (SplitRunAt(index, start)) {
         changed = true;
         ++index;
       }
-      changed |= line.SplitRun(index, fInfo.characters.end() - line.RunAt(index).stringRange.location, style);
+      changed |= SplitRunAt(index, fInfo.characters.end());
       TRun& run = line.RunAt(index);
-      changed |= visit(run);
+      // One that could not be split goes with the text at its start.
+      if (run.stringRange.location >= fInfo.characters.location) changed |= visit(run);
       start = run.stringRange.end();
     }
     return changed;
   }
+  bool SplitRunAt(PLIndex index, PLIndex character);  // not where glyphs were reordered across it
   const TFont& Font() const { return fInfo.firstRun.Font(); }
   BaselineClass ExplicitClass() const;  // that the text asks for
   BaselineClass ClassOfScript() const;

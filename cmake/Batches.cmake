@@ -1,6 +1,6 @@
 # Unity builds. The files of a folder include much the same headers, so they are compiled a few at a time.
 # Names in unnamed namespaces must therefore differ within a folder.
-set(QUILLET_BATCH 12 CACHE STRING "How many files of a folder are compiled as one; 1 compiles each by itself")
+set(QUILLET_BATCH 20 CACHE STRING "How many files of a folder are compiled as one; 1 compiles each by itself")
 
 # Sets `result` to the translation units for the files, which are named relative to `root`, an include folder.
 # CMake's own unity files hold absolute paths, which would keep checkouts from sharing a compiler cache.

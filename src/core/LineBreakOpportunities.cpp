@@ -1,6 +1,7 @@
 #include "core/LineBreakOpportunities.h"
 
 #include <unicode/ubrk.h>
+#include <unicode/uchar.h>
 
 #include <algorithm>
 
@@ -25,9 +26,21 @@ UBreakIterator* CopyBreakIterator(const PLString* locale) {
   return ubrk_open(UBRK_LINE, name.c_str(), nullptr, 0, &status);
 }
 
+// A word behind a word and a space: a line may begin there in every language, whatever else is around (UAX
+// #14).
+bool IsCertainOpportunity(const char16_t* units, int32_t index) {
+  constexpr uint32_t kLetters = U_GC_LU_MASK | U_GC_LL_MASK | U_GC_LO_MASK;
+  if (units[index - 1] != ' ' || !(U_GET_GC_MASK(units[index]) & kLetters)) return false;
+  int32_t before = index - 2;
+  while (before > 0 && U_GET_GC_MASK(units[before]) & U_GC_M_MASK) --before;
+  return before >= 0 && U_GET_GC_MASK(units[before]) & kLetters;
+}
+
+bool IsKanaOrHan(UChar32 character) { return character >= 0x3040 && character <= 0x9FFF; }
+
 // An iterator and the text it was last used on. For a new text, or a place far from the last one, ICU
-// goes back to where it can be sure, which is often the paragraph's start; lines follow each other, so
-// it mostly needs to go on from the last break.
+// goes back to where it can be sure, which is often the paragraph's start. So it is given the text from a
+// certain opportunity on, or else goes on from the last break, since lines follow each other.
 class Opportunities {
  public:
   explicit Opportunities(const PLString* locale) : fIterator(CopyBreakIterator(locale)) {}
@@ -36,27 +49,45 @@ class Opportunities {
   Opportunities& operator=(const Opportunities&) = delete;
 
   std::optional<PLIndex> preceding(const TCharStream& stream, UText* text, int32_t index) {
-    if (!fIterator) return {};
-    if (fStream != stream.identity()) {
-      UErrorCode status = U_ZERO_ERROR;
-      ubrk_setUText(fIterator, text, &status);
-      fStream = U_SUCCESS(status) ? stream.identity() : 0;
-      if (!fStream) return {};
-    }
-    const int32_t last = ubrk_current(fIterator);
-    if (last < index && index <= last + kNear) {
-      for (int32_t next; (next = ubrk_next(fIterator)) != UBRK_DONE;) {
-        if (next >= index) return ubrk_previous(fIterator);
+    if (!fIterator || !SelectText(stream, text, index)) return {};
+    const int32_t end = index - fStart, last = ubrk_current(fIterator);
+    if (last < end && end <= last + kNear) {
+      // Between these ICU is sure at once.
+      if (end > last + kWord && IsKanaOrHan(utext_char32At(text, index - kFewUnits)))
+        ubrk_following(fIterator, end - kFewUnits);
+      for (int32_t next = ubrk_current(fIterator); next != UBRK_DONE; next = ubrk_next(fIterator)) {
+        if (next >= end) return fStart + ubrk_previous(fIterator);
       }
     }
-    return std::max(ubrk_preceding(fIterator, index), 0);
+    return fStart + std::max(ubrk_preceding(fIterator, end), 0);
   }
 
  private:
-  static constexpr int32_t kNear = 1000;
+  static constexpr int32_t kNear = 1000, kWord = 16, kFewUnits = 4;
+
+  // Text that the iterator has passed is not searched: it knows the opportunities there.
+  bool SelectText(const TCharStream& stream, UText* text, int32_t index) {
+    const bool hasText = fStream == stream.identity() && index > fStart;
+    const int32_t known = hasText ? fStart + ubrk_current(fIterator) + kWord : 0;
+    const auto [units, range] = stream.GetSegment(stream.start());
+    const int32_t limit = range.length == stream.length() ? std::max(known, index - kNear) : index;
+    int32_t start = index - 1;
+    while (start > limit && !IsCertainOpportunity(units, start)) --start;
+    UErrorCode status = U_ZERO_ERROR;
+    if (start > limit) {
+      fStart = start;
+      ubrk_setText(fIterator, units + start, int32_t(range.length) - start, &status);
+    } else if (!hasText) {
+      fStart = 0;
+      ubrk_setUText(fIterator, text, &status);
+    }
+    fStream = U_SUCCESS(status) ? stream.identity() : 0;
+    return fStream != 0;
+  }
 
   UBreakIterator* fIterator;
   uint64_t fStream = 0;
+  int32_t fStart = 0;  // of the iterator's text in that of the stream
 };
 
 // The user's locale as it was at first, and the last other one that was asked for.

@@ -11,11 +11,7 @@ namespace {
 OTL::GlyphLookups::Spans SyllablesOf(const TGlyphAuxDataList& auxData) {
   OTL::GlyphLookups::Spans syllables;
   syllables.reserve(auxData.size());
-  for (size_t start = 0, end; start < auxData.size(); start = end) {
-    for (end = start + 1; end < auxData.size() && auxData[end].syllable == auxData[start].syllable;) ++end;
-    const PLRange glyphs{PLIndex(start), PLIndex(end - start)};
-    syllables.push_back({glyphs, glyphs});
-  }
+  auxData.ForEachSyllable([&](PLRange glyphs) { syllables.push_back({glyphs, glyphs}); });
   return syllables;
 }
 

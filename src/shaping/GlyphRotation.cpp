@@ -79,6 +79,10 @@ void TRunGlue::RotateRuns(PLIndex first, PLIndex middle, PLIndex last) {
     while (isInside(syllable.location - 1)) syllable = {syllable.location - 1, syllable.length + 1};
     while (isInside(syllable.end())) ++syllable.length;
   }
+  // Glyphs that have been moved in front of these already would leave two runs with the same characters.
+  const PLIndex character = GetStringIndex(syllable.location);
+  while (fDirection > 0 && syllable.location > 0 && GetStringIndex(syllable.location - 1) > character)
+    syllable = {syllable.location - 1, syllable.length + 1};
   for (PLIndex i = syllable.location; i < syllable.end(); ++i)
     if (GetGlyphProps(i) & kGlyphInsertionGroup) return RotateEntries(first, middle, last);
 

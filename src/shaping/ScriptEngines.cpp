@@ -19,11 +19,36 @@ EngineFeatures RequiredFeatures(const uint32_t* tags, uint32_t off = 0) {
 
 }  // namespace
 
+bool TOpenTypeMorph::HasShapingEngine() const {
+  switch (fSystem.script) {
+    case USCRIPT_ARABIC:
+    case USCRIPT_SYRIAC:
+      return true;  // for glyphs in any order
+    case USCRIPT_ARMENIAN:
+    case USCRIPT_CHEROKEE:
+    case USCRIPT_CYRILLIC:
+    case USCRIPT_GEORGIAN:
+    case USCRIPT_GREEK:
+    case USCRIPT_HAN:
+    case USCRIPT_HEBREW:
+    case USCRIPT_KATAKANA_OR_HIRAGANA:
+    case USCRIPT_LATIN:
+    case USCRIPT_OGHAM:
+    case USCRIPT_RUNIC:
+      return false;
+    default:
+      return fHasPlainOrder;
+  }
+}
+
+EngineFeatures TOpenTypeMorph::FeaturesWithoutEngine() const {
+  const bool isHanOrKana = fSystem.script == USCRIPT_HAN || fSystem.script == USCRIPT_KATAKANA_OR_HIRAGANA;
+  return {.off = isHanOrKana && fHasPlainOrder ? Tag("calt") : 0};
+}
+
 EngineFeatures TOpenTypeMorph::ApplyShapingEngine(OTL::GlyphLookups& plan, SyncState& sync) {
-  const int32_t script = fSystem.script;
-  const bool takesAnyOrder = script == USCRIPT_ARABIC || script == USCRIPT_SYRIAC;
-  if (!fHasPlainOrder && !takesAnyOrder) return {};
-  switch (script) {
+  if (!HasShapingEngine()) return FeaturesWithoutEngine();
+  switch (fSystem.script) {
     case USCRIPT_ARABIC:
       return ShapeArabic(plan, sync);
     case USCRIPT_SYRIAC:
@@ -56,20 +81,7 @@ EngineFeatures TOpenTypeMorph::ApplyShapingEngine(OTL::GlyphLookups& plan, SyncS
     case USCRIPT_HANGUL:
       if (fText && fGlyphs.Direction() > 0)
         sync.changed |= HangulShapingEngine(*fText, fGlyphs).SetFeatures(*fGSUB, plan);
-      [[fallthrough]];
-    case USCRIPT_HAN:
-    case USCRIPT_KATAKANA_OR_HIRAGANA:
       return {.off = Tag("calt")};
-    case USCRIPT_ARMENIAN:
-    case USCRIPT_CHEROKEE:
-    case USCRIPT_CYRILLIC:
-    case USCRIPT_GEORGIAN:
-    case USCRIPT_GREEK:
-    case USCRIPT_HEBREW:
-    case USCRIPT_LATIN:
-    case USCRIPT_OGHAM:
-    case USCRIPT_RUNIC:
-      return {};
     default:
       return ShapeUniversally(plan, sync);
   }
@@ -92,6 +104,7 @@ EngineFeatures TOpenTypeMorph::ShapeKhmer(OTL::GlyphLookups& plan, SyncState& sy
   if (fText) {
     KhmerShapingEngine engine(*fText, fGlyphs);
     sync.changed |= engine.ApplyScriptShaping();
+    engine.TieSyllables();
     SetLookups(engine.Features(), plan);
     plan.SortLookups();
     fGSUB->ApplyLookups(fGlyphs, fGlyphs.Direction(), plan, sync);

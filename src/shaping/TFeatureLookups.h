@@ -7,6 +7,7 @@
 #include "core/locale/LanguageSystems.h"
 #include "fonts/sized/TFont.h"
 #include "shaping/otl/GSUB.h"
+#include "shaping/otl/GlyphLookups.h"
 
 // The features that a script engine turns on or off for all glyphs, beside those that it has applied itself.
 struct EngineFeatures {
@@ -23,6 +24,7 @@ class TFeatureLookups {
 
   struct Text {
     int32_t script;
+    uint32_t scriptOfTable;  // the tag that the table has chosen for it
     uint32_t langSys;
     bool isVertical;
     EngineFeatures engine;
@@ -32,6 +34,20 @@ class TFeatureLookups {
   // The table is that of the text's script and language.
   const OTL::PlannedLookups& Get(const TFontFeatureSettingList& settings, const OTL::GSUB& gsub,
                                  const Text& text);
+
+  // Where no engine chooses features by glyph, all runs have the same plan. The table is the font's own.
+  struct PlainRun {
+    const OTL::GSUB* table;
+    int32_t script;
+    bool hasPlainOrder, isRightToLeft, isVertical;
+
+    friend bool operator==(const PlainRun&, const PlainRun&) = default;
+  };
+  struct Plan {
+    OTL::GlyphLookups lookups;
+    OTL::GlyphSet triggers;  // most short runs have none of them
+  };
+  TPublishedMap<PlainRun, Plan> plans;
 
  private:
   TPublishedMap<Text, OTL::PlannedLookups> fLookups;

@@ -1,6 +1,8 @@
 // Side data of a shaping pass for each glyph: its features, character class and syllable.
 #pragma once
 
+#include <plinth/PLBase.h>
+
 #include <algorithm>
 #include <cstdint>
 
@@ -20,6 +22,14 @@ class TGlyphAuxDataList {
   size_t size() const { return fEntries.size() - fGapLength; }
   Entry& operator[](size_t index) { return fEntries[SlotOf(index)]; }
   const Entry& operator[](size_t index) const { return fEntries[SlotOf(index)]; }
+
+  template <class Visit>
+  void ForEachSyllable(const Visit& visit) const {
+    for (size_t start = 0, end; start < size(); start = end) {
+      for (end = start + 1; end < size() && (*this)[end].syllable == (*this)[start].syllable;) ++end;
+      visit(PLRange{PLIndex(start), PLIndex(end - start)});
+    }
+  }
 
   void resize(size_t count) {
     MoveGap(size());

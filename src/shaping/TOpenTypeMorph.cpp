@@ -11,12 +11,16 @@ namespace {
 
 constexpr PLRange kAllGlyphs{0, -1};
 
-// For the passes that need to know what an engine found out about each glyph.
+// For the passes that need to know what an engine found out about each glyph. What it has asked of the view
+// ends with them too.
 class AttachedAuxData {
  public:
   AttachedAuxData(TRunGlue& glyphs, TGlyphAuxDataList& auxData)
       : fGlyphs(glyphs), fBefore(std::exchange(glyphs.auxData, &auxData)) {}
-  ~AttachedAuxData() { fGlyphs.auxData = fBefore; }
+  ~AttachedAuxData() {
+    fGlyphs.auxData = fBefore;
+    fGlyphs.tiesContexts = false;
+  }
 
  private:
   TRunGlue& fGlyphs;
@@ -30,6 +34,7 @@ bool TOpenTypeMorph::ShapeGlyphs(SyncState& sync) {
   if (fGlyphs.GlyphRangeByTrimming(isIgnorable).length == 0) return true;
   const AttachedAuxData attached(fGlyphs, fAuxData);
   ApplyRequiredVariations(sync);
+  if (fGlyphs.RunCount() <= 1 && !HasShapingEngine()) return ShapeWithoutEngine(sync);
 
   OTL::GlyphLookups plan;
   PlanFirstFeatures(plan);
@@ -38,7 +43,7 @@ bool TOpenTypeMorph::ShapeGlyphs(SyncState& sync) {
   if (fGlyphs.RunCount() > 1) {
     PlanFeaturesOfRuns(features, plan);
   } else {
-    PlanFeatures(features, plan);
+    plan.SetLookupsInRange(LookupsFor(fFont, features), {0, fGlyphs.length()});
   }
   // The engine of Arabic has put its features in order already.
   if (fSystem.script != USCRIPT_ARABIC) plan.SortLookups();
@@ -63,12 +68,24 @@ void TOpenTypeMorph::PlanFirstFeatures(OTL::GlyphLookups& plan) const {
 
 const OTL::PlannedLookups& TOpenTypeMorph::LookupsFor(const TFont& font,
                                                       const EngineFeatures& features) const {
-  return TFeatureLookups::Of(font).Get(font.GetFeatureSettings(), *fGSUB,
-                                       {fSystem.script, fSystem.langSys, fGlyphs.IsVertical(), features});
+  return TFeatureLookups::Of(font).Get(
+      font.GetFeatureSettings(), *fGSUB,
+      {fSystem.script, fGSUB->ScriptTag(), fSystem.langSys, fGlyphs.IsVertical(), features});
 }
 
-void TOpenTypeMorph::PlanFeatures(const EngineFeatures& features, OTL::GlyphLookups& plan) const {
-  plan.SetLookupsInRange(LookupsFor(fFont, features), {0, fGlyphs.length()});
+bool TOpenTypeMorph::ShapeWithoutEngine(SyncState& sync) {
+  const TFeatureLookups::PlainRun run{fGSUB, fSystem.script, fHasPlainOrder, fGlyphs.Direction() < 0,
+                                      fGlyphs.IsVertical()};
+  const auto& [lookups, triggers] = TFeatureLookups::Of(fFont).plans.get(run, [this] {
+    TFeatureLookups::Plan plan;
+    PlanFirstFeatures(plan.lookups);
+    plan.lookups.SetLookupsInRange(LookupsFor(fFont, FeaturesWithoutEngine()), kAllGlyphs);
+    plan.lookups.SortLookups();
+    plan.triggers = fGSUB->TriggersOf(plan.lookups);
+    return plan;
+  });
+  if (fGlyphs.Coverage() && !fGlyphs.Coverage()->SharesAny(triggers.view())) return true;
+  return fGSUB->ApplyLookups(fGlyphs, fGlyphs.Direction(), lookups, sync);
 }
 
 // Each run has the features that its own font asks for. Contextual lookups see the glyphs of all runs, but no

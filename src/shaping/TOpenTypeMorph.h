@@ -48,11 +48,13 @@ class TOpenTypeMorph {
 
   void ApplyRequiredVariations(SyncState& sync);
   void PlanFirstFeatures(OTL::GlyphLookups& plan) const;
-  void PlanFeatures(const EngineFeatures& features, OTL::GlyphLookups& plan) const;
+  bool ShapeWithoutEngine(SyncState& sync);
   void PlanFeaturesOfRuns(const EngineFeatures& features, OTL::GlyphLookups& plan) const;
   const OTL::PlannedLookups& LookupsFor(const TFont& font, const EngineFeatures& features) const;
 
   // --- What the script needs before the features of the text (ScriptEngines.cpp)
+  bool HasShapingEngine() const;
+  EngineFeatures FeaturesWithoutEngine() const;
   EngineFeatures ApplyShapingEngine(OTL::GlyphLookups& plan, SyncState& sync);
   EngineFeatures ShapeArabic(OTL::GlyphLookups& plan, SyncState& sync);
   EngineFeatures ShapeKhmer(OTL::GlyphLookups& plan, SyncState& sync);

@@ -86,6 +86,12 @@ void TRunGlue::ClearSafeToBreakAfter(PLRange glyphs) {
   }
 }
 
+void TRunGlue::Tie(PLRange glyphs) {
+  if (!fLine) return;
+  const PLIndex first = glyphs.location + (fDirection < 0);
+  for (PLIndex i = first; i < first + glyphs.length - 1; ++i) OrGlyphProps(i, kGlyphTiedToNext);
+}
+
 // --- Positions
 
 DRSize TRunGlue::GetAdvance(PLIndex index) {

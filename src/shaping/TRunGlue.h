@@ -107,10 +107,13 @@ class TRunGlue {
   void ClearGlyphCombiningMark(PLIndex index);
   void ClearGlyphSafeToBreakAfter(PLIndex index);  // breaking there is not safe any more
   void ClearSafeToBreakAfter(PLRange glyphs);      // but after the last one of the text
+  // A line that ends among the glyphs is shaped again, and so is the next one.
+  void Tie(PLRange glyphs);
   // A lookup has matched the glyphs from one to the other as a context. Spaces among them are noted, since
   // lines break behind those.
   void NoteContext(PLIndex from, PLIndex to) {
     if (!fLine) return;
+    if (tiesContexts) Tie({std::min(from, to), std::abs(to - from) + 1});
     const PLIndex first = std::min(from, to) + (fDirection < 0), end = first + std::abs(to - from);
     for (PLIndex i = first; i < end; ++i) {
       if (GetGlyphProps(i) & kGlyphWhitespace) OrGlyphProps(i, kGlyphInContextWithNext);
@@ -204,6 +207,7 @@ class TRunGlue {
   TGlyphAuxDataList* auxData = nullptr;  // as long as the pass runs that has it
   TGlyphDeltaList* deltas = nullptr;     // as long as glyphs are being positioned
   uint32_t ligatureCounter = 0;          // of the last ligature; its low three bits are never 0
+  bool tiesContexts = false;             // all glyphs that a substitution sees together are tied
   // Whether advances wait until all glyphs are changed: then for UpdateAdvancesIfNeeded. Unset: never.
   std::optional<bool> defersAdvances;
   ResizeCallback resizeCallback;

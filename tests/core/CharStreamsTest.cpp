@@ -185,7 +185,7 @@ TEST(CharStreams, LinesBreakAlikeInWhateverOrderTheyAreAsked) {
   std::u16string units;
   for (int i = 0; i < 60; ++i)
     units +=
-        u"It's 3.5 km (or so) to \u6771\u4EAC\u99C5\u3002 "
+        u"It's 3.5 km (or so) ( \u0301 a (\u0301 b to \u6771\u4EAC\u99C5\u3002 "
         u"\u0E2A\u0E27\u0E31\u0E2A\u0E14\u0E35\u0E0A\u0E32\u0E27\u0E42\u0E25\u0E01 un-known\u00A0end; ";
   const auto text = PLString::Make(units);
   const TCharStreamPLString stream(text, nullptr);
@@ -206,6 +206,11 @@ TEST(CharStreams, LinesBreakAlikeInWhateverOrderTheyAreAsked) {
     const TCharStreamPLString anew(text, nullptr);
     ASSERT_EQ(anew.FindLineBreak(room, false, locale), length) << room.location << "+" << room.length;
   }
+  // ICU gets all of a text in chunks, and only the last words of another.
+  Client client;
+  const auto chunks = InChunks(client, units, 64);
+  for (const auto& [room, locale, length] : lines)
+    ASSERT_EQ(chunks->FindLineBreak(room, false, locale), length) << room.location << "+" << room.length;
 }
 
 TEST(CharStreams, AClientsChunksAreTakenOnceAndGivenBack) {

@@ -301,7 +301,11 @@ feature chan {
   sub x a' lookup NEXT;
   sub q d' lookup JOIN a' e';
 } chan;
-feature skip { lookupflag IgnoreMarks; sub x a' lookup NEXT b' lookup NEXT y; } skip;
+feature skip {
+  lookupflag IgnoreMarks;
+  sub x a' lookup NEXT b' lookup NEXT y;
+  sub x y a' lookup NEXT c d;
+} skip;
 feature back { rsub x a' [b c] by b; rsub a' [b c] by c; } back;
 
 conditionset BOLD { wght 700 900; } BOLD;

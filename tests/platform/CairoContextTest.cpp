@@ -7,6 +7,7 @@
 
 #include <functional>
 
+#include "support/CairoLeaks.h"
 #include "support/Canvas.h"
 #include "support/Documents.h"
 
@@ -93,6 +94,7 @@ TEST(CairoContext, UnboundedRecordingsGetShadows) {
 }
 
 TEST(CairoContext, LayersKeepTheirPlaceInSVG) {
+  const KnownCairoLeak leak;  // of the snapshots that SVG surfaces take of recordings
   std::string svg;
   const auto write = [](void* text, const unsigned char* bytes, unsigned count) {
     static_cast<std::string*>(text)->append(bytes, bytes + count);

@@ -6,6 +6,7 @@
 #include "platform/tracery/DRContextText.h"
 #include "platform/tracery/DRFont.h"
 #include "platform/tracery/EmbeddingCheck.h"
+#include "support/CairoLeaks.h"
 #include "support/DamagedFonts.h"
 #include "support/Documents.h"
 #include "support/SfntFile.h"
@@ -52,6 +53,7 @@ TEST(Embedding, AFontThatFailsIsDrawnAsOutlinesAndKeepsItsText) {
 }
 
 TEST(Embedding, DamagedFontsLeaveDocumentsWhole) {
+  const KnownCairoLeak leak;  // where a subsetter gives up
   std::mt19937 random(1);
   constexpr uint16_t kGlyphs[] = {0, 1, 2, 3, 4, 5};
   for (const char* fixture : {"Plain.ttf", "Upright.otf", "Identified.otf"}) {

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 #include <pthread.h>
+#include <unicode/ubrk.h>
 
+#include <random>
 #include <thread>
 #include <vector>
 
@@ -148,6 +150,28 @@ TEST(Text, FallsIntoClusters) {
     const auto text = Make(c.text);
     EXPECT_EQ(PLStringGetRangeOfCharacterClusterAtIndex(text, c.index, c.type), c.cluster)
         << Text(text) << " " << c.index;
+  }
+}
+
+// Most clusters are found without ICU, or by giving it only a few units.
+TEST(Text, HasTheClustersThatICUFindsInTheWholeText) {
+  const std::u16string_view pieces[] = {u"a",          u"\u0915",    u"\u0915", u"\u094D", u"\u093F",
+                                        u"\u1780",     u"\u17D2",    u"\u0301", u"\u200D", u"\u00A9",
+                                        u"\u0600",     u"\r",        u"\n",     u"\u1100", u"\u1161",
+                                        u"\U0001F1E9", u"\U0001F469"};
+  std::minstd_rand random;
+  std::u16string text;
+  while (text.size() < 20'000) text += pieces[random() % std::size(pieces)];
+  const auto string = PLString::Make(text);
+  UErrorCode status = U_ZERO_ERROR;
+  const icu::LocalUBreakIteratorPointer whole(
+      ubrk_open(UBRK_CHARACTER, "", text.data(), int32_t(text.size()), &status));
+  ASSERT_TRUE(U_SUCCESS(status));
+  for (PLIndex start = 0, end; (end = ubrk_next(whole.getAlias())) != UBRK_DONE; start = end) {
+    for (PLIndex i = start; i < end; ++i)
+      ASSERT_EQ(PLStringGetRangeOfCharacterClusterAtIndex(string, i, PLStringCharacterClusterType::Grapheme),
+                (PLRange{start, end - start}))
+          << i;
   }
 }
 

@@ -1,7 +1,9 @@
 // Long text takes shorter ways than a word does, and must come out the same.
 #include <gtest/gtest.h>
 #include <plinth/PLAttributedString.h>
+#include <quillet/QLStringAttributes.h>
 #include <quillet/QLTypesetter.h>
+#include <tracery/DRContext.h>
 
 #include <thread>
 
@@ -79,6 +81,10 @@ TEST(LongText, IsCutIntoLinesThatAreAsIfShapedAlone) {
       kWords[0],
       {"NotoSansDevanagari", u"\u0915\u093F \u0930\u094D\u0915\u093F 12, \u0915\u094D\u0937\u093F"},
       {"NotoSansBengali", u"\u0995\u09C7\u0995\u09C7 \u0995\u09CB"},
+      // Nothing is reordered in these: their syllables and the font's rules reach across the cuts.
+      {"NotoSansKhmer", u"\u1780\u17D2\u1793\u17BB\u1784\u1789\u17D2\u1789"},
+      {"NotoSansMyanmar", u"\u1010\u103A\u101B\u103E\u102F\u1019\u102F\u1037\u101A\u103D"},
+      {"NotoSerifTibetan", u"\u0F54\u0F7C\u0F60\u0F72\u0F0B\u0F66\u0F9F\u0F7C"},
   };
   for (const auto& [font, text] : cases) {
     const auto attributes = InFont(NotoFont(std::string(font) + "-Regular"));
@@ -90,6 +96,27 @@ TEST(LongText, IsCutIntoLinesThatAreAsIfShapedAlone) {
         EXPECT_EQ(LaidOutGlyphs(line), LaidOutGlyphs(LineOf(text.substr(start, length), attributes)))
             << font << " from " << start << ", " << length;
       }
+    }
+  }
+}
+
+TEST(LongText, KeepsSyllablesWholeInLinesWhereTheirColourChanges) {
+  const Words cases[] = {
+      {"NotoSansDevanagari", u"\u0915\u093F\u0924\u093E\u092C\u0947\u0902 "},
+      {"NotoSansKhmer", u"\u178F\u17D2\u179A\u17BC\u179C\u17C1 "},
+      kWords[0],
+  };
+  const auto red = PLAdopt(DRColorCreateSRGB(1, 0, 0, 1));
+  for (const auto& [font, words] : cases) {
+    const auto attributes = InFont(NotoFont(std::string(font) + "-Regular"));
+    const auto length = std::ssize(words);
+    const auto text = PLString::Make(std::u16string(words).append(words).append(words));
+    for (PLIndex change = length + 1; change < 2 * length; ++change) {
+      const auto string = PLAdopt(PLAttributedStringCreateMutable(text, attributes));
+      PLAttributedStringSetAttribute(string, {0, change}, kQLForegroundColorAttributeName, red);
+      const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedString(string));
+      const auto line = PLAdopt(QLTypesetterCreateLine(typesetter, {length, length}));
+      EXPECT_EQ(GlyphNames(line), GlyphNames(LineOf(words, attributes))) << font << " at " << change;
     }
   }
 }

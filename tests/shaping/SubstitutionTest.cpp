@@ -68,6 +68,8 @@ TEST(Substitution, ContextualRulesApplyLookupsToTheirGlyphs) {
       {"chan", "yxabx", "yxbbx", "with the nearest one before"},
       {"chan", "xaa", "xba", "what was before is looked at as it is now"},
       {"skip", "1x2a3b1y", "1x2b3c1y", "marks are passed over on all sides"},
+      {"skip", "x1y2a3c1d", "x1y2b3c1d", "also for a later rule"},
+      {"skip", "y2a3c1d", "y2a3c1d", "the text begins too late"},
   };
   for (const Case& c : cases) {
     for (const int format : {1, 2, 3}) {

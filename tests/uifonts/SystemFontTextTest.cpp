@@ -9,6 +9,7 @@
 
 #include "platform/plinth/PLLocale.h"
 #include "platform/plinth/PLLog.h"
+#include "support/CairoLeaks.h"
 #include "support/Canvas.h"
 #include "support/Documents.h"
 #include "support/Frames.h"
@@ -83,8 +84,12 @@ void ExpectShapedBrokenAndDrawn(const ScriptSample& sample, const char* firstFon
 
   const Canvas picture(150, PLIndex(kHeight));
   auto document = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 150, kHeight));
-  for (DRContextRef context : {picture.context.get(), document.get()}) QLFrameDraw(frame, context);
-  document = nullptr;
+  QLFrameDraw(frame, picture.context);
+  {
+    const KnownCairoLeak leak;  // of the axes of each variable font that it embeds
+    QLFrameDraw(frame, document);
+    document = nullptr;
+  }
   const auto withoutSpaces = [](std::string spaced) {
     std::erase(spaced, ' ');
     return spaced;

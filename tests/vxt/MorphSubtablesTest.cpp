@@ -70,6 +70,8 @@ TEST(MorphSubtables, SubstituteInContext) {
   const auto both = Contextual(pair, {"aA", "bB"});
   Check({
       {both, "abxbaxb", "ABxbaxb", "the mark and the current glyph"},
+      {Contextual({pair[0], pair[1], {2, "a", 0, kDontAdvance}}, {"aA", "bB"}), "xaaabx", "xaaABx",
+       "a match that fails begins again at the same glyph"},
       {both.With(kDescending), "abxba", "abxBA", "backward"},
       {both, "abxba", "ABxba", "right to left, the glyphs are still read from the left", true},
       {both.With(kLogical), "abxba", "abxBA", "in the order of the text", true},
@@ -174,6 +176,18 @@ TEST(MorphSubtables, Insert) {
       {Insertion({{0, "a", 0, kSetMark | kTwoAtCurrent}}, "XY"), "a", "a", "a count without an index"},
       {Insertion({{0, "a", 0, kTwoAtCurrent, 1}}, "XY"), "a", "a", "glyphs beyond the subtable"},
   });
+}
+
+// In a long run the new glyphs take their slots from a gap that follows them.
+TEST(MorphSubtables, InsertIntoLongRunsAsIntoShortOnes) {
+  const auto both = Insertion({{0, "m", 0, kSetMark}, {0, "a", 0, kTwoAtCurrent | 1, 0, 2}}, "XYZ");
+  const auto backward = Insertion({{0, "a", 0, kTwoAtCurrent, 0}}, "XY").With(kDescending);
+  for (const auto& [subtable, word] : {std::pair(both, "mZbaXY"), std::pair(backward, "mbaXY")}) {
+    std::string text, expected;
+    for (int i = 0; i < 200; ++i) text += "mba", expected += word;
+    EXPECT_EQ(Letters(LineOf(std::u16string(text.begin(), text.end()), InFont(FontWith({subtable})))),
+              expected);
+  }
 }
 
 TEST(MorphSubtables, KeepGlyphsWithTheirCharacters) {

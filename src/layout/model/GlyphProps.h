@@ -21,6 +21,7 @@ enum GlyphProps : uint32_t {
   kGlyphNotCombining = 0x2000,        // with kGlyphCombiningMark: no mark when base characters are looked for
   kGlyphAnchored = 0x4000,            // attached by a mark anchor
   kGlyphInContextWithNext = 0x10000,  // whitespace that a lookup has matched with glyphs of later text
+  kGlyphTiedToNext = 0x20000,         // the text on both sides of a cut behind it has to be shaped again
   kGlyphComponentMask = 0xF000000,
   kGlyphComponentShift = 24,
   kGlyphInLigature = 0x10000000,

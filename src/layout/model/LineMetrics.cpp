@@ -13,25 +13,18 @@ uint32_t FlagsOf(const TRun& run) {
   const bool isStretched = run.rareData && !run.rareData->stretchFactors.empty();
   const bool hasReferences = attributes.baseline && attributes.baseline->hasReferenceInfo;
   const TBaseFont* const face = run.Font().GetBaseFont();
-  const struct {
-    bool isSet;
-    TLine::Flags flag;
-  } flags[] = {
-      {glyphs.Level() != 0, TLine::kLineBidi},
-      {glyphs.Has(TStorageRange::kHasTabs), TLine::kLineTabs},
-      {run.glyphOrder == TRun::GlyphOrder::Broken, TLine::kLineBrokenRuns},
-      {attributes.Has(TAttributes::kSpecialWidth), TLine::kLineSpecialWidths},
-      {attributes.Has(TAttributes::kHasRuby), TLine::kLineRuby},
-      {attributes.textMatrix || isStretched, TLine::kLineTransformed},
-      {attributes.Has(TAttributes::kChangesSpacing), TLine::kLineTracking},
-      {glyphs.Has(TStorageRange::kHasDeletedGlyphs), TLine::kLineDeletedGlyphs},
-      {hasReferences || (face && face->HasScriptSpecificMetrics()), TLine::kLineScriptMetrics},
-      {attributes.GetCompositionLanguage() >= QLCompositionLanguage(2), TLine::kLineComposition},
-      {attributes.HasRare(TAttributes::kIntegerMetrics), TLine::kLineIntegerMetrics},
-  };
-  uint32_t all = 0;
-  for (const auto& [isSet, flag] : flags) all |= isSet ? uint32_t(flag) : 0;
-  return all;
+  const auto when = [](bool isSet, TLine::Flags flag) { return isSet ? uint32_t(flag) : 0; };
+  return when(glyphs.Level() != 0, TLine::kLineBidi) |
+         when(glyphs.Has(TStorageRange::kHasTabs), TLine::kLineTabs) |
+         when(run.glyphOrder == TRun::GlyphOrder::Broken, TLine::kLineBrokenRuns) |
+         when(attributes.Has(TAttributes::kSpecialWidth), TLine::kLineSpecialWidths) |
+         when(attributes.Has(TAttributes::kHasRuby), TLine::kLineRuby) |
+         when(attributes.textMatrix || isStretched, TLine::kLineTransformed) |
+         when(attributes.Has(TAttributes::kChangesSpacing), TLine::kLineTracking) |
+         when(glyphs.Has(TStorageRange::kHasDeletedGlyphs), TLine::kLineDeletedGlyphs) |
+         when(hasReferences || (face && face->HasScriptSpecificMetrics()), TLine::kLineScriptMetrics) |
+         when(attributes.GetCompositionLanguage() >= QLCompositionLanguage(2), TLine::kLineComposition) |
+         when(attributes.HasRare(TAttributes::kIntegerMetrics), TLine::kLineIntegerMetrics);
 }
 
 }  // namespace

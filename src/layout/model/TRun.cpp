@@ -104,15 +104,16 @@ bool TRun::CanCutOff(PLRange range) const {
 bool TRun::IsCutBetweenClusters(PLRange range, PLIndex firstGlyph, PLIndex lastGlyph) const {
   PLIndex next = lastGlyph;
   if (GetNextChar(range.end() - 1, &next) != range.end() || (HasGlyph(next) && IsMark(next))) return false;
+  const int back = IsRightToLeft() ? 1 : -1;
+  if (HasGlyph(next) && storageRange.PropsAt(next + back) & kGlyphTiedToNext) return false;
   if (range.location == stringRange.location) return true;
   if (storageRange.StringIndexAt(firstGlyph) != range.location || IsMark(firstGlyph) ||
       ResolveCharIndex(range.location).first != range.location) {
     return false;
   }
-  const int back = IsRightToLeft() ? 1 : -1;
   PLIndex before = firstGlyph + back;
   while (HasGlyph(before) && storageRange.StringIndexAt(before) >= range.location) before += back;
-  return !HasGlyph(before) || !(storageRange.PropsAt(before) & kGlyphUnsafeToBreakAfter);
+  return !HasGlyph(before) || !(storageRange.PropsAt(before) & (kGlyphUnsafeToBreakAfter | kGlyphTiedToNext));
 }
 
 // --- Metrics

@@ -1,33 +1,58 @@
 // Reshapes the edges of a line that begins or ends where it is unsafe to break, as inside a ligature.
+#include <algorithm>
+
+#include "core/TCharStreamIterator.h"
 #include "core/TCharStreamUTF16.h"
+#include "layout/model/Ranges.h"
 #include "layout/typesetting/ReorderedRunCuts.h"
 #include "layout/typesetting/TGlyphEncoder.h"
 #include "layout/typesetting/TTypesetter.h"
 
 namespace {
 
-// A morph table moves glyphs from one run into the next, so its runs can only be made anew together.
-bool WereMorphedTogether(const TRun& first, const TRun& second) {
-  const auto isMorphed = [](const TRun& run) {
-    return run.shapingBits & TRun::kShapedWithMorph && !run.attributes.Has(TAttributes::kSpecialRun);
-  };
-  return isMorphed(first) && isMorphed(second) && first.stringRange.end() == second.stringRange.location &&
-         first.storageRange.Level() == second.storageRange.Level() &&
-         first.Font().Compare(second.Font(), true);
+// Such runs can only be made anew together. A morph table moves glyphs from one run into the next, and
+// OpenType rules see a word as a whole: a vowel sign in a colour of its own must not lose its letter.
+bool WereShapedTogether(const TRun& first, const TRun& second, const TCharStream& text) {
+  if (first.storageRange.Level() != second.storageRange.Level() ||
+      first.attributes.Has(TAttributes::kSpecialRun) || second.attributes.Has(TAttributes::kSpecialRun) ||
+      !first.Font().Compare(second.Font(), true))
+    return false;
+  const uint32_t shaping = first.shapingBits & second.shapingBits;
+  if (shaping & TRun::kShapedWithMorph) return first.stringRange.end() == second.stringRange.location;
+  // The runs of a syllable may have changed places.
+  const PLIndex border = std::max(first.stringRange.location, second.stringRange.location);
+  return shaping & TRun::kShapedWithOpenType && first.scriptCode == second.scriptCode &&
+         TCharStreamIterator(text).GetChar(border - 1) != ' ';
 }
 
-PLRange RunsToEncodeWith(const TLine& line, PLIndex broken) {
+// Empty when they leave a gap or share some.
+PLRange CharactersOfRuns(const TLine& line, PLRange runs) {
+  PLRange all = line.RunAt(runs.location).stringRange;
+  PLIndex count = 0;
+  for (PLIndex i = runs.location; i < runs.end(); ++i) {
+    all = PLRangeUnion(all, line.RunAt(i).stringRange);
+    count += line.RunAt(i).stringRange.length;
+  }
+  return count == all.length ? all : PLRange();
+}
+
+PLRange RunsToEncodeWith(const TLine& line, PLIndex broken, const TCharStream& text) {
+  const auto joinsNext = [&](PLIndex run) {
+    return WereShapedTogether(line.RunAt(run), line.RunAt(run + 1), text);
+  };
   PLIndex first = broken, last = broken;
-  while (first > 0 && WereMorphedTogether(line.RunAt(first - 1), line.RunAt(first))) --first;
-  while (last + 1 < line.RunCount() && WereMorphedTogether(line.RunAt(last), line.RunAt(last + 1))) ++last;
-  return {first, last + 1 - first};
+  while (first > 0 && joinsNext(first - 1)) --first;
+  while (last + 1 < line.RunCount() && joinsNext(last)) ++last;
+  const PLRange runs{first, last + 1 - first};
+  return CharactersOfRuns(line, runs).length > 0 ? runs : PLRange{broken, 1};
 }
 
 // The characters of some runs of the source, encoded and laid out as if there were no others.
 void EncodeAgain(const TypesetterContext& context, const TLine& source, PLRange runs, TLine& line) {
-  const TRun& run = source.RunAt(runs.location);
-  const PLIndex start = run.stringRange.location;
-  const PLRange range{start, source.RunAt(runs.end() - 1).stringRange.end() - start};
+  const PLRange range = CharactersOfRuns(source, runs);
+  TInlineVector<const TRun*, 30> inTextOrder;
+  for (PLIndex i = runs.location; i < runs.end(); ++i) inTextOrder.push_back(&source.RunAt(i));
+  std::ranges::sort(inTextOrder, {}, [](const TRun* run) { return run->stringRange.location; });
   TCharStream::Buffer buffer;
   const char16_t* const units = context.text.LazyCopyChars(range, buffer);
   if (!units || range.length == 0) return;
@@ -36,10 +61,9 @@ void EncodeAgain(const TypesetterContext& context, const TLine& source, PLRange 
   if (const auto storage =
           _QLNativeGlyphStorage::newWithCount(range.length, range.length + range.length / 8)) {
     TGlyphEncoder encoder(*storage, text, line);
-    for (PLIndex i = runs.location; i < runs.end(); ++i) {
-      const TRun& each = source.RunAt(i);
-      flags |= encoder.EncodeChars({each.stringRange.location - start, each.stringRange.length},
-                                   each.attributes, TGlyphEncoder::Fallbacks::None);
+    for (const TRun* run : inTextOrder) {
+      flags |= encoder.EncodeChars({run->stringRange.location - range.location, run->stringRange.length},
+                                   run->attributes, TGlyphEncoder::Fallbacks::None);
     }
     storage->puntStringIndices({0, range.length}, range.location);
   }
@@ -49,7 +73,7 @@ void EncodeAgain(const TypesetterContext& context, const TLine& source, PLRange 
   line.LinkRuns();
 
   // The bidi level was resolved with the text around it, which decides on digits for one.
-  const uint8_t level = run.storageRange.Level();
+  const uint8_t level = inTextOrder[0]->storageRange.Level();
   const TypesetterContext own{.line = line,
                               .text = context.text,
                               .bidiOptions = level ? kBidiForcedLevel : kBidiOff,
@@ -79,7 +103,7 @@ void TTypesetter::MakeLineConsistent(const TypesetterContext& context, TLine& li
     if (line.RunAt(i).glyphOrder != TRun::GlyphOrder::Broken) continue;
     if (!context.callback && CutReorderedRun(context.line, context.text, line.RunAt(i))) continue;
     TLine replacement(line.SharedStream());
-    const PLRange runs = context.callback ? PLRange{i, 1} : RunsToEncodeWith(line, i);
+    const PLRange runs = context.callback ? PLRange{i, 1} : RunsToEncodeWith(line, i, context.text);
     if (context.callback) {
       RelayoutRunUsingCallback(context, line.RunObjectAt(i), replacement);
     } else {
@@ -87,7 +111,8 @@ void TTypesetter::MakeLineConsistent(const TypesetterContext& context, TLine& li
     }
     const PLIndex count = replacement.RunCount();
     if (count == 0) continue;
-    if (replacement.Has(kLineGlyphFixups)) line.SetFlag(kLineGlyphFixups);
+    for (const auto flag : {kLineGlyphFixups, kLineOutOfStringOrder})
+      if (replacement.Has(flag)) line.SetFlag(flag);
     for (PLIndex k = runs.end() - 1; k > runs.location; --k) line.SimpleRunDelete(k);
     line.ReplaceRun(runs.location, std::move(replacement));
     i = runs.location + count - 1;

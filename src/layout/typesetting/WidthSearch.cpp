@@ -45,7 +45,9 @@ class TextOrder {
   bool IsInsideCluster() const {
     if (!HasGlyph()) return false;
     if (fGlyphs.PropsAt(fGlyph) & kGlyphInsertionGroup) return true;
-    PLIndex before = fGlyph;
+    PLIndex before = fGlyph - fStep;
+    if (before >= 0 && before < fGlyphs.Length() && fGlyphs.PropsAt(before) & kGlyphTiedToNext) return true;
+    before = fGlyph;
     fRun.GetPrevChar(Character(), &before);
     return before >= 0 && before < fGlyphs.Length() && (fGlyphs.PropsAt(before) & kGlyphUnsafeToBreakAfter);
   }

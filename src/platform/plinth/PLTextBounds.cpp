@@ -19,11 +19,14 @@ struct ClusterFinder {
   ~ClusterFinder() { ubrk_close(iterator); }
 };
 
+bool IsPlainLetter(char16_t unit) {
+  return !U16_IS_SURROGATE(unit) && u_getIntPropertyValue(unit, UCHAR_GRAPHEME_CLUSTER_BREAK) == U_GCB_OTHER;
+}
+
 // Whether a unit joins no neighbour, except as CR LF.
 bool StandsAlone(char16_t unit) {
   constexpr char16_t kFirstCombining = 0x300;
-  if (unit < kFirstCombining) return true;
-  return !U16_IS_SURROGATE(unit) && u_getIntPropertyValue(unit, UCHAR_GRAPHEME_CLUSTER_BREAK) == U_GCB_OTHER;
+  return unit < kFirstCombining || IsPlainLetter(unit);
 }
 
 // Most text is answered so, ten times faster than by ICU's iterator.
@@ -40,26 +43,38 @@ PLRange UnitOrLineEnd(const PLString& string, PLIndex index) {
   return isLineEnd(index - 1) ? PLRange{index - 1, 2} : PLRange{index, 1};
 }
 
-// A letter and its marks, between two others of that kind. Nothing where more rules of UAX #29 may apply: a
-// virama can link consonants.
+// The first unit from here on that is no mark. It has to be a plain letter, or lie outside the string.
+// Nothing where more rules of UAX #29 may apply: a virama can link consonants.
+std::optional<PLIndex> PassMarks(const PLString& string, PLIndex from, int step) {
+  constexpr int kMostMarks = 8, kViramaClass = 9;
+  for (PLIndex at = from; at != from + step * kMostMarks; at += step) {
+    if (at < 0 || at >= string.length()) return at;
+    if (U16_IS_SURROGATE(string[at])) break;
+    const int32_t kind = u_getIntPropertyValue(string[at], UCHAR_GRAPHEME_CLUSTER_BREAK);
+    if (kind == U_GCB_OTHER) return at;
+    if (kind != U_GCB_EXTEND && kind != U_GCB_SPACING_MARK) break;
+    if (u_getCombiningClass(string[at]) == kViramaClass) break;
+  }
+  return std::nullopt;
+}
+
+// A letter and its marks, between two others of that kind.
 std::optional<PLRange> LetterWithMarks(const PLString& string, PLIndex index) {
-  // The first unit from here on that is no mark. It has to be a plain letter, or lie outside the string.
-  const auto passMarks = [&](PLIndex from, int step) -> std::optional<PLIndex> {
-    constexpr int kMostMarks = 8, kViramaClass = 9;
-    for (PLIndex at = from; at != from + step * kMostMarks; at += step) {
-      if (at < 0 || at >= string.length()) return at;
-      if (U16_IS_SURROGATE(string[at])) break;
-      const int32_t kind = u_getIntPropertyValue(string[at], UCHAR_GRAPHEME_CLUSTER_BREAK);
-      if (kind == U_GCB_OTHER) return at;
-      if (kind != U_GCB_EXTEND && kind != U_GCB_SPACING_MARK) break;
-      if (u_getCombiningClass(string[at]) == kViramaClass) break;
-    }
-    return std::nullopt;
-  };
-  const auto letter = passMarks(index, -1);
-  if (!letter || *letter < 0 || !passMarks(*letter - 1, -1)) return std::nullopt;
-  const auto end = passMarks(index + 1, 1);
+  const auto letter = PassMarks(string, index, -1);
+  if (!letter || *letter < 0 || !PassMarks(string, *letter - 1, -1)) return std::nullopt;
+  const auto end = PassMarks(string, index + 1, 1);
   return end ? std::optional(PLRange{*letter, *end - *letter}) : std::nullopt;
+}
+
+// A boundary that no context changes, if there is one nearby: an end of the string, or a plain letter that
+// follows another one and its marks.
+std::optional<PLIndex> CertainBoundary(const PLString& string, PLIndex from, int step) {
+  constexpr int kNear = 12;
+  for (PLIndex at = from; at != from + step * kNear; at += step) {
+    if (at == 0 || at == string.length()) return at;
+    if (IsPlainLetter(string[at]) && PassMarks(string, at - 1, -1)) return at;
+  }
+  return std::nullopt;
 }
 
 bool IsHalfOfFlag(const PLString& string, PLIndex index) {
@@ -82,8 +97,11 @@ PLIndex StartOfContext(const PLString& string, PLIndex index) {
 PLRange GraphemeCluster(const PLString& string, PLIndex index) {
   if (const auto simple = LetterWithMarks(string, index)) return *simple;
   const ClusterFinder& finder = PLPerThread<ClusterFinder>();
-  const PLIndex start = StartOfContext(string, index);
-  const PLIndex end = std::min(string.length(), index + kFarthest);
+  // ICU looks for several boundaries on both sides of the one that is asked for, so it gets little text.
+  const auto nearStart = CertainBoundary(string, index, -1);
+  const PLIndex start = nearStart ? *nearStart : StartOfContext(string, index);
+  const PLIndex end =
+      CertainBoundary(string, index + 1, 1).value_or(std::min(string.length(), index + kFarthest));
   const auto at = int32_t(index - start);
   UErrorCode status = finder.status;
   ubrk_setText(finder.iterator, string.units() + start, int32_t(end - start), &status);

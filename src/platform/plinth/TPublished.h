@@ -27,7 +27,7 @@ class TPublished {
   template <class Make>
   Pointer get(const Make& make) const {
     const uintptr_t word = fWord.load(std::memory_order_acquire);
-    return word != kNotComputed ? ValueOf(word) : publish(make());
+    return word != kNotComputed ? ValueOf(word) : compute(make);
   }
 
   // Only while no other thread can see the member.
@@ -50,6 +50,12 @@ class TPublished {
   static constexpr uintptr_t kNone = 1;
 
   static Pointer ValueOf(uintptr_t word) { return word == kNone ? nullptr : reinterpret_cast<Pointer>(word); }
+
+  // Apart from its callers, which would else save registers and make room for it each time.
+  template <class Make>
+  [[gnu::noinline]] Pointer compute(const Make& make) const {
+    return publish(make());
+  }
 
   template <class T>
   static void Disown(TPLRef<T>& value) {

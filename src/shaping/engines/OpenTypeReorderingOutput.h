@@ -21,7 +21,10 @@ class OpenTypeReorderingOutput {
     Kind kind;
   };
 
-  explicit OpenTypeReorderingOutput(PLIndex glyphCount) { fCharacters.reserve(size_t(glyphCount)); }
+  // With room for the parts of some split vowels.
+  explicit OpenTypeReorderingOutput(PLIndex glyphCount) {
+    fCharacters.reserve(size_t(glyphCount + glyphCount / 8));
+  }
 
   // Starts a syllable, of which 32 glyphs at most are told apart.
   void reset(PLIndex source) {

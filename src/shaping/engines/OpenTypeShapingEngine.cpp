@@ -107,9 +107,10 @@ void OpenTypeShapingEngine::InsertDottedCircle(PLIndex source, OpenTypeReorderin
 
 void OpenTypeShapingEngine::SetSafeToBreakAfterEachSyllable() {
   if (!fGlyphs.HasLine() || !fGlyphs.auxData) return;
-  const TGlyphAuxDataList& auxData = *fGlyphs.auxData;
-  for (size_t start = 0, end; start < auxData.size(); start = end) {
-    for (end = start + 1; end < auxData.size() && auxData[end].syllable == auxData[start].syllable;) ++end;
-    fGlyphs.ClearSafeToBreakAfter({PLIndex(start), PLIndex(end - start)});
-  }
+  fGlyphs.auxData->ForEachSyllable([this](PLRange glyphs) { fGlyphs.ClearSafeToBreakAfter(glyphs); });
+}
+
+void OpenTypeShapingEngine::TieSyllables() {
+  fGlyphs.auxData->ForEachSyllable([this](PLRange glyphs) { fGlyphs.Tie(glyphs); });
+  fGlyphs.tiesContexts = true;
 }

@@ -17,6 +17,8 @@ class OpenTypeShapingEngine {
   // Reorders the glyphs and leaves the features of each with the view's side data. False when no glyph moved
   // and none came in. Text that runs from right to left stays as it is.
   bool ApplyScriptShaping();
+  // Ties the glyphs of each syllable, and from now on those that a rule of the font sees together.
+  void TieSyllables();
 
  protected:
   OpenTypeShapingEngine(const TCharStream& text, TRunGlue& glyphs) : fGlyphs(glyphs), fText(text) {}

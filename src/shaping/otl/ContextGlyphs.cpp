@@ -1,6 +1,7 @@
 #include "shaping/otl/ContextGlyphs.h"
 
 #include "fonts/tables/ContextRules.h"
+#include "fonts/tables/SubstitutionLists.h"
 
 namespace OTL {
 namespace {
@@ -20,6 +21,22 @@ class ContextGlyphs {
       for (uint32_t glyph = first; glyph <= last && fRecordsLeft > 0; ++glyph, --fRecordsLeft) {
         if (hasSingleRule || !NeedsMarks(ContextRules(subtable.table, fKind, uint16_t(glyph), ++index)))
           AddGlyphs(fGlyphs, glyph, glyph);
+      }
+      return fRecordsLeft > 0;
+    });
+    return fRecordsLeft > 0;
+  }
+
+  bool AddLigatures(const Lookup::Subtable& subtable) {
+    subtable.coverage.Iterate([&](uint16_t first, uint16_t last, uint32_t index) {
+      for (uint32_t glyph = first; glyph <= last && fRecordsLeft > 0; ++glyph, --fRecordsLeft) {
+        const auto ligatures = ListForGlyph(subtable.table, ++index);
+        fRecordsLeft -= std::ssize(ligatures.records);
+        FindLigature(ligatures, [&](uint16_t, const Array<BE16>& components) {
+          const uint32_t needed = components.empty() ? glyph : uint32_t(components[components.size() - 1]);
+          AddGlyphs(fGlyphs, needed, needed);
+          return false;
+        });
       }
       return fRecordsLeft > 0;
     });
@@ -80,8 +97,10 @@ bool AddContextGlyphs(const Lookup& lookup, const GDEF& gdef, GlyphBits glyphs) 
   const bool isChained = lookup.Type() == kChainedSubstitution;
   ContextGlyphs context(isChained ? ContextRules::Kind::Chained : ContextRules::Kind::Contextual, gdef,
                         glyphs);
-  return std::ranges::all_of(lookup.Subtables(),
-                             [&](const Lookup::Subtable& subtable) { return context.AddSubtable(subtable); });
+  return std::ranges::all_of(lookup.Subtables(), [&](const Lookup::Subtable& subtable) {
+    return lookup.Type() == kLigatureSubstitution ? context.AddLigatures(subtable)
+                                                  : context.AddSubtable(subtable);
+  });
 }
 
 }  // namespace OTL

@@ -9,19 +9,20 @@ static bool ConcernsSingleGlyphs(uint16_t type) {
 }
 
 void GPOS::ApplyLookups(TRunGlue& glyphs, const PlannedLookups& lookups, SyncState& sync) const {
-  PositioningPass pass(*this, glyphs);
+  std::optional<PositioningPass> pass;  // many short runs need none
   for (const PlannedLookup& planned : lookups) {
     const Lookup* const lookup = NthLookup(planned.lookup);
     if (!lookup || !lookup->CoversAny(glyphs.Filters(), glyphs.Coverage())) continue;
     const uint16_t type = lookup->Type();
     if (glyphs.length() == 1 && !ConcernsSingleGlyphs(type)) continue;
+    if (!pass) pass.emplace(*this, glyphs);
     const bool isReversed = type == kCursiveAttachment && lookup->Table().Flag() & kRightToLeft;
     TGlyphIterator at(glyphs, isReversed ? -glyphs.Direction() : glyphs.Direction(), {0, glyphs.length()},
                       lookup->Ignored(GlyphDefinitions()));
     if (type == kPairPositioning) {
-      sync.changed |= pass.ApplyPairPosFast(*lookup, planned.lookup, at);
+      sync.changed |= pass->ApplyPairPosFast(*lookup, planned.lookup, at);
     } else {
-      while (at.NextCoveredBy(*lookup)) sync.changed |= pass.ApplyLookup(*lookup, at);
+      while (at.NextCoveredBy(*lookup)) sync.changed |= pass->ApplyLookup(*lookup, at);
     }
   }
 }

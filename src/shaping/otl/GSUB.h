@@ -28,6 +28,9 @@ class GSUB final : public GCommon {
   bool ApplyLookups(TRunGlue& glyphs, int direction, const GlyphLookups& plan, SyncState& sync,
                     const SubstitutionCallback& callback = nullptr) const;
 
+  // Text without any of these glyphs is left as it is by the plan.
+  GlyphSet TriggersOf(const GlyphLookups& plan) const;
+
   // The lookups of the features that do single substitutions.
   PlannedLookups GetSingleSubstLookups(const FeatureBuffer& features) const;
 

@@ -17,6 +17,15 @@ bool GSUB::ApplyLookups(TRunGlue& glyphs, int direction, const GlyphLookups& pla
   return !pass.IsStopped();
 }
 
+GlyphSet GSUB::TriggersOf(const GlyphLookups& plan) const {
+  AllGlyphBits triggers{};
+  for (size_t i = 0; i < plan.size(); ++i) {
+    if (const Lookup* const lookup = NthLookup(plan[i].lookup.lookup))
+      lookup->AddTriggers(GlyphDefinitions(), triggers);
+  }
+  return GlyphSet(triggers);
+}
+
 // Where the glyphs of a planned range are now.
 inline PLRange SubstitutionPass::Locate(PLRange planned) {
   if (planned.length >= 0 && fGrowth.empty()) return planned;

@@ -4,6 +4,14 @@
 
 namespace OTL {
 
+static ContextFilter FilterOf(bool isGSUB, uint16_t type, TableView subtable) {
+  if (isGSUB ? type == kChainedSubstitution : type == kChainedPositioning)
+    return {subtable, ContextRules::Kind::Chained};
+  if (isGSUB ? type == kContextualSubstitution : type == kContextualPositioning)
+    return {subtable, ContextRules::Kind::Contextual};
+  return {};
+}
+
 Lookup::Lookup(const GCommon& layout, const LookupTable& table) : fTable(table), fType(table.Type()) {
   InitSubtables(layout);
   InitCoverageUnion();
@@ -19,7 +27,8 @@ void Lookup::InitSubtables(const GCommon& layout) {
     const bool isBrokenExtension = !subtable.type && fTable.Type() == extension;
     if (isBrokenExtension) break;
     fType = subtable.type ? subtable.type : fTable.Type();
-    fSubtables.push_back({subtable.table, layout.GetCoverageForSubtable(fType, subtable.table)});
+    fSubtables.push_back({subtable.table, layout.GetCoverageForSubtable(fType, subtable.table),
+                          FilterOf(isGSUB, fType, subtable.table)});
     fRecordCount += 1 + fSubtables.back().coverage.RecordCount();
   }
 }
@@ -39,13 +48,26 @@ void Lookup::InitCoverageUnion() {
   fCovered = GlyphSet(covered);
 }
 
-bool Lookup::MayFindContext(const GDEF& gdef, const PresentGlyphs* glyphs) const {
-  if (!glyphs || (fType != kContextualSubstitution && fType != kChainedSubstitution)) return true;
-  const GlyphSet* const needed = fContext.get([&] {
+const GlyphSet* Lookup::Context(const GDEF& gdef) const {
+  if (fType != kLigatureSubstitution && fType != kContextualSubstitution && fType != kChainedSubstitution)
+    return nullptr;
+  return fContext.get([&]() -> std::unique_ptr<GlyphSet> {
     AllGlyphBits context{};
-    return AddContextGlyphs(*this, gdef, context) ? std::make_unique<GlyphSet>(context) : nullptr;
+    if (!AddContextGlyphs(*this, gdef, context)) return nullptr;
+    auto needed = std::make_unique<GlyphSet>(context);
+    return needed->empty() ? nullptr : std::move(needed);
   });
-  return !needed || needed->empty() || glyphs->SharesAny(needed->view());
+}
+
+bool Lookup::MayFindContext(const GDEF& gdef, const PresentGlyphs* glyphs) const {
+  const GlyphSet* const needed = glyphs ? Context(gdef) : nullptr;
+  return !needed || glyphs->SharesAny(needed->view());
+}
+
+void Lookup::AddTriggers(const GDEF& gdef, AllGlyphBits& glyphs) const {
+  const GlyphSet* const needed = Context(gdef);
+  const GlyphSet::View triggers = needed ? needed->view() : Covered();
+  for (size_t i = 0; i < triggers.bits.size(); ++i) glyphs[triggers.first / 64 + i] |= triggers.bits[i];
 }
 
 const AllGlyphBits* Lookup::Ignored(const GDEF& gdef) const {

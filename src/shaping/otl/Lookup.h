@@ -7,14 +7,21 @@
 #include "fonts/tables/GCommon.h"
 #include "fonts/tables/GlyphSet.h"
 #include "fonts/tables/PresentGlyphs.h"
+#include "shaping/otl/ContextFilter.h"
 
 namespace OTL {
 
 class Lookup {
  public:
   struct Subtable {
+    // Asks only the filters, which pays where there are several subtables to choose from.
+    bool MayApply(uint16_t glyph, TGlyphIterator& at, ContextFilter::Neighbours& neighbours) const {
+      return coverage.Filters().MayHave(glyph) && context.MayMatch(at, neighbours);
+    }
+
     TableView table;
     Coverage coverage;
+    ContextFilter context;
   };
   Lookup(const GCommon& layout, const LookupTable& table);
 
@@ -30,8 +37,11 @@ class Lookup {
   bool CoversAny(const GlyphFilters& filters, const PresentGlyphs* glyphs) const {
     return glyphs ? glyphs->SharesAny(Covered()) : fFilters.MayShare(filters);
   }
-  // False when a contextual substitution begins with some of the glyphs, but lacks others for each rule.
+  // False when a ligature or contextual substitution begins with some of the glyphs, but lacks others for
+  // each rule.
   bool MayFindContext(const GDEF& gdef, const PresentGlyphs* glyphs) const;
+  // Adds glyphs so that the substitution changes only text that has one of them.
+  void AddTriggers(const GDEF& gdef, AllGlyphBits& glyphs) const;
 
   // The glyphs that the lookup's flags ignore; null when there are none.
   const AllGlyphBits* Ignored(const GDEF& gdef) const;
@@ -39,6 +49,7 @@ class Lookup {
  private:
   void InitSubtables(const GCommon& layout);
   void InitCoverageUnion();
+  const GlyphSet* Context(const GDEF& gdef) const;
 
   LookupTable fTable;
   uint16_t fType = 0;

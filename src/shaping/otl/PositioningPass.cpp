@@ -19,8 +19,10 @@ bool PositioningPass::ApplyLookup(const Lookup& lookup, TGlyphIterator& glyphs, 
   const auto& subtables = lookup.Subtables();
   if (!fBudget.Spend(subtables.size())) return false;
   const uint16_t glyph = glyphs.CurrentGlyphID();
+  const bool hasChoice = subtables.size() > 1;
+  ContextFilter::Neighbours neighbours;
   for (const Lookup::Subtable& subtable : subtables) {
-    if (!subtable.coverage.Filters().MayHave(glyph)) continue;
+    if (hasChoice && !subtable.MayApply(glyph, glyphs, neighbours)) continue;
     const uint32_t coverageIndex = subtable.coverage.Search(glyph);
     if (coverageIndex && ApplyLookupSubtable(lookup, subtable.table, {glyphs, coverageIndex, nesting}))
       return true;

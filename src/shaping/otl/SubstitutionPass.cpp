@@ -23,8 +23,10 @@ bool SubstitutionPass::ApplyLookup(const Lookup& lookup, uint16_t alternate, TGl
   fIsStopped |= !fBudget.Spend(subtables.size());
   if (fIsStopped) return false;
   const uint16_t glyph = glyphs.CurrentGlyphID();
+  const bool hasChoice = subtables.size() > 1;
+  ContextFilter::Neighbours neighbours;
   for (const Lookup::Subtable& subtable : subtables) {
-    if (!subtable.coverage.Filters().MayHave(glyph)) continue;
+    if (hasChoice && !subtable.MayApply(glyph, glyphs, neighbours)) continue;
     const uint32_t coverageIndex = subtable.coverage.Search(glyph);
     if (coverageIndex &&
         ApplyLookupSubtable(lookup.Type(), subtable.table, {glyphs, coverageIndex, alternate, nesting}))

@@ -78,7 +78,7 @@ class TGlyphIterator {
   bool IsAtBound(int direction, PLIndex bound) const {
     return direction > 0 ? current >= bound : current <= bound;
   }
-  bool Step(int direction, PLIndex bound, PLIndex count) {
+  [[gnu::always_inline]] bool Step(int direction, PLIndex bound, PLIndex count) {
     if (IsAtBound(direction, bound)) return false;
     while (count > 0) {
       current += direction;

@@ -17,6 +17,7 @@ class TVXTMorphSubtable::Insertion {
 
   MorphActionResultCode Run() {
     const auto transitions = fPass.fSubtable.states.GetTransitions<Entry>();
+    const TRunGlue::ManyInsertions insertions(fGlyphs);
     StateLoopGuard guard;
     uint16_t state = TVXTStateTable::kStartOfText, glyph = kNoGlyph;
     for (;;) {
@@ -89,8 +90,9 @@ class TVXTMorphSubtable::Insertion {
     // Lines are cut by the ranges of their runs. So new glyphs stand for a character of the run that they are
     // in, and its range stays as it is, even if that glyph was moved in from another run.
     if (fGlyphs.FocusOnIndex(where.source) != fGlyphs.FocusOnIndex(where.at)) where.source = where.at;
-    PLIndex local = where.at;
-    TRun* const run = fGlyphs.EditRun(&local);
+    const PLIndex runIndex = fGlyphs.FocusOnIndex(where.at);
+    TRun* const run =
+        fGlyphs.HasLine() ? &fGlyphs.Line().RunAt(fGlyphs.PhysicalRunIndexFromLogical(runIndex)) : nullptr;
     const PLRange characters = run ? run->stringRange : PLRange();
     if (!fGlyphs.DoGlyphInsertion(glyphs.data(), count, where)) return Fail(MorphActionResultCode::Stopped);
     if (run) run->stringRange = characters;

@@ -22,7 +22,10 @@ template <class Actions, class Glyph>
     if (glyph.IsDeleted()) continue;
     const unsigned glyphClass = classes.Known(glyph.glyphID());
     if (glyphClass == GlyphMemo::kUnknown) break;
-    const auto* const entry = transitions.EntryFor(state, uint16_t(glyphClass));
+    const auto* entry = transitions.EntryFor(state, uint16_t(glyphClass));
+    // Where a match fails, machines commonly go back to an earlier state and look at the glyph again.
+    if (entry && entry->flags & TVXTStateTable::kDontAdvance && !entry->HasAction())
+      entry = transitions.EntryFor(entry->newState, uint16_t(glyphClass));
     if (!entry || entry->flags & TVXTStateTable::kDontAdvance || entry->ChangesGlyphs()) break;
     actions.Mark(*entry, glyph.Index());
     state = entry->newState;

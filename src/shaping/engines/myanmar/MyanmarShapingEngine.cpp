@@ -16,6 +16,7 @@ bool MyanmarShapingEngine::ApplyScriptShaping(const OTL::GSUB& gsub, OTL::GlyphL
   plan.clear();
   SyncState sync;
   AnalyzeCharacters();
+  fClusters.Tie(fGlyphs);
   ApplyBasicFeatures(gsub, sync);
   sync.changed |= ReorderClusters();
   ApplyForms(gsub, sync);

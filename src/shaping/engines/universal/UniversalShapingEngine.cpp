@@ -26,6 +26,7 @@ bool UniversalShapingEngine::ApplyScriptShaping(const OTL::GSUB& gsub, OTL::Glyp
   plan.clear();
   SyncState sync{.changed = fGlyphs.FilterSurrogates(fText, nullptr)};
   FindSyllables();
+  fSyllables.Tie(fGlyphs);
   sync.changed |= InsertDottedCircles();
   sync.changed |= SplitVowels();
 

@@ -56,7 +56,7 @@ PL_EXPORT QLRubyAnnotationRef QLRubyAnnotationCreateWithAttributes(QLRubyAlignme
                                                                    QLRubyPosition position,
                                                                    PLStringRef string,
                                                                    PLDictionaryRef attributes);
-// The attributes of the annotation are those of the first character.
+// The attributes of the annotation are those of the first character. Ruby within the string is ignored.
 PL_EXPORT QLRubyAnnotationRef QLRubyAnnotationCreateWithAttributedString(QLRubyAlignment alignment,
                                                                          QLRubyOverhang overhang,
                                                                          QLRubyPosition position,

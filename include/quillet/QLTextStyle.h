@@ -46,7 +46,7 @@ PL_EXPORT double QLFontDescriptorGetLanguageAwareTextStyleSize(PLStringRef style
 PL_EXPORT QLFontTextStylePlatform QLFontDescriptorGetDefaultTextStylePlatform();
 PL_EXPORT PLIndex QLFontDescriptorGetContentSizeCategoryIndex(PLTypeRef category);
 PL_EXPORT PLStringRef QLFontDescriptorGetContentSizeCategoryFromIndex(PLIndex index);
-PL_EXPORT void QLFontSetAltTextStyleSpec(PLTypeRef specification);  // has no effect
+PL_EXPORT void QLFontSetAltTextStyleSpec(PLTypeRef styles);  // has no effect
 
 // The size categories, with the indexes 0 to 11.
 extern PL_EXPORT const PLStringRef kQLFontContentSizeCategoryXS;

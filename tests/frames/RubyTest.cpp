@@ -37,6 +37,22 @@ TPLRef<const QLLine> VerticalLineOf(const PLAttributedString* text) {
       QLTypesetterCreateLine(PLAdopt(QLTypesetterCreateWithAttributedStringAndOptions(text, options)), {}));
 }
 
+TEST(RubyAnnotation, HasNoRubyOfItsOwn) {
+  const auto annotationOf = [](const QLRubyAnnotation* inner) {
+    return PLAdopt(QLRubyAnnotationCreateWithAttributedString(Alignment::Auto, Overhang::Auto, Before,
+                                                              Japanese(u"かな", {0, 2}, inner)));
+  };
+  const auto ascentWith = [](const QLRubyAnnotation* ruby) {
+    double ascent = 0;
+    QLLineGetTypographicBounds(LineOf(Japanese(u"字", {0, 1}, ruby)), &ascent, nullptr, nullptr);
+    return ascent;
+  };
+  auto deep = annotationOf(nullptr);
+  const double plain = ascentWith(deep);
+  for (int level = 0; level < 30; ++level) deep = annotationOf(deep);
+  EXPECT_EQ(ascentWith(deep), plain);
+}
+
 TEST(RubyAnnotation, KeepsWhatItIsGivenAndEqualsOnlyItself) {
   const auto factor = With({{kQLRubyAnnotationSizeFactorAttributeName, PLNumber::Make(0.3)}});
   const auto ruby = Ruby(u"a", InterCharacter, Alignment::End, Overhang::None, factor);

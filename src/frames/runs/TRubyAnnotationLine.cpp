@@ -51,6 +51,7 @@ TPLRef<PLMutableAttributedString> CompleteAttributes(const PLAttributedString& o
     const TPLMutableDictionary attributes(own.attributesAt(range.end(), &range));
     if (const QLFont* font = FontAmong(attributes))
       attributes->set(kQLFontAttributeName, CreateRubyFont(font, font->object.GetSize(), position));
+    attributes->remove(kQLRubyAnnotationAttributeName);  // ruby has no ruby: each level multiplies the work
     for (const auto& entry : inherited.entries()) attributes->add(entry.key, entry.value);
     if (position == QLRubyPosition::InterCharacter)
       attributes->add(kQLVerticalFormsAttributeName, kPLBooleanTrue);

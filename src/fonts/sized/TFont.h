@@ -189,6 +189,9 @@ class TFont {
   void GetBoundingBoxesForArtwork(const DRAffineTransform* matrix, const uint16_t* glyphs, DRRect* boxes,
                                   long count, QLFontOrientation orientation) const;
 
+  // Every run retains its font. This keeps the count, which threads write all the time, off the cache line of
+  // the fields that they read.
+  [[maybe_unused]] std::byte fPadding[64];
   uint32_t fFlags = 0;
   TPLRef<QLFontDescriptor> fDescriptor;
   double fSize = 0;

@@ -102,9 +102,6 @@ class TTypesetterAttrString final : public TTypesetter {
   // Text that belongs to other text leaves the attributes cache to that.
   explicit TTypesetterAttrString(const PLAttributedString* string, const PLDictionary* options = nullptr,
                                  bool keepsCache = false);
-
- private:
-  uint32_t Encode(const PLAttributedString& string, TGlyphEncoder& encoder, bool keepsCache);
 };
 
 class TTypesetterString final : public TTypesetter {

@@ -128,6 +128,12 @@ TEST(GlyphEncoding, ShowsWhatNoFontHasInTheFontOfLastResort) {
   }
 }
 
+TEST(GlyphEncoding, ShowsNoInvisibleCharactersInTheFontOfLastResort) {
+  const auto descriptor = PLAdopt(QLFontDescriptorCreateTailguard());
+  const auto font = PLAdopt(QLFontCreateWithFontDescriptor(descriptor, 20, nullptr));
+  EXPECT_EQ(GlyphsOf(LineOf(u"\uFE0F\u200D\U000E0067\U000E007F\uE123", InFont(font))->object), "0-7: x x x x 1");
+}
+
 // A selector asks for the font that has the character the other way.
 TEST(GlyphEncoding, ChoosesFontsByPresentation) {
   const auto text = FaceWith({{'a', 2}, {0xA9, 3}, {0x2764, 3}, {0xFE0F, 5}});

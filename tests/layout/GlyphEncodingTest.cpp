@@ -88,6 +88,16 @@ TEST(GlyphEncoding, LooksForMissingCharactersInOtherFonts) {
   }
 }
 
+TEST(GlyphEncoding, MeasuresLongTextBesideAnotherFont) {
+  const auto font = FontWith(FaceWith({{'a', 2}, {u'α', 3}}), {FaceWith({{u'漢', 4}})});
+  const auto widthOf = [&](const std::u16string& text) { return LineOf(text, InFont(font))->object.Width(); };
+  const std::u16string text(400, u'α');
+  const double width = widthOf(text), foreign = widthOf(u"漢");
+  EXPECT_DOUBLE_EQ(widthOf(u"漢" + text), foreign + width);
+  EXPECT_DOUBLE_EQ(widthOf(text + u"漢"), width + foreign);
+  EXPECT_DOUBLE_EQ(widthOf(text + u"漢" + text), width + foreign + width);
+}
+
 TEST(GlyphEncoding, ShowsWhatNoFontHasInTheFontOfLastResort) {
   const auto font = FontOf(FaceWith({{'a', 2}}), 20);
   const struct {

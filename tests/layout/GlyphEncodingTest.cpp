@@ -247,6 +247,10 @@ TEST(GlyphEncoding, TakesGlyphsFromTheAttributes) {
     for (PLIndex i = 0; i < glyphs.Length(); ++i) width += glyphs.AdvanceWidthAt(i);
     EXPECT_DOUBLE_EQ(line->object.Width(), width) << c.why;
   }
+  const auto vertical = PLDictionary::Make({{kQLFontAttributeName, font},
+                                            {kQLGlyphInfoAttributeName, PLObjectOf(info)},
+                                            {kQLVerticalFormsAttributeName, kPLBooleanTrue}});
+  EXPECT_EQ(GlyphsOf(LineOf(u"ab", vertical)->object), "0-2: 4") << "in a copy of the font";
 }
 
 TEST(GlyphEncoding, TellsNothingOfTextWithImposedGlyphs) {

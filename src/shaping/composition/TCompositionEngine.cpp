@@ -84,6 +84,7 @@ bool CutToHalfWidths(TRunGlue& glyphs, const Signs& signs) {
     const double moved = isVertical ? -cut.yPlacement : cut.xPlacement;
     glyphs.SetAdvance(sign, {advance.width + width * scale, advance.height});
     glyphs.SetOrigin(sign, {origin.x + moved * scale, origin.y});
+    glyphs.OrGlyphProps(sign, kGlyphSpacedForCJK);  // its width is its own from now on
     changed = true;
   }
   return changed;

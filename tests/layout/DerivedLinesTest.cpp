@@ -95,6 +95,10 @@ TEST(DerivedLinesTest, TakeOtherAttributes) {
   const auto changeNothing = [](PLIndex, PLRange*) -> PLDictionaryRef { return nullptr; };
   EXPECT_EQ(PLAdopt(QLLineCreateCopyWithAttributeOverrides(hyphenated, changeNothing)), hyphenated);
 
+  const auto justified = PLAdopt(QLLineCreateJustifiedLine(LineOf(Cells(u"a b")), 1, 44));
+  const auto fitted = PLAdopt(QLLineCreateCopyWithAttributeOverrides(justified, enlargeSecond));
+  EXPECT_EQ(QLLineGetTypographicBounds(fitted, nullptr, nullptr, nullptr), 44);
+
   const auto tracked = LineOf(Cells(u"ab", {{kQLTrackingAttributeName, PLNumber::Make(3)}}));
   const auto without = PLDictionary::Make({{kQLTrackingAttributeName, kPLNull}});
   const auto remove = [&](PLIndex, PLRange* range) -> PLDictionaryRef {

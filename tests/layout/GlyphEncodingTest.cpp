@@ -88,6 +88,16 @@ TEST(GlyphEncoding, LooksForMissingCharactersInOtherFonts) {
   }
 }
 
+TEST(GlyphEncoding, MeasuresLongTextBesideAnotherFont) {
+  const auto font = FontWith(FaceWith({{'a', 2}, {u'α', 3}}), {FaceWith({{u'漢', 4}})});
+  const auto widthOf = [&](const std::u16string& text) { return LineOf(text, InFont(font))->object.Width(); };
+  const std::u16string text(400, u'α');
+  const double width = widthOf(text), foreign = widthOf(u"漢");
+  EXPECT_DOUBLE_EQ(widthOf(u"漢" + text), foreign + width);
+  EXPECT_DOUBLE_EQ(widthOf(text + u"漢"), width + foreign);
+  EXPECT_DOUBLE_EQ(widthOf(text + u"漢" + text), width + foreign + width);
+}
+
 TEST(GlyphEncoding, ShowsWhatNoFontHasInTheFontOfLastResort) {
   const auto font = FontOf(FaceWith({{'a', 2}}), 20);
   const struct {
@@ -172,6 +182,10 @@ TEST(GlyphEncoding, TakesGlyphsFromTheAttributes) {
     for (PLIndex i = 0; i < glyphs.Length(); ++i) width += glyphs.AdvanceWidthAt(i);
     EXPECT_DOUBLE_EQ(line->object.Width(), width) << c.why;
   }
+  const auto vertical = PLDictionary::Make({{kQLFontAttributeName, font},
+                                            {kQLGlyphInfoAttributeName, PLObjectOf(info)},
+                                            {kQLVerticalFormsAttributeName, kPLBooleanTrue}});
+  EXPECT_EQ(GlyphsOf(LineOf(u"ab", vertical)->object), "0-2: 4") << "in a copy of the font";
 }
 
 TEST(GlyphEncoding, MeasuresBracketsThatAreTurnedRound) {

@@ -50,6 +50,11 @@ class TLine {
     TPLRef<QLLine> token;  // null when a handler makes it
     TokenHandler tokenHandler;
   };
+  struct JustificationInfo {
+    double factor;
+    double width;
+    uint64_t options;
+  };
   struct CaretInfo {
     double offset;
     PLIndex character;
@@ -123,6 +128,9 @@ class TLine {
   std::optional<double> FillOffset() const { return fFillOffset; }
   const TruncationInfo* GetTruncationInfo() const { return fTruncationInfo.get(); }
   void SetTruncationInfo(double width, QLLineTruncationType type, const QLLine* token, TokenHandler handler);
+
+  const std::optional<JustificationInfo>& GetJustificationInfo() const { return fJustificationInfo; }
+  void SetJustificationInfo(const JustificationInfo& info) { fJustificationInfo = info; }
 
   bool operator==(const TLine& other) const;
   TPLRef<DRPath> CopyPath() const;
@@ -222,6 +230,7 @@ class TLine {
   TPLRef<DRColor> fBackground;  // the one that all runs have, if they do
   std::optional<double> fFillOffset;
   std::unique_ptr<TruncationInfo> fTruncationInfo;
+  std::optional<JustificationInfo> fJustificationInfo;
   TPublished<std::unique_ptr<std::vector<CaretInfo>>> fCarets;
 
  private:

@@ -62,9 +62,12 @@ bool TGlyphEncoder::EncodeImposedGlyph(const TPLRef<QLRun>& object, uint32_t& fl
 // One glyph for the whole text.
 bool TGlyphEncoder::EncodeGlyphInfo(const TPLRef<QLRun>& object, uint32_t& flags) {
   TRun& run = object->run();
-  const TGlyphInfo info(run.attributes.ParsedDictionary()->value(kQLGlyphInfoAttributeName));
+  const PLDictionary& attributes = *run.attributes.ParsedDictionary();
+  const TGlyphInfo info(attributes.value(kQLGlyphInfoAttributeName));
   const PLRange range = run.stringRange;
-  const auto glyph = info.GetGlyphForFont(run.Font(), fText.CopyChars(range));
+  // The font that the text was given: in a vertical line it is set in a copy of that.
+  const auto* const font = attributes.value<QLFont>(kQLFontAttributeName);
+  const auto glyph = info.GetGlyphForFont(font ? font->object : run.Font(), fText.CopyChars(range));
   if (!glyph) return false;
   const double advance = AdvanceOf(run.Font(), *glyph);
   fStorage.setGlyph(*glyph, range.location);

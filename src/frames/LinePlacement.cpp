@@ -3,7 +3,6 @@
 #include <cmath>
 #include <limits>
 
-#include "frames/LineTruncation.h"
 #include "layout/model/Ranges.h"
 #include "layout/typesetting/TTypesetter.h"
 
@@ -28,7 +27,10 @@ double Align(LineInParagraph& line, double width) {
   const QLTextAlignment alignment = ResolveAlignment(line);
   if (alignment == QLTextAlignment::Justified) {
     auto justified = PLAdopt(QLLineCreateJustifiedLine(line.line, 1, width));
-    if (justified) line.line = std::move(justified);
+    if (justified) {
+      justified->object.SetHeights(line.line->object.Ascent(), line.line->object.Descent());
+      line.line = std::move(justified);
+    }
     return 0;
   }
   if (alignment != QLTextAlignment::Right && alignment != QLTextAlignment::Center) return 0;
@@ -40,10 +42,6 @@ double Align(LineInParagraph& line, double width) {
 }  // namespace
 
 bool AppendLine(LineInParagraph line, const LineSlot& slot, PlacedLines& lines) {
-  if (TruncatesLines(line.mode)) {
-    line.line = CreateTruncatedLine(line.line, slot.width, TruncationTypeOf(line.mode), nullptr, {});
-    if (!line.line) return false;
-  }
   const double offset = line.attributes ? Align(line, slot.width) : 0;
   const auto [along, across] = slot.position;
   const DRPoint origin =

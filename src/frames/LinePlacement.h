@@ -1,5 +1,5 @@
-// The last steps of a line on its way into a frame: it is truncated, aligned or justified, and given its
-// origin.
+// The last steps of a line on its way into a frame: it is truncated, measured, aligned or justified, and
+// given its origin.
 #pragma once
 
 #include "frames/TFrame.h"
@@ -22,7 +22,7 @@ struct LineInParagraph {
   bool IsRightToLeft() const { return line->object.Has(TLine::kLineRightToLeftParagraph); }
 };
 
-// False when nothing of the line is left, or it would be nowhere.
+// False when the line would be nowhere.
 bool AppendLine(LineInParagraph line, const LineSlot& slot, PlacedLines& lines);
 
 QLLineBreakMode GetLineBreakMode(const TAttributes* attributes);

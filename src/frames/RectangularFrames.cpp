@@ -63,6 +63,13 @@ class RectangleFiller {
                          attributes, mode, false};
     if (!line.line) return false;
     line.endsParagraph = ParagraphEndsWith(line.line->object);
+    if (TruncatesLines(mode)) {  // before it is measured: what is left out must not make it taller
+      const auto whole = std::move(line.line);
+      line.line = CreateTruncatedLine(whole, width, TruncationTypeOf(mode), nullptr, {});
+      // In the narrowest columns the ellipsis stands alone.
+      if (!line.line) line.line = CreateLineWithEllipsis(whole, range, kUnlimited);
+      if (!line.line) return false;
+    }
 
     const LineHeights heights =
         GetLineMetrics(line.line->object, {.isFirstLine = fPlaced.origins.empty(),
@@ -144,17 +151,22 @@ void RectangleFiller::MarkThatTextGoesOn() {
   const DRPoint origin = fPlaced.origins[size_t(last)];
   const double offset = fIsHorizontal ? origin.x - fInset : fHeight + fInset - origin.y;
   const double width = fAlong - offset;
-  const PLRange all{shown.location, shown.length + fRest.length};
+  const QLLineBreakMode mode = GetLineBreakMode(fTypesetter.GetAttributesAtCharIndex(shown.location));
+  const auto type = TruncatesLines(mode) ? TruncationTypeOf(mode) : QLLineTruncationType::End;
+  PLRange all{shown.location, shown.length + fRest.length};
+  if (type == QLLineTruncationType::End) {  // the rest of a long text need not be laid out to be left out
+    all.length = shown.length;
+    while (all.end() < fRest.end() && !fTypesetter.Stream()->IsParagraphSeparator(all.end() - 1))
+      ++all.length;
+  }
   const auto whole = CreateFilledLine(fTypesetter, all, width, offset);
   if (!whole) return;
 
-  const QLLineBreakMode mode = GetLineBreakMode(fTypesetter.GetAttributesAtCharIndex(shown.location));
-  const auto type = TruncatesLines(mode) ? TruncationTypeOf(mode) : QLLineTruncationType::End;
   TPLRef<QLLine> line;
   if (fEndsAtLineBreak && type == QLLineTruncationType::End) {
-    const PLIndex separator =
-        fTypesetter.Stream()->GetRangeOfParagraphSeparatorAtIndex(shown.end() - 1).length;
-    line = CreateLineWithEllipsis(whole, {shown.end() - separator, fRest.length + separator}, width);
+    const PLIndex end =
+        shown.end() - fTypesetter.Stream()->GetRangeOfParagraphSeparatorAtIndex(shown.end() - 1).length;
+    line = CreateLineWithEllipsis(whole, {end, all.end() - end}, width);
   } else {
     line = CreateTruncatedLine(whole, width, type, nullptr, {});
   }

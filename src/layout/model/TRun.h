@@ -95,6 +95,7 @@ class TRun {
   PLIndex GlyphCount() const { return storageRange.Length(); }
   bool IsRightToLeft() const { return storageRange.IsRightToLeft(); }
   const TFont& Font() const { return attributes.Font(); }
+  const TFont& FontForHeights() const;
   DRSize InitialAdvance() const { return rareData ? rareData->initialAdvance : DRSize(); }
   double Width() const { return storageRange.Width() + InitialAdvance().width; }
   RareData& EnsureRareData() { return rareData.Ensure(); }

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <limits>
 
+#include "frames/LineTruncation.h"
 #include "layout/model/Ranges.h"
 #include "layout/typesetting/TTypesetter.h"
 
@@ -39,7 +40,23 @@ double Align(LineInParagraph& line, double width) {
   return line.attributes->HasRare(TAttributes::kIntegerMetrics) ? std::floor(offset) : offset;
 }
 
+QLLineTruncationType TruncationTypeOf(QLLineBreakMode mode) {
+  switch (mode) {
+    case QLLineBreakMode::TruncatingHead:
+      return QLLineTruncationType::Start;
+    case QLLineBreakMode::TruncatingMiddle:
+      return QLLineTruncationType::Middle;
+    default:
+      return QLLineTruncationType::End;
+  }
+}
+
 }  // namespace
+
+void Truncate(LineInParagraph& line, double width) {
+  if (TruncatesLines(line.mode))
+    line.line = CreateTruncatedLine(line.line, width, TruncationTypeOf(line.mode), nullptr, {});
+}
 
 bool AppendLine(LineInParagraph line, const LineSlot& slot, PlacedLines& lines) {
   const double offset = line.attributes ? Align(line, slot.width) : 0;
@@ -68,17 +85,6 @@ double GetHeadIndent(const TAttributes* attributes, bool atParagraphStart) {
 
 double GetTailIndent(const TAttributes* attributes) {
   return attributes && attributes->paragraphStyle ? attributes->paragraphStyle->GetTailIndent() : 0;
-}
-
-QLLineTruncationType TruncationTypeOf(QLLineBreakMode mode) {
-  switch (mode) {
-    case QLLineBreakMode::TruncatingHead:
-      return QLLineTruncationType::Start;
-    case QLLineBreakMode::TruncatingMiddle:
-      return QLLineTruncationType::Middle;
-    default:
-      return QLLineTruncationType::End;
-  }
 }
 
 // --- Where paragraphs begin and end

@@ -6,7 +6,6 @@
 
 #include "frames/LineHeights.h"
 #include "frames/LinePlacement.h"
-#include "frames/LineTruncation.h"
 #include "frames/TFramesetter.h"
 #include "frames/TPathProcessor.h"
 #include "frames/VerticalLines.h"
@@ -155,8 +154,7 @@ class TPathFrameLinesetter {
     const PLRange range{start, found.count < 0 ? rest : std::min(found.count, rest)};
     LineInParagraph line{CreateFilledLine(fTypesetter, range, width, offset), fAttributes, fMode, false};
     if (line.line) line.endsParagraph = ParagraphEndsWith(line.line->object);
-    if (TruncatesLines(fMode))
-      line.line = CreateTruncatedLine(line.line, room.length(), TruncationTypeOf(fMode), nullptr, {});
+    Truncate(line, room.length());
     return line;
   }
 

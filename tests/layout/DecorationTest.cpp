@@ -184,6 +184,14 @@ TEST(DecorationTest, IsOnTheOtherSideOfJapaneseColumns) {
     ASSERT_EQ(decoration.pieces.size(), 1);
     EXPECT_LT(decoration.segment.y, 0);
     EXPECT_EQ(decoration.pieces[0].start.y, isMirrored ? -decoration.segment.y : decoration.segment.y);
+
+    // Sideways text has no vertical font.
+    attributes->remove(kQLVerticalFormsAttributeName);
+    const auto options = PLDictionary::Make({{kQLTypesetterOptionVerticalLayout, kPLBooleanTrue}});
+    const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedStringAndOptions(
+        PLMake<PLAttributedString>(PLString::Make(u"abc").get(), attributes), options));
+    const auto sideways = DecorationsOf(PLAdopt(QLTypesetterCreateLine(typesetter, {}))).at(0);
+    EXPECT_EQ(sideways.pieces.at(0).start.y < 0, !isMirrored);
   }
 }
 

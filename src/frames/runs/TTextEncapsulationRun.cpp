@@ -72,10 +72,7 @@ double TTextEncapsulationRun::UpdateWidth(TLine* inLine, PLIndex runIndex, doubl
   if (!fGroup || !fGroup->runs.contains(runIndex)) MakeGroup(*inLine, runIndex);
   const double baseline =
       attributes.GetOriginalValueOf(kQLBaselineOffsetAttributeName) + fGroup->verticalOffset;
-  if (baseline != attributes.BaselineOffset()) {
-    attributes.EnsureRareData().baselineOffset = baseline;
-    attributes.baselineOffsetApplied = true;
-  }
+  attributes.SetBaselineShift(baseline - attributes.OwnBaselineOffset());
   const double width = Width();
   if (runIndex == fGroup->runs.location && !std::exchange(fHasLeadingPad, true))
     AdvanceInitialAdvance({fGroup->pad, 0});

@@ -102,7 +102,7 @@ class DecorationCollector {
     fCurrent.thickness = std::max(fCurrent.thickness, found.thickness);
     fCurrent.doubleLineOffset = std::max(fCurrent.doubleLineOffset, found.doubleLineOffset);
     fCurrent.y = isUnderline ? std::min(fCurrent.y, found.position) : found.position;
-    fCurrent.isMirrored = fCurrent.isMirrored || (isUnderline && IsUnderlineMirrored(attributes));
+    fCurrent.isMirrored = fCurrent.isMirrored || (isUnderline && IsUnderlineMirrored(run, attributes));
     if (!fCurrent.IsEmpty() && fCurrent.glyphRuns.back() == &run) return;
     fCurrent.glyphRuns.push_back(&run);
     fCurrent.runs.length = runIndex + 1 - fCurrent.runs.location;

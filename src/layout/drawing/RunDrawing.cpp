@@ -206,7 +206,8 @@ void TRun::DrawRotatedGlyphsAtPositions(DRContext* context, PLRange range, const
   const DRPoint position = DRContextGetTextPosition(context);
   DRContextSaveGState(context);
   DRContextConcatCTM(context, kQuarterTurn);
-  DRContextSetTextPosition(context, position.y + offset, -position.x + offset);
+  const double baseline = attributes.OwnBaselineOffset();  // raised text is so across the line
+  DRContextSetTextPosition(context, position.y + offset + baseline, -position.x + offset - baseline);
   DrawGlyphsAtPositionsInternal(context, range, positions,
                                 {.drawsBackground = false, .attributes = configuration.attributes});
   DRContextSetTextPosition(context, position.x, position.y);

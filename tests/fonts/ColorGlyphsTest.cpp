@@ -107,26 +107,57 @@ TEST(ColorGlyphs, CanBeDocuments) {
   EXPECT_EQ(drawn(10, 15), kNothing);
 }
 
+// The box lies on itself when it is turned or mirrored about its middle.
 TEST(ColorGlyphs, MayHaveTranslucentParts) {
   const auto table = DocumentTable(R"(<g id="glyph6" opacity="0.5"><rect y="-700" width="900" height="900"/>
       <rect y="-700" width="900" height="900" fill="red"/></g>)");
-  const Drawn drawn(FontOf(FixtureFace("Colored.ttf", {{Tag("SVG "), table}}), 10), kDocument);
-  EXPECT_EQ(drawn.upper(), 0x80800000) << "as one picture, not cut off at the baseline";
-  EXPECT_EQ(drawn(15, 9), 0x80800000);
+  const auto font = FontOf(FixtureFace("Colored.ttf", {{Tag("SVG "), table}}), 10);
+  for (const DRAffineTransform& turn :
+       {DRAffineTransformIdentity, {0, 1, -1, 0, 27, -2}, {-1, 0, 0, 1, 29, 0}}) {
+    Drawn drawn(font, kDocument, [&](DRContextRef context) { DRContextConcatCTM(context, turn); });
+    EXPECT_EQ(drawn.upper(), 0x80800000) << "as one picture, not cut off at the baseline";
+    EXPECT_EQ(drawn(15, 9), 0x80800000);
+    drawn.fill(kGreen, {{-50, -50}, {100, 100}});
+    EXPECT_EQ(drawn(35, 35), kGreen) << "the page goes on";
+  }
 }
 
-// The outline is as wide and as high, but the font could have any.
-TEST(ColorGlyphs, HaveTheBoundsOfTheirDocuments) {
-  const auto font = FontOf(FixtureFace("Colored.ttf", {{Tag("SVG "), DocumentTable(R"(<g id="glyph6">
-      <rect x="-100" y="-900" width="500" height="1000"/></g>)")}}),
-                           10);
-  for (const uint32_t style : {0u, 1u}) {
-    const DRRect bounds = QLFontGetTransformedBoundingRectsForGlyphsAndStyle(
-        font, kQLFontOrientationDefault, style, nullptr, &kDocument, nullptr, 1);
-    EXPECT_EQ(bounds, (DRRect{{-1, -1}, {5, 10}}));
+TEST(ColorGlyphs, EndNoPageWhereTheyAreTiny) {
+  const auto table = DocumentTable(
+      R"-(<linearGradient id="a" gradientUnits="userSpaceOnUse" x2="900"><stop stop-color="red"/><stop offset="1"/>
+      </linearGradient><rect id="glyph6" y="-700" width="900" height="700" fill="url(#a)"/>)-");
+  const auto font = FontOf(FixtureFace("Colored.ttf", {{Tag("SVG "), table}}), 10);
+  for (const double height : {1.0, 0.001}) {
+    Drawn drawn(font, kDocument, [&](DRContextRef context) { DRContextScaleCTM(context, 0.001, height); });
+    drawn.fill(kGreen, {{}, {1e6, 1e6}});
+    EXPECT_EQ(drawn(5, 5), kGreen);
   }
-  EXPECT_EQ(QLFontGetBoundingRectsForGlyphs(font, kQLFontOrientationDefault, &kDocument, nullptr, 1),
-            (DRRect{{-1, -1}, {5, 10}}));
+}
+
+// Glyphs with a document are as large as that, and those with layers as these are.
+TEST(ColorGlyphs, HaveTheBoundsOfTheirPictures) {
+  constexpr uint16_t kSpace = 1, kLower = 3;
+  TableWriter layers;
+  layers.u16({0, 1}).u32(14).u32(20).u16({2, kSpace, 0, 2, kLower, 0, kUpper, 0});
+  const auto documents = [](const char* opacity) {
+    return DocumentTable("<g id=\"glyph6\" opacity=\"" + std::string(opacity) +
+                         "\"><rect x=\"-100\" y=\"-900\" width=\"500\" height=\"1000\"/></g>");
+  };
+  const struct {
+    std::map<uint32_t, std::string> tables;
+    uint16_t glyph;
+    DRRect bounds;
+  } cases[] = {{{{Tag("SVG "), documents("1")}}, kDocument, {{-1, -1}, {5, 10}}},
+               {{{Tag("SVG "), documents("0.5")}}, kDocument, {{-1, -1}, {5, 10}}},
+               {{{Tag("COLR"), BytesOf(layers)}}, kSpace, {{1, 0}, {8, 7}}}};
+  for (const auto& [tables, glyph, bounds] : cases) {
+    const auto font = FontOf(FixtureFace("Colored.ttf", tables), 10);
+    for (const uint32_t style : {0u, 1u})
+      EXPECT_EQ(QLFontGetTransformedBoundingRectsForGlyphsAndStyle(font, kQLFontOrientationDefault, style,
+                                                                   nullptr, &glyph, nullptr, 1),
+                bounds);
+    EXPECT_EQ(QLFontGetBoundingRectsForGlyphs(font, kQLFontOrientationDefault, &glyph, nullptr, 1), bounds);
+  }
 }
 
 // A compressed document, one that is none, one without the glyph, and one with more than any glyph needs.

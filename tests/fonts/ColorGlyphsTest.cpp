@@ -3,6 +3,7 @@
 // document, and "P" is plain.
 #include <gtest/gtest.h>
 #include <quillet/QLFontDrawing.h>
+#include <tracery/DRCairo.h>
 
 #include "fonts/drawing/ColorPaletteTable.h"
 #include "fonts/drawing/GlyphDrawing.h"
@@ -134,6 +135,24 @@ TEST(ColorGlyphs, EndNoPageWhereTheyAreTiny) {
   }
 }
 
+// Cairo leaves the plain letters of such fonts out of its recordings.
+TEST(ColorGlyphs, AndPlainOnesShowInRecordings) {
+  const CairoSurface recording(cairo_recording_surface_create(CAIRO_CONTENT_COLOR_ALPHA, nullptr));
+  {
+    const CairoContext cr(cairo_create(recording.get()));
+    const auto context = PLAdopt(DRCairoContextCreate(cr.get(), 20));
+    QLLineDraw(LineOf(u"PA", InFont(Colored(10))), context);
+  }
+  const CairoSurface image(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, 20, 20));
+  const CairoContext cr(cairo_create(image.get()));
+  cairo_set_source_surface(cr.get(), recording.get(), 0, 0);
+  cairo_paint(cr.get());
+  cairo_surface_flush(image.get());
+  const auto* const row =
+      reinterpret_cast<const uint32_t*>(cairo_image_surface_get_data(image.get())) + 17 * 20;
+  EXPECT_EQ(std::tuple(row[5], row[15]), std::tuple(kBlack, kRed));
+}
+
 // Glyphs with a document are as large as that, and those with layers as these are.
 TEST(ColorGlyphs, HaveTheBoundsOfTheirPictures) {
   constexpr uint16_t kSpace = 1, kLower = 3;
@@ -193,13 +212,19 @@ TEST(ColorGlyphs, StandAmongPlainOnes) {
   }
 }
 
-TEST(ColorGlyphs, KeepTheirCharactersInDocuments) {
-  {
-    const auto context = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 200, 40));
-    DRContextSetTextPosition(context, 10, 10);
-    QLLineDraw(LineOf(u"PAP", InFont(Colored(20))), context);
+// Whatever a glyph is drawn as, and however narrow it is.
+TEST(ColorGlyphs, KeepTheirWordsInDocuments) {
+  for (const int advance : {500, 250}) {
+    TableWriter metrics;
+    for (int glyph = 0; glyph < 7; ++glyph) metrics.u16({advance, 0});
+    const auto font = FontOf(FixtureFace("Colored.ttf", {{Tag("hmtx"), BytesOf(metrics)}}), 20);
+    {
+      const auto context = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 400, 40));
+      DRContextSetTextPosition(context, 10, 10);
+      QLLineDraw(LineOf(u"PASS SAP", InFont(font)), context);
+    }
+    EXPECT_EQ(TextOfDocument(PathOfDocument()), "PASS SAP") << advance;
   }
-  EXPECT_EQ(TextOfDocument(PathOfDocument()), "PAP");
 }
 
 TEST(ColorGlyphs, AreToldFromPlainOnes) {

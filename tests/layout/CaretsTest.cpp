@@ -39,6 +39,7 @@ TEST(CaretsTest, StandAtBothEdgesOfEachCharacter) {
   };
   for (const auto& [text, carets] : kCases)
     EXPECT_EQ(CaretsOf(LineOf(Cells(text))), carets) << PLString::Make(text)->utf8();
+  EXPECT_EQ(CaretsOf(LineOf(TextIn("NotoSans-Regular", u"\u200D"))), "0:0( 0:0)") << "an invisible one";
   int visited = 0;
   QLLineEnumerateCaretOffsets(LineOf(Cells(u"ab")),
                               [&](double, PLIndex, bool, bool* stop) { *stop = ++visited == 2; });

@@ -115,8 +115,10 @@ TArabicJustEngine::Kinds TArabicJustEngine::Classify(PLRange range) {
   return kinds;
 }
 
-bool TArabicJustEngine::GenerateMaximas(const Request& request, JustMaximaList& maxima, bool&) {
+bool TArabicJustEngine::GenerateMaximas(const Request& request, JustMaximaList& maxima,
+                                        bool& pendingBoundary) {
   if (!fKashidaGlyph) return false;
+  pendingBoundary = false;
   if (request.glyphs.length == 0) return true;
   const double em = fRun.Font().GetSize();
   const double ofSpace = request.grows ? 0.5 * em : -0.5 * em, growth = request.grows ? em : 0;

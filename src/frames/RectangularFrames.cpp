@@ -73,9 +73,9 @@ class RectangleFiller {
 
     const double start = line.IsRightToLeft() ? RightToLeftStart(tail) : head;
     const bool endsParagraph = line.endsParagraph;
-    if (!AppendLine(std::move(line), {PositionOfLine(start), width, fIsHorizontal}, fPlaced)) return false;
+    fLast = {{PositionOfLine(start), width, fIsHorizontal}, head, bool(found.flags & kBreakRequired)};
+    if (!AppendLine(std::move(line), fLast.slot, fPlaced)) return false;
 
-    fEndsAtLineBreak = found.flags & kBreakRequired;
     fRest = {fRest.location + count, fRest.length - count};
     fCarry += heights.leading + heights.spaceAfter;
     fStartsParagraph = endsParagraph;
@@ -121,6 +121,7 @@ class RectangleFiller {
 
   // Makes the last line anew, with the rest of the text behind it, and truncates it.
   void MarkThatTextGoesOn();
+  TPLRef<QLLine> CreateParagraphWithEllipsis(const QLLine* whole, PLIndex end);
 
   const TTypesetter& fTypesetter;
   const RectangleOptions fOptions;
@@ -133,32 +134,44 @@ class RectangleFiller {
   double fCarry = 0;  // behind that, before the next line begins
   PLRange fRest;
   bool fStartsParagraph;
-  bool fEndsAtLineBreak = false;  // the last line
+  struct {
+    LineSlot slot;
+    double head;
+    bool endsAtLineBreak;
+  } fLast;  // line
   PlacedLines fPlaced;
   TFramesetter::Extent fExtent;
 };
 
 void RectangleFiller::MarkThatTextGoesOn() {
-  const PLIndex last = PLIndex(fPlaced.origins.size()) - 1;
-  const PLRange shown = fPlaced.GetLineAtIndex(last)->object.StringRange();
-  const DRPoint origin = fPlaced.origins[size_t(last)];
-  const double offset = fIsHorizontal ? origin.x - fInset : fHeight + fInset - origin.y;
-  const double width = fAlong - offset;
-  const PLRange all{shown.location, shown.length + fRest.length};
-  const auto whole = CreateFilledLine(fTypesetter, all, width, offset);
-  if (!whole) return;
-
-  const QLLineBreakMode mode = GetLineBreakMode(fTypesetter.GetAttributesAtCharIndex(shown.location));
-  const auto type = TruncatesLines(mode) ? TruncationTypeOf(mode) : QLLineTruncationType::End;
-  TPLRef<QLLine> line;
-  if (fEndsAtLineBreak && type == QLLineTruncationType::End) {
-    const PLIndex separator =
-        fTypesetter.Stream()->GetRangeOfParagraphSeparatorAtIndex(shown.end() - 1).length;
-    line = CreateLineWithEllipsis(whole, {shown.end() - separator, fRest.length + separator}, width);
-  } else {
-    line = CreateTruncatedLine(whole, width, type, nullptr, {});
+  const size_t last = fPlaced.origins.size() - 1;
+  const PLRange shown = fPlaced.GetLineAtIndex(PLIndex(last))->object.StringRange();
+  const TAttributes* const attributes = fTypesetter.GetAttributesAtCharIndex(shown.location);
+  const QLLineBreakMode mode = GetLineBreakMode(attributes);
+  LineInParagraph line{CreateFilledLine(fTypesetter, {shown.location, shown.length + fRest.length},
+                                        fLast.slot.width, fLast.head),
+                       attributes, TruncatesLines(mode) ? mode : QLLineBreakMode::TruncatingTail, true};
+  if (fLast.endsAtLineBreak && line.mode == QLLineBreakMode::TruncatingTail) {
+    line.line = CreateParagraphWithEllipsis(line.line, shown.end());
+    line.mode = QLLineBreakMode::WordWrapping;
   }
-  if (line) fPlaced.lines->set(last, line.get());
+  PlacedLines marked;
+  if (!line.line || !AppendLine(std::move(line), fLast.slot, marked)) return;
+  fPlaced.lines->set(PLIndex(last), marked.GetLineAtIndex(0));
+  fPlaced.origins[last] = marked.origins[0];
+}
+
+// The paragraph stays whole. When there is no room for the ellipsis, that stands outside.
+TPLRef<QLLine> RectangleFiller::CreateParagraphWithEllipsis(const QLLine* whole, PLIndex end) {
+  const PLIndex separator = fTypesetter.Stream()->GetRangeOfParagraphSeparatorAtIndex(end - 1).length;
+  auto line = CreateLineWithEllipsis(whole, {end - separator, fRest.length + separator}, fLast.slot.width);
+  const double excess = line ? line->object.Width() - fLast.slot.width : 0;
+  if (excess > 0) {
+    fLast.slot.width += excess;
+    if (line->object.Has(TLine::kLineRightToLeftParagraph))
+      fLast.slot.position.x -= fIsHorizontal ? excess : -excess;
+  }
+  return line;
 }
 
 }  // namespace

@@ -116,6 +116,7 @@ const PLDictionary* TextSpacingOf(const TRun& run) {
 
 bool TOpenTypeMorph::CompareRuns(const TRun& run, const TRun& next) {
   if (run.storageRange.Level() != next.storageRange.Level()) return false;
+  if (next.attributes.Has(TAttributes::kHasImposedGlyph)) return false;
   switch (run.Font().Compare(next.Font(), true)) {
     case TFont::kDifferent:
       return false;

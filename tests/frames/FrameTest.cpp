@@ -281,6 +281,30 @@ TEST(FrameTest, SaysThatTheTextGoesOn) {
   EXPECT_EQ(lastLine(u"ab cde\nef gh", {60, 12}), "ab cde~");  // a whole paragraph stays whole
 }
 
+TEST(FrameTest, AlignsTheLineThatSaysSo) {
+  const struct {
+    std::u16string text;
+    double alignment, start, end;
+    const char* why;
+  } kCases[] = {
+      {u"ab cd ef gh", 1, 5, 65, "right"},
+      {u"אבגד הוזח טי", 4, 15, 65, "natural"},
+      {u"abc\ndef", 2, 12.5, 52.5, "centre"},
+      {u"ab cde\nfgh", 1, 0, 70, "a whole paragraph stays whole, and within the frame"},
+      {u"אב גדה\nוזח", 0, -5, 65, "but for the ellipsis"},
+  };
+  for (const auto& [text, alignment, start, end, why] : kCases) {
+    const auto style = TPLBase_NEW<QLParagraphStyle>();
+    Set(*style, {Style::Alignment, alignment});
+    const auto frame = FrameOf(Cells(text, {{kQLParagraphStyleAttributeName, style}}), {65, 12},
+                               With({{kQLFrameMaximumNumberOfLinesAttributeName, PLNumber::Make(0)}}));
+    ASSERT_EQ(frame->object.Lines()->count(), 1) << why;
+    const double origin = frame->object.LineOrigins()[0].x;
+    EXPECT_EQ(origin, start) << why;
+    EXPECT_EQ(origin + frame->object.GetLineAtIndex(0)->object.Width(), end) << why;
+  }
+}
+
 // --- Drawing
 
 // The first and the last column with ink, and the first and the last row.

@@ -9,9 +9,10 @@ TEmojiImageRun::TEmojiImageRun(const TRun& run) : TRun(run), fProvider(attribute
   attributes.ReplaceFont(emoji && Font().IsVertical() ? TPLRef<QLFont>(TAttributes::VerticalCopyOf(emoji))
                                                       : PLShare(emoji));
   const uint16_t space = Font().GetBaseFont()->GetCachedSpaceAndJoinerGlyphs().space;
-  DRSize advance;
-  Font().GetUnsummedAdvancesForGlyphs(&space, &advance.width, AdvanceStride::Sizes, 1,
-                                      kQLFontOrientationHorizontal);
+  DRSize advance{Font().GetSize(), 0};  // of an image without an emoji font
+  if (emoji)
+    Font().GetUnsummedAdvancesForGlyphs(&space, &advance.width, AdvanceStride::Sizes, 1,
+                                        kQLFontOrientationHorizontal);
   for (PLIndex i = 0; i < GlyphCount(); ++i) {
     storageRange.SetGlyphID(i, space);
     storageRange.SetAdvance(i, {advance.width, 0});

@@ -185,10 +185,11 @@ class TRun {
   int32_t scriptCode = -1;        // as shaping decided it
   TCopiedPtr<RareData> rareData;
 
-  // The glyphs' positions in the line, computed once by the line.
+  // The glyphs' positions in the line, computed once by the line. What outlives the line has its text too.
   struct Positions {
     std::vector<DRPoint> points;
     DRSize offset;
+    std::shared_ptr<const TCharStream> text;
   };
   TPublished<std::unique_ptr<Positions>> positions;
   // The property words of the visible glyphs, for clients that ask for them in one piece.

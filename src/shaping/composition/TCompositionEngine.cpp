@@ -113,6 +113,7 @@ bool CutToHalfWidths(TRunGlue& glyphs, const Signs& signs) {
     const DRPoint origin = glyphs.GetOrigin(sign);
     glyphs.SetAdvance(sign, {advance.width + cut.width, advance.height});
     glyphs.SetOrigin(sign, {origin.x + cut.moved, origin.y});
+    glyphs.OrGlyphProps(sign, kGlyphSpacedForCJK);  // its width is its own from now on
     changed = true;
   }
   return changed;

@@ -152,7 +152,7 @@ uint32_t TGlyphEncoder::EncodeWithOwnFont(Piece& piece, PLRange cluster) {
   if (start > piece.placed && PLIsVariationSelector(fCharacters.GetFullChar(first))) --start;
   piece.encoded = cluster.end();
   TRun& run = piece.run;
-  TUnicodeEncoder encoder(fCharacters, fStorage, piece.search.deleted);
+  TUnicodeEncoder encoder(fText, fStorage, piece.search.deleted);
   const uint32_t flags = encoder.Encode(run.Font(), piece.search.language, RangeBetween(start, cluster.end()),
                                         piece.presentationAware);
   if (encoder.HasTabs()) run.storageRange.SetFlag(TStorageRange::kHasTabs);

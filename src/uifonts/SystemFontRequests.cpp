@@ -229,11 +229,13 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CopySystemFontDescriptorForRequest(c
   if (font && font->isFallback()) return nullptr;
   if (font && font->family == SystemFamily::TextStyle) style = &font->textStyle;
 
-  SystemFontWishes wishes;
-  wishes.completeFrom(request);
   const bool isTextStyle = style && (!font || font->family == SystemFamily::TextStyle);
   const bool isOfDesign =
       has(kQLFontUIFontDesignTrait) || (font && (has(kQLFontWeightTrait) || has(kQLFontSlantTrait)));
+  if (!style && !isOfDesign) return nullptr;
+
+  SystemFontWishes wishes;
+  wishes.completeFrom(request);
   if (isOfDesign && !isTextStyle) {
     const auto complete = CompleteTraits(*traits, font);
     if (auto found =

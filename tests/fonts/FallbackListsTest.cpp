@@ -35,7 +35,7 @@ TEST(FallbackLists, BeginWithFontsForTheLanguages) {
       {PLSTR("sans-serif"), {"ja"}, {"NotoSansCJKjp-Regular", "NotoSansCJKsc-Regular"}},
       {PLSTR("serif"), {"zh-TW", "ko"}, {"NotoSerifCJKtc-Regular", "NotoSerifCJKkr-Regular"}},
       {PLSTR("monospace"), {"fr", "zh-MO"}, {"NotoSansMonoCJKhk-Regular", "NotoSansMonoCJKsc-Regular"}},
-      {PLSTR("ui-serif"), {"ur-Aran", "fa"}, {"NotoNastaliqUrdu-Regular", "NotoNaskhArabic-Regular"}},
+      {PLSTR("ui-serif"), {"ur-Aran", "fa"}, {"NotoNastaliqUrdu-Regular", "NotoNaskhArabicUI-Regular"}},
       {PLSTR("ui-rounded"),
        {},
        {".KestrelSimplifiedChineseFont-Regular", ".KestrelTraditionalChineseFont-Regular"}},

@@ -169,7 +169,8 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CreateDescriptorForTextStyle(const P
                                                                          PLTypeRef category,
                                                                          const PLString* language,
                                                                          const PLDictionary* attributes) {
-  const QLFontUIFontType type = MapTextStyleValue(style);
+  const auto instance = VariableSizeTextStyleInstance(style);
+  const QLFontUIFontType type = MapTextStyleValue(instance ? instance->base : style);
   const auto info = DescriptorInfoForUIType(type);
   if (!info) return nullptr;
   const auto platform =
@@ -180,8 +181,11 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CreateDescriptorForTextStyle(const P
   const auto* traits = attributes ? attributes->value<PLDictionary>(kQLFontTraitsAttribute) : nullptr;
   const bool isCondensed =
       traits && traits->count() == 1 && GetSymbolicTraitsFromTraits(traits) & kQLTraitCondensed;
-  const double size = MapTextStyleSizeCategory(
-      isCondensed ? FindFontNameForTextStyle(style, traits, nullptr) : info->name.get(), index, platform);
+  const double size =
+      instance ? GetTextStyleSize(style, category, platform, nullptr, nullptr, false, nullptr)
+               : MapTextStyleSizeCategory(
+                     isCondensed ? FindFontNameForTextStyle(style, traits, nullptr) : info->name.get(), index,
+                     platform);
 
   const bool hasMore = language || attributes;
   const auto request = PLMake<PLMutableDictionary>();

@@ -63,6 +63,11 @@ class RectangleFiller {
                          attributes, mode, false};
     if (!line.line) return false;
     line.endsParagraph = ParagraphEndsWith(line.line->object);
+    const TPLRef<QLLine> whole = line.line;
+    Truncate(line, width);
+    // In the narrowest columns the ellipsis stands alone.
+    if (!line.line) line.line = CreateLineWithEllipsis(whole, range, kUnlimited);
+    if (!line.line) return false;
 
     const LineHeights heights =
         GetLineMetrics(line.line->object, {.isFirstLine = fPlaced.origins.empty(),
@@ -145,18 +150,29 @@ class RectangleFiller {
 
 void RectangleFiller::MarkThatTextGoesOn() {
   const size_t last = fPlaced.origins.size() - 1;
-  const PLRange shown = fPlaced.GetLineAtIndex(PLIndex(last))->object.StringRange();
+  const TLine& before = fPlaced.GetLineAtIndex(PLIndex(last))->object;
+  const PLRange shown = before.StringRange();
   const TAttributes* const attributes = fTypesetter.GetAttributesAtCharIndex(shown.location);
-  const QLLineBreakMode mode = GetLineBreakMode(attributes);
-  LineInParagraph line{CreateFilledLine(fTypesetter, {shown.location, shown.length + fRest.length},
-                                        fLast.slot.width, fLast.head),
-                       attributes, TruncatesLines(mode) ? mode : QLLineBreakMode::TruncatingTail, true};
+  QLLineBreakMode mode = GetLineBreakMode(attributes);
+  if (!TruncatesLines(mode)) mode = QLLineBreakMode::TruncatingTail;
+  PLIndex end = fRest.end();
+  if (mode == QLLineBreakMode::TruncatingTail) {  // later paragraphs need not be laid out to be left out
+    end = shown.end();
+    while (end < fRest.end() && !fTypesetter.Stream()->IsParagraphSeparator(end - 1)) ++end;
+  }
+  const PLRange range{shown.location, end - shown.location};
+  LineInParagraph line{CreateFilledLine(fTypesetter, range, fLast.slot.width, fLast.head), attributes, mode,
+                       true};
+  if (!line.line) return;
   if (fLast.endsAtLineBreak && line.mode == QLLineBreakMode::TruncatingTail) {
     line.line = CreateParagraphWithEllipsis(line.line, shown.end());
     line.mode = QLLineBreakMode::WordWrapping;
   }
+  Truncate(line, fLast.slot.width);
+  if (!line.line) return;
+  line.line->object.SetHeights(before.Ascent(), before.Descent());
   PlacedLines marked;
-  if (!line.line || !AppendLine(std::move(line), fLast.slot, marked)) return;
+  if (!AppendLine(std::move(line), fLast.slot, marked)) return;
   fPlaced.lines->set(PLIndex(last), marked.GetLineAtIndex(0));
   fPlaced.origins[last] = marked.origins[0];
 }
@@ -164,7 +180,8 @@ void RectangleFiller::MarkThatTextGoesOn() {
 // The paragraph stays whole. When there is no room for the ellipsis, that stands outside.
 TPLRef<QLLine> RectangleFiller::CreateParagraphWithEllipsis(const QLLine* whole, PLIndex end) {
   const PLIndex separator = fTypesetter.Stream()->GetRangeOfParagraphSeparatorAtIndex(end - 1).length;
-  auto line = CreateLineWithEllipsis(whole, {end - separator, fRest.length + separator}, fLast.slot.width);
+  const PLRange omitted{end - separator, whole->object.StringRange().end() - end + separator};
+  auto line = CreateLineWithEllipsis(whole, omitted, fLast.slot.width);
   const double excess = line ? line->object.Width() - fLast.slot.width : 0;
   if (excess > 0) {
     fLast.slot.width += excess;

@@ -115,6 +115,18 @@ TEST(FrameTest, PlacesLinesAsTheirParagraphsSay) {
   }
 }
 
+// What is left out neither takes room nor ends the frame.
+TEST(FrameTest, MeasuresTruncatedLinesAsTheyAreShown) {
+  const auto style = TPLBase_NEW<QLParagraphStyle>();
+  Set(*style, {Style::LineBreakMode, 4});
+  const auto text = Cells(u"ab cd ef\ngh", {{kQLParagraphStyleAttributeName, style.get()}});
+  text->setAttribute({6, 2}, kQLFontAttributeName, CellFont(30));
+  const auto asPath = With({{kQLFrameForceNonRectPathAttributeName, kTrue}});
+  EXPECT_EQ(LinesOf(FrameOf(text, {50, 21})), "9 at 0,13; 2 at 0,2");
+  EXPECT_EQ(LinesOf(FrameOf(text, {50, 21}, asPath)), "9 at 0,13; 2 at 0,2");
+  EXPECT_EQ(LinesOf(FrameOf(text, {5, 21})), "9 at 0,13; 2 at 0,2") << "no room for an ellipsis";
+}
+
 // --- Text that is poured into frames of any size
 
 TPLRef<PLMutableAttributedString> MixedText() {
@@ -209,6 +221,13 @@ TEST(FrameTest, SuggestsTheSizeThatLinesNeed) {
        {0, 0},
        {20, 12.5},
        2},
+      {"a border",
+       u"ab cd",
+       {},
+       With({{kQLFramePathWidthAttributeName, PLNumber::Make(10)}}),
+       {60, 0},
+       {60, 20},
+       5},
       {"down the page",
        u"ab cd",
        {},
@@ -328,6 +347,8 @@ TEST(FrameTest, DrawsItsLinesInTheirPlaces) {
   const auto style = TPLBase_NEW<QLParagraphStyle>();
   Set(*style, {Style::LineBreakMode, 2});
   const auto clipped = Cells(u"abcdefghijk", {{kQLParagraphStyleAttributeName, style.get()}});
+  const auto down =
+      With({{kQLFrameProgressionAttributeName, PLNumber::Make(kQLFrameProgressionRightToLeft)}});
   const struct {
     const char* why;
     TPLRef<PLMutableAttributedString> text;
@@ -336,9 +357,8 @@ TEST(FrameTest, DrawsItsLinesInTheirPlaces) {
   } kCases[] = {
       {"two lines", Cells(u"abcdef"), {}, "{ 20, 55, 51, 68 }"},
       {"a line that is cut off", clipped, {}, "{ 20, 64, 62, 68 }"},
-      {"down the page", Cells(u"abcdef"),
-       With({{kQLFrameProgressionAttributeName, PLNumber::Make(kQLFrameProgressionRightToLeft)}}),
-       "{ 46, 63, 34, 69 }"},
+      {"down the page", Cells(u"abcdef"), down, "{ 46, 63, 34, 69 }"},
+      {"a column that is cut off", clipped, down, "{ 57, 63, 34, 69 }"},
   };
   for (const auto& [why, text, attributes, ink] : kCases) {
     const Canvas canvas(100, 100);
@@ -409,6 +429,14 @@ TEST(FrameTest, EqualsAFrameWithTheSameLines) {
   };
   EXPECT_TRUE(PLEqual(frameWith(2), frameWith(2)));
   EXPECT_FALSE(PLEqual(frameWith(2), frameWith(3)));
+}
+
+TEST(FrameTest, HasAPathOfItsOwn) {
+  const auto path = PLAdopt(DRPathCreateMutable());
+  DRPathAddRect(path, {{0, 0}, {50, 50}});
+  const auto frame = FrameOf(Cells(u"ab"), path);
+  DRPathAddRect(path, {{50, 50}, {50, 50}});
+  EXPECT_EQ(DRPathGetBoundingBox(QLFrameGetPath(frame)).size, (DRSize{50, 50}));
 }
 
 TEST(FrameTest, CopiesTheOriginsAskedFor) {

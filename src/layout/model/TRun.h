@@ -95,6 +95,7 @@ class TRun {
   PLIndex GlyphCount() const { return storageRange.Length(); }
   bool IsRightToLeft() const { return storageRange.IsRightToLeft(); }
   const TFont& Font() const { return attributes.Font(); }
+  const TFont& FontForHeights() const;
   DRSize InitialAdvance() const { return rareData ? rareData->initialAdvance : DRSize(); }
   double Width() const { return storageRange.Width() + InitialAdvance().width; }
   RareData& EnsureRareData() { return rareData.Ensure(); }
@@ -161,10 +162,8 @@ class TRun {
   void DrawRotatedGlyphsAtPositions(DRContext* context, PLRange range, const DRPoint* positions,
                                     const DrawGlyphsAtPositionsConfiguration& configuration,
                                     double offset) const;
-  // At the text position, or at the run's place in a line that begins there.
-  enum class BackgroundPlace { TextPosition, InLine };
-  void DrawBackground(DRContext* context, PLRange range, const TAttributes* attributes,
-                      BackgroundPlace place) const;
+  // At the run's place in a line that begins at the text position.
+  void DrawBackground(DRContext* context, PLRange range, const TAttributes* attributes) const;
 
   // --- Uncombined marks (geometry/UncombinedMarks.cpp)
   // The next ones with their base, if they have one. Length 0: there are none, and the search ended there.

@@ -228,19 +228,20 @@ bool TOpenTypeMorph::ItemizeRun(PLIndex run, Itemization& state) {
     const PLIndex start = index;
     const ScriptReader::Character character = state.characters.Next(index);
     const int32_t script = ScriptAfter(state.script, character);
-    if (script != state.script) {
-      if (state.isRunFixed) {
-        SplitRun(run, start);
-        return false;
-      }
-      if (state.script != USCRIPT_INVALID_CODE) {
-        KeepRunsBefore(run);
-        return false;
-      }
-      StartScript(run, state, script);
-    } else if (!state.isRunFixed && character.script == script) {
+    if (script == state.script) {
+      if (character.script != script || state.isRunFixed) continue;
       fGlyphs.Line().RunAt(run).scriptCode = script;
       state.isRunFixed = true;
+    } else if (state.script == USCRIPT_INVALID_CODE) {
+      StartScript(run, state, script);
+    } else if (start == characters.location) {
+      KeepRunsBefore(run);
+      return false;
+    } else {
+      // Signs at the start of the run go with the text before them.
+      fGlyphs.Line().RunAt(run).scriptCode = state.script;
+      SplitRun(run, start);
+      return false;
     }
   }
   if (!state.isRunFixed) FinishRun(run);

@@ -42,7 +42,7 @@ TEST(VerticalForms, SplitTextIntoUprightAndSidewaysRuns) {
       {u"\u02C9a", "1u 1s", "a tone mark"},
       {u"\uE000\U000F0000漢", "3s 1u", "private characters"},
       {u"漢 字 a b ", "4u 4s", "white space goes with what is before it"},
-      {u"漢\u00AD漢", "1u 2u", "what does not show goes with what follows"},
+      {u"漢\u00AD漢 \u200B漢", "6u", "so does what does not show"},
   };
   for (const auto& [text, runs, why] : cases) EXPECT_EQ(RunsOf(text, InFont(font)), runs) << why;
 

@@ -107,7 +107,7 @@ TEST(Justification, LetsPunctuationHang) {
   const auto line =
       Justified(LineOf(Cells(u"\u2018ab,\u2019", {{kQLParagraphStyleAttributeName, style}})), 50);
   EXPECT_EQ(line->object.GetLeftHangingWidth(), 10);
-  EXPECT_NEAR(WidthOf(line) - line->object.GetHangingWidth(), 50, 1e-9) << AdvancesOf(line);
+  EXPECT_EQ(AdvancesOf(line), "10 40 10 10 10") << "a and b stand at the margins";
 }
 
 // At 10 points a preferred place takes 8 before any other takes anything.

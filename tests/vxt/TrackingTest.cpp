@@ -66,7 +66,7 @@ TEST(Tracking, KeepsTogetherWhatIsReadAsOne) {
       string->setAttribute({0, colored}, kQLForegroundColorAttributeName, PLNumber::Make(1));
       return LineOf(string)->object.Width();
     };
-    for (const PLIndex colored : {0, 1})
+    for (PLIndex colored = 0; text[colored]; ++colored)
       EXPECT_NEAR(widthWith(3, colored) - widthWith(0, colored), 3 * spaces, 1e-6) << why;
   }
 }

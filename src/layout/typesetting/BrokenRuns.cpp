@@ -69,7 +69,10 @@ void EncodeAgain(const TypesetterContext& context, const TLine& source, PLRange 
     storage->puntStringIndices({0, range.length}, range.location);
   }
   if (line.RunCount() == 0) return;
-  for (PLIndex i = 0; i < line.RunCount(); ++i) line.RunAt(i).stringRange.location += range.location;
+  for (PLIndex i = 0; i < line.RunCount(); ++i) {
+    line.RunAt(i).stringRange.location += range.location;
+    if (line.RunAt(i).attributes.verticalForms) TTypesetter::MeasureUpright(line.RunAt(i));
+  }
   line.SetStringRange(range);
   line.LinkRuns();
 

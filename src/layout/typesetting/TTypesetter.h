@@ -70,6 +70,7 @@ class TTypesetter : public TLine {
   static void FinishLayout(const TypesetterContext& context, TRunGlue& glyphs, uint32_t encodingFlags,
                            bool changed);
   static bool ApplyVerticalLayout(TLine& line, const TCharStream& text);  // VerticalForms.cpp
+  static void MeasureUpright(TRun& run);
   static bool DoAttachments(const TypesetterContext& context, TRunGlue& glyphs, uint32_t& encodingFlags,
                             bool& changed);  // AttachmentCheck.cpp
 

@@ -113,12 +113,13 @@ class RunTurner {
     return character < run.stringRange.end() ? std::optional(character) : std::nullopt;
   }
 
-  // White space goes with the text before it, or else it would bring the heights of another font into the
+  // What has no ink goes with the text before it, or else it would bring the heights of another font into the
   // line.
   bool StandsUpright(const TRun& run, const VerticalFonts& fonts, PLIndex& index) {
-    const char16_t first = fCharacters.GetChar(index);
-    const Orientation orientation = Classify(run, fonts, index);
-    return IsUpright(orientation) || (fIsUpright && u_isUWhiteSpace(first));
+    const PLIndex start = index;
+    if (IsUpright(Classify(run, fonts, index))) return true;
+    return fIsUpright && (u_isUWhiteSpace(fCharacters.GetChar(start)) ||
+                          run.storageRange.IsDeleted(run.GetGlyphIndexForCharIndex<true>(start)));
   }
 
   // Of the cluster at the index, which moves past it.
@@ -141,11 +142,7 @@ class RunTurner {
   bool StandUp(PLIndex index, const VerticalFonts& fonts) {
     TRun& run = fLine.RunAt(index);
     run.attributes.SetVerticalFont(fonts.vertical());
-    for (PLIndex i = 0; i < run.GlyphCount(); ++i) {
-      const uint32_t props = run.storageRange.PropsAt(i);
-      if (props & kGlyphWhitespace) run.storageRange.SetProps(i, props | kGlyphHorizontalAdvance);
-    }
-    Measure(run);
+    TTypesetter::MeasureUpright(run);
     return true;
   }
 
@@ -184,6 +181,17 @@ class RunTurner {
 };
 
 }  // namespace
+
+// White space is as long as in a horizontal line, unless the text asks for vertical forms itself.
+void TTypesetter::MeasureUpright(TRun& run) {
+  if (!run.attributes.ParsedDictionary()->contains(kQLVerticalFormsAttributeName)) {
+    for (PLIndex i = 0; i < run.GlyphCount(); ++i) {
+      const uint32_t props = run.storageRange.PropsAt(i);
+      if (props & kGlyphWhitespace) run.storageRange.SetProps(i, props | kGlyphHorizontalAdvance);
+    }
+  }
+  run.storageRange.ResetAdvances(run.Font(), run.attributes.GetRenderingStyle());
+}
 
 bool TTypesetter::ApplyVerticalLayout(TLine& line, const TCharStream& text) {
   RunTurner turner(line, text);

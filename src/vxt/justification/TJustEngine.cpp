@@ -35,14 +35,14 @@ void KeepTogether(std::span<JustLeftRightMaxima> maxima) {
 
 // --- The line
 
-// Those between the last tab and the white space at the end. Hanging punctuation keeps its advance, or else
-// more would hang than was reckoned with. The advance of the last glyph never grows.
+// Those between the last tab and the white space at the end. Hanging punctuation keeps its advance and its
+// distance, so that the letters beside it stand at the margins.
 PLRange JustifiableGlyphsOf(const TLine& line, PLRange visible, bool hasHangers) {
   if (visible.length == 0) return {};
   const PLRange unanchored = line.GetUnanchoredGlyphRange(visible);
   if (!hasHangers) return unanchored;
   const PLIndex start = line.GetLeftHangersGlyphCountAndWidth(nullptr).first;
-  const PLIndex end = line.GlyphCount() - line.GetRightHangersGlyphCountAndWidth(nullptr).first + 1;
+  const PLIndex end = line.GlyphCount() - line.GetRightHangersGlyphCountAndWidth(nullptr).first;
   return PLRangeIntersection(unanchored, {start, end - start});
 }
 

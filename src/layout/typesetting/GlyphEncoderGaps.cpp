@@ -10,6 +10,7 @@
 #include "layout/typesetting/TGlyphEncoder.h"
 #include "layout/typesetting/TUnicodeEncoder.h"
 #include "platform/plinth/PLLog.h"
+#include "shaping/marks/TCombiningEngine.h"
 
 // A run on its way through its own font and then through others.
 struct TGlyphEncoder::Piece {
@@ -51,6 +52,12 @@ bool IsColorEmoji(const QLFont* font) {
 bool IsTailguard(const QLFont* font) {
   const TBaseFont* const face = font ? font->object.GetBaseFont() : nullptr;
   return face && face->IsTailguard();
+}
+
+bool HasAll(const QLFont* font, std::u16string_view text) {
+  const TBaseFont* const face = font->object.GetBaseFont();
+  const long count = long(text.size());
+  return face && count > 0 && face->CharactersCovered(text.data(), count, nullptr) == count;
 }
 
 // What a selector or a skin tone asks for.
@@ -199,6 +206,19 @@ bool TGlyphEncoder::CanFallBack(const Piece& piece, PLRange cluster) const {
 uint32_t TGlyphEncoder::FallBack(Piece& piece, PLRange cluster) {
   const Gap gap = FindGap(piece, cluster);
   if (gap.range.length == 0) return 0;
+  TCharStream::Buffer buffer;
+  const auto textOf = [&](PLRange range) {
+    const char16_t* const units = fText.LazyCopyChars(range, buffer);
+    return std::u16string_view(units, units ? size_t(range.length) : 0);
+  };
+  if (gap.missing.location > gap.range.location) {  // a mark, which may be part of a character that the font has
+    const PLRange letter = PLRangeIntersection(ClusterAt(gap.range.location), gap.range);
+    if (TCombiningEngine::WillCompose(piece.run.Font(), textOf(letter))) {
+      AppendRunClone(piece.search, piece.object, RangeBetween(piece.placed, letter.end()));
+      piece.placed = letter.end();
+      return 0;
+    }
+  }
   AppendRunClone(piece.search, piece.object, RangeBetween(piece.placed, gap.range.location));
 
   const TAttributes& attributes = piece.run.attributes;
@@ -209,11 +229,6 @@ uint32_t TGlyphEncoder::FallBack(Piece& piece, PLRange cluster) {
     return 0;
   }
   TFontCascade& cascade = *piece.search.cascade;
-  TCharStream::Buffer buffer;
-  const auto textOf = [&](PLRange range) {
-    const char16_t* const units = fText.LazyCopyChars(range, buffer);
-    return std::u16string_view(units, units ? size_t(range.length) : 0);
-  };
   const WantedCharacters wanted(textOf(gap.missing), gap.missing.location == gap.range.location);
 
   if (gap.isCluster && wanted.policy != kQLEmojiPolicyDefault) {
@@ -233,7 +248,11 @@ uint32_t TGlyphEncoder::FallBack(Piece& piece, PLRange cluster) {
   }
 
   PLRange range = gap.range;
-  TPLRef<QLFont> font = cascade.CreateFallback(lacking->object, wanted.Text(), wanted.policy);
+  // A letter that only came along with a mark goes back to the font that the text is in.
+  const bool goesBack = piece.depth > 0 && wanted.policy == kQLEmojiPolicyDefault &&
+                        HasAll(piece.search.font, wanted.Text());
+  TPLRef<QLFont> font = goesBack ? PLShare(piece.search.font)
+                                 : cascade.CreateFallback(lacking->object, wanted.Text(), wanted.policy);
   if (!font && gap.missing.location > gap.range.location) {
     font =
         PLShare(attributes.FontObject());  // which has the letter, so that only its mark is left to look for

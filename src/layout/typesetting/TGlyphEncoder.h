@@ -30,6 +30,7 @@ class TGlyphEncoder {
   struct Search {
     const Fallbacks fallbacks;
     const TPLRef<PLString> language;
+    const QLFont* const font;             // that the text is in
     const PLIndex firstRun;               // in the line
     std::optional<TFontCascade> cascade;  // made when the first character is missing
     DeletionList deleted;                 // slots of low surrogates

@@ -62,6 +62,7 @@ class TGlyphEncoder {
   Gap FindGap(const Piece& piece, PLRange cluster);
   PLRange WidenGap(PLRange missing, PLRange firstCluster, PLRange cluster, PLRange limit) const;
   PLRange FindUnknownCharacters(const Gap& gap, TFontCascade& cascade, const TFont& lacking) const;
+  QLEmojiPolicy PolicyOf(PLRange cluster, QLEmojiPolicy otherwise) const;
   PLRange FindEmojiGroup(const Gap& gap, QLEmojiPolicy& policy) const;
   uint32_t EncodeWithFont(const Piece& piece, PLRange range, const QLFont* font, const QLFont* cascadeFont,
                           ClusterMatching matching, bool presentationAware);

@@ -151,14 +151,11 @@ bool TCombiningEngine::Compose(int direction, const TFont& font, MarkedText& tex
   return !HasShapingEngine(text.characters) && text.ComposeCanonically();
 }
 
-bool TCombiningEngine::WillCompose(const TFont& font, std::u16string_view cluster) {
+MarkedText::Characters TCombiningEngine::ComposedForm(const TFont& font, std::u16string_view cluster) {
   constexpr int kRightToLeft = -1;  // as text in Hebrew and Arabic is, and other text does not mind
   MarkedText text({cluster.begin(), cluster.end()});
   bool needsShaping = false;
-  if (!Compose(kRightToLeft, font, text, needsShaping)) return false;
-  const std::u16string_view composed(text.characters.data(), text.characters.size());
-  return font.GetBaseFont()->CharactersCovered(composed.data(), long(composed.size()), nullptr) ==
-         long(composed.size());
+  return Compose(kRightToLeft, font, text, needsShaping) ? text.characters : MarkedText::Characters();
 }
 
 bool TCombiningEngine::ComposeArabic(MarkedText& text, bool& needsShaping) {

@@ -22,9 +22,9 @@ class TCombiningEngine {
   // After positioning: moves glyphs of a line. Whether any changed.
   bool PlaceCombiningMarks();
 
-  // Whether that will compose a letter and its marks to characters that the font has, though it lacks some of
-  // these.
-  static bool WillCompose(const TFont& font, std::u16string_view cluster);
+  // What the first of these will make of a letter and its marks, in a font that has the characters. Empty when it
+  // leaves them as they are.
+  static MarkedText::Characters ComposedForm(const TFont& font, std::u16string_view cluster);
 
  private:
   // A base with its marks, or marks without one.

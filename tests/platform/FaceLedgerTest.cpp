@@ -479,7 +479,7 @@ TEST_F(FaceLedger, AnswersThreadsWhileFontsComeAndGo) {
   for (std::thread& thread : threads) thread.join();
 }
 
-TEST(FaceLedger, AsksFontconfigWhichFamiliesHaveSerifs) {
+TEST_F(FaceLedger, AsksFontconfigWhichFamiliesHaveSerifs) {
   EXPECT_TRUE(XTIsSerifFamily(PLSTR("Nimbus Roman")));  // installed or not
   EXPECT_FALSE(XTIsSerifFamily(PLSTR("Nimbus Sans")));
   EXPECT_FALSE(XTIsSerifFamily(PLSTR("A family that nobody knows")));

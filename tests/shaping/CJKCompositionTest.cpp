@@ -95,6 +95,16 @@ TEST(CJKComposition, TrimsTheEndOfALine) {
   EXPECT_EQ(SpaceAfter(LineOf(u"\u05D0漢」", font, kJapanese)->object, 2), 0);
 }
 
+TEST(CJKComposition, LeavesCaretsBetweenTheSigns) {
+  const auto line = LineOf(u"「漢」字", NotoSansCJK(), kJapanese);
+  const TStorageRange& glyphs = line->object.RunAt(0).storageRange;
+  double pen = -line->object.GetLeftHangingWidth();
+  for (PLIndex i = 0; i < 2; ++i) {
+    EXPECT_NEAR(QLLineGetOffsetForStringIndex(line, i, nullptr), pen, 0.01) << i;
+    pen += glyphs.AdvanceWidthAt(i);
+  }
+}
+
 // Letters that are spaced by hand have no rules, and keep their advances.
 TEST(CJKComposition, SpacesSignsBesideTextWithoutRules) {
   for (const char16_t* text : {u"。い「", u"、10月"}) {

@@ -35,7 +35,6 @@ std::optional<DRSize> TEmojiImageRun::VerticalShift() const {
 void TEmojiImageRun::DrawGlyphs(DRContext* context, PLRange range) const {
   range = PLRangeIntersection(range, {0, GlyphCount()});
   if (range.length <= 0) return;
-  DrawBackground(context, range, nullptr, BackgroundPlace::TextPosition);
   const double up = DRContextHasFlippedText(context) ? -1 : 1;
   const DRAffineTransform toTextSpace = DRAffineTransformInvert(DRContextGetTextMatrix(context));
   DRPoint pen = DRContextGetTextPosition(context);
@@ -55,8 +54,7 @@ void TEmojiImageRun::DrawGlyphsAtPositions(DRContext* context, PLRange range, co
   range = PLRangeIntersection(range, {0, GlyphCount()});
   if (range.length <= 0) return;
   const bool isKnockedOut = DRContextGetFillColorAsColor(context)->alpha == 0;
-  if (configuration.drawsBackground)
-    DrawBackground(context, range, configuration.attributes, BackgroundPlace::InLine);
+  if (configuration.drawsBackground) DrawBackground(context, range, configuration.attributes);
   const auto shift = VerticalShift();
   if (!shift) return;
 

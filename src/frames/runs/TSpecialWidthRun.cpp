@@ -44,7 +44,6 @@ DRAffineTransform TSpecialWidthRun::GetTextMatrixOfLine(DRContext* context) cons
 }
 
 void TSpecialWidthRun::DrawGlyphsByPositions(DRContext* context, PLRange range) const {
-  DrawBackground(context, range, nullptr, BackgroundPlace::TextPosition);
   if (const Positions* const places = GetPositions()) {
     const DRAffineTransform matrix = DRContextGetTextMatrix(context);
     DRContextSetTextMatrix(context, DRAffineTransformTranslate(matrix, -Origin().x, -Origin().y));

@@ -168,8 +168,7 @@ void TTextEncapsulationRun::DrawGlyphsAtPositions(
     DRContext* context, PLRange range, const DRPoint* positions,
     const DrawGlyphsAtPositionsConfiguration& configuration) const {
   if (range.length <= 0) return;
-  if (configuration.drawsBackground)
-    DrawBackground(context, range, configuration.attributes, BackgroundPlace::InLine);
+  if (configuration.drawsBackground) DrawBackground(context, range, configuration.attributes);
   // Once for a run that is drawn in parts: it would cover the parts before.
   if (range.location == 0 && Platter()) {
     DRContextSaveGState(context);

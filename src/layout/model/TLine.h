@@ -40,8 +40,8 @@ class TLine {
     kLineComposition = 0x2000000,
     kLineIntegerMetrics = 0x80000000,
 
-    kLineKeptFlags =
-        kLineRightToLeftParagraph | kLineMovable | kLineGlyphFixups | kLineOutOfStringOrder | kLineVertical,
+    kLineKeptFlags = kLineRightToLeftParagraph | kLineMovable | kLineGlyphFixups | kLineOutOfStringOrder |
+                     kLineVisualOrder | kLineVertical,
   };
   using TokenHandler = QLLineTruncationTokenHandler;
   struct TruncationInfo {
@@ -97,6 +97,7 @@ class TLine {
   // --- Order and bidi levels
   void LinkRuns();
   void LinkRunsWithOrder(TInlineVector<PLIndex, 30>& order);
+  void LinkRunsAsIn(const TLine& source);  // which they were taken from, in its order
   PLIndex SetLevelRange(PLRange range, uint8_t level, TRun::SubrangingStyle style);
   void ReverseRuns(PLRange runs);
   void RotateRuns(PLIndex first, PLIndex middle, PLIndex last);  // brings those from `middle` on to the front
@@ -180,7 +181,7 @@ class TLine {
   std::pair<PLIndex, double> GetLeftWhitespaceGlyphCountAndWidth() const;
   std::pair<PLIndex, double> GetRightWhitespaceGlyphCountAndWidth() const;
   TRun::Whitespace GetTrailingWhitespace() const;
-  void SetTrailingWhitespaceLevel(uint8_t level);
+  void SetTrailingWhitespaceLevel(uint8_t level);  // and its place, when the line has its visual order
   std::pair<PLRange, double> GetVisibleGlyphRangeAndWidth() const;  // without white space at the end
   PLRange GetUnanchoredGlyphRange(PLRange glyphs) const;            // those that no tab holds in place
 
@@ -196,7 +197,7 @@ class TLine {
                           PLStringCharacterClusterType type) const;
   Cluster GetClusterRange(const TCharStream& text, PLIndex run, PLIndex glyphsBefore, PLIndex character,
                           PLStringCharacterClusterType type) const;
-  const std::vector<CaretInfo>& GetCarets() const;  // from the left
+  const std::vector<CaretInfo>& GetCarets() const;  // from the left, two by two
   struct Offsets {
     double primary;
     double secondary;  // another one at a bidi boundary
@@ -248,11 +249,12 @@ class TLine {
   TRun* Neighbour(const TRun& run, int direction) const;
   bool BequeathCharacters(TRun& run);
   void UpdateBackground(const TAttributes& attributes);
+  TRun::Whitespace GetWhitespaceAtEndOfText() const;
   bool Holds(PLIndex index, PLIndex character) const;
   PLIndex SearchRunWithCharIndex(PLIndex character, PLIndex hint) const;
   void SetLevel(PLIndex index, uint8_t level, TRun::SubrangingStyle style);
   void CopyMeasures(const TLine& source);
-  void CopyUnorderedRuns(const TLine& source);
+  void CopyRunsInTheirOrder(const TLine& source);
   bool LinkRunsByText();
 };
 

@@ -173,14 +173,12 @@ TPLRef<QLLine> CreateCopyWithOverrides(const QLLine& source, const QLAttributeOv
 
 }  // namespace
 
-// The runs are those of the line from now on, and stand as they are given: it is not finished as others are.
+// The runs stand as they are given: the line is not finished as others are.
 QLLineRef QLLineCreateWithRunArray(PLArrayRef runs) {
   if (!runs || runs->count() == 0) return nullptr;
   for (const PLTypeRef run : *runs)
     if (!PLCast<QLRun>(run)) return nullptr;
-  auto line = TPLBase_NEW<QLLine>(runs);
-  for (PLIndex i = 0; line && i < line->object.RunCount(); ++i) line->object.RunAt(i).line = &line->object;
-  return line.detach();
+  return TPLBase_NEW<QLLine>(runs).detach();
 }
 
 QLLineRef QLLineCreateFromLineWithOffset(QLLineRef line, PLIndex location, PLIndex length, double offset) {

@@ -20,7 +20,8 @@ struct TypesetterContext {
   const TCharStream& text;
   QLRunReplacementCallback callback = nullptr;  // of a client that makes its runs itself
   void* refCon = nullptr;
-  std::shared_ptr<TBidiLevelsProvider>* levelsSlot = nullptr;  // keeps the provider, when there is one
+  // Keeps the provider, when there is one. Null for a finished line, whose runs have their levels.
+  std::shared_ptr<TBidiLevelsProvider>* levelsSlot = nullptr;
   uint32_t bidiOptions = 0;
   int8_t forcedLevel = 0;
   bool layoutSkipped = false;

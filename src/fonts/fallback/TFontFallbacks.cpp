@@ -109,14 +109,20 @@ class ListMaker {
       : fUI(PLEqual(family, PLSTR("default")) || family->view().starts_with(u"ui-")
                 ? UIFontFlag::UserInterface
                 : UIFontFlag::Document),
+        fWantedLanguages(CreateWantedLanguages(languages)),
         fLanguages(CreateOrderedLanguages(languages)) {}
 
+  // Fonts by language that are listed twice come first for the languages that are wanted, and for others later.
   void append(const PLArray& fonts) {
-    for (PLTypeRef font : fonts) {
-      if (const auto* byLanguage = PLCast<PLDictionary>(font)) {
-        for (PLTypeRef language : *fLanguages) append(byLanguage->value<PLString>(language));
+    for (PLIndex i = 0; i < fonts.count(); ++i) {
+      const auto* const byLanguage = fonts.at<PLDictionary>(i);
+      bool comesAgain = false;
+      for (PLIndex k = i + 1; byLanguage && k < fonts.count(); ++k) comesAgain |= PLEqual(fonts.at(k), byLanguage);
+      if (byLanguage) {
+        for (PLTypeRef language : comesAgain ? *fWantedLanguages : *fLanguages)
+          append(byLanguage->value<PLString>(language));
       } else {
-        append(PLCast<PLString>(font));
+        append(fonts.at<PLString>(i));
       }
     }
   }
@@ -139,7 +145,7 @@ class ListMaker {
   }
 
   const UIFontFlag fUI;
-  const TPLRef<PLArray> fLanguages;
+  const TPLRef<PLArray> fWantedLanguages, fLanguages;
   const TPLMutableSet fNames;
   const TPLMutableArray fList;
 };

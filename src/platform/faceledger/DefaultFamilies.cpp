@@ -27,6 +27,14 @@ std::string FaceTable::defaultFamily(XTDefaultFamily family) const {
   return family == XTDefaultFamily::Fantasy ? std::string() : genericFamily(generic);
 }
 
+bool FaceTable::isSerifFamily(const std::string& name) const {
+  return IsSerifFamily(name.c_str(), fInstalled.configuration.get());
+}
+
+bool XTIsSerifFamily(const PLString* family) {
+  return family && Registry::Shared().table()->isSerifFamily(family->utf8());
+}
+
 TPLRef<PLString> XTCopyDefaultFamilyName(XTDefaultFamily family) {
   const std::string name = Registry::Shared().table()->defaultFamily(family);
   return name.empty() ? nullptr : PLString::MakeUTF8(name);

@@ -51,6 +51,7 @@ TPLRef<PLURL> XTCopyFontForCharacter(char32_t character, uint32_t scopes, uint32
 // family that is not set.
 enum class XTDefaultFamily { SansSerif, Serif, Monospaced, Cursive, Fantasy };
 TPLRef<PLString> XTCopyDefaultFamilyName(XTDefaultFamily family);
+bool XTIsSerifFamily(const PLString* family);  // by fontconfig's rules
 
 // Names that surely belong to no font of the system's interface. Empty: each is asked there first.
 inline std::span<const PLString* const> XTGetCommonFontNames() { return {}; }

@@ -65,6 +65,7 @@ class FaceTable {
       GenericFamily family) const;                          // the one that stands for it; "" without fonts
   std::string defaultFamily(XTDefaultFamily family) const;  // the user's choice, else the generic one
   bool hasFamily(std::string_view name) const;
+  bool isSerifFamily(const std::string& name) const;
 
  private:
   void sort(std::vector<KnownFace>& faces) const;

@@ -95,6 +95,10 @@ TEST(DerivedLinesTest, TakeOtherAttributes) {
   const auto changeNothing = [](PLIndex, PLRange*) -> PLDictionaryRef { return nullptr; };
   EXPECT_EQ(PLAdopt(QLLineCreateCopyWithAttributeOverrides(hyphenated, changeNothing)), hyphenated);
 
+  const auto justified = PLAdopt(QLLineCreateJustifiedLine(LineOf(Cells(u"a b")), 1, 44));
+  const auto fitted = PLAdopt(QLLineCreateCopyWithAttributeOverrides(justified, enlargeSecond));
+  EXPECT_EQ(QLLineGetTypographicBounds(fitted, nullptr, nullptr, nullptr), 44);
+
   const auto tracked = LineOf(Cells(u"ab", {{kQLTrackingAttributeName, PLNumber::Make(3)}}));
   const auto without = PLDictionary::Make({{kQLTrackingAttributeName, kPLNull}});
   const auto remove = [&](PLIndex, PLRange* range) -> PLDictionaryRef {
@@ -105,17 +109,28 @@ TEST(DerivedLinesTest, TakeOtherAttributes) {
   EXPECT_FALSE(plain->object.RunAt(0).attributes.GetDictionary()->contains(kQLTrackingAttributeName));
 }
 
-TEST(DerivedLinesTest, TakeRunsOver) {
-  const auto first = LineOf(Cells(u"ab")), second = LineOf(Cells(u"cdef"));
-  const auto runs = PLArray::Make({QLLineGetRunAtIndex(first, 0), QLLineGetRunAtIndex(second, 0)});
-  const auto line = PLAdopt(QLLineCreateWithRunArray(runs));
-  EXPECT_EQ(QLLineGetTypographicBounds(line, nullptr, nullptr, nullptr), 60);
-  EXPECT_EQ(line->object.Stream(), first->object.Stream());
-  EXPECT_EQ(second->object.RunAt(0).line, &line->object);
+TEST(DerivedLinesTest, TakeRunsFromLinesThatStayAsTheyAre) {
+  auto text = Cells(u"abcd");
+  text->setAttribute({2, 2}, kQLForegroundColorAttributeName, PLNumber::Make(1));
+  const auto first = LineOf(text), second = LineOf(Cells(u"ef"));
+  const auto placeOf = [](const QLLine* line, PLIndex run) {
+    DRPoint place;
+    QLRunGetPositions(QLLineGetRunAtIndex(line, run), {0, 1}, &place);
+    return place.x;
+  };
+  const auto runs = PLArray::Make({QLLineGetRunAtIndex(first, 1), QLLineGetRunAtIndex(second, 0)});
+  for (int times = 0; times < 2; ++times) {
+    const auto line = PLAdopt(QLLineCreateWithRunArray(runs));
+    EXPECT_EQ(QLLineGetTypographicBounds(line, nullptr, nullptr, nullptr), 40);
+    EXPECT_EQ(line->object.Stream(), first->object.Stream());
+    EXPECT_EQ(placeOf(line, 0), 0);
+    EXPECT_EQ(placeOf(line, 1), 20);
+    EXPECT_EQ(placeOf(first, 1), 20) << "asked after the new line, and the second time before it";
+  }
   EXPECT_EQ(QLLineCreateWithRunArray(PLArray::Make({})), nullptr);
   EXPECT_EQ(QLLineCreateWithRunArray(PLArray::Make({PLSTR("ab")})), nullptr);
-  EXPECT_EQ(QLLineGetRunAtIndex(line, 2), nullptr);
-  EXPECT_EQ(QLLineGetRunAtIndex(line, -1), nullptr);
+  EXPECT_EQ(QLLineGetRunAtIndex(first, 2), nullptr);
+  EXPECT_EQ(QLLineGetRunAtIndex(first, -1), nullptr);
 }
 
 TEST(DerivedLinesTest, RunsInVisualOrderCoverTheirText) {

@@ -14,7 +14,7 @@
 #include "support/Documents.h"
 #include "support/Frames.h"
 #include "support/Lines.h"
-#include "uifonts/OnlyDejaVu.h"
+#include "support/OnlyDejaVu.h"
 
 namespace {
 

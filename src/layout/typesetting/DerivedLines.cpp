@@ -100,6 +100,17 @@ std::optional<Hyphen> FindHyphen(const TLine& line) {
   return Hyphen{text, last->stringRange.location};
 }
 
+// --- Justified lines
+
+TPLRef<QLLine> CreateJustifiedLine(const QLLine& source, const TLine::JustificationInfo& info) {
+  auto line = TJustEngine::CreateJustifiedLine(source.object, info.factor, info.width, info.options);
+  if (!line) return nullptr;
+  line->object.SetJustificationInfo(info);
+  if (const TLine::TruncationInfo* cut = source.object.GetTruncationInfo())
+    line->object.SetTruncationInfo(cut->width, cut->type, cut->token, cut->tokenHandler);
+  return ExternalizeLine(std::move(line));
+}
+
 // --- Other attributes
 
 // Whether the text is another one then.
@@ -154,19 +165,20 @@ TPLRef<QLLine> CreateCopyWithOverrides(const QLLine& source, const QLAttributeOv
   }
   if (const TLine::TruncationInfo* cut = line.GetTruncationInfo())
     copy = CreateTruncatedLine(copy, cut->width, cut->type, cut->token, cut->tokenHandler);
+  if (const auto& fitted = line.GetJustificationInfo(); copy && fitted) {
+    if (auto justified = CreateJustifiedLine(*copy, *fitted)) copy = justified;
+  }
   return copy;
 }
 
 }  // namespace
 
-// The runs are those of the line from now on, and stand as they are given: it is not finished as others are.
+// The runs stand as they are given: the line is not finished as others are.
 QLLineRef QLLineCreateWithRunArray(PLArrayRef runs) {
   if (!runs || runs->count() == 0) return nullptr;
   for (const PLTypeRef run : *runs)
     if (!PLCast<QLRun>(run)) return nullptr;
-  auto line = TPLBase_NEW<QLLine>(runs);
-  for (PLIndex i = 0; line && i < line->object.RunCount(); ++i) line->object.RunAt(i).line = &line->object;
-  return line.detach();
+  return TPLBase_NEW<QLLine>(runs).detach();
 }
 
 QLLineRef QLLineCreateFromLineWithOffset(QLLineRef line, PLIndex location, PLIndex length, double offset) {
@@ -181,8 +193,7 @@ QLLineRef QLLineCreateHyphenatedLineWithOffset(QLLineRef line, PLIndex location,
 QLLineRef QLLineCreateJustifiedLineWithOptions(QLLineRef line, uint64_t options, double factor,
                                                double width) {
   if (!line || !(width >= 0)) return nullptr;
-  factor = std::clamp(factor, 0.0, 1.0);
-  return ExternalizeLine(TJustEngine::CreateJustifiedLine(line->object, factor, width, options)).detach();
+  return CreateJustifiedLine(*line, {std::clamp(factor, 0.0, 1.0), width, options}).detach();
 }
 
 QLLineRef QLLineCreateJustifiedLine(QLLineRef line, double factor, double width) {

@@ -139,7 +139,6 @@ uint32_t TGlyphEncoder::RunUnicodeEncoderRecursively(unsigned depth, TPLRef<QLRu
   if (piece.placed > range.location) {
     AppendRunClone(search, object, piece.Rest());
   } else {
-    run.storageRange.SyncWithStorage();
     AppendRun(search, std::move(object));
   }
   return flags;
@@ -153,7 +152,7 @@ uint32_t TGlyphEncoder::EncodeWithOwnFont(Piece& piece, PLRange cluster) {
   if (start > piece.placed && PLIsVariationSelector(fCharacters.GetFullChar(first))) --start;
   piece.encoded = cluster.end();
   TRun& run = piece.run;
-  TUnicodeEncoder encoder(fCharacters, fStorage, piece.search.deleted);
+  TUnicodeEncoder encoder(fText, fStorage, piece.search.deleted);
   const uint32_t flags = encoder.Encode(run.Font(), piece.search.language, RangeBetween(start, cluster.end()),
                                         piece.presentationAware);
   if (encoder.HasTabs()) run.storageRange.SetFlag(TStorageRange::kHasTabs);
@@ -348,8 +347,10 @@ void TGlyphEncoder::AppendRunClone(const Search& search, const QLRun* run, PLRan
   if (range.length > 0) AppendRun(search, run->CloneRange(range, TRun::SubrangingStyle::Window));
 }
 
-// Pieces that came back to the same font become one run again.
+// Its width is known only now that all its slots are filled. Pieces that came back to the same font become one
+// run again.
 void TGlyphEncoder::AppendRun(const Search& search, TPLRef<QLRun> run) {
+  run->run().storageRange.SyncWithStorage();
   fLine.AppendRun(std::move(run));
   const PLIndex before = fLine.RunCount() - 2;
   if (before < search.firstRun) return;

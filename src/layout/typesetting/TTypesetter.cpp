@@ -4,10 +4,9 @@
 
 #include "core/TCharStreamPLString.h"
 #include "core/TCharStreamUniChar.h"
+#include "layout/typesetting/AttributedText.h"
 #include "layout/typesetting/AttributesCache.h"
 #include "layout/typesetting/BidiLevelsOption.h"
-#include "layout/typesetting/TGlyphEncoder.h"
-#include "layout/typesetting/UrduSequences.h"
 
 // --- Options
 
@@ -75,26 +74,19 @@ TTypesetterAttrString::TTypesetterAttrString(const PLAttributedString* string, c
                                              bool keepsCache)
     : TTypesetter(std::make_shared<TCharStreamPLAttrString>(string), options) {
   const TPLRef<PLAttributedString> text = Stream()->CopyAttributedString();  // which nobody changes
-  LayOut([&](TGlyphEncoder& encoder) { return Encode(*text, encoder, keepsCache); });
+  LayOut([&](TGlyphEncoder& encoder) {
+    return EncodeAttributedText(*text, *Stream(), encoder, *this, UrduSubstitution(text->string()),
+                                keepsCache);
+  });
 }
 
-// Stretches that have the same dictionary come as one; those with equal ones stay apart.
-uint32_t TTypesetterAttrString::Encode(const PLAttributedString& string, TGlyphEncoder& encoder,
-                                       bool keepsCache) {
-  uint32_t flags = 0;
-  UrduSubstitution urdu(string.string());
-  const auto encode = [&](PLRange part, const TAttributes& attributes) {
-    flags |= encoder.EncodeChars(part, attributes, TGlyphEncoder::Fallbacks::Allowed);
-  };
-  for (PLRange range; range.end() < string.length();) {
-    const PLDictionary* const dictionary = string.attributesAt(range.end(), &range);
-    auto attributes = GetCachedAttributes(dictionary);
-    const bool isNew = !attributes;
-    if (isNew) attributes = std::make_shared<TAttributes>(dictionary, Stream(), range, false);
-    urdu.ForEachPart(range, *attributes, encode);
-    if (isNew && !keepsCache) CacheAttributes(dictionary, std::move(attributes));
-  }
-  return flags;
+TTypesetterUniChar::TTypesetterUniChar(QLCharacterProvider provider, QLCharacterRelease release, void* refCon,
+                                       const PLDictionary* options)
+    : TTypesetter(std::make_shared<TCharStreamUniChar>(provider, release, refCon), options) {
+  const TPLRef<PLAttributedString> text = Stream()->CopyAttributedString();
+  LayOut([&](TGlyphEncoder& encoder) {
+    return EncodeAttributedText(*text, *Stream(), encoder, *this, UrduSubstitution(nullptr), true);
+  });
 }
 
 TTypesetterString::TTypesetterString(const PLString* string, const PLDictionary* dictionary)
@@ -107,19 +99,6 @@ TTypesetterString::TTypesetterString(const PLString* string, const PLDictionary*
     if (isNew) attributes = std::make_shared<TAttributes>(dictionary, Stream(), range, false);
     const uint32_t flags = encoder.EncodeChars(range, *attributes, TGlyphEncoder::Fallbacks::Allowed);
     if (isNew) CacheAttributes(PLDictionaryImmutableCopy(dictionary), std::move(attributes));
-    return flags;
-  });
-}
-
-TTypesetterUniChar::TTypesetterUniChar(QLCharacterProvider provider, QLCharacterRelease release, void* refCon,
-                                       const PLDictionary* options)
-    : TTypesetter(std::make_shared<TCharStreamUniChar>(provider, release, refCon), options) {
-  LayOut([&](TGlyphEncoder& encoder) {
-    uint32_t flags = 0;
-    for (const auto& chunk : static_cast<const TCharStreamUniChar*>(Stream())->chunks()) {
-      const TAttributes attributes(chunk.attributes, Stream(), chunk.text.range, false);
-      flags |= encoder.EncodeChars(chunk.text.range, attributes, TGlyphEncoder::Fallbacks::Allowed);
-    }
     return flags;
   });
 }

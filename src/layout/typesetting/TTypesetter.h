@@ -20,7 +20,8 @@ struct TypesetterContext {
   const TCharStream& text;
   QLRunReplacementCallback callback = nullptr;  // of a client that makes its runs itself
   void* refCon = nullptr;
-  std::shared_ptr<TBidiLevelsProvider>* levelsSlot = nullptr;  // keeps the provider, when there is one
+  // Keeps the provider, when there is one. Null for a finished line, whose runs have their levels.
+  std::shared_ptr<TBidiLevelsProvider>* levelsSlot = nullptr;
   uint32_t bidiOptions = 0;
   int8_t forcedLevel = 0;
   bool layoutSkipped = false;
@@ -102,9 +103,6 @@ class TTypesetterAttrString final : public TTypesetter {
   // Text that belongs to other text leaves the attributes cache to that.
   explicit TTypesetterAttrString(const PLAttributedString* string, const PLDictionary* options = nullptr,
                                  bool keepsCache = false);
-
- private:
-  uint32_t Encode(const PLAttributedString& string, TGlyphEncoder& encoder, bool keepsCache);
 };
 
 class TTypesetterString final : public TTypesetter {

@@ -66,7 +66,7 @@ struct DRContext final : PLTyped<DRContext> {
 
   void clip(DRRect rect);
   void fill(const DRPath& path);
-  void stroke(const DRPath& path);
+  void stroke(const DRPath& path, bool isText = false);
   void draw(const DRImage& image, DRRect rect);
   TPLRef<DRImage> copyImage() const;  // null unless this is a bitmap
 

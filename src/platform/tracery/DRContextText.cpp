@@ -60,7 +60,7 @@ void DRContext::show(const uint16_t* glyphs, const DRPoint* origins, PLIndex cou
     DRFontAddGlyphPath(state.font, glyphs[i], matrix, fOutlines);
   }
   if (fills && !filled) fill(fOutlines);
-  if (strokes) stroke(fOutlines);
+  if (strokes) stroke(fOutlines, true);
 }
 
 bool DRContext::showInPixels(const DRPainting& cr, const uint16_t* glyphs, const DRPoint* origins,

@@ -108,9 +108,10 @@ const char16_t* TCombiningEngine::CharactersWithGlyphs(const Cluster& cluster, T
 const QLFont* TCombiningEngine::FontOf(const Cluster& cluster) {
   if (!fGlyphs.HasLine()) return fGlyphs.FontHandle();
   const TLine& line = fGlyphs.Line();
-  const QLFont* const font =
-      line.RunAt(line.FindRunWithCharIndex(cluster.characters.location)).attributes.FontObject();
-  return font->object.GetBaseFont() ? font : nullptr;
+  const TAttributes& attributes =
+      line.RunAt(line.FindRunWithCharIndex(cluster.characters.location)).attributes;
+  const bool hasGlyphsOfText = attributes.Font().GetBaseFont() && !attributes.Has(TAttributes::kHasImposedGlyph);
+  return hasGlyphsOfText ? attributes.FontObject() : nullptr;
 }
 
 // --- Composing characters

@@ -9,6 +9,7 @@ TRunJustifier::Served TRunJustifier::GenerateMaximas(const TJustEngineImplementa
   if (fPlace.line.RunAt(fPlace.index).attributes.Has(TAttributes::kHasRunDelegate)) {
     std::fill_n(maxima.begin() + fPlace.glyphOffset + request.glyphs.location, request.glyphs.length,
                 JustLeftRightMaxima{.priority = kNotJustifiable});
+    pendingBoundary = false;
     return Served::Generically;
   }
   if (fTable.GenerateMaximas(request, maxima, pendingBoundary)) {

@@ -23,8 +23,7 @@ enum QLTextEncapsulationShape : uint8_t {
 };
 enum QLTextEncapsulationStyle : uint8_t {
   kQLTextEncapsulationStyleOutline = 0,  // the default
-  // Unless text and platter have colours of their own that differ, the glyphs are cleared out of all that was
-  // drawn before. Draw into a transparency layer to keep what lies under the platter.
+  // Unless text and platter have colours of their own that differ, the glyphs are holes in the platter.
   kQLTextEncapsulationStyleFilled = 1,
 };
 

@@ -31,12 +31,6 @@ TPLRef<const QLLine> RubyOf(const QLLine* line, PLIndex run, QLRubyPosition posi
   return PLAdopt(QLRunCopyRubyAnnotationLineForPosition(RunOf(line, run), position));
 }
 
-TPLRef<const QLLine> VerticalLineOf(const PLAttributedString* text) {
-  const auto options = With({{kQLTypesetterOptionVerticalLayout, kPLBooleanTrue}});
-  return PLAdopt(
-      QLTypesetterCreateLine(PLAdopt(QLTypesetterCreateWithAttributedStringAndOptions(text, options)), {}));
-}
-
 TEST(RubyAnnotation, HasNoRubyOfItsOwn) {
   const auto annotationOf = [](const QLRubyAnnotation* inner) {
     return PLAdopt(QLRubyAnnotationCreateWithAttributedString(Alignment::Auto, Overhang::Auto, Before,

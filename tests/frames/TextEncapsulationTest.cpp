@@ -3,6 +3,7 @@
 #include "frames/runs/TextEncapsulationData.h"
 #include "platform/bedrock/KXArchive.h"
 #include "platform/bedrock/KXTextEncapsulation.h"
+#include "support/Documents.h"
 #include "support/SpecialRuns.h"
 
 namespace {
@@ -91,21 +92,45 @@ TEST(TextEncapsulation, KeepsItsPlatterInLinesThatAreMadeOfOthers) {
   EXPECT_EQ(QLTypesetterSuggestLineBreak(typesetter, 0, end - 0.1), 5);
 }
 
-TEST(TextEncapsulation, KnocksGlyphsOutOfAPlatterOfTheirColor) {
+// Two full blocks are a hole in a platter of their colour, through which the page shows.
+TEST(TextEncapsulation, CutsGlyphsOutOfAPlatterOfTheirColor) {
   const auto red = PLAdopt(DRColorCreateSRGB(1, 0, 0, 1)), blue = PLAdopt(DRColorCreateSRGB(0, 0, 1, 1));
-  for (const auto& [color, expected] : {std::pair(red, kNothing), {blue, kBlue}}) {
+  for (const auto& [color, expected] : {std::pair(red, kGreen), {blue, kBlue}}) {
     const auto text =
-        OnPlatter(u"\u2588", {0, 1},
-                  PLAdopt(KXTextEncapsulationCreate({.style = 1, .minimumWidth = 40, .color = red})));
-    text->setAttribute({0, 1}, kQLForegroundColorAttributeName, color);
-    Canvas canvas(40, 30);
+        OnPlatter(u"\u2588\u2588", {0, 2},
+                  PLAdopt(KXTextEncapsulationCreate({.style = 1, .minimumWidth = 60, .color = red})));
+    text->setAttribute({0, 2}, kQLForegroundColorAttributeName, color);
+    Canvas canvas(60, 30);
+    canvas.fill(kGreen, {{0, 0}, {60, 30}});
     DRContextSetTextPosition(canvas.context, 0, 5);
     QLLineDraw(LineOf(text), canvas.context);
     EXPECT_EQ(canvas(5, 12), kRed);
-    EXPECT_EQ(canvas(20, 12), expected);
-    EXPECT_EQ(DRContextGetTextPosition(canvas.context).x, 40);
+    EXPECT_EQ(canvas(25, 12), expected);
+    EXPECT_EQ(DRContextGetTextPosition(canvas.context).x, 60);
+
+    const auto document = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 60, 30));
+    DRContextSetTextPosition(document, 0, 5);
+    QLLineDraw(LineOf(text), document);
+    ASSERT_TRUE(DRPDFContextClose(document));
+    EXPECT_EQ(TextOfDocument(PathOfDocument()), "\u2588\u2588");
+    EXPECT_EQ(InkOfDocument(PathOfDocument())[17 * 60 + 25] < 5, color == red);
   }
   ExpectInkAsItsBounds(LineOf(OnPlatter(u"xAB", {1, 2}, With({}))));
+}
+
+// Ideographs in a column stand on both sides of its middle, and Arabic fonts have no capitals.
+TEST(TextEncapsulation, CentresPlatterAndText) {
+  const auto middleOf = [](DRRect rect) { return rect.origin.y + rect.size.height / 2; };
+  const auto column = VerticalLineOf(OnPlatter(u"漢H", {0, 2}, With({})));
+  ASSERT_EQ(column->object.RunCount(), 2);
+  EXPECT_NEAR(middleOf(PlatterOf(column, 0)), 0, 1e-6);
+  for (PLIndex run : {0, 1})
+    EXPECT_NEAR(middleOf(QLRunGetImageBounds(RunOf(column, run), nullptr, {0, 1})), 0, 1);
+
+  const auto arabic = OnPlatter(u"م", {0, 1}, With({}));
+  arabic->setAttribute({0, 1}, kQLFontAttributeName,
+                       PLAdopt(QLFontCreateWithName(PLSTR("NotoNaskhArabic-Regular"), 20, nullptr)));
+  EXPECT_NEAR(middleOf(PlatterOf(LineOf(arabic), 0)), 7, 1e-6);
 }
 
 TEST(TextEncapsulation, TakesNewPropertiesInNewLines) {

@@ -8,6 +8,12 @@
 
 inline QLRunRef RunOf(const QLLine* line, PLIndex index) { return line->object.RunObjectAt(index); }
 
+inline TPLRef<const QLLine> VerticalLineOf(const PLAttributedString* text) {
+  const auto options = With({{kQLTypesetterOptionVerticalLayout, kPLBooleanTrue}});
+  return PLAdopt(
+      QLTypesetterCreateLine(PLAdopt(QLTypesetterCreateWithAttributedStringAndOptions(text, options)), {}));
+}
+
 // Of all glyphs of the line, along it.
 inline std::vector<double> PlacesOf(const QLLine* line) {
   std::vector<double> places;

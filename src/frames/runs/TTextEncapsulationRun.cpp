@@ -48,14 +48,14 @@ void TTextEncapsulationRun::MakeGroup(TLine& inLine, PLIndex runIndex) {
     width += run.Width();
   }
 
-  // Text is centred by its capitals, but by its ink where that leaves the font's ascent and descent.
+  // Text is centred by its capitals, but by its ink where that leaves the font's ascent and descent. In a
+  // column all of it stands in the middle.
   const TextEncapsulationData& data = Data();
-  const double ratio = Font().GetSize() / data.baseFontSize, capHeight = ratio * data.baseCapHeight;
+  const bool isInColumn = inLine.Has(TLine::kLineVertical) || attributes.verticalForms;
+  const double ratio = Font().GetSize() / data.baseFontSize, capHeight = CapHeight();
   const auto original = attributes.OriginalFont();
-  const bool isTall = ink.origin.y < -ratio * original->object.GetDescent() ||
-                      ink.origin.y + ink.size.height > ratio * original->object.GetAscent();
-  const double verticalOffset = isTall ? (data.baseCapHeight - ink.size.height) / 2 - ink.origin.y
-                                       : (data.baseCapHeight - capHeight) / 2;
+  const bool isTall = !isInColumn && (ink.origin.y < -ratio * original->object.GetDescent() ||
+                                      ink.origin.y + ink.size.height > ratio * original->object.GetAscent());
 
   constexpr double kRoomForCorners[] = {0, 0.0625, 0.25};  // by shape, in cap heights
   const double outline = data.GetOutlineWidth();
@@ -63,15 +63,25 @@ void TTextEncapsulationRun::MakeGroup(TLine& inLine, PLIndex runIndex) {
       outline + std::max(capHeight * kRoomForCorners[data.shape] + (data.GetPlatterHeight() - capHeight) / 2,
                          (data.minimumWidth - width - outline) / 2);
   width += member(runs.end() - 1).fHasTrailingPad ? pad : 2 * pad;
-  const auto group = std::make_shared<const RunGroup>(RunGroup{runs, verticalOffset, pad, width});
+  const auto group = std::make_shared<const RunGroup>(
+      RunGroup{.runs = runs,
+               .middle = isInColumn ? 0 : data.baseCapHeight / 2,
+               .middleOfInk = isTall ? std::optional(ink.origin.y + ink.size.height / 2) : std::nullopt,
+               .pad = pad,
+               .width = width});
   for (PLIndex i = runs.location; i < runs.end(); ++i) member(i).fGroup = group;
+}
+
+double TTextEncapsulationRun::CapHeight() const {
+  return Font().GetSize() / Data().baseFontSize * Data().baseCapHeight;
 }
 
 double TTextEncapsulationRun::UpdateWidth(TLine* inLine, PLIndex runIndex, double) {
   if (!inLine) return 0;
   if (!fGroup || !fGroup->runs.contains(runIndex)) MakeGroup(*inLine, runIndex);
+  const double middleOfText = fGroup->middleOfInk.value_or(attributes.verticalForms ? 0 : CapHeight() / 2);
   const double baseline =
-      attributes.GetOriginalValueOf(kQLBaselineOffsetAttributeName) + fGroup->verticalOffset;
+      attributes.GetOriginalValueOf(kQLBaselineOffsetAttributeName) + fGroup->middle - middleOfText;
   attributes.SetBaselineShift(baseline - attributes.OwnBaselineOffset());
   const double width = Width();
   if (runIndex == fGroup->runs.location && !std::exchange(fHasLeadingPad, true))
@@ -93,8 +103,8 @@ std::pair<PLIndex, double> TTextEncapsulationRun::GetLeftWhitespaceGlyphCountAnd
 
 // All of the group, as they stand in the line now: truncation may have taken some. None when the line is
 // gone.
-TInlineVector<const TRun*, 30> TTextEncapsulationRun::RunsOnPlatter() const {
-  TInlineVector<const TRun*, 30> runs;
+TInlineVector<const TTextEncapsulationRun*, 30> TTextEncapsulationRun::RunsOnPlatter() const {
+  TInlineVector<const TTextEncapsulationRun*, 30> runs;
   for (PLIndex i = 0; line && i < line->RunCount(); ++i) {
     const auto* const run = dynamic_cast<const TTextEncapsulationRun*>(&line->RunAt(i));
     if (run && run->fGroup == fGroup) {
@@ -117,7 +127,7 @@ TPLRef<DRPath> TTextEncapsulationRun::CopyPlatterPath() const {
 
   constexpr double kCornerRadius[] = {0, 0.25, 0.5};  // by shape, in platter heights
   const double height = data.GetPlatterHeight(), outline = data.GetOutlineWidth();
-  const DRRect rect{{outline, (data.baseCapHeight - height) / 2}, {width - 2 * outline, height}};
+  const DRRect rect{{outline, fGroup->middle - height / 2}, {width - 2 * outline, height}};
   const auto shape =
       PLAdopt(data.shape == kQLTextEncapsulationShapeRectangle
                   ? DRPathCreateWithRect(rect, nullptr)
@@ -129,7 +139,7 @@ TPLRef<DRPath> TTextEncapsulationRun::CopyPlatterPath() const {
 
   // The outline leaves a gap around glyphs that reach into it.
   const auto glyphs = PLMake<DRPath>();
-  for (const TRun* run : runs) glyphs->add(*run->CopyPath(), {1, 0, 0, 1, -Origin().x, -Origin().y});
+  for (const auto* run : runs) run->AddGlyphs(Origin(), *glyphs);
   if (DRPathIsEmpty(glyphs)) return stroke;
   const DRRect room = DRRectInset(stroke->bounds(), 1.5 * outline, 1.5 * outline), ink = glyphs->bounds();
   if (DRRectContainsPoint(room, ink.origin) &&
@@ -138,8 +148,22 @@ TPLRef<DRPath> TTextEncapsulationRun::CopyPlatterPath() const {
   return CreateMaskedPath(stroke, glyphs, outline, nullptr, true);
 }
 
+void TTextEncapsulationRun::AddGlyphs(DRPoint origin, DRPath& glyphs) const {
+  const DRAffineTransform toLine = attributes.textMatrix.value_or(DRAffineTransformIdentity);
+  glyphs.add(*CopyPath(), DRAffineTransformConcat(toLine, {1, 0, 0, 1, -origin.x, -origin.y}));
+}
+
 const DRPath* TTextEncapsulationRun::Platter() const {
   return fGroup ? fPlatter.get([this] { return CopyPlatterPath(); }) : nullptr;
+}
+
+const DRPath* TTextEncapsulationRun::PlatterWithoutText() const {
+  return fPlatterWithoutText.get([this] {
+    const auto glyphs = PLMake<DRPath>();
+    for (const auto* run : RunsOnPlatter())
+      if (run->IsKnockedOut()) run->AddGlyphs(Origin(), *glyphs);
+    return DRPathIsEmpty(glyphs) ? TPLRef<DRPath>(PLShare(Platter())) : DRPathSubtracted(Platter(), glyphs);
+  });
 }
 
 TPLRef<DRPath> TTextEncapsulationRun::CopyEncapsulationPath() const {
@@ -158,10 +182,11 @@ DRRect TTextEncapsulationRun::GetImageBounds(DRContext* context, PLRange range, 
 
 // --- Drawing
 
-// Glyphs in the colour of their platter would not show.
+// Glyphs in the colour of their platter would not show, so they are holes in it. Pictures have no outline.
 bool TTextEncapsulationRun::IsKnockedOut() const {
   const PLTypeRef text = attributes.foregroundColor, platter = Data().enclosureColor.get();
-  return fGroup && Data().IsFilled() && (!text || !platter || PLEqual(text, platter));
+  return fGroup && Data().IsFilled() && (!text || !platter || PLEqual(text, platter)) &&
+         !DRPathIsEmpty(CopyPath());
 }
 
 void TTextEncapsulationRun::DrawGlyphsAtPositions(
@@ -177,12 +202,12 @@ void TTextEncapsulationRun::DrawGlyphsAtPositions(
     const PLTypeRef color = Data().enclosureColor.get();
     if (color || !(attributes.drawing & TAttributes::kForegroundFromContext))
       TAttributes::SetFillColor(context, color ? color : attributes.foregroundColor.get());
-    DRContextFillPath(context, Platter());
+    DRContextFillPath(context, PlatterWithoutText());
     DRContextRestoreGState(context);
   }
   DRContextSaveGState(context);
   DRContextSetShouldSubpixelQuantizeFonts(context, false);
-  if (IsKnockedOut()) DRContextSetBlendMode(context, DRBlendMode::Clear);
+  if (IsKnockedOut()) DRContextSetAlpha(context, 0);  // a document still has the text
   TRun::DrawGlyphsAtPositions(context, range, positions,
                               {.drawsBackground = false, .attributes = configuration.attributes});
   DRContextRestoreGState(context);

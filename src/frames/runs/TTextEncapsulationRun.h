@@ -24,21 +24,25 @@ class TTextEncapsulationRun final : public TSpecialWidthRun {
 
  private:
   struct RunGroup {
-    PLRange runs;           // of the line in which it was measured
-    double verticalOffset;  // that brings the text to the middle of the platter
-    double pad;             // at each end, with the outline
-    double width;           // with the pads
+    PLRange runs;                       // of the line in which it was measured
+    double middle;                      // of the platter, above the baseline
+    std::optional<double> middleOfInk;  // of text that is centred by that
+    double pad;                         // at each end, with the outline
+    double width;                       // with the pads
   };
   void MakeGroup(TLine& line, PLIndex runIndex);
+  double CapHeight() const;
   const TextEncapsulationData& Data() const { return *attributes.rareData->encapsulationData; }
 
-  TInlineVector<const TRun*, 30> RunsOnPlatter() const;
+  TInlineVector<const TTextEncapsulationRun*, 30> RunsOnPlatter() const;
+  void AddGlyphs(DRPoint origin, DRPath& glyphs) const;
   TPLRef<DRPath> CopyPlatterPath() const;  // from the origin of the run
   const DRPath* Platter() const;           // null for all runs but the first
+  const DRPath* PlatterWithoutText() const;
   bool IsKnockedOut() const;
 
   std::shared_ptr<const RunGroup> fGroup;
-  TPublished<TPLRef<DRPath>> fPlatter;
+  TPublished<TPLRef<DRPath>> fPlatter, fPlatterWithoutText;
   bool fNeedsWidthUpdate = true;
   bool fHasLeadingPad = false;
   bool fHasTrailingPad = false;

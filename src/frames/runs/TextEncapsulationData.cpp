@@ -19,6 +19,14 @@ PL_STRING_CONSTANT(kQLTextEncapsulationTraitEnclosureColor, "QLTextEncapsulation
 
 namespace {
 
+// Fonts without capitals state no such height, or one of anything.
+double CapHeightOf(const QLFont* font) {
+  constexpr double kUsual = 0.7;  // em
+  uint16_t glyph;
+  return QLFontGetGlyphsForCharacters(font, u"H", &glyph, 1) ? QLFontGetCapHeight(font)
+                                                             : kUsual * font->object.GetSize();
+}
+
 // Values that the enumeration lacks leave the default.
 template <class Choice>
 void SetChoice(Choice& choice, int64_t value, Choice last) {
@@ -30,7 +38,7 @@ void SetChoice(Choice& choice, int64_t value, Choice last) {
 TextEncapsulationData::TextEncapsulationData(PLTypeRef value, const QLFont* font)
     : baseFontSize(font->object.GetSize()),
       weightClass(GetClassOfWeight(QLFontGetWeight(font))),
-      baseCapHeight(QLFontGetCapHeight(font)) {
+      baseCapHeight(CapHeightOf(font)) {
   if (const auto* const traits = PLCast<PLDictionary>(value)) Read(*traits);
   if (const auto* const object = PLCast<KXTextEncapsulation>(value)) Read(object->Get().properties);
 }

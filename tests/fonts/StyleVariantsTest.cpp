@@ -33,7 +33,8 @@ TEST(StyleVariants, AreFoundInTheFamily) {
       {"DejaVuSans-BoldOblique", 0, kQLTraitBold, "DejaVuSans-Oblique"},
       {"DejaVuSansCondensed", kQLTraitBold, kQLTraitBold, "DejaVuSansCondensed-Bold"},  // stays narrow
       {"DejaVuSans", 0, kQLTraitBold, "DejaVuSans"},
-      {"Plain-Bold", kQLTraitItalic, kQLTraitItalic, "Plain-Bold"},  // the nearest of a family without italics
+      {"Plain-Bold", kQLTraitItalic, kQLTraitItalic,
+       "Plain-Bold"},  // the nearest of a family without italics
   };
   for (const auto& [name, traits, mask, variant] : cases) {
     const auto font = FontWithName(name);

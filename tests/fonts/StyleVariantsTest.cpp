@@ -20,7 +20,7 @@ TPLRef<QLFont> FontWithName(const char* postScriptName) {
 }
 
 TEST(StyleVariants, AreFoundInTheFamily) {
-  XTSetFontFolders({"/usr/share/fonts/truetype/dejavu"});
+  XTSetFontFolders({"/usr/share/fonts/truetype/dejavu", TEST_FONTS});
   constexpr uint32_t kBoldItalic = kQLTraitBold | kQLTraitItalic;
   const struct {
     const char* font;
@@ -33,6 +33,8 @@ TEST(StyleVariants, AreFoundInTheFamily) {
       {"DejaVuSans-BoldOblique", 0, kQLTraitBold, "DejaVuSans-Oblique"},
       {"DejaVuSansCondensed", kQLTraitBold, kQLTraitBold, "DejaVuSansCondensed-Bold"},  // stays narrow
       {"DejaVuSans", 0, kQLTraitBold, "DejaVuSans"},
+      {"Plain-Bold", kQLTraitItalic, kQLTraitItalic,
+       "Plain-Bold"},  // the nearest of a family without italics
   };
   for (const auto& [name, traits, mask, variant] : cases) {
     const auto font = FontWithName(name);

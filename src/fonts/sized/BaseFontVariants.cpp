@@ -1,6 +1,7 @@
 // Finds the bold, the italic or another variant of a face among its family, or the same style in another.
 #include <quillet/QLFont.h>
 
+#include <bit>
 #include <cmath>
 #include <optional>
 #include <tuple>
@@ -73,11 +74,14 @@ struct WantedMember {
   double grade;
   std::optional<double> width;  // none when another width is asked for
 
-  // How far a member is off: in weight, then in width, which families may have more of than traits can tell,
-  // and on the axes that the traits don't know.
-  using Distance = std::tuple<double, double, double>;
+  int countWrongTraits(const TBaseFont& member) const {
+    return std::popcount((member.GetSymbolicTraitsInternal() ^ symbolicTraits) & ~kIgnoredTraits);
+  }
+  // How far a member is off: in symbolic traits, then in weight and in width, which families may have more of
+  // than such traits can tell, and on the axes that no traits know.
+  using Distance = std::tuple<int, double, double, double>;
   Distance distanceOf(const TBaseFont& member) const;
-  const QLFontDescriptor* findIn(const PLArray& members) const;  // null when none has the symbolic traits
+  const QLFontDescriptor* findNearestIn(const PLArray& members) const;  // null when none has a face
 };
 
 WantedMember::Distance WantedMember::distanceOf(const TBaseFont& member) const {
@@ -89,17 +93,17 @@ WantedMember::Distance WantedMember::distanceOf(const TBaseFont& member) const {
   ForEachKeptAxis(font, changedTraits, [&](const PLDictionary& axis, const PLNumber&) {
     onOtherAxes += Squared(PlaceOnAxis(font, &axis) - PlaceOnAxis(member, &axis));
   });
-  return {distance < kNone ? 0 : distance, width && traits ? Squared(traits->width - *width) : 0,
-          onOtherAxes};
+  return {countWrongTraits(member), distance < kNone ? 0 : distance,
+          width && traits ? Squared(traits->width - *width) : 0, onOtherAxes};
 }
 
-const QLFontDescriptor* WantedMember::findIn(const PLArray& members) const {
+const QLFontDescriptor* WantedMember::findNearestIn(const PLArray& members) const {
   const QLFontDescriptor* nearest = nullptr;
   Distance shortest;
   for (PLTypeRef element : members) {
     const auto* member = PLCast<QLFontDescriptor>(element);
     const TBaseFont* font = member ? member->object.GetBaseFont() : nullptr;
-    if (!font || (font->GetSymbolicTraitsInternal() & ~kIgnoredTraits) != symbolicTraits) continue;
+    if (!font) continue;
     const auto distance = distanceOf(*font);
     if (nearest && !(distance < shortest)) continue;
     nearest = member;
@@ -199,16 +203,12 @@ TPLRef<QLFontDescriptor> TBaseFont::CreateVariantWithSymbolicTraits(
     if (wanted.gradeAxis) wanted.grade = PlaceOnAxis(*this, wanted.gradeAxis);
     const TTraitsValues* own = CreateTraitsValues();
     if (own && !(mask & (kQLTraitExpanded | kQLTraitCondensed))) wanted.width = own->width;
-    const QLFontDescriptor* member = wanted.findIn(*members);
-    if (member && !isSystemUI) {
-      variant = CreateMemberInPlace(*member, *this, mask, options);
-    } else if (member || isSystemUI) {
-      variant = PLShare(member ? member : descriptor);
-    } else {
-      if (weightAxis && mask == kQLTraitBold)
-        variant = CreateVariantOnWeightAxis(*this, weightAxis, weight, options);
-      if (!variant) variant = PLShare(members->at<QLFontDescriptor>(0));
-    }
+    const QLFontDescriptor* member = wanted.findNearestIn(*members);
+    const bool isAsWanted = member && !wanted.countWrongTraits(*member->object.GetBaseFont());
+    if (!isAsWanted && !isSystemUI && weightAxis && mask == kQLTraitBold)
+      variant = CreateVariantOnWeightAxis(*this, weightAxis, weight, options);
+    if (!variant && member && !isSystemUI) variant = CreateMemberInPlace(*member, *this, mask, options);
+    if (!variant) variant = PLShare(isAsWanted ? member : descriptor);
   } else if (weightAxis) {
     variant = CreateVariantOnWeightAxis(*this, weightAxis, weight, options);
   }

@@ -7,6 +7,7 @@
 #include "core/TCharStreamIterator.h"
 #include "fonts/face/TBaseFont.h"
 #include "layout/geometry/ImageBounds.h"
+#include "platform/plinth/PLLineEnds.h"
 #include "shaping/TLayoutTables.h"
 #include "shaping/TRunGlue.h"
 #include "shaping/composition/CJKCompositionEngine.h"
@@ -238,6 +239,17 @@ bool TCompositionEngine::AdjustSpacing(TLine& line, const TCharStream& text) {
   Rules::CharacterClass previousClass = Rules::GetCharacterClass(
       previousCharacter, line.RunAt(previous.run).attributes.GetCompositionLanguage());
   ++next;
+  // Punctuation at the end of a line may stand closer to the margin.
+  const auto endLine = [&] {
+    const TRun& last = line.RunAt(previous.run);
+    bool isAngleBracket = false;
+    if (!IsComposed(last) || line.Has(TLine::kLineBidi) ||
+        !Rules::ShouldGlyphImageRightFlush(last.attributes.GetCompositionLanguage(), previousCharacter,
+                                           &isAngleBracket))
+      return;
+    spacer.AddAfter(previous, {Side::After, 0, true, true, isAngleBracket});
+    changed = true;
+  };
   for (const auto& [start, i, glyphsBefore] : runs) {
     const TRun& run = line.RunAt(i);
     if (run.stringRange.length == 0) continue;
@@ -257,7 +269,9 @@ bool TCompositionEngine::AdjustSpacing(TLine& line, const TCharStream& text) {
       const Rules::CharacterClass ofClass = Rules::GetCharacterClass(character, language);
       const Rules::Spacing spacing =
           Rules::GetCharacterSpacing(language, previousCharacter, previousClass, character, ofClass);
-      if (spacing.IsApplied()) {
+      if (PLEndsLine(character)) {
+        endLine();
+      } else if (spacing.IsApplied()) {
         spacer.Add(previous, place, spacing);
         changed = true;
       }
@@ -266,15 +280,6 @@ bool TCompositionEngine::AdjustSpacing(TLine& line, const TCharStream& text) {
       previousClass = ofClass;
     }
   }
-
-  // Punctuation at the end of a line may stand closer to the margin.
-  const TRun& last = line.RunAt(previous.run);
-  bool isAngleBracket = false;
-  if (IsComposed(last) && !line.Has(TLine::kLineBidi) &&
-      Rules::ShouldGlyphImageRightFlush(last.attributes.GetCompositionLanguage(), previousCharacter,
-                                        &isAngleBracket)) {
-    spacer.AddAfter(previous, {Side::After, 0, true, true, isAngleBracket});
-    changed = true;
-  }
+  endLine();
   return changed;
 }

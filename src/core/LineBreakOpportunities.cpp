@@ -29,7 +29,7 @@ UBreakIterator* CopyBreakIterator(const PLString* locale) {
 // A word behind a word and a space: a line may begin there in every language, whatever else is around (UAX
 // #14).
 bool IsCertainOpportunity(const char16_t* units, int32_t index) {
-  constexpr uint32_t kLetters = U_GC_LU_MASK | U_GC_LL_MASK | U_GC_LO_MASK;
+  constexpr uint32_t kLetters = U_GC_LU_MASK | U_GC_LL_MASK | U_GC_LO_MASK | U_GC_ND_MASK;
   if (units[index - 1] != ' ' || !(U_GET_GC_MASK(units[index]) & kLetters)) return false;
   int32_t before = index - 2;
   while (before > 0 && U_GET_GC_MASK(units[before]) & U_GC_M_MASK) --before;
@@ -49,6 +49,8 @@ class Opportunities {
   Opportunities& operator=(const Opportunities&) = delete;
 
   std::optional<PLIndex> preceding(const TCharStream& stream, UText* text, int32_t index) {
+    const auto [units, range] = stream.GetSegment(stream.start());
+    if (range.length == stream.length() && IsCertainOpportunity(units, index - 1)) return index - 1;
     if (!fIterator || !SelectText(stream, text, index)) return {};
     const int32_t end = index - fStart, last = ubrk_current(fIterator);
     if (last < end && end <= last + kNear) {

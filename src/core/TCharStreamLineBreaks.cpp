@@ -68,7 +68,11 @@ PLIndex TCharStream::FindLineBreak(PLRange range, bool breakInWhitespace, const 
   if (next == '\r') return AfterCarriageReturn(text) - first;
   if (PLEndsLine(char32_t(next))) return afterNext - first;
   if (next == kLeftToRightMark || next == kRightToLeftMark || u_isWhitespace(next)) {
-    return FindLineBreakInWhitespace(text) - first;
+    const PLIndex behind = FindLineBreakInWhitespace(text), afterBehind = utext_getNativeIndex(text);
+    if (behind == afterBehind) return behind - first;
+    // Some punctuation stays with the word before it, even behind a space: "Non !"
+    const std::optional<PLIndex> opportunity = PrecedingLineBreak(*this, text, afterBehind, locale);
+    return (opportunity && *opportunity > first ? *opportunity : behind) - first;
   }
 
   const std::optional<PLIndex> opportunity = PrecedingLineBreak(*this, text, afterNext, locale);
@@ -77,7 +81,9 @@ PLIndex TCharStream::FindLineBreak(PLRange range, bool breakInWhitespace, const 
 
   const PLRange cluster =
       GetClusterRangeAtIndex(range.end(), PLStringCharacterClusterType::ComposedCharacter);
-  return (cluster.location > range.location ? cluster.location : cluster.end()) - range.location;
+  if (cluster.location > range.location) return cluster.location - range.location;
+  // The line is too narrow even for its first cluster. White space behind that needs no room either.
+  return FindLineBreak({range.location, cluster.end() - range.location}, false, locale);
 }
 
 PLIndex TCharStream::FindLineBreakInWhitespace(UText* text) {
@@ -87,8 +93,9 @@ PLIndex TCharStream::FindLineBreakInWhitespace(UText* text) {
     if (character == U_SENTINEL) return index;
     if (character == '\r') return AfterCarriageReturn(text);
     if (PLEndsLine(char32_t(character))) return UTEXT_GETNATIVEINDEX(text);
-    const bool isSpace = character == kLeftToRightMark || character == kRightToLeftMark ||
-                         u_charType(character) == U_SPACE_SEPARATOR;
-    if (!isSpace) return index;
+    // Invisible characters, such as the end of an isolate, begin no line of their own.
+    if (u_charType(character) != U_SPACE_SEPARATOR &&
+        !u_hasBinaryProperty(character, UCHAR_DEFAULT_IGNORABLE_CODE_POINT))
+      return index;
   }
 }

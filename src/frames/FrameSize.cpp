@@ -11,14 +11,16 @@ constexpr double kUnbounded = 10'000'000;
 
 double Bounded(double constraint) { return constraint > 0 ? std::min(constraint, kUnbounded) : kUnbounded; }
 
-// With its indents, and without the white space that may lie beyond the margin.
+// With its indents, and without what may lie beyond the margins: punctuation before it, white space behind
+// it.
 double RoomOfLine(const TLine& line) {
   const PLIndex start = line.StringRange().location;
   const TAttributes* const attributes = line.GetAttributesAtCharIndex(start);
   const double head = GetHeadIndent(attributes, ParagraphStartsAt(*line.Stream(), start));
   const double tail = std::min(0.0, GetTailIndent(attributes));
   const bool keepsWhitespace = GetLineBreakMode(attributes) == QLLineBreakMode::CharWrapping;
-  return head + line.Width() - tail - (keepsWhitespace ? 0 : line.GetTrailingWhitespace().width);
+  return head + line.Width() - line.GetHangingWidthAtStart() - tail -
+         (keepsWhitespace ? 0 : line.GetTrailingWhitespace().width);
 }
 
 }  // namespace

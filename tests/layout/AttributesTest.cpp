@@ -249,6 +249,7 @@ TEST(Attributes, FindTheNextTabStop) {
   };
   const auto listed = style({100, 200}, 50), endless = style({}, 36), few = style({100}, 0),
              backwards = style({}, -10);
+  const auto plain = PLAdopt(QLParagraphStyleCreate(nullptr, 0));
   constexpr auto kLeft = QLTextAlignment::Left, kRight = QLTextAlignment::Right,
                  kNatural = QLTextAlignment::Natural;
   const struct {
@@ -257,18 +258,11 @@ TEST(Attributes, FindTheNextTabStop) {
     double stop;  // -1: none
     QLTextAlignment alignment;
   } cases[] = {
-      {nullptr, 0, 28, kLeft},
-      {nullptr, 30, 56, kLeft},
-      {nullptr, 336, -1, kLeft},
-      {listed, 150, 200, kRight},
-      {listed, 250, 300, kNatural},
-      {listed, 199.9, 200, kRight},
-      {listed, 199.9999, 200, kNatural},  // too near to the listed one
-      {listed, 300, 350, kNatural},
-      {endless, 36, 72, kNatural},
-      {few, 99, 100, kRight},
-      {few, 100, -1, kLeft},
-      {backwards, 5, -1, kLeft},
+      {nullptr, 0, 28, kNatural},   {nullptr, 30, 56, kNatural},       {nullptr, 336, -1, kNatural},
+      {plain, 30, 56, kNatural},    {listed, 150, 200, kRight},        {listed, 250, 300, kNatural},
+      {listed, 199.9, 200, kRight}, {listed, 199.9999, 200, kNatural},  // too near to the listed one
+      {listed, 300, 350, kNatural}, {endless, 36, 72, kNatural},       {few, 99, 100, kRight},
+      {few, 100, -1, kLeft},        {backwards, 5, -1, kLeft},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.location);

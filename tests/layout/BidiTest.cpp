@@ -111,6 +111,9 @@ TEST(BidiTest, FindsTheDirectionOfEachParagraph) {
   EXPECT_TRUE(isRightToLeft({8, 5}));
   EXPECT_FALSE(isRightToLeft({13, 3}));
   EXPECT_TRUE(isRightToLeft({10, 2})) << "the paragraph decides, not the line";
+
+  const auto alone = Cells(u"(1)", {{kQLFallbackWritingDirectionAttributeName, PLNumber::Make(1)}});
+  EXPECT_THAT(OrderOf(LineOf(alone)->object), ElementsAre(2, 1, 0)) << "no letter needs to ask for it";
 }
 
 TEST(BidiTest, TurnsBracketsRound) {
@@ -145,10 +148,9 @@ TEST(BidiTest, EmbedsTextThatSaysSo) {
 }
 
 TEST(BidiTest, TakesLevelsFromTheOptions) {
-  const auto orderWith = [](PLStringRef option, PLTypeRef value) {
+  const auto orderWith = [](PLStringRef option, PLTypeRef value, const char16_t* text = u"ab\u05D0\u05D1") {
     const auto options = PLDictionary::Make({{option, value}});
-    const auto typesetter =
-        PLAdopt(QLTypesetterCreateWithAttributedStringAndOptions(Cells(u"ab\u05D0\u05D1"), options));
+    const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedStringAndOptions(Cells(text), options));
     return OrderOf(PLAdopt(QLTypesetterCreateLine(typesetter, {0, 0}))->object);
   };
   int asked = 0;
@@ -159,6 +161,7 @@ TEST(BidiTest, TakesLevelsFromTheOptions) {
   })));
   EXPECT_THAT(orderWith(kQLTypesetterOptionBidiLevelsProvider, levels), ElementsAre(0, 2, 1, 3));
   EXPECT_EQ(asked, 1);
+  EXPECT_THAT(orderWith(kQLTypesetterOptionBidiLevelsProvider, levels, u"12 3"), ElementsAre(0, 2, 1, 3));
   EXPECT_THAT(orderWith(kQLTypesetterOptionForcedEmbeddingLevel, PLNumber::Make(1)), ElementsAre(3, 2, 1, 0));
   EXPECT_THAT(orderWith(kQLTypesetterOptionForcedEmbeddingLevel, PLNumber::Make(0)), ElementsAre(0, 1, 2, 3));
 }

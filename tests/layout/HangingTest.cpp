@@ -73,6 +73,9 @@ TEST(HangingTest, LetsPartOfTheFirstAndLastGlyphHang) {
   const uint64_t optical = kQLLineBoundsGlyphInk | kQLLineBoundsOpticalEdges;
   EXPECT_EQ(line->object.GetLeftPartialHangingGlyphCountAndWidth(&optical), Hang(0, 0))
       << "the font says nothing";
+  const auto ended = LineOf(u"o\n", InFont(font));
+  EXPECT_EQ(ended->object.GetRightPartialHangingGlyphCountAndWidth(&optical), Hang(0, 0))
+      << "a line end has the glyph of a space, but no width";
 }
 
 TEST(HangingTest, MeasuresWhiteSpaceAtTheEndOfTheText) {

@@ -54,6 +54,49 @@ TEST(LineBreakingTest, EndsLinesAfterWordsOrCharacters) {
   EXPECT_EQ(QLLineSuggestLineBreakWithOffset(nullptr, 0, 10, 0), 0);
 }
 
+TPLRef<QLParagraphStyle> HangingStyle() {
+  const uint64_t options = kQLLineBoundsHangingPunctuation;
+  const QLParagraphStyleSetting setting{QLParagraphStyleSpecifier::LineBoundsOptions, sizeof options,
+                                        &options};
+  return PLAdopt(const_cast<QLParagraphStyle*>(QLParagraphStyleCreate(&setting, 1)));
+}
+
+// In runs of their own, too.
+TEST(LineBreakingTest, TakesInWhatNeedsNoRoom) {
+  const auto red = PLNumber::Make(1), loose = PLNumber::Make(2.0);
+  const auto hanging = HangingStyle();
+  const struct {
+    std::u16string text;
+    PLRange range;
+    PLStringRef name;
+    PLTypeRef value;
+    const QLParagraphStyle* style;
+    double width;
+    PLIndex count;
+    const char* why;
+  } kCases[] = {
+      {u"ab \u2068\u05D0\u05D1\u2069", {}, nullptr, nullptr, nullptr, 50, 7, "the end of an isolate"},
+      {u"a link.", {2, 4}, kQLForegroundColorAttributeName, red, hanging, 60, 7, "hanging punctuation"},
+      {u"a link.\u2069", {}, nullptr, nullptr, hanging, 60, 8, "what is invisible behind it"},
+      {u"a link.b", {}, nullptr, nullptr, hanging, 60, 2, "but no letter"},
+      {u"ab", {1, 1}, kQLTrackingAttributeName, loose, nullptr, 20, 2, "the space behind a loose letter"},
+      {u"\u05D0\u05D1 \u05D2\u05D3",
+       {3, 2},
+       kQLTrackingAttributeName,
+       loose,
+       nullptr,
+       54,
+       5,
+       "from right to left it is no space behind the last letter"},
+      {u"ab\n\ncd", {4, 2}, kQLTrackingAttributeName, loose, nullptr, 90, 3, "but not the next line's end"},
+  };
+  for (const auto& [text, range, name, value, style, width, count, why] : kCases) {
+    const auto cells = style ? Cells(text, {{kQLParagraphStyleAttributeName, style}}) : Cells(text);
+    if (name) cells->setAttribute(range, name, value);
+    EXPECT_EQ(QLTypesetterSuggestLineBreak(Typesetter(cells), 0, width), count) << why;
+  }
+}
+
 TEST(LineBreakingTest, AllowsForRoundingAsTheThreadSays) {
   const Typesetter typesetter(Cells(u"abcd"));
   const auto countIn = [&](double width) { return QLTypesetterSuggestClusterBreak(typesetter, 0, width); };

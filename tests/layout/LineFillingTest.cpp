@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 #include <quillet/QLTypesetter.h>
 
-#include "support/Lines.h"
+#include "support/InstalledFonts.h"
 
 namespace {
 
@@ -38,6 +38,28 @@ TEST(LineFilling, EncodesEdgesAgainThatShareGlyphs) {
     EXPECT_EQ(line->object.StringRange(), range) << why;
     EXPECT_EQ(Characters(line->object), characters) << why;
     EXPECT_FALSE(line->object.Has(TLine::kLineBrokenRuns)) << why;
+  }
+}
+
+// No part may show a glyph that stands for text on the other side, or none. A color may begin there, too.
+TEST(LineFilling, CutsSignsThatAreDrawnTogether) {
+  const struct {
+    const char* font;
+    const char16_t* text;
+    PLIndex cut;
+    const char *before, *behind;
+  } cases[] = {
+      {"JetBrainsMono-Regular", u"a->b", 2, "a hyphen", "greater b"},
+      {"NotoNaskhArabic-Regular", u"الله", 3, "uniFEE0 uniFEDF uni0627", "uniFEEA"},
+  };
+  for (const auto& [font, characters, cut, before, behind] : cases) {
+    for (const bool isColored : {false, true}) {
+      const auto text = TextIn(font, characters);
+      if (isColored) text->setAttribute({0, cut}, kQLForegroundColorAttributeName, PLNumber::Make(1));
+      const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedString(text));
+      EXPECT_EQ(NamesOf(PLAdopt(QLTypesetterCreateLine(typesetter, {0, cut}))->object), before) << isColored;
+      EXPECT_EQ(NamesOf(PLAdopt(QLTypesetterCreateLine(typesetter, {cut, 0}))->object), behind) << isColored;
+    }
   }
 }
 

@@ -46,6 +46,8 @@ TEST(TabsTest, AlignTheTextBehindThem) {
       {u"ab\tcdefghij", Center, 100, nullptr, 0, "a centred column as wide as the way"},
       {u"ab\t12.345", Left, 100, point, 55, "the middle of the point stands at the stop"},
       {u"ab\t12", Left, 100, point, 60, "no point"},
+      {u"\u05D0\t12.3", Left, 100, point, 75, "from the right, digits behind the point come first"},
+      {u"\u05D0\t12", Left, 100, point, 90, "and without a point there are none"},
       {u"\u05D0\u05D1\t\u05D2\u05D3", Right, 100, nullptr, 80, "from the right, text to the stop's left"},
       {u"\u05D0\u05D1\t\u05D2\u05D3", Left, 100, nullptr, 60, "from the right, text to the stop's right"},
   };
@@ -62,6 +64,31 @@ TEST(TabsTest, StandEvery28PointsWithoutAStyle) {
   EXPECT_EQ(line->object.Width(), 66);
   const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedString(Cells(u"a\tb")));
   EXPECT_EQ(PLAdopt(QLTypesetterCreateLineWithOffset(typesetter, {0, 0}, 5))->object.Width(), 33);
+}
+
+// The default stops begin columns in either direction.
+TEST(TabsTest, CountFromWhereTheTextBegins) {
+  const uint64_t hanging = kQLLineBoundsHangingPunctuation;
+  const QLParagraphStyleSetting setting{QLParagraphStyleSpecifier::LineBoundsOptions, sizeof hanging,
+                                        &hanging};
+  const auto style = PLAdopt(QLParagraphStyleCreate(&setting, 1));
+  EXPECT_EQ(AdvanceOfTab(LineOf(Cells(u"\u05D0\tb"))->object), 18);
+  EXPECT_EQ(AdvanceOfTab(LineOf(Cells(u"'a\tb", {{kQLParagraphStyleAttributeName, style}}))->object), 18)
+      << "the quotation mark hangs over the margin";
+}
+
+TEST(TabsTest, TakeNoRoomWhereTheLineBreaks) {
+  const auto style = StyleWithStop(QLTextAlignment::Left, 100, nullptr);
+  const auto typesetter = PLAdopt(
+      QLTypesetterCreateWithAttributedString(Cells(u"ab\tcd\t", {{kQLParagraphStyleAttributeName, style}})));
+  const auto widthOf = [&](PLRange range) {
+    TLine line(typesetter->object.SharedStream());
+    typesetter->object.FillLine(line, range, 60, 0);
+    return line.Width();
+  };
+  EXPECT_EQ(widthOf({0, 3}), 20);
+  EXPECT_EQ(widthOf({3, 3}), 60) << "at the paragraph's end it reaches the margin";
+  EXPECT_EQ(PLAdopt(QLTypesetterCreateLine(typesetter, {0, 3}))->object.Width(), 100) << "there is no margin";
 }
 
 TEST(TabsTest, LeaveThoseWithoutRoomAlone) {

@@ -93,6 +93,14 @@ TEST(CJKComposition, TrimsTheEndOfALine) {
   const auto font = NotoSansCJK();
   EXPECT_GT(SpaceAfter(LineOf(u"漢」", font, kJapanese)->object, 1), 0.01);
   EXPECT_EQ(SpaceAfter(LineOf(u"\u05D0漢」", font, kJapanese)->object, 2), 0);
+  for (const char16_t* text : {u"漢。\n漢", u"漢。\u2028漢"}) {
+    const auto line = LineOf(text, font, kJapanese), first = LineOf(u"漢。", font, kJapanese);
+    EXPECT_EQ(line->object.Width(), first->object.Width() + 24) << "where others follow, too";
+    EXPECT_EQ(SpaceAfter(line->object, 1), SpaceAfter(first->object, 1));
+  }
+  const auto sans = PLAdopt(QLFontCreateWithName(String("NotoSans-Regular"), 24, nullptr));
+  EXPECT_EQ(LineOf(u"“OK”", sans, kJapanese)->object.GetLeftHangingWidth(), 0)
+      << "a sign without a blank side begins at the margin";
 }
 
 TEST(CJKComposition, LeavesCaretsBetweenTheSigns) {

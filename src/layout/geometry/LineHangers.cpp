@@ -71,3 +71,8 @@ double TLine::GetHangingWidth() const {
                                                            : GetRightWhitespaceGlyphCountAndWidth().second;
   return GetLeftHangingWidth() + GetRightHangersGlyphCountAndWidth(nullptr).second - whitespace;
 }
+
+double TLine::GetHangingWidthAtStart() const {
+  return Has(kLineRightToLeftParagraph) ? GetRightHangersGlyphCountAndWidth(nullptr).second
+                                        : GetLeftHangingWidth();
+}

@@ -63,8 +63,9 @@ class RunEnd {
                                 : CJKCompositionRules::ShouldGlyphImageRightFlush;
     bool isBracket = false;
     if (!isFlush(language, CharacterOf(glyph), &isBracket)) return 0;
-    const double side = GetOpticalBoundsAdjustment(fMargin, fRun, glyph);
-    return (isLeft ? std::max(side, 0.0) : side) - (isBracket ? 0 : fRun.Font().GetSize() / 24);
+    const double hair = isBracket ? 0 : fRun.Font().GetSize() / 24;
+    const double side = GetOpticalBoundsAdjustment(fMargin, fRun, glyph) - hair;
+    return isLeft ? std::max(side, 0.0) : side;
   }
 
   double GetPartialHang(PLIndex glyph, uint64_t options) const {
@@ -138,8 +139,9 @@ std::pair<PLIndex, double> TRun::GetRightPartialHangingGlyphCountAndWidth(PLInde
   if (!(options & (kQLLineBoundsGlyphInk | kQLLineBoundsOpticalEdges)))
     return {0, TrackingAfter(*this, glyph)};
   if (options & kQLLineBoundsOpticalEdges) {
+    // Layout may have left less of the advance: none for a line end, half for punctuation.
     const auto [origin, size] = OpticalBoundsOf(font, storageRange.GlyphAt(glyph));
-    return {0, storageRange.AdvanceWidthAt(glyph) - (origin.x + size.width)};
+    return {0, std::max(storageRange.AdvanceWidthAt(glyph) - (origin.x + size.width), 0.0)};
   }
   const double reach = font.GetBaseFont()->GetMaxAdvance(font.GetScaledMatrix(), font.IsVertical());
   std::optional<double> edge;

@@ -306,6 +306,7 @@ const Table& Handlers() {
       {kQLParagraphStyleAttributeName, {HandleParagraphStyleAttribute}},
       {kQLLanguageAttributeName, {HandleLanguageAttribute}},
       {kQLWritingDirectionAttributeName, {NotePresence<A::kHasWritingDirection>}},
+      {kQLFallbackWritingDirectionAttributeName, {NotePresence<A::kHasWritingDirection>}},
       {kQLRenderingStyleAttributeName, {NotePresence<A::kHasRenderingStyle>}},
       {kQLGlyphInfoAttributeName, {NotePresence<A::kHasGlyphInfo>}},
       {kQLImposedGlyphAttributeName, {HandleImposedGlyphAttribute}},

@@ -20,6 +20,13 @@ bool WasGivenGlyphsFromOutside(const TRun& run, PLRange characters) {
   return false;
 }
 
+// Whether the line begins or ends between two runs that were shaped together.
+bool IsCutFromNeighbour(const TRun& run, PLRange line) {
+  const TRun* const before = run.stringRange.location == line.location ? run.previous : nullptr;
+  const TRun* const after = run.stringRange.end() == line.end() ? run.next : nullptr;
+  return (before && before->IsUnsafeToBreakBefore(run)) || (after && run.IsUnsafeToBreakBefore(*after));
+}
+
 }  // namespace
 
 // Runs that come from elsewhere go on belonging to their line until this one is handed out.
@@ -67,7 +74,8 @@ void TLine::InsertRun(PLIndex index, QLRun* run) {
 
 QLRun* TLine::InsertPartialRun(PLIndex index, const QLRun* run, PLRange range) {
   const TPLRef<QLRun> part = run->CloneRange(range, TRun::SubrangingStyle::BetweenClusters);
-  if (WasGivenGlyphsFromOutside(part->run(), fStringRange)) part->run().glyphOrder = TRun::GlyphOrder::Broken;
+  if (WasGivenGlyphsFromOutside(part->run(), fStringRange) || IsCutFromNeighbour(run->run(), fStringRange))
+    part->run().glyphOrder = TRun::GlyphOrder::Broken;
   InsertRun(index, part);
   return part;
 }

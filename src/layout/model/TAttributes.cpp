@@ -165,7 +165,7 @@ bool TAttributes::GetTabStopsPresent() const {
 static bool GetDefaultTabStop(double location, TTextTab* tab) {
   constexpr double kInterval = 28, kLast = 12 * kInterval;
   if (!(location < kLast)) return false;
-  *tab = {location + kInterval - fmod(location, kInterval)};
+  *tab = {location + kInterval - fmod(location, kInterval), QLTextAlignment::Natural};
   return true;
 }
 
@@ -178,6 +178,7 @@ bool TAttributes::GetTabStopForLocation(double location, TTextTab* tab) const {
   const PLArray* stops = paragraphStyle->GetTabStops();
   for (PLIndex i = 0; stops && i < stops->count(); ++i) {
     tab->SetTabRef(stops->at(i));
+    if (stops == TNativeParagraphStyle::DefaultTabStops()) tab->alignment = QLTextAlignment::Natural;
     if (tab->location - location > epsilon) return true;
     last = tab->location;
   }

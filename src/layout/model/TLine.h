@@ -178,7 +178,8 @@ class TLine {
   std::pair<PLIndex, double> GetLeftPartialHangingGlyphCountAndWidth(const uint64_t* options) const;
   std::pair<PLIndex, double> GetRightPartialHangingGlyphCountAndWidth(const uint64_t* options) const;
   double GetLeftHangingWidth() const { return GetLeftHangersGlyphCountAndWidth(nullptr).second; }
-  double GetHangingWidth() const;  // at both ends, without white space
+  double GetHangingWidth() const;         // at both ends, without white space
+  double GetHangingWidthAtStart() const;  // of the text
   std::pair<PLIndex, double> GetLeftWhitespaceGlyphCountAndWidth() const;
   std::pair<PLIndex, double> GetRightWhitespaceGlyphCountAndWidth() const;
   TRun::Whitespace GetTrailingWhitespace() const;

@@ -75,16 +75,6 @@ std::unique_ptr<Pack> CopyOf(const std::unique_ptr<Pack>& pack) {
   return pack && !SameBits(*pack, Pack()) ? std::make_unique<Pack>(*pack) : nullptr;
 }
 
-const PLArray* DefaultTabStops() {
-  static const PLArray* const stops = [] {
-    const auto made = PLMake<PLMutableArray>();
-    for (int i = 1; i <= 12; ++i)
-      made->append(TPLBase_NEW<QLTextTab>(28.0 * i, QLTextAlignment::Left, nullptr).get());
-    return PLArrayImmutableCopy(made).detach();
-  }();
-  return stops;
-}
-
 uint64_t WholePointsOf(double length) { return std::abs(length) < 0x1p62 ? uint64_t(int64_t(length)) : 0; }
 
 // The name of a value, or its number when it has none.
@@ -122,6 +112,16 @@ TPLRef<PLArray> DescriptionsOf(const PLArray* tabStops) {
 }
 
 }  // namespace
+
+const PLArray* TNativeParagraphStyle::DefaultTabStops() {
+  static const PLArray* const stops = [] {
+    const auto made = PLMake<PLMutableArray>();
+    for (int i = 1; i <= 12; ++i)
+      made->append(TPLBase_NEW<QLTextTab>(28.0 * i, QLTextAlignment::Left, nullptr).get());
+    return PLArrayImmutableCopy(made).detach();
+  }();
+  return stops;
+}
 
 TNativeParagraphStyle::TNativeParagraphStyle() : tabStops(DefaultTabStops()) {}
 

@@ -28,6 +28,9 @@ class TNativeParagraphStyle {
     double paragraphSpacingBefore = 0;
   };
 
+  // Of a new style. They say that they align text to the left, but take either direction as it is.
+  static const PLArray* DefaultTabStops();
+
   TNativeParagraphStyle();
   TNativeParagraphStyle(const TNativeParagraphStyle& other);  // without packs that say nothing
   TNativeParagraphStyle& operator=(const TNativeParagraphStyle&) = delete;

@@ -103,17 +103,29 @@ bool TRun::CanCutOff(PLRange range) const {
 
 bool TRun::IsCutBetweenClusters(PLRange range, PLIndex firstGlyph, PLIndex lastGlyph) const {
   PLIndex next = lastGlyph;
-  if (GetNextChar(range.end() - 1, &next) != range.end() || (HasGlyph(next) && IsMark(next))) return false;
-  const int back = IsRightToLeft() ? 1 : -1;
-  if (HasGlyph(next) && storageRange.PropsAt(next + back) & kGlyphTiedToNext) return false;
-  if (range.location == stringRange.location) return true;
-  if (storageRange.StringIndexAt(firstGlyph) != range.location || IsMark(firstGlyph) ||
-      ResolveCharIndex(range.location).first != range.location) {
-    return false;
-  }
-  PLIndex before = firstGlyph + back;
-  while (HasGlyph(before) && storageRange.StringIndexAt(before) >= range.location) before += back;
-  return !HasGlyph(before) || !(storageRange.PropsAt(before) & (kGlyphUnsafeToBreakAfter | kGlyphTiedToNext));
+  if (GetNextChar(range.end() - 1, &next) != range.end()) return false;
+  if (HasGlyph(next) && (IsMark(next) || IsUnsafeToBreakBefore(range.end(), next))) return false;
+  return range.location == stringRange.location ||
+         (storageRange.StringIndexAt(firstGlyph) == range.location && !IsMark(firstGlyph) &&
+          ResolveCharIndex(range.location).first == range.location &&
+          !IsUnsafeToBreakBefore(range.location, firstGlyph));
+}
+
+bool TRun::IsUnsafeToBreakBefore(PLIndex character, PLIndex glyph) const {
+  PLIndex before = glyph + (IsRightToLeft() ? 1 : -1);
+  if (HasGlyph(before) && storageRange.PropsAt(before) & kGlyphTiedToNext) return true;
+  before = glyph;
+  GetPrevChar(character, &before);
+  return HasGlyph(before) && storageRange.PropsAt(before) & kGlyphUnsafeToBreakAfter;
+}
+
+// A ligature may have taken its first character.
+bool TRun::IsUnsafeToBreakBefore(const TRun& following) const {
+  if (following.stringRange.location != stringRange.end() || following.GlyphCount() == 0) return false;
+  constexpr uint32_t kInLigature = kGlyphDeleted | kGlyphFormerMark;
+  const PLIndex first = following.GetGlyphIndexForCharIndex<true>(stringRange.end());
+  return (following.storageRange.PropsAt(first) & kInLigature) == kInLigature ||
+         IsUnsafeToBreakBefore(stringRange.end(), PositionOfGlyph(GlyphCount()));
 }
 
 // --- Metrics

@@ -116,6 +116,9 @@ class TRun {
   PLIndex GetPrevChar(PLIndex character, PLIndex* glyph) const;
   PLIndex FindNextGlyphIndex(PLIndex character, PLIndex* glyph) const;
   PLIndex FindPrevGlyphIndex(PLIndex character, PLIndex* glyph) const;
+  // Whether the glyphs before a place depend on those from it on, which may be in the next run.
+  bool IsUnsafeToBreakBefore(PLIndex character, PLIndex glyph) const;
+  bool IsUnsafeToBreakBefore(const TRun& following) const;
   bool IsRangeMonotonic(PLRange range) const;
   bool IsReorderedAcross(
       PLIndex character) const;  // glyphs of the text before it lie among those of the rest

@@ -14,14 +14,15 @@ namespace {
 class GraphicalBreak {
  public:
   GraphicalBreak(const TypesetterContext& context, PLIndex start, double width, double offset,
-                 const BreakAcceptance& accepts)
+                 const BreakAcceptance& accepts, TTypesetter::CutClusters cuts)
       : fContext(context),
         fAccepts(accepts),
         fSource(&context.line),
         fStart(start),
         fRest(context.line.StringRange().end() - start),
         fWidth(width),
-        fOffset(offset) {}
+        fOffset(offset),
+        fMeasuresCuts(cuts == TTypesetter::CutClusters::Measured) {}
 
   Break Find() {
     if (fRest <= 0) return {kBreakNowhere, 0, 0};
@@ -29,8 +30,9 @@ class GraphicalBreak {
     if (!(found.flags & kBreakInexact)) return found;
     if (found.flags & kBreakSpecialWidths) found = WithSpecialWidths(found);
     if (found.flags & kBreakTabs) found = WithTabs(found);
-    const bool isCut = (found.flags & kBreakInCluster) ||
-                       ((found.flags & kBreakTabs) && !(found.flags & (kBreakNowhere | kBreakRequired)));
+    const bool isCut = (fMeasuresCuts && (found.flags & kBreakInCluster)) ||
+                       ((found.flags & (kBreakTabs | kBreakSpecialWidths)) &&
+                        !(found.flags & (kBreakNowhere | kBreakRequired)));
     if (!fTabOverflow && isCut && found.count > 0) found = WithOwnGlyphs(found);
     // Behind a run that was refused there is no room to gain.
     const bool endsAtRefusal = found.flags & kBreakNotAcceptedWhole;
@@ -58,6 +60,7 @@ class GraphicalBreak {
     line.CopyStringRange(*fSource, {fStart, count});
     TTypesetter::MakeLineConsistent(fContext, line);
     TTypesetter::ReorderRunsIfNecessary(fContext, line);
+    line.UpdateWidth(fOffset);
     if (!line.Has(TLine::kLineTabs)) return true;
     const auto tabs = TTabEngine(line, fContext.text).ApplyTabs(fOffset, fWidth);
     const bool hasRoom = tabs.position - fOffset - fWidth <= LineBreakEpsilon();
@@ -112,8 +115,8 @@ class GraphicalBreak {
     return limit;
   }
 
-  // Glyphs are reshaped where a line is cut through a cluster, and tabs change where it is cut through the
-  // column behind them. They may then need more room.
+  // Glyphs are reshaped where a line is cut through a cluster, tabs change where it is cut through the column
+  // behind them, and both parts of a platter have ends. They may then need more room.
   Break WithOwnGlyphs(const Break& found) {
     Break exact;
     for (PLIndex count = found.count; count > 0; count = std::min(exact.count, count - 1)) {
@@ -132,7 +135,8 @@ class GraphicalBreak {
     for (PLIndex count = found.count;;) {
       TLine line(fSource->SharedStream());
       if (!Build(line, count)) return found;
-      if (!line.Has(TLine::kLineTracking)) return best.count > 0 ? best : Break{best.flags, found.count, 0};
+      if (!line.Has(TLine::kLineTracking) && !IsTrackedAt(fStart + count))
+        return best.count > 0 ? best : found;
       const double hanging = HangingWidth(line);
       // Tabs behind the one that reached the end are not placed yet.
       if (line.Has(TLine::kLineTabs)) TTabEngine(line, fContext.text).ApplyTabs(fOffset, fWidth + hanging);
@@ -144,6 +148,10 @@ class GraphicalBreak {
       if (exact.count < count || count >= fRest) return best;
       count += IsPairAt(fStart + count) ? 2 : 1;
     }
+  }
+  bool IsTrackedAt(PLIndex index) const {
+    const TAttributes* const attributes = fSource->GetAttributesAtCharIndex(index);
+    return attributes && attributes->Has(TAttributes::kChangesSpacing);
   }
   static double HangingWidth(const TLine& line) {
     return line.Has(TLine::kLineRightToLeftParagraph)
@@ -167,12 +175,13 @@ class GraphicalBreak {
   const PLIndex fRest;  // characters from the start on
   const double fWidth;
   const double fOffset;
+  const bool fMeasuresCuts;
   std::optional<Break> fTabOverflow;
 };
 
 }  // namespace
 
 Break TTypesetter::FindGraphicalBreak(const TypesetterContext& context, PLIndex start, double width,
-                                      double offset, const BreakAcceptance& accepts) {
-  return GraphicalBreak(context, start, width, offset, accepts).Find();
+                                      double offset, const BreakAcceptance& accepts, CutClusters cuts) {
+  return GraphicalBreak(context, start, width, offset, accepts, cuts).Find();
 }

@@ -31,7 +31,8 @@ bool TTypesetter::FinishEncoding(const TypesetterContext& context, TRunGlue& gly
     glyphs = TRunGlue(line);
   }
   const bool mayReorder = !(context.bidiOptions & kBidiOff);
-  if (mayReorder && (context.bidiOptions || encodingFlags & kEncodingHasRightToLeft)) {
+  const bool hasGivenLevels = context.bidiOptions || (context.levelsSlot && *context.levelsSlot);
+  if (mayReorder && (hasGivenLevels || encodingFlags & kEncodingHasRightToLeft)) {
     TBidiEngine(*GetLevelsProvider(context), context.text).ReorderGlyphs(line);
     glyphs = TRunGlue(line);
     changed = true;  // mirrored brackets may have another width

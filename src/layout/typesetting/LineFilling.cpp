@@ -36,7 +36,7 @@ void TTypesetter::FinishLineFill(const TypesetterContext& context, TLine& line, 
   MakeLineConsistent(context, line);
   ReorderRunsIfNecessary(context, line);
   line.UpdateWidth(offset);
-  if (line.Has(kLineTabs)) TTabEngine(line, context.text).ApplyTabs(offset, width);
+  if (line.Has(kLineTabs)) TTabEngine(line, context.text).FinishTabs(offset, width);
   line.fFillOffset = offset;
 }
 

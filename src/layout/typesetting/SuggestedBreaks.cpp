@@ -63,7 +63,13 @@ Break WithinLine(const TypesetterContext& context, PLIndex start, Break found,
 
 Break SuggestLineBreak(const TypesetterContext& context, PLIndex start, double width, double offset,
                        const BreakAcceptance& accepts) {
-  Break found = TTypesetter::FindGraphicalBreak(context, start, width, offset, accepts);
+  using enum TTypesetter::CutClusters;
+  Break found = TTypesetter::FindGraphicalBreak(context, start, width, offset, accepts, Estimated);
+  if ((found.flags & kBreakInCluster) && found.count > 0) {
+    const PLIndex count = FindLineBreak(context, start, found);
+    if (count < found.count) return {found.flags, count, found.width};
+    found = TTypesetter::FindGraphicalBreak(context, start, width, offset, accepts, Measured);
+  }
   if (found.flags & kBreakNowhere) return WithinLine(context, start, found, accepts);
   if (found.count == 0) found.count = DecomposeLastChars(context, start, 0, width, offset);
   if (found.count == 0 && !accepts) found.count = 1;

@@ -1,14 +1,22 @@
 #include "layout/typesetting/TTabEngine.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "core/TCharStreamIterator.h"
+#include "layout/model/Ranges.h"
+#include "platform/plinth/PLLineEnds.h"
+
+void TTabEngine::FinishTabs(double offset, double width) {
+  if (width < kUnlimited) fTextEnd = fLine.StringRange().end() - fLine.GetTrailingWhitespace().characters;
+  ApplyTabs(offset, width);
+}
 
 TTabEngine::Result TTabEngine::ApplyTabs(double offset, double width) {
   Result result;
   if (fLine.RunCount() == 0 || !fLine.RunAt(0).attributes.GetTabStopsPresent()) return result;
   fLimit = offset + width;
-  double pen = offset;
+  double pen = offset - fLine.GetHangingWidthAtStart();
   const PLIndex count = fLine.RunCount();
   for (PLIndex i = fDirection > 0 ? 0 : count - 1; i >= 0 && i < count; i += fDirection) {
     const double initial = fLine.RunAt(i).InitialAdvance().width;
@@ -35,13 +43,22 @@ bool TTabEngine::PlaceTabs(PLIndex runIndex, double pen, Result& result) {
       result = {glyphs.StringIndexAt(tab), pen, true};
       return false;
     }
-    const double advance = AdvanceToStop(stop, pen, runIndex, tab);
+    const bool isBehindText = glyphs.StringIndexAt(tab) >= fTextEnd;
+    const double advance =
+        isBehindText ? AdvanceAtLineEnd(stop, pen) : AdvanceToStop(stop, pen, runIndex, tab);
     glyphs.SetAdvance(tab, {advance, glyphs.AdvanceAt(tab).height});
     pen += advance;
     if (pen > fLimit) return false;
     tab = glyphs.FindTabGlyph(tab + fDirection, fDirection, &pen);
   }
   return true;
+}
+
+// Such a tab aligns nothing. It reaches the margin at most, and takes no room where the line breaks.
+double TTabEngine::AdvanceAtLineEnd(const TTextTab& stop, double pen) const {
+  const PLIndex end = fLine.StringRange().end();
+  const bool endsParagraph = end == fText.end() || PLEndsLine(TCharStreamIterator(fText).GetChar(end - 1));
+  return endsParagraph ? std::max(std::min(stop.location, fLimit) - pen, 0.0) : 0;
 }
 
 // The text behind the tab stands at the stop by its alignment. In a line that is filled from the right, text
@@ -73,17 +90,20 @@ double TTabEngine::AdvanceToStop(const TTextTab& stop, double pen, PLIndex runIn
   return 0;
 }
 
-// Of the text up to the next tab, or to the middle of a terminator.
+// Of the text up to the next tab, or to the middle of a terminator. A number without one ends where it would
+// stand: from the right, that is before all of its digits.
 double TTabEngine::CalculateCylinderWidth(PLIndex runIndex, PLIndex tab, double maximum,
                                           const PLCharacterSet* terminators) const {
   TCharStreamIterator text(fText);
   double width = 0;
+  std::optional<double> endOfNumber;
   PLIndex glyph = tab + fDirection;
   while (width < maximum) {
     const TStorageRange& glyphs = fLine.RunAt(runIndex).storageRange;
+    if (terminators && fDirection < 0 && !glyphs.IsRightToLeft() && !endOfNumber) endOfNumber = width;
     for (; glyph >= 0 && glyph < glyphs.Length() && width < maximum; glyph += fDirection) {
       const uint32_t props = glyphs.PropsAt(glyph);
-      if (props & kGlyphTab) return width;
+      if (props & kGlyphTab) return endOfNumber.value_or(width);
       if (props & kGlyphLineBreak) continue;
       const double advance = glyphs.AdvanceWidthAt(glyph);
       PLIndex character = glyphs.StringIndexAt(glyph);
@@ -95,5 +115,5 @@ double TTabEngine::CalculateCylinderWidth(PLIndex runIndex, PLIndex tab, double 
     if (runIndex < 0 || runIndex >= fLine.RunCount()) break;
     glyph = FirstGlyph(fLine.RunAt(runIndex).storageRange);
   }
-  return std::min(width, maximum);
+  return std::min(endOfNumber.value_or(width), maximum);
 }

@@ -1,6 +1,8 @@
 // Sets the advances of tabs, so that the text behind them aligns at the tab stops.
 #pragma once
 
+#include <limits>
+
 #include "layout/model/TLine.h"
 #include "layout/model/TTextTab.h"
 #include "platform/plinth/PLCharacterSet.h"
@@ -18,9 +20,11 @@ class TTabEngine {
 
   // Of a line that begins at the offset and has room for the width.
   Result ApplyTabs(double offset, double width);
+  void FinishTabs(double offset, double width);  // when it is known that the line ends here
 
  private:
   bool PlaceTabs(PLIndex runIndex, double pen, Result& result);
+  double AdvanceAtLineEnd(const TTextTab& stop, double pen) const;
   double AdvanceToStop(const TTextTab& stop, double pen, PLIndex runIndex, PLIndex tab) const;
   double CalculateCylinderWidth(PLIndex runIndex, PLIndex tab, double maximum,
                                 const PLCharacterSet* terminators = nullptr) const;
@@ -30,4 +34,5 @@ class TTabEngine {
   const TCharStream& fText;
   const int fDirection;  // in which the line is filled: -1 from its right end
   double fLimit = 0;
+  PLIndex fTextEnd = std::numeric_limits<PLIndex>::max();  // of a finished line, without white space
 };

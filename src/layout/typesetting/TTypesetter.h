@@ -59,9 +59,12 @@ class TTypesetter : public TLine {
                                    PLIndex* tabOverflow = nullptr);
   static PLIndex GetTabOverflowIndex(const TLine& line, PLIndex start, double offset);  // -1: none
 
-  // Where the line is full, regardless of break opportunities (GraphicalBreak.cpp).
+  // Where the line is full, regardless of break opportunities (GraphicalBreak.cpp). Glyphs may change where
+  // a cluster is cut. To measure them takes time, and no use when the line will end before.
+  enum class CutClusters { Measured, Estimated };
   static Break FindGraphicalBreak(const TypesetterContext& context, PLIndex start, double width,
-                                  double offset, const BreakAcceptance& accepts);
+                                  double offset, const BreakAcceptance& accepts,
+                                  CutClusters cuts = CutClusters::Measured);
 
   // --- Bidi, shaping and positioning (LayoutPasses.cpp)
   static void FinishRuns(const TypesetterContext& context, TLine& line, uint32_t encodingFlags);

@@ -44,12 +44,8 @@ class TextOrder {
   // Whether it is unsafe to break before the glyph.
   bool IsInsideCluster() const {
     if (!HasGlyph()) return false;
-    if (fGlyphs.PropsAt(fGlyph) & kGlyphInsertionGroup) return true;
-    PLIndex before = fGlyph - fStep;
-    if (before >= 0 && before < fGlyphs.Length() && fGlyphs.PropsAt(before) & kGlyphTiedToNext) return true;
-    before = fGlyph;
-    fRun.GetPrevChar(Character(), &before);
-    return before >= 0 && before < fGlyphs.Length() && (fGlyphs.PropsAt(before) & kGlyphUnsafeToBreakAfter);
+    return (fGlyphs.PropsAt(fGlyph) & kGlyphInsertionGroup) ||
+           fRun.IsUnsafeToBreakBefore(Character(), fGlyph);
   }
 
  private:
@@ -158,7 +154,7 @@ class BreakSearch {
       } else if (!IsLastOfCluster()) {
         if (!fOverflow) fOverflow = {glyph, fMeasured};
         fMeasured += advance;
-      } else if (!PassHangingGlyphs()) {
+      } else if (fOverflow || !PassHangingGlyphs()) {
         break;
       }
     }
@@ -183,8 +179,8 @@ class BreakSearch {
     return end >= fClusterEnd;
   }
 
-  // Punctuation may stand outside the margin, but nothing after it. Its width counts, so that nothing fits
-  // then. Text that is embedded in the other direction does not end at the margin.
+  // Punctuation may stand outside the margin, and behind it only what takes no room. Text that is embedded in
+  // the other direction does not end at the margin.
   bool PassHangingGlyphs() {
     const auto& style = fRun.attributes.paragraphStyle;
     const uint64_t options = style ? style->GetLineBoundsOptions() : 0;
@@ -196,6 +192,7 @@ class BreakSearch {
     if (count <= 0) return false;
     const PLIndex first = fRun.IsRightToLeft() ? glyph - count + 1 : glyph;
     fMeasured += fGlyphs.GetWidth({first, count});
+    fWidth = std::max(fWidth, fMeasured);
     fAt.MoveTo(fRun.IsRightToLeft() ? first : first + count - 1);
     return true;
   }
@@ -214,11 +211,6 @@ class BreakSearch {
   std::optional<Overflow> fOverflow;
   PLIndex fClusterEnd = 0;
 };
-
-bool BeginsWithLineBreak(const TRun& run) {
-  const PLIndex first = run.IsRightToLeft() ? run.GlyphCount() - 1 : 0;
-  return run.GlyphCount() > 0 && (run.storageRange.PropsAt(first) & kGlyphLineBreak);
-}
 
 }  // namespace
 
@@ -250,13 +242,12 @@ Break TLine::FindWidthOverflow(PLIndex start, double width, TabMeasurementBehavi
     } else {
       break;
     }
-    // A line that is full has room for its end, which may have a run of its own.
-    if (!(width - found.width > 0) && !BeginsWithLineBreak(*run)) break;
-    if (const uint8_t refusal = accepts ? accepts(first) : 0) {
+    // A line that is full still has room for its end, for invisible characters and for hanging punctuation.
+    const Break further = run->FindBreak(first, std::max(width - found.width, 0.0), *fStream, tabs);
+    if (const uint8_t refusal = accepts && further.count > 0 ? accepts(first) : 0) {
       found.flags |= refusal;
       break;
     }
-    const Break further = run->FindBreak(first, width - found.width, *fStream, tabs);
     found = {found.flags | further.flags, first + further.count - start, found.width + further.width};
   }
   if (Has(kLineTracking)) found.flags |= kBreakTracking;

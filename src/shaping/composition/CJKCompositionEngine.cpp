@@ -77,8 +77,8 @@ CJKCompositionEngine::CharacterClass CJKCompositionEngine::GetCharacterClass(cha
   if (isIn(0x2010, 0x2027) || isIn(0x3A, 0x3F) || isIn(0x5B, 0x60)) return kNotAdjusted;
   const auto code = UChar32(character);
   const uint32_t category = U_GET_GC_MASK(code);
-  constexpr uint32_t kUnspaced =
-      U_GC_LM_MASK | U_GC_MN_MASK | U_GC_ME_MASK | U_GC_CC_MASK | U_GC_CF_MASK | U_GC_SK_MASK | U_GC_SO_MASK;
+  constexpr uint32_t kUnspaced = U_GC_LM_MASK | U_GC_MN_MASK | U_GC_ME_MASK | U_GC_CC_MASK | U_GC_CF_MASK |
+                                 U_GC_SK_MASK | U_GC_SO_MASK | U_GC_ZL_MASK | U_GC_ZP_MASK;
   if (category & kUnspaced) return kNotAdjusted;
   if (category & U_GC_ZS_MASK) return kSpace;
   UErrorCode status = U_ZERO_ERROR;

@@ -9,6 +9,7 @@
 #include "core/TCharStreamIterator.h"
 #include "fonts/face/TBaseFont.h"
 #include "layout/geometry/ImageBounds.h"
+#include "platform/plinth/PLLineEnds.h"
 #include "shaping/TLayoutTables.h"
 #include "shaping/TRunGlue.h"
 #include "shaping/composition/CJKCompositionEngine.h"
@@ -302,13 +303,26 @@ bool TCompositionEngine::AdjustSpacing(TLine& line, const TCharStream& text) {
   };
   Character previous = read(runs[0]);
   PLIndex next = previous.end;
+  // Punctuation at the end of a line may stand closer to the margin.
+  const auto endLine = [&] {
+    const TRun& last = line.RunAt(previous.place.run);
+    bool isAngleBracket = false;
+    if (!IsComposed(last) || line.Has(TLine::kLineBidi) ||
+        !Rules::ShouldGlyphImageRightFlush(last.attributes.GetCompositionLanguage(), previous.code,
+                                           &isAngleBracket))
+      return;
+    spacer.AddAfter(previous.place, {Side::After, 0, true, true, isAngleBracket});
+    changed = true;
+  };
   for (const auto& [start, i, glyphsBefore] : runs) {
     const TRun& run = line.RunAt(i);
     for (next = std::max(next, start); next < run.stringRange.end();) {
       const Character character = read({next, i, glyphsBefore});
       next = character.end;
       if (IsSkipped(character.code)) continue;
-      if (const auto spacing = SpacingBetween(line, previous, character); spacing.IsApplied()) {
+      if (PLEndsLine(character.code)) {
+        endLine();
+      } else if (const auto spacing = SpacingBetween(line, previous, character); spacing.IsApplied()) {
         spacer.Add(previous.place, character.place, spacing);
         changed = true;
       }
@@ -318,14 +332,6 @@ bool TCompositionEngine::AdjustSpacing(TLine& line, const TCharStream& text) {
     }
   }
 
-  // Punctuation at the end of a line may stand closer to the margin.
-  const TRun& last = line.RunAt(previous.place.run);
-  bool isAngleBracket = false;
-  if (IsComposed(last) && !line.Has(TLine::kLineBidi) &&
-      Rules::ShouldGlyphImageRightFlush(last.attributes.GetCompositionLanguage(), previous.code,
-                                        &isAngleBracket)) {
-    spacer.AddAfter(previous.place, {Side::After, 0, true, true, isAngleBracket});
-    changed = true;
-  }
+  endLine();
   return changed;
 }

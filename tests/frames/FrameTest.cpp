@@ -431,6 +431,14 @@ TEST(FrameTest, EqualsAFrameWithTheSameLines) {
   EXPECT_FALSE(PLEqual(frameWith(2), frameWith(3)));
 }
 
+TEST(FrameTest, HasAPathOfItsOwn) {
+  const auto path = PLAdopt(DRPathCreateMutable());
+  DRPathAddRect(path, {{0, 0}, {50, 50}});
+  const auto frame = FrameOf(Cells(u"ab"), path);
+  DRPathAddRect(path, {{50, 50}, {50, 50}});
+  EXPECT_EQ(DRPathGetBoundingBox(QLFrameGetPath(frame)).size, (DRSize{50, 50}));
+}
+
 TEST(FrameTest, CopiesTheOriginsAskedFor) {
   const auto frame = FrameOf(Cells(u"a\nb\nc"), {100, 100});
   const auto heights = [&](PLRange range) {

@@ -39,6 +39,7 @@ TEST(CaretsTest, StandAtBothEdgesOfEachCharacter) {
   };
   for (const auto& [text, carets] : kCases)
     EXPECT_EQ(CaretsOf(LineOf(Cells(text))), carets) << PLString::Make(text)->utf8();
+  EXPECT_EQ(CaretsOf(LineOf(TextIn("NotoSans-Regular", u"\u200D"))), "0:0( 0:0)") << "an invisible one";
   int visited = 0;
   QLLineEnumerateCaretOffsets(LineOf(Cells(u"ab")),
                               [&](double, PLIndex, bool, bool* stop) { *stop = ++visited == 2; });
@@ -124,6 +125,9 @@ TEST(CaretsTest, AreFoundBesideTheLine) {
   EXPECT_EQ(QLLineGetStringIndexForPosition(hebrew, {99, 0}), 0);
   EXPECT_EQ(QLLineGetStringIndexForPosition(LineOf(Cells(u"")), {0, 0}), -1);
   EXPECT_EQ(QLLineGetStringIndexForPosition(nullptr, {0, 0}), -1);
+  double secondary = 7, ascent = 7;
+  EXPECT_EQ(QLLineGetOffsetForStringIndex(nullptr, 0, &secondary) + secondary, 0);
+  EXPECT_EQ(QLLineGetTypographicBounds(nullptr, &ascent, nullptr, nullptr) + ascent, 0);
 }
 
 TEST(CaretsTest, TellTheGlyphsOfACharacter) {
@@ -139,9 +143,9 @@ TEST(CaretsTest, TellTheGlyphsOfACharacter) {
   EXPECT_EQ(QLLineGetRangeOfCharacterClusterAtIndex(line, 3, &glyphs, nullptr), (PLRange{3, 2}));
   EXPECT_EQ(glyphs->count(), 2);
   PLRelease(glyphs);
-  glyphs = nullptr;
-  EXPECT_EQ(QLLineGetRangeOfCharacterClusterAtIndex(line, 5, &glyphs, nullptr), (PLRange{-1, 0}));
+  EXPECT_EQ(QLLineGetRangeOfCharacterClusterAtIndex(line, 5, &glyphs, &path), (PLRange{-1, 0}));
   EXPECT_EQ(glyphs, nullptr);
+  EXPECT_EQ(path, nullptr);
 }
 
 // --- The same place for all who ask

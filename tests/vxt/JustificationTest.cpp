@@ -138,7 +138,7 @@ TEST(Justification, LengthensArabicWordsByKashidas) {
 }
 
 TEST(Justification, LengthensWordsOfSeveralColours) {
-  for (const std::u16string_view text : {u"محمد هنا", u"مُحَمَّد هنا"}) {
+  for (const std::u16string_view text : {u"محمد هنا", u"مُحَمَّد هنا", u"هُ النَّاسِ"}) {
     const auto lineWith = [&](double tracking, PLRange colored) {
       const auto string = PLMake<PLMutableAttributedString>(PLString::Make(text), InFont(DejaVuSans(10)));
       string->setAttribute({0, string->length()}, kQLTrackingAttributeName, PLNumber::Make(tracking));
@@ -148,7 +148,7 @@ TEST(Justification, LengthensWordsOfSeveralColours) {
     const auto tracked = lineWith(3, {}), plain = lineWith(0, {});
     const Kashidas justified = KashidasOf(Justified(plain, WidthOf(plain) + 12));
     EXPECT_EQ(justified.size(), 2u);
-    for (PLIndex i = 0; i < 4; ++i) {
+    for (PLIndex i = 0; i < PLIndex(text.size()); ++i) {
       EXPECT_EQ(KashidasOf(lineWith(3, {i, 1})), KashidasOf(tracked)) << i;
       EXPECT_EQ(KashidasOf(Justified(lineWith(0, {i, 1}), WidthOf(plain) + 12)), justified) << i;
     }

@@ -88,8 +88,8 @@ class ClusterSearch {
     return PLRangeIntersection(characters, fLine.StringRange());
   }
 
-  // To the glyph of earlier or later text, as long as text in the same direction goes on. The runs of a
-  // reordered syllable may have changed places.
+  // To the glyph of earlier or later text, as long as text in the same direction goes on. Where shaping has
+  // reordered runs, that is all text at the same level.
   bool Step(Place& place, int direction) const {
     const int step = fFound.isRightToLeft ? -direction : direction;
     place.glyph += step;
@@ -99,8 +99,9 @@ class ClusterSearch {
     if (place.run < 0 || place.run >= fLine.RunCount()) return false;
     const TRun& to = RunOf(place);
     place.glyph = step > 0 ? 0 : to.GlyphCount() - 1;
-    const bool isNext = (direction < 0 ? from.previous == &to : to.previous == &from) ||
-                        PLRangesOverlap(to.stringRange, fWanted);
+    const bool isReordered = !fFound.isRightToLeft && fLine.Has(TLine::kLineOutOfStringOrder) &&
+                             to.storageRange.Level() == from.storageRange.Level();
+    const bool isNext = isReordered || (direction < 0 ? from.previous == &to : to.previous == &from);
     return isNext && to.GlyphCount() > 0 && to.IsRightToLeft() == fFound.isRightToLeft;
   }
 
@@ -161,8 +162,8 @@ class ClusterSearch {
   }
 
   void CorrectWidth() {
-    constexpr uint32_t kWithOwnWidth =
-        kGlyphTab | kGlyphLineBreak | kGlyphCombiningMark | kGlyphFormerMark | kGlyphSpacedForCJK;
+    constexpr uint32_t kWithOwnWidth = kGlyphTab | kGlyphLineBreak | kGlyphDeleted | kGlyphCombiningMark |
+                                       kGlyphFormerMark | kGlyphSpacedForCJK;
     const TRun& run = RunOf(fLast);
     // As at the end of a justified line.
     const bool isCollapsed = (PropsOf(fLast) & kGlyphWhitespace) && AdvanceOf(fLast) == 0;

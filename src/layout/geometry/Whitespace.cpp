@@ -121,9 +121,9 @@ void TLine::SetTrailingWhitespaceLevel(uint8_t level) {
     start = run.stringRange.end();
   SetLevelRange({start, fStringRange.end() - start}, level, TRun::SubrangingStyle::AllGlyphs);
   if (!Has(kLineVisualOrder)) return;
-  const bool isAtRight = !(level & 1);
-  std::stable_partition(fRuns.begin(), fRuns.end(), [=](const QLRun* run) {
-    return (run->run().stringRange.location < start) == isAtRight;
+  std::ranges::stable_sort(fRuns, {}, [=](const QLRun* run) {
+    const PLIndex location = run->run().stringRange.location;
+    return location < start ? 0 : level & 1 ? -location - 1 : location + 1;
   });
 }
 

@@ -11,6 +11,7 @@
 #include "core/TInlineVector.h"
 #include "layout/model/TRun.h"
 
+class TBidiLevelsProvider;
 class TDecoratorObserver;
 struct DRColor;
 struct TLineDrawContext;
@@ -215,6 +216,7 @@ class TLine {
   friend class TTypesetter;
 
   std::shared_ptr<const TCharStream> fStream;
+  std::shared_ptr<TBidiLevelsProvider> fGivenLevels;  // of all the text, when the client gave some
   TInlineVector<TPLRef<QLRun>, 3> fRuns;
   PLRange fStringRange;
   TRun* fFirstRun = nullptr;

@@ -80,6 +80,7 @@ void TLine::CopyStringRange(const TLine& source, PLRange range) {
     return;
   }
   fStream = source.fStream;
+  fGivenLevels = source.fGivenLevels;
   fStringRange = range;
   fFlags |= source.fFlags & kLineVertical;
   if (range.length == 0 || source.fRuns.empty()) return;
@@ -112,6 +113,7 @@ void TLine::CopyRunsInTheirOrder(const TLine& source) {
 }
 
 void TLine::LinkRunsAsIn(const TLine& source) {
+  fGivenLevels = source.fGivenLevels;
   fFlags |= source.fFlags & (kLineKeptFlags & ~kLineMovable);
   if (LinkRunsByText()) fFlags &= ~uint32_t(kLineOutOfStringOrder);
 }
@@ -131,6 +133,7 @@ bool TLine::LinkRunsByText() {
 
 void TLine::CopyMeasures(const TLine& source) {
   fStream = source.fStream;
+  fGivenLevels = source.fGivenLevels;
   fStringRange = source.fStringRange;
   fWidth = source.fWidth;
   fAscent = source.fAscent;

@@ -17,10 +17,18 @@ void TTypesetter::UnpackOptions(const PLDictionary* options) {
   if (const auto* levels = options->value<BidiLevelsOption>(kQLTypesetterOptionBidiLevelsProvider))
     fLevels = levels->Ask({0, Stream()->length()});
   if (PLIsTrue(options->value(kQLTypesetterOptionDisableBidiProcessing))) fBidiOptions |= kBidiOff;
+  uint8_t forced = 0;
   if (const auto level = PLIntegerOf(options->value(kQLTypesetterOptionForcedEmbeddingLevel))) {
-    fForcedLevel = int8_t(*level);
-    fBidiOptions |= fForcedLevel == 0 ? kBidiOff : kBidiForcedLevel;
+    forced = uint8_t(*level);
+    fBidiOptions |= forced == 0 ? kBidiOff : kBidiForcedLevel;
   }
+  if (fBidiOptions & kBidiOff) forced = 0;
+  if ((fBidiOptions & kBidiOff) || (fBidiOptions && !fLevels)) {
+    const std::vector<uint8_t> levels(size_t(Stream()->length()), forced);
+    fLevels = std::make_shared<TCallbackBidiLevelsProvider>(PLRange{0, Stream()->length()}, levels.data(),
+                                                            QLWritingDirection(forced & 1));
+  }
+  fGivenLevels = fLevels;
 }
 
 bool TTypesetter::CanLayout(bool allowsUnbounded, PLIndex length) {
@@ -42,7 +50,6 @@ TypesetterContext TTypesetter::GetContext(PLIndex* tabOverflow) const {
           .refCon = fRefCon,
           .levelsSlot = &fLevels,
           .bidiOptions = fBidiOptions,
-          .forcedLevel = fForcedLevel,
           .layoutSkipped = fLayoutSkipped,
           .tabOverflow = tabOverflow};
 }
@@ -52,6 +59,14 @@ TypesetterContext TTypesetter::GetContext(PLIndex* tabOverflow) const {
 TTypesetter::TTypesetter(std::shared_ptr<const TCharStream> text, const PLDictionary* options)
     : TLine(std::move(text)) {
   UnpackOptions(options);
+}
+
+TTypesetter::TTypesetter(std::shared_ptr<const TCharStream> text, const TLine& source)
+    : TLine(std::move(text)),
+      fLevels(source.fGivenLevels),
+      fBidiOptions(fLevels ? uint32_t(kBidiForcedLevel) : 0) {
+  fGivenLevels = fLevels;
+  SetFlag(kLineVertical, source.Has(kLineVertical));
 }
 
 template <class Encode>
@@ -73,6 +88,15 @@ void TTypesetter::LayOut(const Encode& encode) {
 TTypesetterAttrString::TTypesetterAttrString(const PLAttributedString* string, const PLDictionary* options,
                                              bool keepsCache)
     : TTypesetter(std::make_shared<TCharStreamPLAttrString>(string), options) {
+  LayOutText(keepsCache);
+}
+
+TTypesetterAttrString::TTypesetterAttrString(const PLAttributedString* string, const TLine& source)
+    : TTypesetter(std::make_shared<TCharStreamPLAttrString>(string), source) {
+  LayOutText(false);
+}
+
+void TTypesetterAttrString::LayOutText(bool keepsCache) {
   const TPLRef<PLAttributedString> text = Stream()->CopyAttributedString();  // which nobody changes
   LayOut([&](TGlyphEncoder& encoder) {
     return EncodeAttributedText(*text, *Stream(), encoder, *this, UrduSubstitution(text->string()),
@@ -89,8 +113,9 @@ TTypesetterUniChar::TTypesetterUniChar(QLCharacterProvider provider, QLCharacter
   });
 }
 
-TTypesetterString::TTypesetterString(const PLString* string, const PLDictionary* dictionary)
-    : TTypesetter(std::make_shared<TCharStreamPLString>(string, dictionary), nullptr) {
+TTypesetterString::TTypesetterString(const PLString* string, const PLDictionary* dictionary,
+                                     const PLDictionary* options)
+    : TTypesetter(std::make_shared<TCharStreamPLString>(string, dictionary), options) {
   const PLRange range{0, Stream()->length()};
   if (range.length == 0) return;
   LayOut([&](TGlyphEncoder& encoder) {

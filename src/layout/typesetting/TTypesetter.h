@@ -80,6 +80,8 @@ class TTypesetter : public TLine {
 
  protected:
   TTypesetter(std::shared_ptr<const TCharStream> text, const PLDictionary* options);
+  TTypesetter(std::shared_ptr<const TCharStream> text,
+              const TLine& source);  // with the options that this had
 
   // Gives the encoder the whole text to encode, and lays out what comes of it.
   template <class Encode>
@@ -95,7 +97,6 @@ class TTypesetter : public TLine {
   bool fAllowsUnbounded = false;
   bool fLayoutSkipped = false;
   uint32_t fBidiOptions = 0;
-  int8_t fForcedLevel = 0;
 };
 
 class TTypesetterAttrString final : public TTypesetter {
@@ -103,11 +104,17 @@ class TTypesetterAttrString final : public TTypesetter {
   // Text that belongs to other text leaves the attributes cache to that.
   explicit TTypesetterAttrString(const PLAttributedString* string, const PLDictionary* options = nullptr,
                                  bool keepsCache = false);
+  // The text of the line with other attributes, and all else as it was laid out there.
+  TTypesetterAttrString(const PLAttributedString* string, const TLine& source);
+
+ private:
+  void LayOutText(bool keepsCache);
 };
 
 class TTypesetterString final : public TTypesetter {
  public:
-  TTypesetterString(const PLString* string, const PLDictionary* attributes);
+  TTypesetterString(const PLString* string, const PLDictionary* attributes,
+                    const PLDictionary* options = nullptr);
 };
 
 class TTypesetterUniChar final : public TTypesetter {

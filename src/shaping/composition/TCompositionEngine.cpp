@@ -82,10 +82,13 @@ std::optional<Cut> CutByFont(TRunGlue& glyphs, const OTL::GPOS& gpos, const OTL:
   return found.width != 0 ? std::optional(found) : std::nullopt;
 }
 
+double BlankBefore(const TRun& run, PLIndex sign) {
+  return GetOpticalBoundsAdjustment(LeftOrRight::Left, run, sign);
+}
+
 // The blank side goes, or the half of each side where the ink is in the middle.
 Cut CutByInk(const TRun& run, PLIndex sign) {
-  const double half = run.Font().GetSize() / 2;
-  const double left = GetOpticalBoundsAdjustment(LeftOrRight::Left, run, sign);
+  const double half = run.Font().GetSize() / 2, left = BlankBefore(run, sign);
   const double right = GetOpticalBoundsAdjustment(LeftOrRight::Right, run, sign);
   const bool isInMiddle = std::abs(left - right) < half / 2;
   return {-half, isInMiddle ? -half / 2 : left > right ? -half : 0};
@@ -95,6 +98,7 @@ Cut CutByInk(const TRun& run, PLIndex sign) {
 // square. The space after a punctuation mark must not come on top of its blank half.
 bool CutToHalfWidths(TRunGlue& glyphs, const Signs& signs) {
   const TFont& font = glyphs.Font();
+  const TRun& run = glyphs.Line().RunAt(glyphs.FirstRun());
   const OTL::GPOS& gpos = TLayoutTables::Of(font).GPOSFor(0, 0);
   const uint32_t feature = glyphs.IsVertical() ? Tag("vhal") : Tag("halt");
   const OTL::PlannedLookups lookups = gpos ? gpos.GetLookups({{feature, 1}}) : OTL::PlannedLookups();
@@ -103,7 +107,9 @@ bool CutToHalfWidths(TRunGlue& glyphs, const Signs& signs) {
     const DRSize advance = glyphs.GetAdvance(sign);
     if (advance.width < 0.75 * font.GetSize()) continue;  // it is narrow already
     const auto ofFont = lookups.empty() ? std::nullopt : CutByFont(glyphs, gpos, lookups, sign);
-    const Cut cut = ofFont ? *ofFont : CutByInk(glyphs.Line().RunAt(glyphs.FirstRun()), sign);
+    Cut cut = ofFont ? *ofFont : CutByInk(run, sign);
+    // A question mark is higher than half a square.
+    if (glyphs.IsVertical()) cut.moved = std::max(cut.moved, -BlankBefore(run, sign));
     const DRPoint origin = glyphs.GetOrigin(sign);
     glyphs.SetAdvance(sign, {advance.width + cut.width, advance.height});
     glyphs.SetOrigin(sign, {origin.x + cut.moved, origin.y});

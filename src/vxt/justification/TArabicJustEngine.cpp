@@ -50,10 +50,12 @@ class PresentationForms {
  private:
   static PLRange WithWholeWords(TCharStreamIterator& units, PLRange characters, PLRange line) {
     constexpr PLIndex kFarthest = 32;
-    const auto goesOn = [&](PLIndex i) { return line.contains(i) && !u_isUWhiteSpace(units.GetChar(i)); };
+    const auto isInWord = [&](PLIndex i) { return line.contains(i) && !u_isUWhiteSpace(units.GetChar(i)); };
     PLIndex start = characters.location, end = characters.end();
-    while (start > characters.location - kFarthest && goesOn(start - 1)) --start;
-    while (end < characters.end() + kFarthest && goesOn(end)) ++end;
+    if (isInWord(start))
+      while (start > characters.location - kFarthest && isInWord(start - 1)) --start;
+    if (isInWord(end - 1))
+      while (end < characters.end() + kFarthest && isInWord(end)) ++end;
     return {start, end - start};
   }
   size_t PlaceOf(PLIndex index) const { return size_t(index - fWords.location + 1); }
@@ -113,8 +115,10 @@ TArabicJustEngine::Kinds TArabicJustEngine::Classify(PLRange range) {
   return kinds;
 }
 
-bool TArabicJustEngine::GenerateMaximas(const Request& request, JustMaximaList& maxima, bool&) {
+bool TArabicJustEngine::GenerateMaximas(const Request& request, JustMaximaList& maxima,
+                                        bool& pendingBoundary) {
   if (!fKashidaGlyph) return false;
+  pendingBoundary = false;
   if (request.glyphs.length == 0) return true;
   const double em = fRun.Font().GetSize();
   const double ofSpace = request.grows ? 0.5 * em : -0.5 * em, growth = request.grows ? em : 0;

@@ -16,11 +16,12 @@ TRunJustifier::Served TRunJustifier::GenerateMaximas(const TJustEngineImplementa
     NoteActions(fTable, request.glyphs);
     return Served::ByTable;
   }
+  if (!fTable.HasPostcompensation() && fArabic.GenerateMaximas(request, maxima, pendingBoundary)) {
+    NoteActions(fArabic, request.glyphs);
+    return Served::WithKashidas;
+  }
   fGeneric.GenerateMaximas(request, maxima, pendingBoundary);
-  if (fTable.HasPostcompensation() || !fArabic.GenerateMaximas(request, maxima, pendingBoundary))
-    return Served::Generically;
-  NoteActions(fArabic, request.glyphs);
-  return Served::WithKashidas;
+  return Served::Generically;
 }
 
 void TRunJustifier::NoteActions(TJustEngineImplementation& engine, PLRange glyphs) {

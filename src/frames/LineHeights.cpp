@@ -66,12 +66,20 @@ double HeightWithinLimits(const TParagraphStyle& style, double height) {
   return least > 0 ? std::max(height, least) : height;
 }
 
+// All that a line gains is above its letters.
+double MultipliedAscent(const TParagraphStyle& style, double ascent, double descent) {
+  const double multiple = style.GetLineHeightMultiple();
+  return multiple > 0 ? ascent + (multiple - 1) * (ascent + descent) : ascent;
+}
+
 // False when the line is not at its limits. Otherwise half of what it gains or loses is above the baseline,
 // but neither side gets less room than in a line of letters alone.
-bool LimitHeight(const TParagraphStyle& style, bool integerMetrics, const LetterHeights& letters,
+bool LimitHeight(const TParagraphStyle& style, bool integerMetrics, LetterHeights letters,
                  LineHeights& heights) {
   const double height = HeightWithinLimits(style, heights.ascent + heights.descent);
   if (height != style.GetMaximumLineHeight() && height != style.GetMinimumLineHeight()) return false;
+  if (integerMetrics) letters = {Round(letters.ascent), Round(letters.descent)};
+  letters.ascent = MultipliedAscent(style, letters.ascent, letters.descent);
   const auto divide = [&](double limit, double ascent, double descent) -> LetterHeights {
     const double excess = (ascent + descent - limit) * 0.5;
     ascent -= integerMetrics ? Round(excess) : excess;
@@ -87,12 +95,11 @@ bool LimitHeight(const TParagraphStyle& style, bool integerMetrics, const Letter
 
 }  // namespace
 
-void ApplyParagraphStyleSettings(const TAttributes* attributes, const LinePlace& place, LetterHeights letters,
-                                 LineHeights& heights, TLine* line) {
+void ApplyParagraphStyleSettings(const TAttributes* attributes, const LinePlace& place,
+                                 const LetterHeights& letters, LineHeights& heights, TLine* line) {
   if (place.integerMetrics) {
     heights.ascent = Round(heights.ascent);
     heights.descent = Round(heights.descent);
-    letters = {Round(letters.ascent), Round(letters.descent)};
     if (heights.leading > 0) heights.leading = Round(heights.leading);
     if (!DividesHeightChanges()) heights.fitDescent = heights.descent;
   }
@@ -103,10 +110,7 @@ void ApplyParagraphStyleSettings(const TAttributes* attributes, const LinePlace&
     if (const double least = style->GetMinimumLineSpacing(); least != 0)
       heights.leading = std::max(heights.leading, least);
     heights.leading = std::min(heights.leading, style->GetMaximumLineSpacing());
-    if (const double multiple = style->GetLineHeightMultiple(); multiple > 0) {
-      heights.ascent += (multiple - 1) * (heights.ascent + heights.descent);
-      letters.ascent += (multiple - 1) * (letters.ascent + letters.descent);
-    }
+    heights.ascent = MultipliedAscent(*style, heights.ascent, heights.descent);
   }
   if (!DividesHeightChanges()) {
     if (style)

@@ -31,5 +31,5 @@ struct LinePlace {
 LineHeights GetLineMetrics(TLine& line, const LinePlace& place);
 // Of a line that does not exist yet, from the start on, when it holds the character.
 LineHeights GetCharMetricsForLine(const TLine& text, PLIndex start, PLIndex character, LinePlace place);
-void ApplyParagraphStyleSettings(const TAttributes* attributes, const LinePlace& place, LetterHeights letters,
-                                 LineHeights& heights, TLine* line);
+void ApplyParagraphStyleSettings(const TAttributes* attributes, const LinePlace& place,
+                                 const LetterHeights& letters, LineHeights& heights, TLine* line);

@@ -256,12 +256,8 @@ class PathFiller {
     for (;;) {
       const double top = fForward ? fPosition + band.Height() : fPosition;
       TPathFrameLinesetter linesetter(fTypesetter, fRoom, fPlace, top, band, fForward, fIntegerMetrics);
-      PLRange measured;  // the last run
       linesetter.LayoutLines([&](PLIndex character) -> uint8_t {
-        if (!measured.contains(character)) {
-          largest.Include(HeightsOf(character));
-          measured = fTypesetter.RunAt(fTypesetter.FindRunWithCharIndex(character)).stringRange;
-        }
+        largest.Include(HeightsOf(character));
         return largest.IsWithin(band) ? 0 : kBreakNotAcceptedWhole;
       });
       Result result = linesetter.TakeResult();

@@ -363,15 +363,18 @@ TEST(RunDrawing, DrawsPartsOfRunsInTheirPlaces) {
 
 // Where stretched glyphs meet plain ones, a translucent colour does not show twice.
 TEST(RunDrawing, FillsStretchedGlyphsAsOneShape) {
-  const auto line = LineOf(Cells(u"ab", {{kQLForegroundColorAttributeName, Color(0, 0, 1, 0.5)}}));
-  TRun& run = line->object.RunAt(0);
-  run.InitStretchFactors();
-  run.rareData->stretchFactors[0] = {2.5, 1};
-  line->object.SyncWithRuns();
-  Canvas canvas(100, 40);
-  DRContextSetTextPosition(canvas.context, 10, 10);
-  QLLineDraw(line, canvas.context);
-  for (const int x : {13, 18, 22, 24}) EXPECT_EQ(canvas(x, 13), 0x80000080) << x;
+  for (const double ofText : {0.5, 1.0}) {
+    const auto line = LineOf(Cells(u"ab", {{kQLForegroundColorAttributeName, Color(0, 0, 1, ofText)}}));
+    TRun& run = line->object.RunAt(0);
+    run.InitStretchFactors();
+    run.rareData->stretchFactors[0] = {2.5, 1};
+    line->object.SyncWithRuns();
+    Canvas canvas(100, 40);
+    DRContextSetAlpha(canvas.context, 0.5 / ofText);
+    DRContextSetTextPosition(canvas.context, 10, 10);
+    QLLineDraw(line, canvas.context);
+    for (const int x : {13, 18, 22, 24}) EXPECT_EQ(canvas(x, 13), 0x80000080) << x;
+  }
 }
 
 }  // namespace

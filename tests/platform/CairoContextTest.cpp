@@ -6,6 +6,7 @@
 #include <quillet/Quillet.h>
 
 #include <functional>
+#include <set>
 
 #include "support/CairoLeaks.h"
 #include "support/Canvas.h"
@@ -75,6 +76,24 @@ TEST(CairoContext, GlyphsStaySharpUnderAFractionalDeviceOffset) {
   DrawLabel(PLAdopt(DRCairoContextCreate(CairoContext(cairo_create(surface.get())).get(), 60)), "sharp",
             {5, 20});
   EXPECT_EQ(PixelsOf(surface.get()), Drawn([](DRContextRef own) { DrawLabel(own, "sharp", {7.5, 20.25}); }));
+}
+
+TEST(CairoContext, UnderlinesCoverWholePixelsAtAnyScale) {
+  const auto text = PLAdopt(PLAttributedStringCreateMutable(PLSTR("a      b"), nullptr));
+  PLAttributedStringSetAttribute(text, {0, 8}, kQLUnderlineStyleAttributeName,
+                                 PLAdopt(PLNumberCreateWithInteger(kQLDecorationSingle)));
+  for (const double scale : {1.0, 1.25, 1.5, 1.75}) {
+    const CairoSurface surface(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, 120, 60));
+    const CairoContext cr(cairo_create(surface.get()));
+    cairo_scale(cr.get(), scale, scale);
+    cairo_translate(cr.get(), 0, 0.3);
+    const auto context = PLAdopt(DRCairoContextCreate(cr.get(), 30));
+    DRContextSetTextPosition(context, 5, 10);
+    QLLineDrawAttributedString(text, context);
+    std::set<uint32_t> colors;
+    for (int y = 0; y < 60; ++y) colors.insert(PixelsOf(surface.get())[size_t(y * 120 + 22 * scale)]);
+    EXPECT_THAT(colors, testing::ElementsAre(0, 0xFF000000)) << scale;
+  }
 }
 
 void DrawSquareWithShadow(cairo_surface_t* surface) {

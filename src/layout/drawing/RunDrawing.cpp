@@ -133,10 +133,11 @@ class OneShape {
  public:
   explicit OneShape(DRContext* context) : fContext(context) {
     const DRColor color = *DRContextGetFillColorAsColor(context);
-    fIsLayer = color.alpha < 1 && DRContextGetTextDrawingMode(context) == DRTextDrawingMode::Fill;
+    const DRFloat alpha = DRContextGetAlpha(context) * color.alpha;
+    fIsLayer = alpha < 1 && DRContextGetTextDrawingMode(context) == DRTextDrawingMode::Fill;
     if (!fIsLayer) return;
     DRContextSaveGState(context);
-    DRContextSetAlpha(context, DRContextGetAlpha(context) * color.alpha);
+    DRContextSetAlpha(context, alpha);
     DRContextBeginTransparencyLayer(context);
     DRContextSetFillColor(context, PLMake<DRColor>(color.red, color.green, color.blue, 1));
   }

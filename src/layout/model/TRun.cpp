@@ -136,7 +136,8 @@ const TFont& TRun::FontForHeights() const {
   for (PLIndex glyph = 0; glyph < GlyphCount(); ++glyph) {
     if (!storageRange.IsDeleted(glyph) && !(storageRange.PropsAt(glyph) & kGlyphWhitespace)) return Font();
   }
-  return attributes.OriginalFont()->object;  // which its dictionary keeps
+  const TFont& own = attributes.OriginalFont()->object;  // which its dictionary keeps
+  return own.GetSize() == Font().GetSize() ? own : Font();
 }
 
 double TRun::GetAscent() const {

@@ -1,6 +1,7 @@
 #include "platform/plinth/PLAttributedString.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "platform/plinth/PLFormat.h"
 
@@ -21,7 +22,7 @@ bool MayShare(const PLDictionary& a, const PLDictionary& b) {
 
 PLAttributedString::PLAttributedString(const PLString* string, const PLDictionary* attributes) {
   const PLIndex length = fString.publish(PLStringImmutableCopy(string ? string : PLSTR("")))->length();
-  if (length > 0) fStretches.push_back({length, PLDictionaryImmutableCopy(OrEmpty(attributes))});
+  if (length > 0) fStretches.insert(0, {length, PLDictionaryImmutableCopy(OrEmpty(attributes))});
 }
 
 PLAttributedString::PLAttributedString(const PLAttributedString& other)
@@ -29,10 +30,25 @@ PLAttributedString::PLAttributedString(const PLAttributedString& other)
   fString.publish(PLShare(other.string()));
 }
 
+void PLAttributedString::Stretches::moveGapTo(size_t index) {
+  for (; fBefore.size() > index; fBefore.pop_back()) fBehind.push_back(std::move(fBefore.back()));
+  for (; fBefore.size() < index; fBehind.pop_back()) fBefore.push_back(std::move(fBehind.back()));
+}
+
+void PLAttributedString::Stretches::insert(size_t index, Stretch stretch) {
+  moveGapTo(index);
+  fBefore.push_back(std::move(stretch));
+}
+
+void PLAttributedString::Stretches::erase(size_t first, size_t end) {
+  moveGapTo(end);
+  fBefore.erase(fBefore.begin() + PLIndex(first), fBefore.end());
+}
+
 size_t PLAttributedString::stretchAt(PLIndex index) const {
-  const auto after = std::upper_bound(fStretches.begin(), fStretches.end(), index,
-                                      [](PLIndex i, const Stretch& stretch) { return i < stretch.end; });
-  return size_t(after - fStretches.begin());
+  const auto all = std::views::iota(size_t(0), fStretches.size());
+  const auto endOf = [this](size_t i) { return fStretches[i].end; };
+  return size_t(std::ranges::upper_bound(all, index, {}, endOf) - all.begin());
 }
 
 const PLDictionary* PLAttributedString::attributesAt(PLIndex index, PLRange* effective) const {
@@ -55,17 +71,17 @@ const PLDictionary* PLAttributedString::attributesAt(PLIndex index, PLRange* eff
 size_t PLAttributedString::splitAt(PLIndex index) {
   const size_t found = stretchAt(index);
   if (found == fStretches.size() || index == (found == 0 ? 0 : fStretches[found - 1].end)) return found;
-  fStretches.insert(fStretches.begin() + PLIndex(found), {index, fStretches[found].attributes});
+  fStretches.insert(found, {index, fStretches[found].attributes});
   return found + 1;
 }
 
 TPLRef<PLAttributedString> PLAttributedString::substring(PLRange range) const {
   auto part = PLMake<PLAttributedString>(PLString::Make(string()->view(range)), nullptr);
-  part->fStretches.clear();
+  part->fStretches = {};
   for (PLIndex at = range.location; at < range.end();) {
     const Stretch& stretch = fStretches[stretchAt(at)];
     at = std::min(stretch.end, range.end());
-    part->fStretches.push_back({at - range.location, stretch.attributes});
+    part->fStretches.insert(part->fStretches.size(), {at - range.location, stretch.attributes});
   }
   return part;
 }
@@ -85,7 +101,8 @@ bool PLAttributedString::equal(const PLObject& other) const {
 TPLRef<PLString> PLAttributedString::describe() const {
   PLMutableString text;
   PLIndex start = 0;
-  for (const Stretch& stretch : fStretches) {
+  for (size_t i = 0; i < fStretches.size(); ++i) {
+    const Stretch& stretch = fStretches[i];
     text.append(string()->view({start, stretch.end - start}));
     text.append(stretch.attributes->describe()->view());
     start = stretch.end;
@@ -154,14 +171,13 @@ void PLMutableAttributedString::replace(PLRange range, const PLString* text) {
   const size_t last = splitAt(range.end());
   const size_t count = fStretches.size();
   const size_t first = splitAt(range.location);
-  const auto removedEnd = fStretches.begin() + PLIndex(last + fStretches.size() - count);
-  auto at = fStretches.erase(fStretches.begin() + PLIndex(first), removedEnd);
+  fStretches.erase(first, last + fStretches.size() - count);
   const PLIndex growth = text->length() - range.length;
-  for (auto later = at; later != fStretches.end(); ++later) later->end += growth;
-  if (at != fStretches.begin() && at[-1].attributes == attributes) {
-    at[-1].end += text->length();
+  for (size_t later = first; later < fStretches.size(); ++later) fStretches[later].end += growth;
+  if (first > 0 && fStretches[first - 1].attributes == attributes) {
+    fStretches[first - 1].end += text->length();
   } else if (text->length() > 0) {
-    fStretches.insert(at, {range.location + text->length(), attributes});
+    fStretches.insert(first, {range.location + text->length(), attributes});
   }
   units.replace(size_t(range.location), size_t(range.length), text->view());
 }
@@ -170,8 +186,8 @@ void PLMutableAttributedString::append(const PLAttributedString& text) {
   const PLMutableAttributedString copy(text);  // the text may be this one
   const PLIndex start = length();
   edit() += copy.string()->view();
-  for (const Stretch& stretch : copy.fStretches)
-    fStretches.push_back({start + stretch.end, stretch.attributes});
+  for (size_t i = 0; i < copy.fStretches.size(); ++i)
+    fStretches.insert(fStretches.size(), {start + copy.fStretches[i].end, copy.fStretches[i].attributes});
 }
 
 TPLRef<PLAttributedString> PLAttributedStringImmutableCopy(const PLAttributedString* string) {

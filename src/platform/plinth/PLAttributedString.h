@@ -15,7 +15,7 @@ struct PLAttributedString : PLTyped<PLAttributedString> {
   PLAttributedString(const PLString* string, const PLDictionary* attributes);
   PLAttributedString(const PLAttributedString& other);
 
-  PLIndex length() const { return fStretches.empty() ? 0 : fStretches.back().end; }
+  PLIndex length() const { return fStretches.empty() ? 0 : fStretches[fStretches.size() - 1].end; }
   const PLString* string() const {  // immutable
     return fString.get([this] { return PLString::Make(*fEdited); });
   }
@@ -33,13 +33,31 @@ struct PLAttributedString : PLTyped<PLAttributedString> {
     PLIndex end;
     TPLRef<PLDictionary> attributes;
   };
+  // A gap buffer: texts with many stretches are marked word by word.
+  class Stretches {
+   public:
+    bool empty() const { return size() == 0; }
+    size_t size() const { return fBefore.size() + fBehind.size(); }
+    const Stretch& operator[](size_t i) const {
+      return i < fBefore.size() ? fBefore[i] : fBehind[size() - 1 - i];
+    }
+    Stretch& operator[](size_t i) { return const_cast<Stretch&>(std::as_const(*this)[i]); }
+    void insert(size_t index, Stretch stretch);
+    void erase(size_t first, size_t end);
+
+   private:
+    void moveGapTo(size_t index);
+
+    std::vector<Stretch> fBefore;
+    std::vector<Stretch> fBehind;  // the gap, from the last one on
+  };
   size_t stretchAt(PLIndex index) const;
   size_t splitAt(PLIndex index);  // the stretch that starts at the index
 
   // Edits work in place, and the string is made again when somebody asks for it.
   TPublished<TPLRef<PLString>> fString;
   std::optional<std::u16string> fEdited;
-  std::vector<Stretch> fStretches;  // ascending ends, the last one the length; none for empty text
+  Stretches fStretches;  // ascending ends, the last one the length; none for empty text
 };
 
 struct PLMutableAttributedString final : PLAttributedString {

@@ -133,14 +133,9 @@ bool TOpenTypePositioningEngine::ApplyLookups(const ScriptRules& rules, SyncStat
   kerning = found.kerning;
   AttachedDeltas attached(fGlyphs);
   if (!found.lookups.empty()) fGPOS->ApplyLookups(fGlyphs, found.lookups, sync);
-  bool isPlaced = true;
-  if (!attached.deltas.empty()) {
-    isPlaced = fGlyphs.PlaceDeltas();
-    attached.deltas.clear();
-    sync.changed |= isPlaced;
-  }
   if (rules.marks == MarkWidths::ZeroAfter) sync.changed |= ZeroMarkWidths(fGlyphs);
-  return isPlaced;
+  fGlyphs.PlaceAttachedMarks();
+  return attached.deltas.empty();
 }
 
 // A 'kern' table has its turn later, but for scripts whose marks need more than that.

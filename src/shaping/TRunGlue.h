@@ -16,12 +16,8 @@
 #include "layout/model/TLine.h"
 #include "shaping/TGlyphAuxDataList.h"
 
-// How far a glyph is moved, in font units and in the axes of the line: x along it.
-struct TGlyphDeltaListEntry {
-  double x = 0;
-  double y = 0;
-};
-using TGlyphDeltaList = std::unordered_map<PLIndex, TGlyphDeltaListEntry>;
+// For glyphs of clients without positions: those that they should have, in font units.
+using TGlyphDeltaList = std::unordered_map<PLIndex, DRPoint>;
 
 class TRunGlue {
  public:
@@ -136,7 +132,13 @@ class TRunGlue {
   void SetUnscaledPosition(PLIndex index, DRPoint position);
   // Points in a font unit, along the line and across it.
   Scale GetLineScale() const { return fIsVertical ? Scale{fScale.y, fScale.x} : fScale; }
-  bool PlaceDeltas();  // applies the deltas to the positions; false when there are none to have
+  // Puts a mark on another glyph, as far from its position as is told in font units. Either may still be
+  // moved by itself, until the marks are placed, which is once for a pass.
+  void AttachMark(PLIndex mark, PLIndex to, DRPoint distance);
+  PLIndex AttachmentOf(PLIndex mark) const {  // -1 for none
+    return fAttachments.empty() ? -1 : fAttachments[size_t(mark)];
+  }
+  void PlaceAttachedMarks();
   void SetGlyphID(PLIndex index, uint16_t glyph);  // measures it; 0xFFFF deletes
   void Delete(PLIndex index, uint32_t props = 0);
   GlyphEntry GetGlyphEntry(PLIndex index);
@@ -302,6 +304,7 @@ class TRunGlue {
   DRSize* fAdvances = nullptr;  // these two in buffer mode only
   DRPoint* fPositions = nullptr;
 
+  std::vector<PLIndex> fAttachments;  // empty, or for each glyph the one that it was put on, or -1
   OTL::PresentGlyphs* fCoverage = nullptr;
   GlyphFilters fFilters;
   TInlineVector<uint8_t, 128> fDeletedBits;

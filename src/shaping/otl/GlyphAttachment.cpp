@@ -99,53 +99,34 @@ bool PositioningPass::ApplyCursivePos(TableView subtable, bool rightToLeft, cons
 
 // --- Mark attachment
 
-// Also notes that the glyphs in between need no fallback mark positioning any more.
-DRSize PositioningPass::AdvanceBetween(PLIndex attachment, PLIndex mark) {
-  const int direction = mark > attachment ? 1 : -1;
-  PLIndex index = attachment + direction;
-  DRSize sum;
-  const PLIndex known = fBetween.attachment == attachment ? fBetween.mark : -1;
-  if (known >= 0 && (known - attachment) * direction > 0 && (mark - known) * direction >= 0) {
-    sum = fBetween.advance;
-    index = known;
-  }
-  for (; index != mark; index += direction) {
-    const DRSize advance = fGlyphs.GetUnscaledAdvance(index);
-    sum = {sum.width + advance.width, sum.height + advance.height};
-    fGlyphs.ClearGlyphCombiningMark(index);
-  }
-  fBetween = {attachment, mark, sum};
-  return sum;
-}
-
-// Puts the mark's anchor on that of the other glyph. Positions count from the pen, which is by then past, or
-// not yet at, the glyphs in between.
+// Puts the mark's anchor on that of the other glyph.
 bool PositioningPass::AlignMarkAnchor(PLIndex attachment, PLIndex mark, TableView attachmentAnchor,
                                       TableView markAnchor) {
   if (!attachmentAnchor || !markAnchor) return false;
   const DRPoint to = PointOf(attachmentAnchor), from = PointOf(markAnchor);
-  DRPoint shift{to.x - from.x, to.y - from.y};
+  DRPoint distance{to.x - from.x, to.y - from.y};
   if (fFont.IsVertical()) {  // whose glyphs hang from their vertical origin
     const uint16_t ids[] = {fGlyphs.GetGlyphID(attachment), fGlyphs.GetGlyphID(mark)};
     DRSize translations[2];
     fFont.GetUnscaledVerticalTranslationsForGlyphs(ids, translations, 2);
     const double scale = fFont.GetScaleFactor();
-    shift.x += (translations[0].width - translations[1].width) / scale;
-    shift.y += (translations[0].height - translations[1].height) / scale;
+    distance.x += (translations[0].width - translations[1].width) / scale;
+    distance.y += (translations[0].height - translations[1].height) / scale;
   }
-  if (fGlyphs.IsVertical()) shift = {-shift.y, shift.x};
+  if (fGlyphs.IsVertical()) distance = {-distance.y, distance.x};
+  fGlyphs.AttachMark(mark, attachment, distance);
 
-  const DRPoint position = fGlyphs.GetUnscaledPosition(attachment);
-  const DRSize between = AdvanceBetween(attachment, mark);
-  const bool isBehind = mark > attachment;
-  const DRSize passed = fGlyphs.GetUnscaledAdvance(isBehind ? attachment : mark);
-  const double sign = isBehind ? -1 : 1;
-  fGlyphs.SetUnscaledPosition(mark, {shift.x + position.x + sign * (between.width + passed.width),
-                                     shift.y + position.y + sign * (between.height + passed.height)});
-  fGlyphs.NoteContext(attachment, attachment + (isBehind ? 1 : -1));
-  fGlyphs.ClearGlyphSafeToBreakAfter(attachment);
-  fGlyphs.OrGlyphProps(mark, kGlyphAnchored);
+  // The glyphs in between need no fallback mark positioning either. Those before an earlier mark of the same
+  // glyph have been told so already.
+  const int direction = mark > attachment ? 1 : -1;
   fGlyphs.ClearGlyphCombiningMark(mark);
+  for (PLIndex i = mark - direction; i != attachment && fGlyphs.AttachmentOf(i) != attachment;
+       i -= direction) {
+    if (!fBudget.Spend(1)) break;
+    fGlyphs.ClearGlyphCombiningMark(i);
+  }
+  fGlyphs.NoteContext(attachment, attachment + direction);
+  fGlyphs.ClearGlyphSafeToBreakAfter(attachment);
   return true;
 }
 

@@ -87,7 +87,6 @@ bool PositioningPass::ApplyPosLookupRecords(const MatchedContext& match, const P
 void PositioningPass::Widen(PLIndex glyph, double change) {
   const DRSize advance = fGlyphs.GetAdvance(glyph);
   fGlyphs.SetAdvance(glyph, {advance.width + change * fGlyphs.GetLineScale().x, advance.height});
-  fBetween = {};
 }
 
 double PositioningPass::ApplyValue(const ValueRecord& value, PLIndex glyph) {

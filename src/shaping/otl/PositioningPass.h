@@ -47,7 +47,6 @@ class PositioningPass {
   bool IsMark(uint16_t glyph) const;
   DRPoint PointOf(TableView anchor) const;
   bool AlignMarkAnchor(PLIndex attachment, PLIndex mark, TableView attachmentAnchor, TableView markAnchor);
-  DRSize AdvanceBetween(PLIndex attachment, PLIndex mark);
 
   const GPOS& fGPOS;
   TRunGlue& fGlyphs;
@@ -55,12 +54,6 @@ class PositioningPass {
   ItemVariationStore::Coordinates fCoordinates;
   const JoinerGlyphs fJoiners;
   RuleBudget fBudget;
-  // The advance between a glyph and the last mark attached to it, so that many marks on one base take linear
-  // time.
-  struct {
-    PLIndex attachment = -1, mark = -1;
-    DRSize advance;
-  } fBetween;
 };
 
 }  // namespace OTL

@@ -390,6 +390,8 @@ languagesystem mlym dflt;
 feature rphf { sub ra virama by ra.reph; } rphf;
 feature blwf { sub ra virama by ra.below; } blwf;
 feature half { sub ka virama by ka.half; sub ra virama by ra.half; } half;
+lookup BEFORE { sub ka virama by ka.half; } BEFORE;
+feature pref { sub aa ka' lookup BEFORE virama'; } pref;
 feature pstf { sub ya virama by ya.after; } pstf;
 """
 

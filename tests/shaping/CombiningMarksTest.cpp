@@ -84,7 +84,7 @@ TEST(CombiningMarks, GiveOneGlyphWhereTheFontHasIt) {
       {u"re\u0301s", "r eacute s"},
       {u"q\u0301", "q acutecomb"},
       {u"\u0627\u0654", "uni0623"},
-      {u"\u05D1\u05BC", "uni05BC uni05D1"},          // the font has a place for the dot
+      {u"\u05D1\u05BC", "uni05BC uni05D1"},  // the font has a place for the dot
       {u"\u0622\u064E", "uni064E uni0622"},
       {u"\uFB2E\u05BD", "uni05BD uni05B7 uni05D0"},  // and places for both marks of this letter
   };

@@ -158,7 +158,8 @@ void IndicShapingEngine::ExchangeWithNext(PLIndex index) {
 bool IndicShapingEngine::FormsReph(PLRange glyphs) const {
   TInlineVector<uint16_t, 3> ids;
   for (PLIndex i = glyphs.location; i < glyphs.end(); ++i) ids.push_back(fGlyphs.GetGlyphID(i));
-  return IndicFontClasses::HasForm(fGSUB, fGSUB.LookupsOf({Tag("rphf")}), {ids.data(), ids.size()});
+  return IndicFontClasses::HasForm(fGSUB, fGSUB.LookupsOf({Tag("rphf")}), {ids.data(), ids.size()},
+                                   IndicFontClasses::ContextFor(fScript, fIsVersion1));
 }
 
 void IndicShapingEngine::ApplyLookups(const OTL::GlyphLookups& plan, SyncState& sync) {

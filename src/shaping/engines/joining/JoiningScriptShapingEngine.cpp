@@ -124,9 +124,11 @@ void JoiningScriptShapingEngine::JoinLetters(Letters& letters, uint32_t scriptTa
   const bool isLeftToRight = fGlyphs.Direction() > 0;
   uint8_t toPrevious = kJoinsRight, toNext = kJoinsLeft;
   Form final = kFinal, initial = kInitial;
-  if (isLeftToRight && scriptTag != Tag("syrc")) std::swap(toPrevious, toNext);
   // Arabic that is forced left-to-right gets the forms that join visual neighbours.
-  if (isLeftToRight && scriptTag == Tag("arab")) std::swap(final, initial);
+  if (isLeftToRight && scriptTag == Tag("arab")) {
+    std::swap(toPrevious, toNext);
+    std::swap(final, initial);
+  }
   for (size_t i = 1; i < letters.size(); ++i) {
     Letter &previous = letters[i - 1], &letter = letters[i];
     if (!(previous.joins & toNext) || !(letter.joins & toPrevious)) continue;

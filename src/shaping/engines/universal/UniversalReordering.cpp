@@ -61,6 +61,10 @@ bool UniversalShapingEngine::MoveSignsBeforeBase(const Syllable& syllable) {
   constexpr PLIndex kNone = -1;
   PLIndex target = kNone;
   bool hasMoved = false, hasSignBefore = false;
+  // Of a vowel that the font has split only the first part moves.
+  const auto isFurtherPart = [&](PLIndex i) {
+    return fGlyphs.GetGlyphProps(fInTextOrder.InView(i)) & kGlyphInserted;
+  };
   for (PLIndex i = syllable.first; i < syllable.end(); ++i) {
     if (fInTextOrder.IsDeleted(i)) continue;
     const uint32_t classWord = fInTextOrder.ClassWordOf(i);
@@ -68,7 +72,7 @@ bool UniversalShapingEngine::MoveSignsBeforeBase(const Syllable& syllable) {
       if (target == kNone) target = i;
     } else if (IsHalant(classWord)) {
       target = fInTextOrder.EndOfGlyph(i, syllable.end());
-    } else if (IsSignBeforeBase(classWord)) {
+    } else if (IsSignBeforeBase(classWord) && !isFurtherPart(i)) {
       const bool stays = hasSignBefore && classWord & kIsPreBaseForm;
       if (!stays && target != kNone && target <= i) {
         fInTextOrder.Rotate(target, i, i + 1);

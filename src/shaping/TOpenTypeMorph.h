@@ -22,7 +22,7 @@ class TOpenTypeMorph {
   explicit operator bool() const { return fGSUB && *fGSUB; }  // whether there is a table to shape with
   // False when a substitution went on without end. What was done until then stays.
   bool ShapeGlyphs(SyncState& sync);
-  void ApplyVerticalGlyphs();  // only 'vrt2' or 'vert'
+  void ApplyVerticalGlyphs();  // only 'vert' and 'vrt2'
 
   // From the text's language, or from the user's for UI fonts.
   static ScriptAndLangSys GetInitialScriptAndLangSys(const PLString* language, const TFont& font);

@@ -122,12 +122,13 @@ TEST(ShapedText, IsDividedByScriptButForMathematics) {
 
 TEST(ShapedText, HasOtherGlyphsInVerticalLines) {
   const auto font = InstalledFont(kCJK);
-  const char16_t text[] = u"「、骨";
-  uint16_t glyphs[3];
-  EXPECT_TRUE(QLFontGetVerticalGlyphsForCharacters(font, text, glyphs, 3));
+  const char16_t text[] = u"「、骨：";
+  uint16_t glyphs[4];
+  EXPECT_TRUE(QLFontGetVerticalGlyphsForCharacters(font, text, glyphs, 4));
   EXPECT_EQ(glyphs[0], 59006);
   EXPECT_EQ(glyphs[1], 58980);
   EXPECT_EQ(glyphs[2], 45132);
+  EXPECT_EQ(glyphs[3], 65454) << "which only one of the two features has";
   EXPECT_FALSE(QLFontGetVerticalGlyphsForCharacters(font, u"\uE123", glyphs, 1)) << "no such glyph";
 }
 

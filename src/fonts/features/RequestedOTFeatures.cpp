@@ -92,7 +92,6 @@ void ApplyEffects(uint32_t effects, FeatureBuffer& buffer, KerningStatus* kernin
     Erase(buffer, Tag("vkrn"));
   }
   if (effects & kReplacesProportionalWidths) Erase(buffer, Tag("palt"));
-  if (effects & kReplacesVerticalForms) Erase(buffer, Tag("vert"));
 }
 
 }  // namespace

@@ -1,4 +1,6 @@
 // Reordering in the universal shaping engine: repha, pre-base vowels and pre-base forms.
+#include <unicode/uchar.h>
+
 #include "shaping/engines/universal/UniversalShapingEngine.h"
 
 using namespace UniversalClass;
@@ -21,6 +23,35 @@ bool IsSignBeforeBase(uint32_t classWord) {
 }
 
 }  // namespace
+
+bool UniversalShapingEngine::MoveSakots(const TCharStream& stream, TRunGlue& view) {
+  TCharStreamIterator text(stream);
+  const PLRange characters = view.CharRange();
+  for (PLIndex index = characters.location; index < characters.end();) {
+    const std::u16string_view piece = text.GetPiece(index).substr(0, size_t(characters.end() - index));
+    if (piece.find(char16_t(kTaiThamSakot)) != piece.npos) return MoveSakots(text, view);
+    index += std::max(std::ssize(piece), PLIndex(1));
+  }
+  return false;
+}
+
+bool UniversalShapingEngine::MoveSakots(TCharStreamIterator& text, TRunGlue& view) {
+  const GlyphsInTextOrder glyphs(view);
+  const auto characterAt = [&](PLIndex i) { return text.GetChar(glyphs.StringIndexOf(i)); };
+  const uint8_t sakotClass = u_getCombiningClass(kTaiThamSakot);
+  const PLIndex count = glyphs.length();
+  bool changed = false;
+  view.auxData->resize(size_t(count));
+  for (PLIndex i = 0; i < count; ++i) {
+    if (characterAt(i) != kTaiThamSakot) continue;
+    PLIndex end = i + 1;
+    while (end < count && u_getCombiningClass(characterAt(end)) > sakotClass) ++end;
+    if (end == i + 1) continue;
+    glyphs.Rotate(i, i + 1, end);
+    changed = true;
+  }
+  return changed;
+}
 
 bool UniversalShapingEngine::ReorderSyllables() {
   bool changed = false;

@@ -17,12 +17,6 @@ bool MayZeroMarks(const TRunGlue& glyphs) {
 
 }  // namespace
 
-JoinerGlyphs::JoinerGlyphs(const TBaseFont& face) {
-  const TBaseFont::SpaceAndJoinerGlyphs& known = face.GetCachedSpaceAndJoinerGlyphs();
-  std::copy_if(known.joiners, known.joiners + known.joinerCount, fGlyphs.begin(),
-               [&](uint16_t glyph) { return glyph != known.space; });
-}
-
 bool ZeroCombiningMarkWidths(TRunGlue& glyphs) {
   bool changed = false;
   for (PLIndex i = 0; i < glyphs.length(); ++i) {
@@ -41,11 +35,10 @@ bool ZeroMarkWidths(TRunGlue& glyphs) {
   const OTL::PresentGlyphs* const present = glyphs.Coverage();
   if ((present && !present->SharesAny({marks, 0})) || !MayZeroMarks(glyphs)) return false;
 
-  const JoinerGlyphs joiners(glyphs.BaseFont());
   bool changed = false;
   for (PLIndex i = 0; i < glyphs.length(); ++i) {
     const uint16_t glyph = glyphs.GetGlyphID(i);
-    if (!OTL::HasGlyph(marks, glyph) && !joiners.Has(glyph)) continue;
+    if (!OTL::HasGlyph(marks, glyph)) continue;
     if (glyph == kNoGlyph || glyphs.IsDeleted(i) || glyphs.GetAdvance(i) == DRSize()) continue;
     glyphs.SetAdvance(i, {});
     changed = true;

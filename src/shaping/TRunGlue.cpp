@@ -24,6 +24,7 @@ TRunGlue::TRunGlue(const QLFont* font, uint16_t* glyphs, DRSize* advances, PLInd
 void TRunGlue::InitFont(QLFontRef font) {
   fFontHandle = font;
   fFontGlyphCount = BaseFont().GetGlyphCount();
+  fJoiner = BaseFont().GetCachedSpaceAndJoinerGlyphs().joiner;
 }
 
 void TRunGlue::InitScale() {
@@ -314,15 +315,14 @@ bool TRunGlue::FilterJoiners() {
     Slot(index);
     if (BaseFont().IsTailguard()) continue;
     const TBaseFont::SpaceAndJoinerGlyphs& known = BaseFont().GetCachedSpaceAndJoinerGlyphs();
-    const uint16_t* const joinersEnd = known.joiners + known.joinerCount;
-    const auto isPresent = [&](uint16_t joiner) { return !fCoverage || fCoverage->Has(joiner); };
+    const OTL::GlyphSet::View unseen = known.unseen.view();
     const bool isMeasuredAgain = !fLine || !fRun->storageRange.Has(TStorageRange::kNative);
-    if (!isMeasuredAgain && std::none_of(known.joiners, joinersEnd, isPresent)) continue;
+    if (!isMeasuredAgain && fCoverage && !fCoverage->SharesAny(unseen)) continue;
     for (PLIndex i = fWindowStart; i < fWindowEnd; ++i) {
       const uint16_t glyph = fGlyphs[i + fShift];
       if (glyph == known.space) {
         if (IsDeleted(i)) SetAdvance(i, {});
-      } else if (std::find(known.joiners, joinersEnd, glyph) != joinersEnd && !IsDeleted(i)) {
+      } else if (unseen.Has(glyph) && !IsDeleted(i)) {
         FilterJoiner(i, known.space);
         found = true;
       }
@@ -362,6 +362,14 @@ void TRunGlue::SetCharRange(PLRange characters) {
   fWindowEnd = std::abs(end - first);
   fCharRange = characters;
   fSurrogates = 0;
+}
+
+int32_t TRunGlue::NarrowToScript(PLRange& characters) const {
+  const auto next = std::ranges::upper_bound(scriptRanges, characters.location, {}, &ScriptStart::character);
+  if (next == scriptRanges.begin()) return USCRIPT_INVALID_CODE;
+  if (next != scriptRanges.end())
+    characters.length = std::min(characters.end(), next->character) - characters.location;
+  return next[-1].script;
 }
 
 void TRunGlue::ResetCharRange(PLRange characters) {

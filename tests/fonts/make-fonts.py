@@ -356,6 +356,17 @@ feature curl {
   pos cursive p <anchor 0 100> <anchor 500 200>;
   pos cursive q <anchor 10 50> <anchor 480 60>;
 } curl;
+feature join {
+  lookup BACK {
+    lookupflag RightToLeft;
+    pos cursive s <anchor NULL> <anchor 500 100>;
+    pos cursive t <anchor 0 0> <anchor NULL>;
+  } BACK;
+  lookup ON {
+    pos cursive r <anchor NULL> <anchor 500 50>;
+    pos cursive s <anchor 0 0> <anchor NULL>;
+  } ON;
+} join;
 feature mark {
   pos base a <anchor 250 700> mark @TOP <anchor 250 -20> mark @BOTTOM;
   pos base z <anchor (wght=400:250 wght=900:350) (wght=400:700 wght=900:760)> mark @TOP;

@@ -3,6 +3,7 @@
 
 #include "shaping/TLayoutTables.h"
 #include "shaping/engines/joining/JoiningScriptShapingEngine.h"
+#include "support/Lines.h"
 #include "support/TextGlyphs.h"
 
 namespace {
@@ -128,4 +129,10 @@ TEST(JoiningScripts, GiveMarksNoRoomInFontsThatDoNotPlaceThem) {
   EXPECT_TRUE(JoiningScriptShapingEngine::MakePositioningAdjustments(glyphs.text(), glyphs.view()));
   EXPECT_EQ(glyphs.view().GetAdvance(1).width, 0);
   EXPECT_GT(glyphs.view().GetAdvance(2).width, 0);
+
+  // In a line
+  const auto map = CharacterMapTable({{0x628, 2}, {0x64E, 3}});
+  const auto line =
+      LineOf(u"\u0628\u064E\u0628", InFont(FontOf(FixtureFace("Plain.ttf", {{Tag("cmap"), map}}), 10)));
+  EXPECT_EQ(line->object.RunAt(0).storageRange.AdvanceWidthAt(1), 0);
 }

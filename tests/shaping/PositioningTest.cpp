@@ -92,6 +92,10 @@ TEST(Positioning, PutsGlyphsWhereTheLookupsSay) {
        "a -30,0  1 120,700  2 120,850  c 860,0  1360",
        "marks go along with a letter that is kerned later"},
       {{"curl"}, "pqp", "p 0,0  q 490,150  p 970,110  1470", "letters that lean on the one before"},
+      {{"join"},
+       "rst",
+       "r 0,-150  s 500,-100  t 1000,0  1500",
+       "one that leans on both, by different lookups"},
       {{"ctxt"}, "xabyab", "x 0,0  a 500,0  b 1040,5  y 1540,0  a 2040,0  b 2540,0  3040", "between others"},
   };
   for (const Case& c : cases) EXPECT_EQ(Fixture().Apply(c.text, c.features), c.places) << c.why;
@@ -124,13 +128,16 @@ TEST(Positioning, AttachesMarksToTheirPartOfALigature) {
   EXPECT_EQ(view.GetOrigin(2), (DRPoint{300 - 700, 800}));
 }
 
-TEST(Positioning, AttachesMarksAcrossJoiners) {
-  const char16_t characters[] = u"a12x";
-  uint16_t ids[4];
-  Fixture().font->object.GetBaseFont()->GetGlyphsForCharacters(characters, ids, 4);
-  const std::map<char32_t, uint16_t> map{{U'a', ids[0]}, {U'1', ids[1]}, {U'2', ids[2]}, {0x200D, ids[3]}};
+TEST(Positioning, KernsAndAttachesMarksAcrossJoiners) {
+  const char16_t characters[] = u"ab12x";
+  uint16_t ids[5];
+  Fixture().font->object.GetBaseFont()->GetGlyphsForCharacters(characters, ids, 5);
+  const std::map<char32_t, uint16_t> map{
+      {U'a', ids[0]}, {U'b', ids[1]}, {U'1', ids[2]}, {U'2', ids[3]}, {0x200D, ids[4]}};
   const auto font = FontOf(FixtureFace("Positions.ttf", {{Tag("cmap"), CharacterMapTable(map)}}), 1000);
+  EXPECT_EQ(QLLineGetTypographicBounds(LineOf(u"a\u200Db", InFont(font)), nullptr, nullptr, nullptr), 950);
   TextGlyphs glyphs(font, u"a\u200D1\u200D2");
+  EXPECT_TRUE(glyphs.view().FilterJoiners());
   PLRange all{0, 5};
   SyncState sync;
   KerningStatus kerning = KerningStatus::Open;

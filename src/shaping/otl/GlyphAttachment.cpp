@@ -87,10 +87,15 @@ bool PositioningPass::ApplyCursivePos(TableView subtable, bool rightToLeft, cons
   // Glyphs that were attached before move along.
   const double rise = (rightToLeft ? entry.y - exit.y : exit.y - entry.y) +
                       fGlyphs.GetUnscaledPosition(previous).y - fGlyphs.GetUnscaledPosition(current).y;
-  do {
+  const bool goesBack = glyphs.Direction() != fGlyphs.Direction();
+  fAreJoined.resize(size_t(fGlyphs.length()));
+  fAreJoined[size_t(goesBack ? current : previous)] = true;
+  for (bool goesOn = true; goesOn;) {
     TRunGlue::TGlyph(fGlyphs, glyphs.current).AdjustYPositionBy(rise);
     fGlyphs.OrGlyphProps(glyphs.current, kGlyphNotCombining);
-  } while (fBudget.Spend(1) && glyphs.Next() && fGlyphs.GetGlyphProps(glyphs.current) & kGlyphNotCombining);
+    const PLIndex moved = glyphs.current;
+    goesOn = fBudget.Spend(1) && glyphs.Next() && fAreJoined[size_t(goesBack ? glyphs.current : moved)];
+  }
   glyphs.current = current;
   fGlyphs.NoteContext(previous, current);
   fGlyphs.ClearGlyphSafeToBreakAfter(exitOwner);
@@ -135,8 +140,7 @@ bool PositioningPass::AlignMarkAnchor(PLIndex attachment, PLIndex mark, TableVie
 PLIndex PositioningPass::FindBeforeMarks(TGlyphIterator& glyphs) {
   const bool hasClasses = bool(fGPOS.GlyphDefinitions().GlyphClasses());
   const auto isPassedOver = [&] {
-    const uint16_t glyph = glyphs.CurrentGlyphID();
-    return (hasClasses ? IsMark(glyph) : glyphs.current == glyphs.lastMark) || fJoiners.Has(glyph);
+    return hasClasses ? IsMark(glyphs.CurrentGlyphID()) : glyphs.current == glyphs.lastMark;
   };
   const PLIndex mark = glyphs.current;
   while (glyphs.current != glyphs.lastMark) {
@@ -156,7 +160,7 @@ PLIndex PositioningPass::FindLetter(TGlyphIterator& glyphs, const Coverage& part
     const uint16_t glyph = glyphs.CurrentGlyphID();
     const uint32_t props = fGlyphs.GetGlyphProps(glyphs.current);
     const bool isPart = ComponentNumber(props) != 0 && !(props & kGlyphInLigature);
-    return IsMark(glyph) || fJoiners.Has(glyph) || (isPart && !partsWithPlaces.Search(glyph));
+    return IsMark(glyph) || (isPart && !partsWithPlaces.Search(glyph));
   };
   const PLIndex mark = glyphs.current;
   glyphs.current = FindBeforeMarks(glyphs);
@@ -213,7 +217,6 @@ PLIndex PositioningPass::FindMarkBefore(const Lookup& lookup, TGlyphIterator& gl
   const AllGlyphBits* const ignored = std::exchange(glyphs.ignored, nullptr);
   PLIndex found = -1;
   while (found < 0 && glyphs.Prev() && fBudget.Spend(1)) {
-    if (fJoiners.Has(glyphs.CurrentGlyphID())) continue;
     if (isMeant(glyphs.CurrentGlyphID())) {
       found = glyphs.current;
     } else if (!IsMark(glyphs.CurrentGlyphID())) {

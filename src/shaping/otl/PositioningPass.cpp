@@ -5,11 +5,7 @@
 namespace OTL {
 
 PositioningPass::PositioningPass(const GPOS& gpos, TRunGlue& glyphs)
-    : fGPOS(gpos),
-      fGlyphs(glyphs),
-      fFont(glyphs.Font()),
-      fJoiners(glyphs.BaseFont()),
-      fBudget(RuleBudget::ForText(glyphs.length())) {
+    : fGPOS(gpos), fGlyphs(glyphs), fFont(glyphs.Font()), fBudget(RuleBudget::ForText(glyphs.length())) {
   size_t count = 0;
   const int16_t* const coordinates = fFont.GetVariationValues(&count);
   fCoordinates = {coordinates, count};

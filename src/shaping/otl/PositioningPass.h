@@ -3,7 +3,6 @@
 
 #include "fonts/sized/TFont.h"
 #include "fonts/tables/PairPositioning.h"
-#include "shaping/MarkWidths.h"
 #include "shaping/otl/GPOS.h"
 #include "shaping/otl/MatchedContext.h"
 
@@ -52,8 +51,8 @@ class PositioningPass {
   TRunGlue& fGlyphs;
   const TFont& fFont;
   ItemVariationStore::Coordinates fCoordinates;
-  const JoinerGlyphs fJoiners;
   RuleBudget fBudget;
+  std::vector<bool> fAreJoined;  // by cursive attachment: each glyph and the next one in the text
 };
 
 }  // namespace OTL

@@ -136,6 +136,7 @@ bool TRunGlue::ReorderCharacters(PLRange range, const ComposedCharacters& charac
   const bool isRepeated = std::ranges::adjacent_find(sources) != sources.end();
   if (isRepeated || PLIndex(sources.size()) != range.length) return false;  // they are other characters now
 
+  const PLIndex first = fLine->FindRunWithCharIndex(range.location), runs = fLine->RunCount();
   for (PLIndex character = range.location; character < range.end(); ++character) {
     PLIndex run = fLine->FindRunWithCharIndex(character);
     const PLIndex glyph = fLine->RunAt(run).GetGlyphIndexForCharIndex<true>(character);
@@ -147,7 +148,7 @@ bool TRunGlue::ReorderCharacters(PLRange range, const ComposedCharacters& charac
     if (run > place) fLine->RotateRuns(place, run, run + 1);
     ++place;
   }
-  *this = TRunGlue(*fLine);
+  UpdateForRunsOfLine(first, fLine->RunCount() - runs);
   return true;
 }
 
@@ -163,11 +164,12 @@ bool TRunGlue::ReplaceCharRangeWithGlyphs(PLRange range, const ComposedCharacter
   };
   if (fLine && isMoved()) {
     // Searching a run whose glyphs are not in order takes longer, so it gets a small one.
-    const TRun& run = fLine->RunAt(fLine->FindRunWithCharIndex(range.location));
+    const PLIndex index = fLine->FindRunWithCharIndex(range.location), runs = fLine->RunCount();
+    const TRun& run = fLine->RunAt(index);
     if (range.end() > run.stringRange.end()) return ReorderCharacters(range, characters);
     if (run.storageRange.Has(TStorageRange::kNative)) {
       fLine->SetLevelRange(range, run.storageRange.Level(), TRun::SubrangingStyle::Window);
-      *this = TRunGlue(*fLine);
+      UpdateForRunsOfLine(index, fLine->RunCount() - runs);
     }
   }
   CharacterGlyphs slots = GlyphsOfCharacters(range);

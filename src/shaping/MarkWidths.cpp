@@ -17,12 +17,6 @@ bool MayZeroMarks(const TRunGlue& glyphs) {
 
 }  // namespace
 
-JoinerGlyphs::JoinerGlyphs(const TBaseFont& face) {
-  const TBaseFont::SpaceAndJoinerGlyphs& known = face.GetCachedSpaceAndJoinerGlyphs();
-  std::copy_if(known.joiners, known.joiners + known.joinerCount, fGlyphs.begin(),
-               [&](uint16_t glyph) { return glyph != known.space; });
-}
-
 bool ZeroCombiningMarkWidths(TRunGlue& glyphs) {
   bool changed = false;
   for (PLIndex i = 0; i < glyphs.length(); ++i) {
@@ -41,28 +35,11 @@ bool ZeroMarkWidths(TRunGlue& glyphs) {
   const OTL::PresentGlyphs* const present = glyphs.Coverage();
   if ((present && !present->SharesAny({marks, 0})) || !MayZeroMarks(glyphs)) return false;
 
-  // Anchored marks are offset from the pen, which no longer advances among them.
-  const int direction = glyphs.Direction();
-  const PLIndex count = glyphs.length();
-  const JoinerGlyphs joiners(glyphs.BaseFont());
-  double shift = 0;
   bool changed = false;
-  for (PLIndex step = 0; step < count; ++step) {
-    const PLIndex i = direction > 0 ? step : count - 1 - step;
+  for (PLIndex i = 0; i < glyphs.length(); ++i) {
     const uint16_t glyph = glyphs.GetGlyphID(i);
-    if (glyph == kNoGlyph || glyphs.IsDeleted(i)) continue;
-    if (!OTL::HasGlyph(marks, glyph) && !joiners.Has(glyph)) {
-      shift = 0;
-      continue;
-    }
-    const DRSize advance = glyphs.GetAdvance(i);
-    if (direction < 0) shift -= advance.width;
-    if (shift != 0 && glyphs.GetGlyphProps(i) & kGlyphAnchored) {
-      const DRPoint origin = glyphs.GetOrigin(i);
-      glyphs.SetOrigin(i, {origin.x + shift, origin.y});
-    }
-    if (direction > 0) shift += advance.width;
-    if (advance == DRSize()) continue;
+    if (!OTL::HasGlyph(marks, glyph)) continue;
+    if (glyph == kNoGlyph || glyphs.IsDeleted(i) || glyphs.GetAdvance(i) == DRSize()) continue;
     glyphs.SetAdvance(i, {});
     changed = true;
   }

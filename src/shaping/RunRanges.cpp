@@ -157,6 +157,14 @@ void TRunGlue::UpdateForSplitRun(PLIndex added) {
   EnterRun(fRunIndex, fRunStart);
 }
 
+// For a view of the whole line. Nothing is counted anew, since texts may have thousands of such runs.
+void TRunGlue::UpdateForRunsOfLine(PLIndex run, PLIndex added) {
+  fRunCount += added;
+  if (fLevelRange.contains(run)) fLevelRange.length += added;
+  fDetachedRun = nullptr;
+  SelectFirstRun();
+}
+
 void TRunGlue::InsertedGlyphs(PLIndex count) {
   if (fLine) {
     fLine->InsertedGlyphs(count);

@@ -132,6 +132,8 @@ EngineFeatures TOpenTypeMorph::ShapeMyanmar(OTL::GlyphLookups& plan, SyncState& 
 }
 
 EngineFeatures TOpenTypeMorph::ShapeUniversally(OTL::GlyphLookups& plan, SyncState& sync) {
+  if (fText && (fSystem.script == USCRIPT_LANNA || fSystem.script == USCRIPT_INVALID_CODE))
+    sync.changed |= UniversalShapingEngine::MoveSakots(*fText, fGlyphs);
   const auto classes = UniversalClassTable::ClassTableForScript(ScriptTagForScriptCode(fSystem.script));
   if (!fText || !classes || fGSUB->ScriptTag() == Tag("DFLT")) return {};
   sync.changed |= UniversalShapingEngine(*fText, fGlyphs, *classes).ApplyScriptShaping(*fGSUB, plan);

@@ -173,22 +173,26 @@ TOpenTypeMorph::TOpenTypeMorph(TRunGlue& glyphs, const TCharStream* text)
   fSystem = first.attributes.GetScriptAndLangSys();
   if (fSystem.script == USCRIPT_INVALID_CODE) fSystem.script = first.scriptCode;
   SelectSystem();
-  if (DividesByScript()) {
+  if (fText && DividesByScript(fFont, fSystem)) {
     ItemizeRuns();
-  } else {
-    KeepAlikeRuns();
+    return;
   }
+  if (fFont.GetBaseFont()->IgnoresScriptAnalysis() && FoundOtherScript())
+    fSystem.script = USCRIPT_INVALID_CODE;
+  KeepAlikeRuns();
 }
 
 // Fonts that treat their scripts alike need no itemization, unless they have a language system for the text.
-bool TOpenTypeMorph::DividesByScript() {
-  if (!fText) return false;
-  const bool hasRulesForLanguage = fSystem.script != USCRIPT_INVALID_CODE && fGSUB->FoundLanguage();
-  if (fFont.GetBaseFont()->IgnoresScriptAnalysis() && !hasRulesForLanguage) {
-    if (FoundOtherScript()) fSystem.script = USCRIPT_INVALID_CODE;
-    return false;
-  }
-  return fSystem.script != USCRIPT_MATHEMATICAL_NOTATION;
+// A language may be written in another script than usual: Kazakh and Tatar in Latin or Cyrillic.
+bool TOpenTypeMorph::DividesByScript(const TFont& font, ScriptAndLangSys system) {
+  if (system.script == USCRIPT_MATHEMATICAL_NOTATION) return false;
+  if (!font.GetBaseFont()->IgnoresScriptAnalysis()) return true;
+  const auto hasRulesIn = [&](uint32_t script) {
+    return TLayoutTables::Of(font).GSUBFor(script, system.langSys).FoundLanguage();
+  };
+  return system.script != USCRIPT_INVALID_CODE &&
+         (hasRulesIn(ScriptTagForScriptCode(system.script)) ||
+          (system.langSys && (hasRulesIn(Tag("latn")) || hasRulesIn(Tag("cyrl")))));
 }
 
 void TOpenTypeMorph::KeepRunsBefore(PLIndex run) {
@@ -251,8 +255,7 @@ bool TOpenTypeMorph::ItemizeRun(PLIndex run, Itemization& state) {
 void TOpenTypeMorph::StartScript(PLIndex run, Itemization& state, int32_t script) {
   SelectScript(script);
   SelectSystem();
-  const PLIndex first = script == USCRIPT_LATIN ? run : state.firstRun;
-  for (PLIndex i = first; i <= run; ++i) fGlyphs.Line().RunAt(i).scriptCode = script;
+  for (PLIndex i = state.firstRun; i <= run; ++i) fGlyphs.Line().RunAt(i).scriptCode = script;
   state.script = script;
   state.isRunFixed = true;
 }
@@ -291,27 +294,29 @@ TOpenTypeMorph::TOpenTypeMorph(TRunGlue& glyphs, const TCharStream* text, Script
     : TOpenTypeMorph(glyphs, text, glyphs.Font()) {
   fSystem = system;
   if (!fFont.GetBaseFont()->GetCommonTable(Tag("GSUB"))) return;
-  const bool ignoresScripts = fFont.GetBaseFont()->IgnoresScriptAnalysis();
-  if (fText && !ignoresScripts && fSystem.script != USCRIPT_MATHEMATICAL_NOTATION)
-    ItemizeCharacters(characters);
+  const int32_t script = glyphs.NarrowToScript(characters);
+  if (script != USCRIPT_INVALID_CODE) SelectScript(script);
   SelectSystem();
   if (FoundOtherScript()) fSystem.script = USCRIPT_INVALID_CODE;
   fGlyphs.SetCharRange(characters);
 }
 
-void TOpenTypeMorph::ItemizeCharacters(PLRange& characters) {
-  ScriptReader reader(*fText, characters.end());
-  int32_t current = USCRIPT_INVALID_CODE;
+void TOpenTypeMorph::ItemizeCharacters(TRunGlue& glyphs, const TCharStream* text, ScriptAndLangSys system) {
+  auto& scripts = glyphs.scriptRanges;
+  if (!text || !scripts.empty() || !DividesByScript(glyphs.Font(), system)) return;
+  const PLRange characters = glyphs.CharRange();
+  ScriptReader reader(*text, characters.end());
+  scripts.push_back({USCRIPT_INVALID_CODE, characters.location});
   for (PLIndex index = characters.location; index < characters.end();) {
+    const int32_t current = scripts.back().script;
+    if (current == USCRIPT_LATIN) index = reader.SkipPlainLatin(index, characters.end());
+    if (index == characters.end()) break;
     const PLIndex start = index;
     const int32_t script = ScriptAfter(current, reader.Next(index));
-    if (script == current) continue;
-    if (current != USCRIPT_INVALID_CODE) {
-      characters.length = start - characters.location;
-      break;
+    if (current == USCRIPT_INVALID_CODE) {
+      scripts.back().script = script;
+    } else if (script != current) {
+      scripts.push_back({script, start});
     }
-    SelectScript(script);
-    current = script;
   }
-  fGlyphs.scriptRanges.push_back({current, characters.location});
 }

@@ -134,11 +134,10 @@ void TOpenTypeMorph::PlanFeaturesOfRuns(const EngineFeatures& features, OTL::Gly
 void TOpenTypeMorph::ApplyVerticalGlyphs() {
   if (!StackHasAvailable(16'384)) return;
   const AttachedAuxData attached(fGlyphs, fAuxData);
-  const OTL::FeatureList offered = fGSUB->GetFeatures();
-  const uint32_t tag = offered.Has(Tag("vrt2")) ? Tag("vrt2") : Tag("vert");
-  if (!offered.Has(tag)) return;
+  // Neither has all forms in every font.
+  const OTL::FeatureBuffer features{{Tag("vert"), 1}, {Tag("vrt2"), 1}};
   OTL::GlyphLookups plan;
-  plan.SetLookupsInRange(fGSUB->GetSingleSubstLookups({{tag, 1}}), {0, fGlyphs.length()});
+  plan.SetLookupsInRange(fGSUB->GetSingleSubstLookups(features), {0, fGlyphs.length()});
   if (plan.empty()) return;
   OTL::PresentGlyphs coverage;
   fGlyphs.DetermineCoverage(&coverage);

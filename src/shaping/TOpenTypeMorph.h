@@ -18,11 +18,13 @@ class TOpenTypeMorph {
   TOpenTypeMorph(TRunGlue& glyphs, const TCharStream* text);
   // For a client's glyphs. Narrows the characters, and the view to them, to those before a second script.
   TOpenTypeMorph(TRunGlue& glyphs, const TCharStream* text, ScriptAndLangSys system, PLRange& characters);
+  // Notes where scripts begin in a client's text, for that and for positioning. The text may be null.
+  static void ItemizeCharacters(TRunGlue& glyphs, const TCharStream* text, ScriptAndLangSys system);
 
   explicit operator bool() const { return fGSUB && *fGSUB; }  // whether there is a table to shape with
   // False when a substitution went on without end. What was done until then stays.
   bool ShapeGlyphs(SyncState& sync);
-  void ApplyVerticalGlyphs();  // only 'vrt2' or 'vert'
+  void ApplyVerticalGlyphs();  // only 'vert' and 'vrt2'
 
   // From the text's language, or from the user's for UI fonts.
   static ScriptAndLangSys GetInitialScriptAndLangSys(const PLString* language, const TFont& font);
@@ -36,7 +38,7 @@ class TOpenTypeMorph {
   void SelectSystem();
   void SelectScript(int32_t script);
   bool FoundOtherScript() const;
-  bool DividesByScript();
+  static bool DividesByScript(const TFont& font, ScriptAndLangSys system);
   void KeepRunsBefore(PLIndex run);
   void KeepAlikeRuns();
   void ItemizeRuns();
@@ -44,7 +46,6 @@ class TOpenTypeMorph {
   void StartScript(PLIndex run, Itemization& state, int32_t script);
   void SplitRun(PLIndex run, PLIndex character);
   void FinishRun(PLIndex run);
-  void ItemizeCharacters(PLRange& characters);
 
   void ApplyRequiredVariations(SyncState& sync);
   void PlanFirstFeatures(OTL::GlyphLookups& plan) const;

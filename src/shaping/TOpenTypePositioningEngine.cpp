@@ -37,22 +37,8 @@ TOpenTypePositioningEngine::TOpenTypePositioningEngine(TRunGlue& glyphs, const T
 TOpenTypePositioningEngine::TOpenTypePositioningEngine(TRunGlue& glyphs, const TCharStream* text,
                                                        ScriptAndLangSys system, PLRange& characters)
     : fGlyphs(glyphs), fFont(glyphs.Font()), fText(text), fLangSys(system.langSys) {
-  int32_t script = system.script;
-  const auto& starts = glyphs.scriptRanges;
-  const auto next = std::find_if(starts.begin(), starts.end(), [&](const TRunGlue::ScriptStart& start) {
-    return start.character > characters.location;
-  });
-  if (next != starts.begin()) {
-    const int32_t found = (next - 1)->script;
-    if (script == USCRIPT_INVALID_CODE) {
-      script = found;
-      if (next != starts.end())
-        characters.length = std::min(characters.end(), next->character) - characters.location;
-    } else if (found != script) {
-      script = USCRIPT_INVALID_CODE;  // whom to believe?
-    }
-  }
-  SetScript(script);
+  const int32_t script = glyphs.NarrowToScript(characters);
+  SetScript(script == USCRIPT_INVALID_CODE ? system.script : script);
   if (fScript == USCRIPT_INVALID_CODE) SetScriptFromText(characters);
   glyphs.SetCharRange(characters);
 }
@@ -65,7 +51,7 @@ void TOpenTypePositioningEngine::SetScript(int32_t script) {
 }
 
 void TOpenTypePositioningEngine::SetScriptFromText(PLRange characters) {
-  if (!fText || fFont.GetBaseFont()->IgnoresScriptAnalysis()) return;
+  if (!fText || (fGPOS && fFont.GetBaseFont()->IgnoresScriptAnalysis())) return;
   TCharStreamIterator text(*fText);
   for (PLIndex i = characters.location; i < characters.end(); ++i) {
     const int32_t script = ScriptCodeForLongCharacter(text.GetFullChar(i));
@@ -133,14 +119,9 @@ bool TOpenTypePositioningEngine::ApplyLookups(const ScriptRules& rules, SyncStat
   kerning = found.kerning;
   AttachedDeltas attached(fGlyphs);
   if (!found.lookups.empty()) fGPOS->ApplyLookups(fGlyphs, found.lookups, sync);
-  bool isPlaced = true;
-  if (!attached.deltas.empty()) {
-    isPlaced = fGlyphs.PlaceDeltas();
-    attached.deltas.clear();
-    sync.changed |= isPlaced;
-  }
   if (rules.marks == MarkWidths::ZeroAfter) sync.changed |= ZeroMarkWidths(fGlyphs);
-  return isPlaced;
+  fGlyphs.PlaceAttachedMarks();
+  return attached.deltas.empty();
 }
 
 // A 'kern' table has its turn later, but for scripts whose marks need more than that.

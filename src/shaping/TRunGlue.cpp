@@ -24,6 +24,7 @@ TRunGlue::TRunGlue(const QLFont* font, uint16_t* glyphs, DRSize* advances, PLInd
 void TRunGlue::InitFont(QLFontRef font) {
   fFontHandle = font;
   fFontGlyphCount = BaseFont().GetGlyphCount();
+  fJoiner = BaseFont().GetCachedSpaceAndJoinerGlyphs().joiner;
 }
 
 void TRunGlue::InitScale() {
@@ -131,32 +132,62 @@ DRSize TRunGlue::GetUnscaledAdvance(PLIndex index) {
 }
 
 DRPoint TRunGlue::GetUnscaledPosition(PLIndex index) {
-  const DRPoint origin = GetOrigin(index);
   const Scale scale = GetLineScale();
-  TGlyphDeltaListEntry delta;
-  if (deltas) {
-    if (const auto found = deltas->find(index); found != deltas->end()) delta = found->second;
+  if (KeepsOrigins()) {
+    const DRPoint origin = GetOrigin(index);
+    return {origin.x / scale.x, origin.y / scale.y};
   }
-  return {origin.x / scale.x + delta.x, origin.y / scale.y + delta.y};
+  const auto found = deltas->find(index);
+  return found == deltas->end() ? DRPoint() : found->second;
 }
 
-// The deltas are for glyphs of clients without positions, and for vertical text.
 void TRunGlue::SetUnscaledPosition(PLIndex index, DRPoint position) {
   const Scale scale = GetLineScale();
-  if (!fIsVertical && KeepsOrigins()) return SetOrigin(index, {position.x * scale.x, position.y * scale.y});
-  const DRPoint origin = GetOrigin(index);
-  (*deltas)[index] = {position.x - origin.x / scale.x, position.y - origin.y / scale.y};
+  if (KeepsOrigins()) return SetOrigin(index, {position.x * scale.x, position.y * scale.y});
+  (*deltas)[index] = position;
 }
 
-bool TRunGlue::PlaceDeltas() {
-  if (!KeepsOrigins()) return false;
-  const Scale scale = GetLineScale();
-  for (const auto& [index, delta] : *deltas) {
-    const DRPoint origin = GetOrigin(index);
-    if (delta.x != 0 || delta.y != 0)
-      SetOrigin(index, {origin.x + delta.x * scale.x, origin.y + delta.y * scale.y});
+void TRunGlue::AttachMark(PLIndex mark, PLIndex to, DRPoint distance) {
+  if (fAttachments.empty()) fAttachments.assign(size_t(length()), -1);
+  fAttachments[size_t(mark)] = to;
+  SetUnscaledPosition(mark, distance);
+}
+
+// In the order of the text, so that a mark on a mark finds that one in its place.
+void TRunGlue::PlaceAttachedMarks() {
+  const std::vector<PLIndex> attachments = std::exchange(fAttachments, {});
+  if (attachments.empty() || !KeepsOrigins()) return;
+  const PLIndex count = length();
+  // The advance of a few glyphs is summed up by itself, so that it is the same wherever they stand. For many
+  // marks on one letter all sums are kept.
+  constexpr PLIndex kFewGlyphs = 32;
+  std::vector<DRSize> pens;  // before each glyph
+  const auto advanceOf = [&](PLIndex first, PLIndex end) {
+    DRSize sum;
+    const auto add = [&](PLIndex i) {
+      const DRSize advance = GetAdvance(i);
+      sum = {sum.width + advance.width, sum.height + advance.height};
+    };
+    if (end - first <= kFewGlyphs) {
+      for (PLIndex i = first; i < end; ++i) add(i);
+      return sum;
+    }
+    for (PLIndex i = PLIndex(pens.size()); i < count; ++i) {
+      pens.push_back(sum);
+      add(i);
+    }
+    const DRSize &from = pens[size_t(first)], &to = pens[size_t(end)];
+    return DRSize{to.width - from.width, to.height - from.height};
+  };
+  for (PLIndex step = 0; step < count; ++step) {
+    const PLIndex mark = fDirection > 0 ? step : count - 1 - step, lower = attachments[size_t(mark)];
+    if (lower < 0) continue;
+    const DRSize advance = advanceOf(std::min(mark, lower), std::max(mark, lower));
+    const double sign = mark > lower ? -1 : 1;
+    const DRPoint distance = GetOrigin(mark), origin = GetOrigin(lower);
+    SetOrigin(mark,
+              {distance.x + origin.x + sign * advance.width, distance.y + origin.y + sign * advance.height});
   }
-  return true;
 }
 
 void TRunGlue::TGlyph::AdjustXPositionBy(double delta) {
@@ -284,15 +315,14 @@ bool TRunGlue::FilterJoiners() {
     Slot(index);
     if (BaseFont().IsTailguard()) continue;
     const TBaseFont::SpaceAndJoinerGlyphs& known = BaseFont().GetCachedSpaceAndJoinerGlyphs();
-    const uint16_t* const joinersEnd = known.joiners + known.joinerCount;
-    const auto isPresent = [&](uint16_t joiner) { return !fCoverage || fCoverage->Has(joiner); };
+    const OTL::GlyphSet::View unseen = known.unseen.view();
     const bool isMeasuredAgain = !fLine || !fRun->storageRange.Has(TStorageRange::kNative);
-    if (!isMeasuredAgain && std::none_of(known.joiners, joinersEnd, isPresent)) continue;
+    if (!isMeasuredAgain && fCoverage && !fCoverage->SharesAny(unseen)) continue;
     for (PLIndex i = fWindowStart; i < fWindowEnd; ++i) {
       const uint16_t glyph = fGlyphs[i + fShift];
       if (glyph == known.space) {
         if (IsDeleted(i)) SetAdvance(i, {});
-      } else if (std::find(known.joiners, joinersEnd, glyph) != joinersEnd && !IsDeleted(i)) {
+      } else if (unseen.Has(glyph) && !IsDeleted(i)) {
         FilterJoiner(i, known.space);
         found = true;
       }
@@ -332,6 +362,14 @@ void TRunGlue::SetCharRange(PLRange characters) {
   fWindowEnd = std::abs(end - first);
   fCharRange = characters;
   fSurrogates = 0;
+}
+
+int32_t TRunGlue::NarrowToScript(PLRange& characters) const {
+  const auto next = std::ranges::upper_bound(scriptRanges, characters.location, {}, &ScriptStart::character);
+  if (next == scriptRanges.begin()) return USCRIPT_INVALID_CODE;
+  if (next != scriptRanges.end())
+    characters.length = std::min(characters.end(), next->character) - characters.location;
+  return next[-1].script;
 }
 
 void TRunGlue::ResetCharRange(PLRange characters) {

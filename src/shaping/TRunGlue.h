@@ -16,12 +16,8 @@
 #include "layout/model/TLine.h"
 #include "shaping/TGlyphAuxDataList.h"
 
-// How far a glyph is moved, in font units and in the axes of the line: x along it.
-struct TGlyphDeltaListEntry {
-  double x = 0;
-  double y = 0;
-};
-using TGlyphDeltaList = std::unordered_map<PLIndex, TGlyphDeltaListEntry>;
+// For glyphs of clients without positions: those that they should have, in font units.
+using TGlyphDeltaList = std::unordered_map<PLIndex, DRPoint>;
 
 class TRunGlue {
  public:
@@ -54,6 +50,8 @@ class TRunGlue {
   const TFont& Font() const { return fFontHandle->object; }
   const TBaseFont& BaseFont() const { return *Font().GetBaseFont(); }
   PLIndex FontGlyphCount() const { return fFontGlyphCount; }
+  // Of ZWJ, which stands between the letters that a contextual rule is about.
+  bool IsJoiner(uint16_t glyph) const { return glyph && glyph == fJoiner; }
   int Direction() const { return fDirection; }  // 1, or -1 when the glyphs of later characters come first
   bool IsVertical() const { return fIsVertical; }
   PLIndex length() {
@@ -140,7 +138,13 @@ class TRunGlue {
   void SetUnscaledPosition(PLIndex index, DRPoint position);
   // Points in a font unit, along the line and across it.
   Scale GetLineScale() const { return fIsVertical ? Scale{fScale.y, fScale.x} : fScale; }
-  bool PlaceDeltas();  // applies the deltas to the positions; false when there are none to have
+  // Puts a mark on another glyph, as far from its position as is told in font units. Either may still be
+  // moved by itself, until the marks are placed, which is once for a pass.
+  void AttachMark(PLIndex mark, PLIndex to, DRPoint distance);
+  PLIndex AttachmentOf(PLIndex mark) const {  // -1 for none
+    return fAttachments.empty() ? -1 : fAttachments[size_t(mark)];
+  }
+  void PlaceAttachedMarks();
   void SetGlyphID(PLIndex index, uint16_t glyph);  // measures it; 0xFFFF deletes
   void Delete(PLIndex index, uint32_t props = 0);
   GlyphEntry GetGlyphEntry(PLIndex index);
@@ -154,7 +158,9 @@ class TRunGlue {
   void SetCharRange(PLRange characters);
   void ResetCharRange(PLRange characters);  // back to all glyphs, which are those of these characters
   static PLRange ActualCharRangeForStorage(const TStorageRange& glyphs);
-  bool FilterJoiners();  // those that shaping left become invisible
+  // The script of a client's text where the range starts, which ends before the next one then.
+  int32_t NarrowToScript(PLRange& characters) const;
+  bool FilterJoiners();  // what shaping left of joiners and variation selectors becomes invisible
   bool AdvanceInitialAdvance(DRSize by);
   void UpdateAdvancesIfNeeded();
 
@@ -207,11 +213,11 @@ class TRunGlue {
   bool ReplaceCharRangeWithGlyphs(PLRange range, const ComposedCharacters& characters, const QLFont* font);
 
   // --- What passes leave with the view
-  TInlineVector<ScriptStart, 1> scriptRanges;
-  TGlyphAuxDataList* auxData = nullptr;  // as long as the pass runs that has it
-  TGlyphDeltaList* deltas = nullptr;     // as long as glyphs are being positioned
-  uint32_t ligatureCounter = 0;          // of the last ligature; its low three bits are never 0
-  bool tiesContexts = false;             // all glyphs that a substitution sees together are tied
+  TInlineVector<ScriptStart, 1> scriptRanges;  // of a client's text; empty: it is not divided
+  TGlyphAuxDataList* auxData = nullptr;        // as long as the pass runs that has it
+  TGlyphDeltaList* deltas = nullptr;           // as long as glyphs are being positioned
+  uint32_t ligatureCounter = 0;                // of the last ligature; its low three bits are never 0
+  bool tiesContexts = false;                   // all glyphs that a substitution sees together are tied
   // Whether advances wait until all glyphs are changed: then for UpdateAdvancesIfNeeded. Unset: never.
   std::optional<bool> defersAdvances;
   ResizeCallback resizeCallback;
@@ -273,6 +279,7 @@ class TRunGlue {
   CharacterGlyphs GlyphsOfCharacters(PLRange characters);
   bool AddGlyphs(CharacterGlyphs& slots, size_t count);
   bool ReorderCharacters(PLRange range, const ComposedCharacters& characters);
+  void UpdateForRunsOfLine(PLIndex run, PLIndex added);  // the line has split the run
   void SetSource(CharacterGlyph slot, PLRange source);
   void SetComposedCharacter(CharacterGlyph slot, const ComposedCharacter& character, uint32_t props,
                             PLRange source);
@@ -306,6 +313,7 @@ class TRunGlue {
   DRSize* fAdvances = nullptr;  // these two in buffer mode only
   DRPoint* fPositions = nullptr;
 
+  std::vector<PLIndex> fAttachments;  // empty, or for each glyph the one that it was put on, or -1
   OTL::PresentGlyphs* fCoverage = nullptr;
   GlyphFilters fFilters;
   TInlineVector<uint8_t, 128> fDeletedBits;
@@ -315,6 +323,7 @@ class TRunGlue {
   int fSurrogates = 0;  // 1: low surrogates were removed, -1: there are none, 0: unknown
   QLFontRef fFontHandle = nullptr;
   PLIndex fFontGlyphCount = 0;
+  uint16_t fJoiner = 0;
   bool fIsVertical = false;
   Scale fScale;
 };

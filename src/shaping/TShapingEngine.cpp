@@ -64,6 +64,7 @@ PLIndex ShapeRuns(TRunGlue& glyphs, const TCharStream& text, SyncState& sync) {
 }
 
 bool ShapeClientGlyphs(TRunGlue& glyphs, ScriptAndLangSys system, const TCharStream* text) {
+  TOpenTypeMorph::ItemizeCharacters(glyphs, text, system);
   const PLRange all = glyphs.CharRange();
   bool isFinished = true;
   for (PLIndex start = all.location; start < all.end() && isFinished;) {

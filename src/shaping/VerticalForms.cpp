@@ -1,4 +1,4 @@
-// Vertical glyph forms of characters, by 'vrt2' or 'vert' or by a morph table.
+// Vertical glyph forms of characters, by 'vert' and 'vrt2' or by a morph table.
 #include <quillet/QLFont.h>
 #include <quillet/QLStringAttributes.h>
 #include <unicode/utf16.h>

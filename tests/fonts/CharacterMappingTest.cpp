@@ -115,15 +115,16 @@ TEST(CharacterMapping, TakesCodePointsToo) {
   EXPECT_EQ(Text(PLAdopt(QLFontCopyStringForGlyph(font, 0))), "");
 }
 
-TEST(CharacterMapping, KnowsTheSpaceAndTheJoiners) {
+TEST(CharacterMapping, KnowsTheSpaceAndWhatIsNotSeen) {
   struct Case {
     std::map<char32_t, uint16_t> has;
-    std::vector<uint16_t> joiners;
+    std::vector<uint16_t> unseen;
   };
   const Case cases[] = {
       {{{0x200C, 2}, {0x200D, 2}, {0x034F, 2}}, {}},
       {{{0x200D, 2}}, {2}},
       {{{0x200C, 2}, {0x034F, 3}}, {2, 3}},
+      {{{0x200D, 1}, {0xFE00, 4}, {0x180B, 3}, {0x180E, 2}}, {3, 4}},
       {{}, {}},
   };
   for (Case c : cases) {
@@ -131,7 +132,10 @@ TEST(CharacterMapping, KnowsTheSpaceAndTheJoiners) {
     const auto face = FixtureFace("Plain.ttf", {{Tag("cmap"), CharacterMapTable(c.has)}});
     const auto& glyphs = face->GetCachedSpaceAndJoinerGlyphs();
     EXPECT_EQ(glyphs.space, 1);
-    EXPECT_EQ(std::vector<uint16_t>(glyphs.joiners, glyphs.joiners + glyphs.joinerCount), c.joiners);
+    std::vector<uint16_t> unseen;
+    for (uint16_t glyph = 0; glyph < 10; ++glyph)
+      if (glyphs.unseen.view().Has(glyph)) unseen.push_back(glyph);
+    EXPECT_EQ(unseen, c.unseen);
   }
 }
 

@@ -356,6 +356,17 @@ feature curl {
   pos cursive p <anchor 0 100> <anchor 500 200>;
   pos cursive q <anchor 10 50> <anchor 480 60>;
 } curl;
+feature join {
+  lookup BACK {
+    lookupflag RightToLeft;
+    pos cursive s <anchor NULL> <anchor 500 100>;
+    pos cursive t <anchor 0 0> <anchor NULL>;
+  } BACK;
+  lookup ON {
+    pos cursive r <anchor NULL> <anchor 500 50>;
+    pos cursive s <anchor 0 0> <anchor NULL>;
+  } ON;
+} join;
 feature mark {
   pos base a <anchor 250 700> mark @TOP <anchor 250 -20> mark @BOTTOM;
   pos base z <anchor (wght=400:250 wght=900:350) (wght=400:700 wght=900:760)> mark @TOP;
@@ -363,6 +374,7 @@ feature mark {
     ligComponent <anchor 400 800> mark @TOP <anchor 390 0> mark @BOTTOM;
 } mark;
 feature mkmk { pos mark one <anchor 100 150> mark @TOP; } mkmk;
+feature dist { lookupflag IgnoreMarks; pos a c <-30 0 -40 0>; } dist;
 feature ctxt { pos x a' lookup WIDEN b' lookup RAISE y; } ctxt;
 feature vari { pos y <0 0 (wght=400:-100 wght=900:-300) 0>; } vari;
 """
@@ -389,6 +401,8 @@ languagesystem mlym dflt;
 feature rphf { sub ra virama by ra.reph; } rphf;
 feature blwf { sub ra virama by ra.below; } blwf;
 feature half { sub ka virama by ka.half; sub ra virama by ra.half; } half;
+lookup BEFORE { sub ka virama by ka.half; } BEFORE;
+feature pref { sub aa ka' lookup BEFORE virama'; } pref;
 feature pstf { sub ya virama by ya.after; } pstf;
 """
 

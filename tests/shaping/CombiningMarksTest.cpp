@@ -69,8 +69,9 @@ TEST(CombiningMarks, JoinWithTheirLetter) {
   composed({u"\u0622\u064E", u"\u0622\u064E", {0, 1}}, [](MarkedText& text) {
     return text.DecomposeInitialChar() && text.ComposeArabicDecompositions();
   });
-  composed({u"\u0627\u0654", u"\u0623", {0}},
-           [](MarkedText& text) { return text.ComposeArabicDecompositions(); });
+  const auto composeArabic = [](MarkedText& text) { return text.ComposeArabicDecompositions(); };
+  composed({u"\u0627\u0654", u"\u0623", {0}}, composeArabic);
+  composed({u"\u0627\u064E\u0653", u"\u0622\u064E", {0, 1}}, composeArabic);
   MarkedText plain({u'q', 0x303});
   EXPECT_FALSE(plain.ComposeCanonically()) << "there is no such letter";
 }
@@ -83,8 +84,9 @@ TEST(CombiningMarks, GiveOneGlyphWhereTheFontHasIt) {
       {u"re\u0301s", "r eacute s"},
       {u"q\u0301", "q acutecomb"},
       {u"\u0627\u0654", "uni0623"},
-      {u"\u05D1\u05BC", "uni05BC uni05D1"},          // the font has a place for the dot
-      {u"\u0626\u0655", "uni0654 uni0655 uni064A"},  // still one letter, which joins none
+      {u"\u05D1\u05BC", "uni05BC uni05D1"},  // the font has a place for the dot
+      {u"\u0622\u064E", "uni064E uni0622"},
+      {u"\uFB2E\u05BD", "uni05BD uni05B7 uni05D0"},  // and places for both marks of this letter
   };
   const auto font = Installed("dejavu/DejaVuSans.ttf");
   for (const auto& [text, glyphs] : cases) {
@@ -205,7 +207,7 @@ TEST(CombiningMarks, KeepBothHalvesOfALetterThatIsExchanged) {
 // Taking a letter apart needs one more glyph than the client has.
 TEST(CombiningMarks, LeaveGlyphsThatCannotGrow) {
   const auto font = Installed("dejavu/DejaVuSans.ttf");
-  const std::u16string characters = u"\u0622\u064E";
+  const std::u16string characters = u"\uFB2E\u05BD";
   const TCharStreamPLString text(PLString::Make(characters), nullptr);
   std::vector<uint16_t> glyphs(2);
   std::vector<DRSize> advances(2);

@@ -97,6 +97,26 @@ TEST(FontShaping, ShapesTextOfSeveralScripts) {
   EXPECT_EQ(arabic.stringIndices, (std::vector<PLIndex>{2, 1, 0}));
 }
 
+// Whether the language is written so or not, and whether the font knows yet which glyphs it can change.
+TEST(FontShaping, KernsAsLinesDo) {
+  const std::u16string text = u"Привет To";
+  for (const PLString* const language : {PLSTR("en"), PLSTR("ru")}) {
+    const auto font = DejaVuSans(20);
+    const double width =
+        LineOf(text,
+               PLDictionary::Make({{kQLFontAttributeName, font.get()}, {kQLLanguageAttributeName, language}}))
+            ->object.Width();
+    for (const bool knowsGlyphs : {false, true}) {
+      if (knowsGlyphs) QLFontInitializeShapingGlyphs(font);
+      Glyphs glyphs(font, text);
+      glyphs.Shape(kQLFontShapingAppliesKerning, language);
+      double sum = 0;
+      for (const DRSize& advance : glyphs.advances) sum += advance.width;
+      EXPECT_NEAR(sum, width, 1e-9) << language->utf8() << ' ' << knowsGlyphs;
+    }
+  }
+}
+
 TEST(FontShaping, TransformsGlyphsWithoutTheirText) {
   const auto font = DejaVuSans(20);
   for (const bool knowsGlyphs : {false, true}) {

@@ -36,6 +36,7 @@ TEST(IndicEngine, ShowsMarksWithoutALetterOnACircle) {
   const Case cases[] = {
       {u"\u093E", "uni25CC aavowelsigndeva", "vowel"},
       {u"\u093F", "ivowelsigndeva uni25CC", "vowel before the letter"},
+      {u"\u094B\u0902", "uni25CC ovowelsignanusvaradeva", "vowel with a sign of its own"},
       {u"\u094D", "uni25CC viramadeva", "virama"},
       {u"\u25CC\u093E", "uni25CC aavowelsigndeva", "the text has the circle"},
       {u"\u0905\u093E", "adeva uni25CC aavowelsigndeva", "looks like the letter AA"},

@@ -38,3 +38,17 @@ TEST(IndicFontClasses, TellTheFormsThatAFontHas) {
     EXPECT_EQ(IndicFontClasses::For(font, gsub, script, false), classes) << "it is computed once";
   }
 }
+
+// KA has a pre-base form in this font, but only behind AA.
+TEST(IndicFontClasses, LeaveOutFormsThatNeedOtherLetters) {
+  for (const bool isMalayalam : {false, true}) {
+    const auto font = FontOf(FixtureFace("OldIndic.ttf"), 10);
+    const IndicClassTable& script =
+        *GetStaticIndicClassTable(isMalayalam ? USCRIPT_MALAYALAM : USCRIPT_DEVANAGARI);
+    const OTL::GSUB& gsub = TLayoutTables::Of(font->object).GSUBFor(script.scriptTag, 0);
+    const uint32_t ka =
+        IndicFontClasses::For(font, gsub, script, false)->table.getCharClass(isMalayalam ? 0x0D15 : 0x0915);
+    EXPECT_TRUE(ka & kHasHalfForm);
+    EXPECT_EQ(bool(ka & kHasPreBaseForm), isMalayalam);
+  }
+}

@@ -3,6 +3,7 @@
 
 #include "shaping/TLayoutTables.h"
 #include "shaping/engines/joining/JoiningScriptShapingEngine.h"
+#include "support/Lines.h"
 #include "support/TextGlyphs.h"
 
 namespace {
@@ -65,6 +66,9 @@ TEST(JoiningScripts, GiveEachLetterTheFormForItsNeighbours) {
       {kSyriac, u"\u0715\u0710", "uni0715 uni0710.Fina3", "ALAPH after DALATH"},
       {kSyriac, u"\u0718\u0710", "uni0718 uni0710.Fina2", "ALAPH after WAW"},
       {kSyriac, u"\u0712\u0710\u0712", "uni0712.Init uni0710.Medi2 uni0712", "ALAPH inside a word"},
+      {kSyriac, u"\u070F\u0712\u0715",
+       "uni070F.blank SAM8xin uni0712.Init SAM12out SAM8in uni0715.Fina SAM4xout",
+       "letters that the abbreviation mark above them divides"},
       {kNKo, u"\u07D3\u07CA\u07EB", "uni07D3.init uni07CA.fina uni07EB", "with a tone mark"},
       {kMongolian, u"\u182A\u1820", "u182A.ini u1820.fin", "a script from left to right"},
       {kMongolian, u"\u1828\u180B\u1820", "u1828.iniV1 u1820.fin", "a letter with a variation selector"},
@@ -125,4 +129,10 @@ TEST(JoiningScripts, GiveMarksNoRoomInFontsThatDoNotPlaceThem) {
   EXPECT_TRUE(JoiningScriptShapingEngine::MakePositioningAdjustments(glyphs.text(), glyphs.view()));
   EXPECT_EQ(glyphs.view().GetAdvance(1).width, 0);
   EXPECT_GT(glyphs.view().GetAdvance(2).width, 0);
+
+  // In a line
+  const auto map = CharacterMapTable({{0x628, 2}, {0x64E, 3}});
+  const auto line =
+      LineOf(u"\u0628\u064E\u0628", InFont(FontOf(FixtureFace("Plain.ttf", {{Tag("cmap"), map}}), 10)));
+  EXPECT_EQ(line->object.RunAt(0).storageRange.AdvanceWidthAt(1), 0);
 }

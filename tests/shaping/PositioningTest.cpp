@@ -31,6 +31,7 @@ struct Positioner {
       const uint32_t tag = Tag({name[0], name[1], name[2], name[3], 0});
       gpos.ApplyLookups(view, gpos.GetLookups({{tag, 1}}), sync);
     }
+    view.PlaceAttachedMarks();
     std::vector<std::string> places;
     double pen = 0;
     for (PLIndex i = 0; i < view.length(); ++i) {
@@ -87,7 +88,15 @@ TEST(Positioning, PutsGlyphsWhereTheLookupsSay) {
       {{"mark"}, "1a", "1 0,0  a 200,0  700", "a mark on nothing"},
       {{"mark"}, "F1", "F 0,0  1 300,800  700", "on the last part of a ligature"},
       {{"mark", "mkmk"}, "a12", "a 0,0  1 150,700  2 150,850  900", "a mark on a mark"},
+      {{"mark", "mkmk", "dist"},
+       "a12c",
+       "a -30,0  1 120,700  2 120,850  c 860,0  1360",
+       "marks go along with a letter that is kerned later"},
       {{"curl"}, "pqp", "p 0,0  q 490,150  p 970,110  1470", "letters that lean on the one before"},
+      {{"join"},
+       "rst",
+       "r 0,-150  s 500,-100  t 1000,0  1500",
+       "one that leans on both, by different lookups"},
       {{"ctxt"}, "xabyab", "x 0,0  a 500,0  b 1040,5  y 1540,0  a 2040,0  b 2540,0  3040", "between others"},
   };
   for (const Case& c : cases) EXPECT_EQ(Fixture().Apply(c.text, c.features), c.places) << c.why;
@@ -100,6 +109,7 @@ TEST(Positioning, WorksFromRightToLeft) {
        "a 200,0  1 350,700  700",
        "the mark is drawn first, and stands on its letter all the same"},
       {{"mark"}, "a13", "a 400,0  1 550,700  3 600,-10  900", "two of them"},
+      {{"mark", "mkmk", "dist"}, "a12c", "a 870,0  1 1020,700  2 1020,850  c 0,0  1360", "kerned later"},
       {{"curs"}, "pqp", "p 970,110  q 490,150  p 0,0  1470", "letters that lean on the next one"},
   };
   for (const Case& c : cases) EXPECT_EQ(Fixture().Apply(c.text, c.features, true), c.places) << c.why;
@@ -114,18 +124,21 @@ TEST(Positioning, AttachesMarksToTheirPartOfALigature) {
   view.SetGlyphProps(2, kLigature | 2 << kGlyphComponentShift);
   SyncState sync;
   Fixture().gpos.ApplyLookups(view, Fixture().gpos.GetLookups({{Tag("mark"), 1}}), sync);
+  view.PlaceAttachedMarks();
   EXPECT_EQ(view.GetOrigin(1), (DRPoint{0 - 500, 800}));
   EXPECT_EQ(view.GetOrigin(2), (DRPoint{300 - 700, 800}));
-  EXPECT_TRUE(view.GetGlyphProps(2) & kGlyphAnchored);
 }
 
-TEST(Positioning, AttachesMarksAcrossJoiners) {
-  const char16_t characters[] = u"a12x";
-  uint16_t ids[4];
-  Fixture().font->object.GetBaseFont()->GetGlyphsForCharacters(characters, ids, 4);
-  const std::map<char32_t, uint16_t> map{{U'a', ids[0]}, {U'1', ids[1]}, {U'2', ids[2]}, {0x200D, ids[3]}};
+TEST(Positioning, KernsAndAttachesMarksAcrossJoiners) {
+  const char16_t characters[] = u"ab12x";
+  uint16_t ids[5];
+  Fixture().font->object.GetBaseFont()->GetGlyphsForCharacters(characters, ids, 5);
+  const std::map<char32_t, uint16_t> map{
+      {U'a', ids[0]}, {U'b', ids[1]}, {U'1', ids[2]}, {U'2', ids[3]}, {0x200D, ids[4]}};
   const auto font = FontOf(FixtureFace("Positions.ttf", {{Tag("cmap"), CharacterMapTable(map)}}), 1000);
+  EXPECT_EQ(QLLineGetTypographicBounds(LineOf(u"a\u200Db", InFont(font)), nullptr, nullptr, nullptr), 950);
   TextGlyphs glyphs(font, u"a\u200D1\u200D2");
+  EXPECT_TRUE(glyphs.view().FilterJoiners());
   PLRange all{0, 5};
   SyncState sync;
   KerningStatus kerning = KerningStatus::Open;
@@ -135,11 +148,16 @@ TEST(Positioning, AttachesMarksAcrossJoiners) {
 }
 
 // Each looks for its letter, which must not take longer from mark to mark.
-TEST(Positioning, BearsTextOfNothingButMarks) {
-  GlyphText glyphs(Fixture().font, std::string(300'000, '1'));
-  SyncState sync;
-  Fixture().gpos.ApplyLookups(glyphs.view(), Fixture().gpos.GetLookups({{Tag("mark"), 1}}), sync);
-  EXPECT_FALSE(sync.changed);
+TEST(Positioning, BearsManyMarks) {
+  for (const char* const letter : {"", "a"}) {
+    GlyphText glyphs(Fixture().font, letter + std::string(300'000, '1'));
+    TRunGlue& view = glyphs.view();
+    SyncState sync;
+    Fixture().gpos.ApplyLookups(view, Fixture().gpos.GetLookups({{Tag("mark"), 1}}), sync);
+    view.PlaceAttachedMarks();
+    EXPECT_EQ(sync.changed, *letter == 'a');
+    EXPECT_EQ(view.GetOrigin(300'000 - 1).x, *letter ? 150 - 500 - 200.0 * (300'000 - 2) : 0);
+  }
 }
 
 TEST(Positioning, FollowsTheVariationsOfTheFont) {

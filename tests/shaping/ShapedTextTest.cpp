@@ -1,5 +1,6 @@
 // What the features of real fonts make of text.
 #include <gtest/gtest.h>
+#include <plinth/PLAttributedString.h>
 
 #include "core/Containers.h"
 #include "core/Strings.h"
@@ -41,6 +42,7 @@ TEST(ShapedText, HasTheFormsOfItsFeaturesAndLanguage) {
       {kSans, {}, "sr", u"об", "uni043E uniF6C5"},
       {kNotoSerif, {}, "sr", u"б", "uni0431.loclSRB"},
       {kNotoSerif, {}, "ru", u"б", "uni0431"},
+      {"truetype/quicksand/Quicksand-Regular.ttf", {}, "crh", u"fi", "f i.loclTRK"},
       {kNotoSans, {}, "mo", u"ş", "uni0219"},
       {kNotoSans, {{"smcp", 1}}, nullptr, u"Ab f!", "A b.sc space f.sc exclam.sc"},
       {kNotoSerif, {{"c2sc", 1}}, nullptr, u"AbC", "a.sc b c.sc"},
@@ -85,8 +87,23 @@ TEST(ShapedText, IsKerned) {
     TPLMutableDictionary attributes;
     attributes->set(kQLFontAttributeName, font);
     attributes->set(kQLKernAttributeName, PLNumber::Make(0.0));
-    EXPECT_GT(LineOf(text, PLDictionaryImmutableCopy(attributes))->object.Width(), line->object.Width());
+    const double unkerned = LineOf(text, PLDictionaryImmutableCopy(attributes))->object.Width();
+    EXPECT_GT(unkerned, line->object.Width());
+    const auto setting = QLFeatureSetting::MakeOpenType(Tag("kern"), 0);
+    const auto settings = PLArray::Make({setting.get()});
+    EXPECT_EQ(LineOf(text, InFont(InstalledFont(file, settings)))->object.Width(), unkerned);
   }
+}
+
+// Also where the run before has no letter to tell its script.
+TEST(ShapedText, IsKernedAcrossColours) {
+  const auto font = InstalledFont(kSans);
+  const std::u16string_view text = u"“A";
+  const auto coloured = PLAdopt(PLAttributedStringCreateMutable(PLString::Make(text), InFont(font)));
+  const auto red = PLAdopt(DRColorCreateSRGB(1, 0, 0, 1));
+  PLAttributedStringSetAttribute(coloured, {0, 1}, kQLForegroundColorAttributeName, red);
+  const double width = LineOf(text, InFont(font))->object.Width();
+  EXPECT_EQ(PLAdopt(QLLineCreateWithAttributedString(coloured))->object.Width(), width);
 }
 
 TEST(ShapedText, FollowsTheWeightOfAVariableFont) {
@@ -122,12 +139,13 @@ TEST(ShapedText, IsDividedByScriptButForMathematics) {
 
 TEST(ShapedText, HasOtherGlyphsInVerticalLines) {
   const auto font = InstalledFont(kCJK);
-  const char16_t text[] = u"「、骨";
-  uint16_t glyphs[3];
-  EXPECT_TRUE(QLFontGetVerticalGlyphsForCharacters(font, text, glyphs, 3));
+  const char16_t text[] = u"「、骨：";
+  uint16_t glyphs[4];
+  EXPECT_TRUE(QLFontGetVerticalGlyphsForCharacters(font, text, glyphs, 4));
   EXPECT_EQ(glyphs[0], 59006);
   EXPECT_EQ(glyphs[1], 58980);
   EXPECT_EQ(glyphs[2], 45132);
+  EXPECT_EQ(glyphs[3], 65454) << "which only one of the two features has";
   EXPECT_FALSE(QLFontGetVerticalGlyphsForCharacters(font, u"\uE123", glyphs, 1)) << "no such glyph";
 }
 

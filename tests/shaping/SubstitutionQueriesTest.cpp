@@ -8,7 +8,8 @@ using testing::ElementsAre;
 
 namespace {
 
-bool WouldSubstitute(const Shaper& shaper, const char (&feature)[5], const std::string& text) {
+bool WouldSubstitute(const Shaper& shaper, const char (&feature)[5], const std::string& text,
+                     GSUB::Context context = GSUB::Context::Granted) {
   GlyphText glyphs(shaper.font, text);
   std::vector<uint16_t> ids;
   for (size_t i = 0; i < text.size(); ++i) ids.push_back(glyphs.view().GetGlyphID(PLIndex(i)));
@@ -16,7 +17,7 @@ bool WouldSubstitute(const Shaper& shaper, const char (&feature)[5], const std::
     const Lookup& lookup = *shaper.gsub.NthLookup(planned.lookup);
     for (const Lookup::Subtable& subtable : lookup.Subtables()) {
       const uint32_t index = subtable.coverage.Search(ids[0]);
-      if (index && shaper.gsub.WouldSubstituteSubtable(lookup, subtable, index, ids)) return true;
+      if (index && shaper.gsub.WouldSubstituteSubtable(lookup, subtable, index, ids, context)) return true;
     }
   }
   return false;
@@ -47,6 +48,8 @@ TEST(SubstitutionQueries, WouldSubstituteAsksOnlyForTheGlyphsOfTheRule) {
     EXPECT_FALSE(WouldSubstitute(shaper, "rule", "aeb"));
     // The rule wants q before it, and names d for the lookup that joins a and e.
     EXPECT_TRUE(WouldSubstitute(shaper, "chan", "dae"));
+    EXPECT_FALSE(WouldSubstitute(shaper, "chan", "dae", GSUB::Context::Missing));
+    EXPECT_TRUE(WouldSubstitute(shaper, "rule", "aebc", GSUB::Context::Missing));
   }
 }
 

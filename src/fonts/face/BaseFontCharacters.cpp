@@ -88,20 +88,28 @@ TPLRef<PLString> TBaseFont::CopyStringForGlyph(uint16_t glyph) const {
 const TBaseFont::SpaceAndJoinerGlyphs& TBaseFont::GetCachedSpaceAndJoinerGlyphs(
     const TcmapTable* cmap) const {
   return *fSpaceAndJoinerGlyphs.get([&] {
-    constexpr char16_t kZeroWidthNonJoiner = 0x200C, kZeroWidthJoiner = 0x200D, kGraphemeJoiner = 0x034F;
+    constexpr char16_t kZeroWidthJoiner = 0x200D;
+    constexpr struct {
+      char16_t first, last;
+    } kUnseen[] = {{0x034F, 0x034F}, {0x17B4, 0x17B5}, {0x180B, 0x180D},
+                   {0x180F, 0x180F}, {0x200C, 0x200D}, {0xFE00, 0xFE0F}};
     const TcmapTable own(*this);
     const TcmapTable& map = cmap ? *cmap : own;
     auto glyphs = std::make_unique<SpaceAndJoinerGlyphs>();
     glyphs->space = map.Map(u' ');
-    bool differ = false;
-    for (const char16_t joiner : {kZeroWidthNonJoiner, kZeroWidthJoiner, kGraphemeJoiner}) {
-      const uint16_t glyph = map.Map(joiner);
-      if (!glyph) continue;
-      glyphs->joiners[glyphs->joinerCount++] = glyph;
-      differ |= glyph != glyphs->joiners[0];
+    const uint16_t joiner = map.Map(kZeroWidthJoiner);
+    if (joiner != glyphs->space) glyphs->joiner = joiner;
+    TInlineVector<uint16_t, 30> found;
+    for (const auto& [first, last] : kUnseen) {
+      for (char16_t character = first; character <= last; ++character)
+        if (const uint16_t glyph = map.Map(character)) found.push_back(glyph);
     }
     // One glyph for several of them only says that there is something to show.
-    if (glyphs->joinerCount > 1 && !differ) glyphs->joinerCount = 0;
+    if (found.size() > 1 && std::ranges::count(found, found[0]) == std::ssize(found)) return glyphs;
+    OTL::AllGlyphBits unseen{};
+    for (const uint16_t glyph : found)
+      if (glyph != glyphs->space) OTL::AddGlyphs(unseen, glyph, glyph);
+    glyphs->unseen = OTL::GlyphSet(unseen);
     return glyphs;
   });
 }

@@ -16,6 +16,7 @@
 #include "fonts/FontTypes.h"
 #include "fonts/face/StrikeMetrics.h"
 #include "fonts/face/TTraitsValues.h"
+#include "fonts/tables/GlyphSet.h"
 #include "platform/plinth/PLArray.h"
 #include "platform/plinth/PLCharacterSet.h"
 #include "platform/plinth/PLData.h"
@@ -227,8 +228,8 @@ class TBaseFont : public PLTyped<TBaseFont> {
   const SynthesizedGlyphs& GetSynthesizedGlyphs() const;
   struct SpaceAndJoinerGlyphs {
     uint16_t space = 0;
-    uint16_t joiners[3] = {};  // those of ZWNJ, ZWJ and CGJ that the face has
-    uint8_t joinerCount = 0;
+    uint16_t joiner = 0;   // of ZWJ; 0: it has none of its own
+    OTL::GlyphSet unseen;  // of joiners, variation selectors and their like, which only change other glyphs
   };
   const SpaceAndJoinerGlyphs& GetCachedSpaceAndJoinerGlyphs(const TcmapTable* cmap = nullptr) const;
   TBMPDataCache& AcquireBMPDataCache() const;  // any thread may use it

@@ -32,20 +32,20 @@ bool IsDefault(const FeatureMapEntry& entry, bool vertical) {
 }
 
 // Several tags may share a type and selector, as 'vert' and 'vrt2' do. A setting that names one of them means
-// no other.
-bool HasSettingFor(uint32_t tag, uint16_t type, uint16_t selector, const TFontFeatureSettingList& settings) {
-  const auto tagAt = [&](size_t index) {
-    return OpenTypeTagOf(settings.GetSettings()->at<PLDictionary>(PLIndex(index)));
-  };
-  const auto isMeant = [&](size_t index) {
-    const PLString* named = tagAt(index);
-    return !named || FourCharCodeFromString(named) == tag;
-  };
-  return std::ranges::any_of(settings.IndexesOfVXTSetting(type, selector), isMeant);
+// no other, and one that names none means all.
+bool HasSettingFor(uint32_t tag, uint16_t type, uint16_t selector, const TFontFeatureSettingList& settings,
+                   bool mustNameIt = false) {
+  return std::ranges::any_of(settings.IndexesOfVXTSetting(type, selector), [&](size_t index) {
+    const PLString* named = OpenTypeTagOf(settings.GetSettings()->at<PLDictionary>(PLIndex(index)));
+    return named ? FourCharCodeFromString(named) == tag : !mustNameIt;
+  });
 }
 
+// A setting of an exclusive type turns off what is on by itself, unless that is asked for by its tag.
 bool IsTurnedOff(const FeatureMapEntry& entry, const TFontFeatureSettingList& settings) {
-  if (entry.flags & kExclusiveType) return settings.GetVXTSettingOfType(entry.type);
+  if (entry.flags & kExclusiveType)
+    return settings.GetVXTSettingOfType(entry.type) &&
+           !HasSettingFor(entry.tag, entry.type, entry.selector, settings, true);
   const uint16_t off = entry.selector ^ 1;
   if (entry.flags & kOnlyOpenType) return HasSettingFor(entry.tag, entry.type, off, settings);
   return settings.IndexOfVXTSetting(entry.type, off) != settings.kNone;
@@ -92,10 +92,13 @@ void ApplyEffects(uint32_t effects, FeatureBuffer& buffer, KerningStatus* kernin
     Erase(buffer, Tag("vkrn"));
   }
   if (effects & kReplacesProportionalWidths) Erase(buffer, Tag("palt"));
-  if (effects & kReplacesVerticalForms) Erase(buffer, Tag("vert"));
 }
 
 }  // namespace
+
+bool IsKerningTurnedOff(const TFontFeatureSettingList& settings) {
+  return settings.GetSettings() && IsTurnedOff(*FindMasterFeatureMapEntry(Tag("kern")), settings);
+}
 
 void ConvertSettingsToOTFeatures(const OTL::FeatureList& fontFeatures,
                                  const TFontFeatureSettingList& settings, bool vertical,

@@ -14,4 +14,7 @@ void ConvertSettingsToOTFeatures(const OTL::FeatureList& fontFeatures,
                                  OTL::FeatureBuffer& buffer, bool (*isRequired)(uint32_t tag),
                                  KerningStatus* kerning, FeatureDefaults defaults);
 
+// For kerning by other tables than 'GPOS'.
+bool IsKerningTurnedOff(const TFontFeatureSettingList& settings);
+
 void GetOTFeaturesForOptionalLigatures(const OTL::FeatureList& fontFeatures, OTL::FeatureBuffer& buffer);

@@ -19,7 +19,6 @@ enum GlyphProps : uint32_t {
   kGlyphRemeasure = 0x800,            // the glyph changed and its advance is stale
   kGlyphFormerMark = 0x1000,          // a combining mark that was replaced or deleted
   kGlyphNotCombining = 0x2000,        // with kGlyphCombiningMark: no mark when base characters are looked for
-  kGlyphAnchored = 0x4000,            // attached by a mark anchor
   kGlyphInContextWithNext = 0x10000,  // whitespace that a lookup has matched with glyphs of later text
   kGlyphTiedToNext = 0x20000,         // the text on both sides of a cut behind it has to be shaped again
   kGlyphHorizontalAdvance = 0x40000,  // white space among upright glyphs, as long as in a horizontal line

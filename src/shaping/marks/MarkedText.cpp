@@ -156,13 +156,22 @@ bool MarkedText::ComposeCanonically() {
   return true;
 }
 
+// With the first mark that no other one keeps from the letter, as in NFC: a vowel stands before a maddah.
 bool MarkedText::ComposeArabicDecompositions() {
-  if (characters.size() < 2) return false;
-  const UChar32 pair = unorm2_composePair(Composer(), characters[0], characters[1]);
-  if (pair < 0 || pair > 0xFFFF) return false;
-  JoinFirstTwo();
-  characters[0] = char16_t(pair);
-  return true;
+  uint8_t before = 0;
+  for (size_t i = 1; i < characters.size(); ++i) {
+    const uint8_t combiningClass = u_getCombiningClass(characters[i]);
+    if (combiningClass == 0) break;
+    if (combiningClass <= before) continue;
+    before = combiningClass;
+    const UChar32 pair = unorm2_composePair(Composer(), characters[0], characters[i]);
+    if (pair < 0 || pair > 0xFFFF) continue;
+    for (; i > 1; --i) Swap(i);
+    JoinFirstTwo();
+    characters[0] = char16_t(pair);
+    return true;
+  }
+  return false;
 }
 
 bool MarkedText::ComposeHebrewPresentationForms(const TBaseFont& face, bool isReordered) {

@@ -41,6 +41,7 @@ bool ContextFilter::AdmitsNeighbours(TGlyphIterator& glyphs, Neighbours& neighbo
   const auto admits = [&](Side side) {
     for (size_t i = 0; i < fCounts[side]; ++i) {
       const uint16_t glyph = neighbours.Nth(side, i, glyphs);
+      if (glyphs.View().IsJoiner(glyph)) return true;  // the rule may be about the next one
       if (glyph == kNoGlyph || !fFilters[side][i].MayHave(glyph)) return false;
     }
     return true;

@@ -35,9 +35,10 @@ class GSUB final : public GCommon {
   PlannedLookups GetSingleSubstLookups(const FeatureBuffer& features) const;
 
   // Whether a ligature or contextual subtable would change glyphs that begin with one it covers. Backtrack
-  // and lookahead are taken for granted.
+  // and lookahead are taken for granted, or rules that have any are passed over.
+  enum class Context : bool { Granted, Missing };
   bool WouldSubstituteSubtable(const Lookup& lookup, const Lookup::Subtable& subtable, uint32_t coverageIndex,
-                               std::span<const uint16_t> glyphs) const;
+                               std::span<const uint16_t> glyphs, Context context = Context::Granted) const;
 
   // Visits glyphs without which the lookups change nothing. False when it can't be told which these are.
   using VisitGlyphs = std::function<void(uint16_t first, uint16_t last)>;

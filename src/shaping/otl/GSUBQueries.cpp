@@ -16,7 +16,7 @@ constexpr int64_t kMaxRulesOfFeatures = 1 << 22;
 // Contextual lookups may nest, hence the budget and the limit on the depth.
 class SubstitutionQuery {
  public:
-  explicit SubstitutionQuery(const GSUB& gsub) : fGSUB(gsub) {}
+  SubstitutionQuery(const GSUB& gsub, GSUB::Context context) : fGSUB(gsub), fContext(context) {}
 
   bool WouldSubstitute(uint16_t type, TableView subtable, uint32_t coverageIndex, Glyphs glyphs,
                        unsigned nesting = 1) {
@@ -47,6 +47,7 @@ class SubstitutionQuery {
     ContextRules rules(subtable, kind, glyphs[0], coverageIndex);
     while (const ContextRule* rule = rules.Next()) {
       if (!fBudget.Spend(1)) return false;
+      if (fContext == GSUB::Context::Missing && (rule->backtrack.size() || rule->lookahead.size())) continue;
       const GlyphPattern& input = rule->input;
       if (input.size() >= glyphs.size()) continue;
       size_t i = 0;
@@ -77,6 +78,7 @@ class SubstitutionQuery {
   }
 
   const GSUB& fGSUB;
+  const GSUB::Context fContext;
   RuleBudget fBudget{kMaxRulesForAnswer};
 };
 
@@ -119,8 +121,9 @@ PlannedLookups GSUB::GetSingleSubstLookups(const FeatureBuffer& features) const 
 }
 
 bool GSUB::WouldSubstituteSubtable(const Lookup& lookup, const Lookup::Subtable& subtable,
-                                   uint32_t coverageIndex, Glyphs glyphs) const {
-  return SubstitutionQuery(*this).WouldSubstitute(lookup.Type(), subtable.table, coverageIndex, glyphs);
+                                   uint32_t coverageIndex, Glyphs glyphs, Context context) const {
+  return SubstitutionQuery(*this, context)
+      .WouldSubstitute(lookup.Type(), subtable.table, coverageIndex, glyphs);
 }
 
 bool GSUB::AddShapingGlyphs(const PlannedLookups& lookups, const VisitGlyphs& visit) const {

@@ -87,10 +87,15 @@ bool PositioningPass::ApplyCursivePos(TableView subtable, bool rightToLeft, cons
   // Glyphs that were attached before move along.
   const double rise = (rightToLeft ? entry.y - exit.y : exit.y - entry.y) +
                       fGlyphs.GetUnscaledPosition(previous).y - fGlyphs.GetUnscaledPosition(current).y;
-  do {
+  const bool goesBack = glyphs.Direction() != fGlyphs.Direction();
+  fAreJoined.resize(size_t(fGlyphs.length()));
+  fAreJoined[size_t(goesBack ? current : previous)] = true;
+  for (bool goesOn = true; goesOn;) {
     TRunGlue::TGlyph(fGlyphs, glyphs.current).AdjustYPositionBy(rise);
     fGlyphs.OrGlyphProps(glyphs.current, kGlyphNotCombining);
-  } while (fBudget.Spend(1) && glyphs.Next() && fGlyphs.GetGlyphProps(glyphs.current) & kGlyphNotCombining);
+    const PLIndex moved = glyphs.current;
+    goesOn = fBudget.Spend(1) && glyphs.Next() && fAreJoined[size_t(goesBack ? glyphs.current : moved)];
+  }
   glyphs.current = current;
   fGlyphs.NoteContext(previous, current);
   fGlyphs.ClearGlyphSafeToBreakAfter(exitOwner);
@@ -99,53 +104,34 @@ bool PositioningPass::ApplyCursivePos(TableView subtable, bool rightToLeft, cons
 
 // --- Mark attachment
 
-// Also notes that the glyphs in between need no fallback mark positioning any more.
-DRSize PositioningPass::AdvanceBetween(PLIndex attachment, PLIndex mark) {
-  const int direction = mark > attachment ? 1 : -1;
-  PLIndex index = attachment + direction;
-  DRSize sum;
-  const PLIndex known = fBetween.attachment == attachment ? fBetween.mark : -1;
-  if (known >= 0 && (known - attachment) * direction > 0 && (mark - known) * direction >= 0) {
-    sum = fBetween.advance;
-    index = known;
-  }
-  for (; index != mark; index += direction) {
-    const DRSize advance = fGlyphs.GetUnscaledAdvance(index);
-    sum = {sum.width + advance.width, sum.height + advance.height};
-    fGlyphs.ClearGlyphCombiningMark(index);
-  }
-  fBetween = {attachment, mark, sum};
-  return sum;
-}
-
-// Puts the mark's anchor on that of the other glyph. Positions count from the pen, which is by then past, or
-// not yet at, the glyphs in between.
+// Puts the mark's anchor on that of the other glyph.
 bool PositioningPass::AlignMarkAnchor(PLIndex attachment, PLIndex mark, TableView attachmentAnchor,
                                       TableView markAnchor) {
   if (!attachmentAnchor || !markAnchor) return false;
   const DRPoint to = PointOf(attachmentAnchor), from = PointOf(markAnchor);
-  DRPoint shift{to.x - from.x, to.y - from.y};
+  DRPoint distance{to.x - from.x, to.y - from.y};
   if (fFont.IsVertical()) {  // whose glyphs hang from their vertical origin
     const uint16_t ids[] = {fGlyphs.GetGlyphID(attachment), fGlyphs.GetGlyphID(mark)};
     DRSize translations[2];
     fFont.GetUnscaledVerticalTranslationsForGlyphs(ids, translations, 2);
     const double scale = fFont.GetScaleFactor();
-    shift.x += (translations[0].width - translations[1].width) / scale;
-    shift.y += (translations[0].height - translations[1].height) / scale;
+    distance.x += (translations[0].width - translations[1].width) / scale;
+    distance.y += (translations[0].height - translations[1].height) / scale;
   }
-  if (fGlyphs.IsVertical()) shift = {-shift.y, shift.x};
+  if (fGlyphs.IsVertical()) distance = {-distance.y, distance.x};
+  fGlyphs.AttachMark(mark, attachment, distance);
 
-  const DRPoint position = fGlyphs.GetUnscaledPosition(attachment);
-  const DRSize between = AdvanceBetween(attachment, mark);
-  const bool isBehind = mark > attachment;
-  const DRSize passed = fGlyphs.GetUnscaledAdvance(isBehind ? attachment : mark);
-  const double sign = isBehind ? -1 : 1;
-  fGlyphs.SetUnscaledPosition(mark, {shift.x + position.x + sign * (between.width + passed.width),
-                                     shift.y + position.y + sign * (between.height + passed.height)});
-  fGlyphs.NoteContext(attachment, attachment + (isBehind ? 1 : -1));
-  fGlyphs.ClearGlyphSafeToBreakAfter(attachment);
-  fGlyphs.OrGlyphProps(mark, kGlyphAnchored);
+  // The glyphs in between need no fallback mark positioning either. Those before an earlier mark of the same
+  // glyph have been told so already.
+  const int direction = mark > attachment ? 1 : -1;
   fGlyphs.ClearGlyphCombiningMark(mark);
+  for (PLIndex i = mark - direction; i != attachment && fGlyphs.AttachmentOf(i) != attachment;
+       i -= direction) {
+    if (!fBudget.Spend(1)) break;
+    fGlyphs.ClearGlyphCombiningMark(i);
+  }
+  fGlyphs.NoteContext(attachment, attachment + direction);
+  fGlyphs.ClearGlyphSafeToBreakAfter(attachment);
   return true;
 }
 
@@ -154,8 +140,7 @@ bool PositioningPass::AlignMarkAnchor(PLIndex attachment, PLIndex mark, TableVie
 PLIndex PositioningPass::FindBeforeMarks(TGlyphIterator& glyphs) {
   const bool hasClasses = bool(fGPOS.GlyphDefinitions().GlyphClasses());
   const auto isPassedOver = [&] {
-    const uint16_t glyph = glyphs.CurrentGlyphID();
-    return (hasClasses ? IsMark(glyph) : glyphs.current == glyphs.lastMark) || fJoiners.Has(glyph);
+    return hasClasses ? IsMark(glyphs.CurrentGlyphID()) : glyphs.current == glyphs.lastMark;
   };
   const PLIndex mark = glyphs.current;
   while (glyphs.current != glyphs.lastMark) {
@@ -175,7 +160,7 @@ PLIndex PositioningPass::FindLetter(TGlyphIterator& glyphs, const Coverage& part
     const uint16_t glyph = glyphs.CurrentGlyphID();
     const uint32_t props = fGlyphs.GetGlyphProps(glyphs.current);
     const bool isPart = ComponentNumber(props) != 0 && !(props & kGlyphInLigature);
-    return IsMark(glyph) || fJoiners.Has(glyph) || (isPart && !partsWithPlaces.Search(glyph));
+    return IsMark(glyph) || (isPart && !partsWithPlaces.Search(glyph));
   };
   const PLIndex mark = glyphs.current;
   glyphs.current = FindBeforeMarks(glyphs);
@@ -232,7 +217,6 @@ PLIndex PositioningPass::FindMarkBefore(const Lookup& lookup, TGlyphIterator& gl
   const AllGlyphBits* const ignored = std::exchange(glyphs.ignored, nullptr);
   PLIndex found = -1;
   while (found < 0 && glyphs.Prev() && fBudget.Spend(1)) {
-    if (fJoiners.Has(glyphs.CurrentGlyphID())) continue;
     if (isMeant(glyphs.CurrentGlyphID())) {
       found = glyphs.current;
     } else if (!IsMark(glyphs.CurrentGlyphID())) {

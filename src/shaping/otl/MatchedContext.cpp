@@ -12,13 +12,18 @@ bool MayApplyRule(unsigned nesting) {
   return nesting <= kMaxNestedLookups && StackHasAvailable(kStackOfLookup);
 }
 
-static ContextRules::Neighbours NeighboursOf(TGlyphIterator& glyphs) {
+// None where a ZWJ leaves open which they are.
+static std::optional<ContextRules::Neighbours> NeighboursOf(TGlyphIterator& glyphs) {
   const PLIndex start = glyphs.current;
   ContextRules::Neighbours neighbours;
   if (glyphs.PrevContext()) neighbours.before = glyphs.CurrentGlyphID();
   glyphs.current = start;
   if (glyphs.NextContext()) neighbours.behind = glyphs.CurrentGlyphID();
   glyphs.current = start;
+  const auto isJoiner = [&](std::optional<uint16_t> glyph) {
+    return glyph && glyphs.View().IsJoiner(*glyph);
+  };
+  if (isJoiner(neighbours.before) || isJoiner(neighbours.behind)) return std::nullopt;
   return neighbours;
 }
 
@@ -28,7 +33,7 @@ bool MatchedContext::Find(TableView subtable, ContextRules::Kind kind, uint32_t 
   positions.assign(1, glyphs.current);
   if (rules.size() > 1) {
     if (!budget.Spend(rules.size())) return false;
-    rules.SetNeighbours(NeighboursOf(glyphs));
+    if (const auto neighbours = NeighboursOf(glyphs)) rules.SetNeighbours(*neighbours);
   }
   while (const ContextRule* rule = rules.Next()) {
     if (!budget.Spend(1 + rule->backtrack.size() + rule->lookahead.size())) return false;
@@ -54,10 +59,14 @@ bool MatchedContext::Fits(const ContextRule& rule, TGlyphIterator& glyphs) {
 bool MatchSequence(MatchDirection direction, const GlyphPattern& pattern, PLIndex from, PLIndex& outermost,
                    TGlyphIterator& glyphs) {
   const PLIndex start = std::exchange(glyphs.current, from);
+  const auto goOn = [&] {
+    return direction == MatchDirection::Backtrack ? glyphs.PrevContext() : glyphs.NextContext();
+  };
   bool matches = true;
   for (size_t i = 0; matches && i < pattern.size(); ++i) {
-    matches = (direction == MatchDirection::Backtrack ? glyphs.PrevContext() : glyphs.NextContext()) &&
-              pattern.Matches(i, glyphs.CurrentGlyphID());
+    matches = goOn();
+    while (matches && !pattern.Matches(i, glyphs.CurrentGlyphID()))
+      matches = glyphs.View().IsJoiner(glyphs.CurrentGlyphID()) && goOn();
   }
   outermost = std::exchange(glyphs.current, start);
   return matches;

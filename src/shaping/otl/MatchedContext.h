@@ -39,8 +39,8 @@ struct MatchedContext {
 
 enum class MatchDirection : bool { Lookahead, Backtrack };
 
-// Whether the backtrack or lookahead matches the pattern. `outermost` becomes the last glyph that was looked
-// at. The iterator stays.
+// Whether the backtrack or lookahead matches the pattern, past any ZWJ that it does not name. `outermost`
+// becomes the last glyph that was looked at. The iterator stays.
 bool MatchSequence(MatchDirection direction, const GlyphPattern& pattern, PLIndex from, PLIndex& outermost,
                    TGlyphIterator& glyphs);
 

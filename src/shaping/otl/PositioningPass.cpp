@@ -5,11 +5,7 @@
 namespace OTL {
 
 PositioningPass::PositioningPass(const GPOS& gpos, TRunGlue& glyphs)
-    : fGPOS(gpos),
-      fGlyphs(glyphs),
-      fFont(glyphs.Font()),
-      fJoiners(glyphs.BaseFont()),
-      fBudget(RuleBudget::ForText(glyphs.length())) {
+    : fGPOS(gpos), fGlyphs(glyphs), fFont(glyphs.Font()), fBudget(RuleBudget::ForText(glyphs.length())) {
   size_t count = 0;
   const int16_t* const coordinates = fFont.GetVariationValues(&count);
   fCoordinates = {coordinates, count};
@@ -87,7 +83,6 @@ bool PositioningPass::ApplyPosLookupRecords(const MatchedContext& match, const P
 void PositioningPass::Widen(PLIndex glyph, double change) {
   const DRSize advance = fGlyphs.GetAdvance(glyph);
   fGlyphs.SetAdvance(glyph, {advance.width + change * fGlyphs.GetLineScale().x, advance.height});
-  fBetween = {};
 }
 
 double PositioningPass::ApplyValue(const ValueRecord& value, PLIndex glyph) {

@@ -3,7 +3,6 @@
 
 #include "fonts/sized/TFont.h"
 #include "fonts/tables/PairPositioning.h"
-#include "shaping/MarkWidths.h"
 #include "shaping/otl/GPOS.h"
 #include "shaping/otl/MatchedContext.h"
 
@@ -47,20 +46,13 @@ class PositioningPass {
   bool IsMark(uint16_t glyph) const;
   DRPoint PointOf(TableView anchor) const;
   bool AlignMarkAnchor(PLIndex attachment, PLIndex mark, TableView attachmentAnchor, TableView markAnchor);
-  DRSize AdvanceBetween(PLIndex attachment, PLIndex mark);
 
   const GPOS& fGPOS;
   TRunGlue& fGlyphs;
   const TFont& fFont;
   ItemVariationStore::Coordinates fCoordinates;
-  const JoinerGlyphs fJoiners;
   RuleBudget fBudget;
-  // The advance between a glyph and the last mark attached to it, so that many marks on one base take linear
-  // time.
-  struct {
-    PLIndex attachment = -1, mark = -1;
-    DRSize advance;
-  } fBetween;
+  std::vector<bool> fAreJoined;  // by cursive attachment: each glyph and the next one in the text
 };
 
 }  // namespace OTL

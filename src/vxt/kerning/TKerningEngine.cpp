@@ -42,6 +42,7 @@ std::optional<bool> KernWithOtherTables(TRunGlue& glyphs, SyncState& sync, Kerni
     if (TVXTKerxEngine engine(glyphs, *table); engine.HasTable()) return engine.KernRuns(sync, kerning);
   }
   if (const PLData* const table = glyphs.BaseFont().GetCommonTable(Tag("kern"))) {
+    if (IsKerningTurnedOff(glyphs.Font().GetFeatureSettings())) kerning = KerningStatus::Off;
     if (TVXTKernEngine engine(glyphs, *table); engine.HasTable()) return engine.KernRuns(sync, kerning);
   }
   return std::nullopt;
@@ -52,14 +53,12 @@ void PositionSimilarRuns(TRunGlue& glyphs, const TCharStream& text, SyncState& s
   if (!first.Font().GetBaseFont()) return;
   KerningStatus kerning = KerningOf(first);
   OTL::PresentGlyphs coverage;
+  const bool hasStack = StackHasAvailable(kStackOfPass);
+  if (hasStack) glyphs.DetermineCoverage(&coverage);
+  sync.changed |= glyphs.FilterJoiners();
   const bool prefersKerx = !(first.shapingBits & TRun::kShapedWithOpenType) && HasKerxTable(first.Font());
-  if (!prefersKerx && StackHasAvailable(kStackOfPass)) {
-    glyphs.DetermineCoverage(&coverage);
-    TOpenTypePositioningEngine(glyphs, &text).PositionRuns(sync, kerning);
-  }
+  if (!prefersKerx && hasStack) TOpenTypePositioningEngine(glyphs, &text).PositionRuns(sync, kerning);
   if (kerning != KerningStatus::Done) KernWithOtherTables(glyphs, sync, kerning);
-  if (first.shapingBits & (TRun::kShapedWithOpenType | TRun::kShapedWithMorph))
-    sync.changed |= glyphs.FilterJoiners();
   glyphs.ForgetCoverage();
 }
 
@@ -111,6 +110,7 @@ bool TKerningEngine::PositionGlyphs(TRunGlue& glyphs, ShapingType type, const Sc
       options & kQLFontShapingAppliesKerning ? KerningStatus::Open : KerningStatus::Off;
   KerningStatus kerning = asked;
   SyncState sync;
+  glyphs.FilterJoiners();
   bool isPlaced = true;
   // Marks that were composed with their bases count on the anchors that 'GPOS' has for the others.
   const bool prefersKerx = type != ShapingType::OpenType && !(options & kQLFontShapingCombinesMarks) &&
@@ -118,6 +118,7 @@ bool TKerningEngine::PositionGlyphs(TRunGlue& glyphs, ShapingType type, const Sc
   if (!prefersKerx) {
     const ScriptAndLangSys found =
         system ? *system : TOpenTypeMorph::GetInitialScriptAndLangSys(language, glyphs.Font());
+    TOpenTypeMorph::ItemizeCharacters(glyphs, text, found);
     const PLRange all = glyphs.CharRange();
     for (PLIndex start = all.location; start < all.end();) {
       PLRange characters{start, all.end() - start};
@@ -130,6 +131,5 @@ bool TKerningEngine::PositionGlyphs(TRunGlue& glyphs, ShapingType type, const Sc
   }
   if (kerning != KerningStatus::Done)
     isPlaced = KernWithOtherTables(glyphs, sync, kerning).value_or(isPlaced);
-  if (type != ShapingType::None) glyphs.FilterJoiners();
   return isPlaced;
 }

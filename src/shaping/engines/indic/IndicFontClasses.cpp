@@ -12,17 +12,18 @@ using ConsonantAndVirama = std::array<uint16_t, 2>;
 
 // The lookups that tell by what they do which forms a consonant has.
 struct FormLookups {
-  explicit FormLookups(const OTL::GSUB& gsub) : gsub(gsub) {}
+  FormLookups(const OTL::GSUB& gsub, OTL::GSUB::Context context) : gsub(gsub), context(context) {}
 
   const OTL::GSUB& gsub;
+  const OTL::GSUB::Context context;
   OTL::PlannedLookups reph = Of(Tag("rphf")), half = Of(Tag("half")), preBase = Of(Tag("pref")),
                       belowBase = Of(Tag("blwf")), postBase = Of(Tag("pstf"));
 
   // Fonts have the virama before or after the consonant, depending on their shaping model.
   bool HasForm(const OTL::PlannedLookups& lookups, const ConsonantAndVirama& glyphs) const {
     const ConsonantAndVirama swapped{glyphs[1], glyphs[0]};
-    return IndicFontClasses::HasForm(gsub, lookups, glyphs) ||
-           IndicFontClasses::HasForm(gsub, lookups, swapped);
+    return IndicFontClasses::HasForm(gsub, lookups, glyphs, context) ||
+           IndicFontClasses::HasForm(gsub, lookups, swapped, context);
   }
 
  private:
@@ -55,7 +56,7 @@ void Localize(ConsonantAndVirama& glyphs, const QLFont* font, const OTL::GSUB& g
 }  // namespace
 
 bool IndicFontClasses::HasForm(const OTL::GSUB& gsub, const OTL::PlannedLookups& lookups,
-                               std::span<const uint16_t> glyphs) {
+                               std::span<const uint16_t> glyphs, OTL::GSUB::Context context) {
   if (lookups.empty()) return false;
   for (const OTL::PlannedLookup& planned : lookups) {
     const OTL::Lookup* const lookup = gsub.NthLookup(planned.lookup);
@@ -64,7 +65,7 @@ bool IndicFontClasses::HasForm(const OTL::GSUB& gsub, const OTL::PlannedLookups&
       for (size_t first = 0; first < glyphs.size(); ++first) {
         const uint32_t coverageIndex = subtable.coverage.Search(glyphs[first]);
         if (coverageIndex &&
-            gsub.WouldSubstituteSubtable(*lookup, subtable, coverageIndex, glyphs.subspan(first)))
+            gsub.WouldSubstituteSubtable(*lookup, subtable, coverageIndex, glyphs.subspan(first), context))
           return true;
       }
     }
@@ -102,7 +103,7 @@ IndicFontClasses::IndicFontClasses(const QLFont* font, const OTL::GSUB& gsub, co
   face.GetGlyphsForCharacterRange(characters, glyphs.data());
   const uint16_t virama = glyphs[size_t(script.virama - script.First())];
 
-  const FormLookups lookups(gsub);
+  const FormLookups lookups(gsub, ContextFor(script, isVersion1));
   OTL::GlyphLookups localForms;
   localForms.SetLookupsInRange(gsub.GetLookups({{Tag("locl"), 1}}), {0, -1});
 

@@ -20,7 +20,13 @@ class IndicFontClasses final : public PLTyped<IndicFontClasses> {
 
   // Whether a ligature or contextual rule among the lookups would change these glyphs from any of them on.
   static bool HasForm(const OTL::GSUB& gsub, const OTL::PlannedLookups& lookups,
-                      std::span<const uint16_t> glyphs);
+                      std::span<const uint16_t> glyphs, OTL::GSUB::Context context);
+  // Fonts of version 2 don't tell a letter's form by rules that need its neighbours, but for those of
+  // Malayalam.
+  static OTL::GSUB::Context ContextFor(const IndicClassTable& script, bool isVersion1) {
+    return isVersion1 || script.scriptTag == Tag("mlym") ? OTL::GSUB::Context::Granted
+                                                         : OTL::GSUB::Context::Missing;
+  }
 
   IndicFontClasses(const QLFont* font, const OTL::GSUB& gsub, const IndicClassTable& script, bool isVersion1);
 

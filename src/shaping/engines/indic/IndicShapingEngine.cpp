@@ -30,7 +30,7 @@ constexpr uint32_t kVersion2Features[] = {Tag("nukt"),
 // By state, beginning with 0, and the category of the next character: the new state, or -1 where the syllable
 // has ended before the character.
 constexpr int8_t kSyllableStates[][16] = {
-    {1, 1, 8, 3, 4, 1, 1, 1, 9, 1, 1, 11, 1, 1, 15, 17},
+    {1, 6, 8, 3, 4, 1, 6, 1, 9, 1, 1, 11, 12, 13, 15, 17},
     {-1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1},
     {-1, 6, -1, -1, -1, -1, 5, 4, 9, 9, 10, -1, 12, 13, -1, -1},
     {-1, 6, -1, -1, -1, 2, 5, 4, 9, 9, 10, -1, 12, 13, -1, -1},
@@ -158,7 +158,8 @@ void IndicShapingEngine::ExchangeWithNext(PLIndex index) {
 bool IndicShapingEngine::FormsReph(PLRange glyphs) const {
   TInlineVector<uint16_t, 3> ids;
   for (PLIndex i = glyphs.location; i < glyphs.end(); ++i) ids.push_back(fGlyphs.GetGlyphID(i));
-  return IndicFontClasses::HasForm(fGSUB, fGSUB.LookupsOf({Tag("rphf")}), {ids.data(), ids.size()});
+  return IndicFontClasses::HasForm(fGSUB, fGSUB.LookupsOf({Tag("rphf")}), {ids.data(), ids.size()},
+                                   IndicFontClasses::ContextFor(fScript, fIsVersion1));
 }
 
 void IndicShapingEngine::ApplyLookups(const OTL::GlyphLookups& plan, SyncState& sync) {

@@ -127,10 +127,10 @@ PLIndex PostGSUBFixups::Mover::DestinationOf(const FixupData& fixup) const {
 PLIndex PostGSUBFixups::Mover::PlaceOfReph(const FixupData& fixup) const {
   using RephPlace = IndicScriptRules::RephPlace;
   const RephPlace place = fScript.rules.rephPlace;
-  if (place == RephPlace::SyllableEnd) return PlaceBeforeEndSigns();
   // It does not go past a consonant that stands alone.
   for (PLIndex i = fixup.source + 1; i < fixup.target; ++i)
     if (IsVisibleVirama(i)) return i + 1 < fixup.target && IsJoiner(i + 1) ? i + 2 : i + 1;
+  if (place == RephPlace::SyllableEnd) return PlaceBeforeEndSigns();
   if (place != RephPlace::AfterPostBaseForms) return fixup.target;
 
   constexpr uint32_t kPostBaseConsonant = kConsonantLike | kHasPostBaseForm;

@@ -86,25 +86,29 @@ JoiningScriptShapingEngine::Letters JoiningScriptShapingEngine::FindLetters() {
   Letters letters;
   AddContextLetter(fGlyphs.CharRange().location - 1, -1, letters);
   TCharStreamIterator text(fText);
-  PLIndex lastCharacter = -1;
+  PLIndex lastCharacter = -1, lastLetter = -1;
   const PLIndex count = fGlyphs.length();
   const int direction = fGlyphs.Direction();
   for (PLIndex i = direction > 0 ? 0 : count - 1; i >= 0 && i < count; i += direction) {
     const uint32_t props = fGlyphs.GetGlyphProps(i);
-    PLIndex index = fGlyphs.GetStringIndex(i);
+    const PLIndex index = fGlyphs.GetStringIndex(i);
     if (props & kGlyphDeleted && !IsJoinControl(text.GetChar(index))) continue;
     // A further glyph of the same character is no letter of its own.
     const bool isInserted = props & (kGlyphInserted | kGlyphInsertedAsKashida);
-    const bool isRepeated = index == lastCharacter;
+    const bool isFurther = isInserted || index == lastCharacter;
     if (!isInserted) lastCharacter = index;
-    const char32_t character = text.GetFullChar(index);
-    const uint8_t joins = isInserted || isRepeated ? uint8_t(kIsTransparent) : JoinsOf(character);
+    PLIndex unit = index;
+    const char32_t character = text.GetFullChar(unit);
+    const uint8_t joins = isFurther ? uint8_t(kIsTransparent) : JoinsOf(character);
     if (!(joins & kIsTransparent)) {
       letters.push_back({{i, 1}, character, joins});
+      lastLetter = index;
       continue;
     }
-    if (!letters.empty()) letters.back().hasMarks = true;
-    if (!letters.empty() && letters.back().glyphs.length > 0 && IsFreeVariationSelector(character)) {
+    // Which of the letter's glyphs has the form is up to the font.
+    const bool isOfLetter = isFurther && index == lastLetter;
+    if (!letters.empty()) letters.back().hasMarks |= !isOfLetter;
+    if (lastLetter >= 0 && (isOfLetter || IsFreeVariationSelector(character))) {
       PLRange& glyphs = letters.back().glyphs;
       const PLIndex start = std::min(glyphs.location, i);
       glyphs = {start, std::max(glyphs.end(), i + 1) - start};
@@ -120,9 +124,11 @@ void JoiningScriptShapingEngine::JoinLetters(Letters& letters, uint32_t scriptTa
   const bool isLeftToRight = fGlyphs.Direction() > 0;
   uint8_t toPrevious = kJoinsRight, toNext = kJoinsLeft;
   Form final = kFinal, initial = kInitial;
-  if (isLeftToRight && scriptTag != Tag("syrc")) std::swap(toPrevious, toNext);
   // Arabic that is forced left-to-right gets the forms that join visual neighbours.
-  if (isLeftToRight && scriptTag == Tag("arab")) std::swap(final, initial);
+  if (isLeftToRight && scriptTag == Tag("arab")) {
+    std::swap(toPrevious, toNext);
+    std::swap(final, initial);
+  }
   for (size_t i = 1; i < letters.size(); ++i) {
     Letter &previous = letters[i - 1], &letter = letters[i];
     if (!(previous.joins & toNext) || !(letter.joins & toPrevious)) continue;

@@ -1,4 +1,6 @@
 // Reordering in the universal shaping engine: repha, pre-base vowels and pre-base forms.
+#include <unicode/uchar.h>
+
 #include "shaping/engines/universal/UniversalShapingEngine.h"
 
 using namespace UniversalClass;
@@ -21,6 +23,35 @@ bool IsSignBeforeBase(uint32_t classWord) {
 }
 
 }  // namespace
+
+bool UniversalShapingEngine::MoveSakots(const TCharStream& stream, TRunGlue& view) {
+  TCharStreamIterator text(stream);
+  const PLRange characters = view.CharRange();
+  for (PLIndex index = characters.location; index < characters.end();) {
+    const std::u16string_view piece = text.GetPiece(index).substr(0, size_t(characters.end() - index));
+    if (piece.find(char16_t(kTaiThamSakot)) != piece.npos) return MoveSakots(text, view);
+    index += std::max(std::ssize(piece), PLIndex(1));
+  }
+  return false;
+}
+
+bool UniversalShapingEngine::MoveSakots(TCharStreamIterator& text, TRunGlue& view) {
+  const GlyphsInTextOrder glyphs(view);
+  const auto characterAt = [&](PLIndex i) { return text.GetChar(glyphs.StringIndexOf(i)); };
+  const uint8_t sakotClass = u_getCombiningClass(kTaiThamSakot);
+  const PLIndex count = glyphs.length();
+  bool changed = false;
+  view.auxData->resize(size_t(count));
+  for (PLIndex i = 0; i < count; ++i) {
+    if (characterAt(i) != kTaiThamSakot) continue;
+    PLIndex end = i + 1;
+    while (end < count && u_getCombiningClass(characterAt(end)) > sakotClass) ++end;
+    if (end == i + 1) continue;
+    glyphs.Rotate(i, i + 1, end);
+    changed = true;
+  }
+  return changed;
+}
 
 bool UniversalShapingEngine::ReorderSyllables() {
   bool changed = false;
@@ -61,6 +92,10 @@ bool UniversalShapingEngine::MoveSignsBeforeBase(const Syllable& syllable) {
   constexpr PLIndex kNone = -1;
   PLIndex target = kNone;
   bool hasMoved = false, hasSignBefore = false;
+  // Of a vowel that the font has split only the first part moves.
+  const auto isFurtherPart = [&](PLIndex i) {
+    return fGlyphs.GetGlyphProps(fInTextOrder.InView(i)) & kGlyphInserted;
+  };
   for (PLIndex i = syllable.first; i < syllable.end(); ++i) {
     if (fInTextOrder.IsDeleted(i)) continue;
     const uint32_t classWord = fInTextOrder.ClassWordOf(i);
@@ -68,7 +103,7 @@ bool UniversalShapingEngine::MoveSignsBeforeBase(const Syllable& syllable) {
       if (target == kNone) target = i;
     } else if (IsHalant(classWord)) {
       target = fInTextOrder.EndOfGlyph(i, syllable.end());
-    } else if (IsSignBeforeBase(classWord)) {
+    } else if (IsSignBeforeBase(classWord) && !isFurtherPart(i)) {
       const bool stays = hasSignBefore && classWord & kIsPreBaseForm;
       if (!stays && target != kNone && target <= i) {
         fInTextOrder.Rotate(target, i, i + 1);

@@ -7,18 +7,17 @@
 
 using namespace UniversalClass;
 
-// Features that are applied together, to one syllable after the other.
+// Features that are applied together, mostly to one syllable after the other.
 struct UniversalShapingEngine::Stage {
+  enum class Scope : uint8_t { Syllables, Repha, Text };
   OTL::FeatureTags features;
   uint32_t newClass = 0;  // of the glyphs that they make; 0: that of the glyph before
-  bool isForRepha = false;
+  Scope scope = Scope::Syllables;
 };
 
 bool UniversalShapingEngine::ApplyScriptShaping(const OTL::GSUB& gsub, OTL::GlyphLookups& plan) {
-  constexpr OTL::FeatureTags kBasic = {Tag("ccmp"), Tag("locl"), Tag("ltra"),
-                                       Tag("ltrm"), Tag("nukt"), Tag("akhn")};
-  constexpr OTL::FeatureTags kBasicFromRight = {Tag("ccmp"), Tag("locl"), Tag("rtla"),
-                                                Tag("rtlm"), Tag("nukt"), Tag("akhn")};
+  constexpr OTL::FeatureTags kFromLeft = {Tag("ltra"), Tag("ltrm")}, kFromRight = {Tag("rtla"), Tag("rtlm")};
+  constexpr OTL::FeatureTags kBasic = {Tag("ccmp"), Tag("locl"), Tag("nukt"), Tag("akhn")};
   constexpr OTL::FeatureTags kRephaForm = {Tag("rphf")};
   constexpr OTL::FeatureTags kPreBaseForms = {Tag("pref")};
   constexpr OTL::FeatureTags kForms = {Tag("rkrf"), Tag("abvf"), Tag("blwf"), Tag("half"),
@@ -30,8 +29,10 @@ bool UniversalShapingEngine::ApplyScriptShaping(const OTL::GSUB& gsub, OTL::Glyp
   sync.changed |= InsertDottedCircles();
   sync.changed |= SplitVowels();
 
-  ApplyStage({fGlyphs.Direction() > 0 ? kBasic : kBasicFromRight}, gsub, sync);
-  ApplyStage({.features = kRephaForm, .newClass = kRepha, .isForRepha = true}, gsub, sync);
+  ApplyStage({.features = fGlyphs.Direction() > 0 ? kFromLeft : kFromRight, .scope = Stage::Scope::Text},
+             gsub, sync);
+  ApplyStage({kBasic}, gsub, sync);
+  ApplyStage({kRephaForm, kRepha, Stage::Scope::Repha}, gsub, sync);
   ApplyStage({kPreBaseForms, kVowelSign | kBeforeBase | kIsPreBaseForm}, gsub, sync);
   ApplyStage({kForms}, gsub, sync);
   sync.changed |= ReorderSyllables();
@@ -117,7 +118,12 @@ void UniversalShapingEngine::ApplyStage(const Stage& stage, const OTL::GSUB& gsu
   const OTL::PlannedLookups& lookups = gsub.LookupsOf(stage.features);
   if (lookups.empty()) return;
   OTL::GlyphLookups plan;
-  plan.SetLookupsInSpans(lookups, fSyllables.SpansIn(fGlyphs, stage.isForRepha ? kLongestRepha : 0));
+  if (stage.scope == Stage::Scope::Text) {
+    plan.SetLookupsInRange(lookups, {0, -1});
+  } else {
+    const PLIndex length = stage.scope == Stage::Scope::Repha ? kLongestRepha : 0;
+    plan.SetLookupsInSpans(lookups, fSyllables.SpansIn(fGlyphs, length));
+  }
   GlyphGrowth growth;
   const auto noteSubstitution = [&](PLRange replaced, PLIndex count) {
     growth.Note(fInTextOrder.InView({replaced.location, count}).location, count - replaced.length);

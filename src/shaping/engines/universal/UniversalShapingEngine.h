@@ -4,7 +4,7 @@
 // pre-base glyphs are reordered. The presentation features are left for the pass after the engine.
 #pragma once
 
-#include "core/TCharStream.h"
+#include "core/TCharStreamIterator.h"
 #include "shaping/engines/GlyphClusters.h"
 #include "shaping/engines/universal/UniversalClassTable.h"
 #include "shaping/engines/universal/UniversalClusters.h"
@@ -17,6 +17,10 @@ class UniversalShapingEngine {
   UniversalShapingEngine(const TCharStream& text, TRunGlue& glyphs, const UniversalClassTable& classes)
       : fText(text), fGlyphs(glyphs), fInTextOrder(glyphs), fClasses(classes) {}
 
+  // Tai Tham in normalized text has the sakot before the tone marks, and not before the consonant that it
+  // subjoins. Moves it there, also for fonts that know no script.
+  static bool MoveSakots(const TCharStream& text, TRunGlue& glyphs);
+
   // Afterwards the plan holds the positional forms of joining scripts and nothing else.
   bool ApplyScriptShaping(const OTL::GSUB& gsub, OTL::GlyphLookups& plan);
 
@@ -24,6 +28,7 @@ class UniversalShapingEngine {
   using Syllable = GlyphCluster<UniversalCluster::Type>;
   struct Stage;
 
+  static bool MoveSakots(TCharStreamIterator& text, TRunGlue& glyphs);
   void FindSyllables();
   bool InsertDottedCircles();
   bool SplitVowels();

@@ -131,7 +131,8 @@ TEST(GlyphEncoding, ShowsWhatNoFontHasInTheFontOfLastResort) {
 TEST(GlyphEncoding, ShowsNoInvisibleCharactersInTheFontOfLastResort) {
   const auto descriptor = PLAdopt(QLFontDescriptorCreateTailguard());
   const auto font = PLAdopt(QLFontCreateWithFontDescriptor(descriptor, 20, nullptr));
-  EXPECT_EQ(GlyphsOf(LineOf(u"\uFE0F\u200D\U000E0067\U000E007F\uE123", InFont(font))->object), "0-7: x x x x 1");
+  EXPECT_EQ(GlyphsOf(LineOf(u"\uFE0F\u200D\U000E0067\U000E007F\uE123", InFont(font))->object),
+            "0-7: x x x x 1");
 }
 
 // A selector asks for the font that has the character the other way.
@@ -368,14 +369,15 @@ TEST(GlyphEncoding, ChoosesTheFontsOfALine) {
       {"NotoSans-Bold", u"ދިވެހި", nullptr, "NotoSansThaana-Bold", "a script that no list has"},
       {"NotoSansMono-Regular", u"ئۇيغۇرچە", nullptr, "NotoSansArabic-Regular", "a font with all of Arabic"},
       {"DejaVuSansMono", u"می\u200Cخ", nullptr, "DejaVuSansMono", "a joiner asks for no font"},
-      {"LiberationSans", u"cafe\u0301 \u0438\u0306", nullptr, "LiberationSans", "a mark of letters that it has"},
+      {"LiberationSans", u"cafe\u0301 \u0438\u0306", nullptr, "LiberationSans",
+       "a mark of letters that it has"},
       {"LiberationSerif", u"xa\u0951g", nullptr,
        "LiberationSerif NotoSerifDevanagari-Regular LiberationSerif", "a mark without its letter"},
       {"NotoSans-Regular", u"├─░", nullptr, "DejaVuSansMono", "no wider than letters"},
       {"NotoSans-Regular", u"├─░", PLSTR("ja"), "NotoSansCJKjp-Regular", "as wide as letters"},
-      {"NotoSans-Regular", u"⌘⇧Ⅷ", nullptr, "NotoSansSymbols2-Regular NotoSansSymbols-Regular",
-       "likewise"},
-      {"NotoSans-Regular", u"試合\u26BD", PLSTR("ja"), "NotoSansCJKjp-Regular KestrelColorEmoji", "behind a word"},
+      {"NotoSans-Regular", u"⌘⇧Ⅷ", nullptr, "NotoSansSymbols2-Regular NotoSansSymbols-Regular", "likewise"},
+      {"NotoSans-Regular", u"試合\u26BD", PLSTR("ja"), "NotoSansCJKjp-Regular KestrelColorEmoji",
+       "behind a word"},
       {"DejaVuSansMono", u"👨\u200D👩\u200D👧", nullptr, "KestrelColorEmoji", "but goes with its emoji"},
   };
   for (const auto& [font, text, language, fonts, why] : kCases) {

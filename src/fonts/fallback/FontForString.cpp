@@ -114,7 +114,8 @@ long LengthCovered(const TBaseFont& face, std::u16string_view text) {
   for (size_t before = 0, next = 0; next < text.size(); covered = next) {
     const size_t start = next;
     PLNextCodePoint(text, next);
-    const std::u16string_view part = text.substr(before, next - before);  // what emoji modifiers change is in it
+    // With the character before it, which an emoji modifier needs.
+    const std::u16string_view part = text.substr(before, next - before);
     if (face.CharactersCovered(part.data(), long(part.size()), nullptr) != long(part.size())) break;
     before = start;
   }

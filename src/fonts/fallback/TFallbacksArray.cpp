@@ -130,7 +130,8 @@ void TFallbacksArray::AddRangesOf(const QLFontDescriptor* font) const {
   const auto add = [this](const QLFontDescriptor* descriptor) {
     const TBaseFont* face = BaseFontOf(descriptor);
     if (!face || face->Equal(fFace) || face->CopyRepertoireRange()) return;
-    if (const auto characters = face->CopyCharacterSet()) fRanges.AddRangesForDescriptor(*characters, descriptor);
+    if (const auto characters = face->CopyCharacterSet())
+      fRanges.AddRangesForDescriptor(*characters, descriptor);
   };
   const TBaseFont* face = font->object.GetBaseFont();
   const auto components = face ? CopyComponents(*face) : nullptr;

@@ -91,15 +91,17 @@ void TFontCascade::InitUserFonts() {
   {
     const std::lock_guard guard(kept.lock);
     if (const auto& list = kept.list; list && PLEqual(list->language, fLanguage) &&
-                                      list->generation == generation && list->localeChanges == localeChanges) {
+                                      list->generation == generation &&
+                                      list->localeChanges == localeChanges) {
       fLists->user = list->fonts;
       fLists->languagePolicy = list->policy;
       return;
     }
   }
   fLists->user = fFont->object.UserFallbacksForLanguage(fLanguage, &fLists->languagePolicy);
-  std::optional list = KeptFallbacks::LanguageList{fLanguage, generation, localeChanges, fLists->user,
-                                                   fLists->languagePolicy};  // the old one goes after the lock
+  // The old list goes after the lock.
+  std::optional list =
+      KeptFallbacks::LanguageList{fLanguage, generation, localeChanges, fLists->user, fLists->languagePolicy};
   const std::lock_guard guard(kept.lock);
   kept.list.swap(list);
 }

@@ -45,8 +45,8 @@ class TFontCascade {
   TPLRef<QLFont> KeepFont(const TBaseFont* face, uint32_t options, std::optional<double> weight,
                           const Make& make) const;
   TPLRef<QLFont> KeepFallback(const QLFontDescriptor* descriptor) const;
-  TPLRef<QLFont> CreateFallbackFont(const TBaseFont* face, const QLFontDescriptor* descriptor, uint32_t options,
-                                    double weight) const;
+  TPLRef<QLFont> CreateFallbackFont(const TBaseFont* face, const QLFontDescriptor* descriptor,
+                                    uint32_t options, double weight) const;
   TPLRef<QLFont> CreateFallbackFromDescriptor(const QLFontDescriptor* descriptor, uint32_t options) const;
 
   const TPLRef<QLFont> fFont;

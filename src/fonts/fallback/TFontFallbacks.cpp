@@ -112,12 +112,14 @@ class ListMaker {
         fWantedLanguages(CreateWantedLanguages(languages)),
         fLanguages(CreateOrderedLanguages(languages)) {}
 
-  // Fonts by language that are listed twice come first for the languages that are wanted, and for others later.
+  // Fonts by language that are listed twice come first for the languages that are wanted, and for others
+  // later.
   void append(const PLArray& fonts) {
     for (PLIndex i = 0; i < fonts.count(); ++i) {
       const auto* const byLanguage = fonts.at<PLDictionary>(i);
       bool comesAgain = false;
-      for (PLIndex k = i + 1; byLanguage && k < fonts.count(); ++k) comesAgain |= PLEqual(fonts.at(k), byLanguage);
+      for (PLIndex k = i + 1; byLanguage && k < fonts.count(); ++k)
+        comesAgain |= PLEqual(fonts.at(k), byLanguage);
       if (byLanguage) {
         for (PLTypeRef language : comesAgain ? *fWantedLanguages : *fLanguages)
           append(byLanguage->value<PLString>(language));

@@ -71,8 +71,8 @@ bool GiveSameGlyphs(const TAttributes& a, const TAttributes& b) {
          directionOf(a) == directionOf(b);
 }
 
-// The runs, from the one at the index on, are in the fonts that the first attributes gave them. Moves the index
-// behind the stretch.
+// The runs, from the one at the index on, are in the fonts that the first attributes gave them. Moves the
+// index behind the stretch.
 void SetAttributes(TLine& line, PLIndex& index, const TAttributes& first, const Stretch& stretch) {
   const auto splitAt = [&](PLIndex character) {
     for (; index < line.RunCount(); ++index) {

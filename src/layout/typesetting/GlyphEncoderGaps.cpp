@@ -212,7 +212,8 @@ uint32_t TGlyphEncoder::FallBack(Piece& piece, PLRange cluster) {
     const char16_t* const units = fText.LazyCopyChars(range, buffer);
     return std::u16string_view(units, units ? size_t(range.length) : 0);
   };
-  if (gap.missing.location > gap.range.location) {  // a mark, which may be part of a character that the font has
+  // A mark that the font lacks may be part of a character that it has.
+  if (gap.missing.location > gap.range.location) {
     const PLRange letter = PLRangeIntersection(ClusterAt(gap.range.location), gap.range);
     const auto composed = TCombiningEngine::ComposedForm(piece.run.Font(), textOf(letter));
     if (HasGlyphsFor(piece.run.Font(), {composed.data(), composed.size()})) {
@@ -378,8 +379,8 @@ void TGlyphEncoder::AppendRunClone(const Search& search, const QLRun* run, PLRan
   if (range.length > 0) AppendRun(search, run->CloneRange(range, TRun::SubrangingStyle::Window));
 }
 
-// Its width is known only now that all its slots are filled. Pieces that came back to the same font become one
-// run again.
+// Its width is known only now that all its slots are filled. Pieces that came back to the same font become
+// one run again.
 void TGlyphEncoder::AppendRun(const Search& search, TPLRef<QLRun> run) {
   run->run().storageRange.SyncWithStorage();
   fLine.AppendRun(std::move(run));

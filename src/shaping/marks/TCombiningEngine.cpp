@@ -110,7 +110,8 @@ const QLFont* TCombiningEngine::FontOf(const Cluster& cluster) {
   const TLine& line = fGlyphs.Line();
   const TAttributes& attributes =
       line.RunAt(line.FindRunWithCharIndex(cluster.characters.location)).attributes;
-  const bool hasGlyphsOfText = attributes.Font().GetBaseFont() && !attributes.Has(TAttributes::kHasImposedGlyph);
+  const bool hasGlyphsOfText =
+      attributes.Font().GetBaseFont() && !attributes.Has(TAttributes::kHasImposedGlyph);
   return hasGlyphsOfText ? attributes.FontObject() : nullptr;
 }
 
@@ -146,8 +147,7 @@ TCombiningEngine::Result TCombiningEngine::ResolveCombiningMarks(bool isRightToL
 
 bool TCombiningEngine::Compose(int direction, const TFont& font, MarkedText& text, bool& needsShaping) {
   if (direction < 0 && IsAllIn(kArabic, text.characters)) return ComposeArabic(text, needsShaping);
-  if (direction < 0 && IsAllIn(kHebrew, text.characters))
-    return ComposeHebrew(font, text, needsShaping);
+  if (direction < 0 && IsAllIn(kHebrew, text.characters)) return ComposeHebrew(font, text, needsShaping);
   return !HasShapingEngine(text.characters) && text.ComposeCanonically();
 }
 

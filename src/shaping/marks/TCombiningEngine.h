@@ -22,8 +22,8 @@ class TCombiningEngine {
   // After positioning: moves glyphs of a line. Whether any changed.
   bool PlaceCombiningMarks();
 
-  // What the first of these will make of a letter and its marks, in a font that has the characters. Empty when it
-  // leaves them as they are.
+  // What the first of these will make of a letter and its marks, in a font that has the characters. Empty
+  // when it leaves them as they are.
   static MarkedText::Characters ComposedForm(const TFont& font, std::u16string_view cluster);
 
  private:

@@ -96,7 +96,8 @@ class TRunGlue {
     return fGlyphs[slot];
   }
   bool IsDeleted(PLIndex index) { return GetGlyphProps(index) & kGlyphDeleted; }
-  uint32_t GetGlyphProps(PLIndex index) {
+  // Asked for each glyph that a lookup passes over
+  [[gnu::always_inline]] uint32_t GetGlyphProps(PLIndex index) {
     const PLIndex slot = Slot(index);
     return fProps.words ? fProps.words[slot] : DeletedBit(slot) ? uint32_t(kGlyphDeleted) : 0;
   }

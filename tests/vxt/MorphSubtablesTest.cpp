@@ -2,6 +2,7 @@
 // glyphs of a client.
 #include <gmock/gmock.h>
 
+#include "shaping/TShapingEngine.h"
 #include "support/MorphTables.h"
 
 namespace {
@@ -26,6 +27,7 @@ void Check(const std::vector<Case>& cases) {
   for (const Case& c : cases) {
     SCOPED_TRACE(c.why);
     const auto font = FontWith({c.subtable});
+    font->object.InitShapingGlyphs();  // as lines do
     EXPECT_EQ(ShapedForClient(font, c.text, c.isRightToLeft), c.glyphs);
     const auto text = TextIn(font, c.text);
     EXPECT_EQ(Shaped(text, c.isRightToLeft), c.glyphs);
@@ -82,9 +84,9 @@ TEST(MorphSubtables, SubstituteInContext) {
        "an unset mark is the first glyph, and goes first"},
       {Contextual({{0, "a", 2, 0}, {2, "$", 0, 0, kNone, 0}}, {"aA"}), "axa", "axA",
        "at the end of the text"},
-      {Contextual({{0, "$", 0, 0, kNone, 0}}, {"xX"}), "xx", "xX",
-       "in a text without a glyph that has a class"},
-      {Contextual({{0, "*", 0, 0, kNone, 0}}, {"xX"}), "xx", "XX", "or at such a glyph"},
+      {Contextual({{0, "$", 0, 0, kNone, 0}}, {"xX"}), "xx", "xx",
+       "not in a text without a glyph that has a class"},
+      {Contextual({{0, "*", 0, 0, kNone, 0}}, {"xX"}), "xx", "xx", "nor at such a glyph"},
       {Contextual({{0, "abc", 0, kDontAdvance, kNone, 0}}, {"abbcca"}), "ax", "bx",
        "a circle is left after one round"},
       {Contextual({{0, "a", 0, 0, kNone, 0}, {0, "b", 0, 0, kNone, 900}}, {"aA"}), "aba", "Aba",
@@ -130,7 +132,11 @@ TEST(MorphSubtables, FormLigatures) {
       {ffi.With(kLogical), "ffix", "x..B", "right to left", true},
       {ffi, "iffx", "x..B", "right to left, read from the left", true},
       {chained, "abbb", "C...", "a ligature stays on the stack"},
+      {chained.With(kDescending), "bbba", "C...", "backward too"},
       {two, "abcd", "B.A.", "two in one action; the index goes on counting"},
+      {Ligatures({{0, "abc", 0, kPush}, {0, "d", 0, kPush | kAct, 0}, {0, "e", 0, kPush | kAct, 4}},
+                 {0, kStore, 0, kLast, 0, kLast}, {{'c', 1}, {'a', 1}, {'A', 3}}, "?ABC"),
+       "abcde", "B.C..", "the one that was stored first is on top of the stack"},
       {Ligatures(pushAll, {minusOne, kLast}, {{Letter(Glyph('b') - 1), 1}}, "?AB"), "ab", "B.",
        "a negative offset"},
       {three, many + "aab", many + "A..", "the stack runs over"},
@@ -164,7 +170,8 @@ TEST(MorphSubtables, Insert) {
       {atMark(kMarkedBefore), "mbama", "XYmbaXYma", "before the mark"},
       {atMark(0).With(kDescending), "amabm", "amXYabmXY", "after the mark, backward"},
       {atMark(kMarkedBefore).With(kDescending), "amabm", "aXYmabXYm", "before the mark, backward"},
-      {atEnd(kTwoAtCurrent | kCurrentBefore), "ab", "abXY", "at the end of the text"},
+      {atEnd(kTwoAtCurrent | kCurrentBefore), "ab", "abXY", "before the end of the text"},
+      {atEnd(kTwoAtCurrent), "ab", "abXY", "after it"},
       {atEnd(kTwoAtCurrent).With(kDescending), "ba", "XYba", "at its start, backward"},
       {atEnd(kTwoAtMark), "ab", "aXYb", "at the mark when the text ends"},
       {Insertion({{0, "m", 0, kSetMark}, {0, "a", 0, kTwoAtCurrent | 1, 0, 2}}, "XYZ"), "mama", "mZaXYmZaXY",
@@ -200,6 +207,29 @@ TEST(MorphSubtables, KeepGlyphsWithTheirCharacters) {
   const PLIndex* const indices = line->object.RunAt(0).storageRange.Storage()->_stringIndices;
   // Y is like a kashida and belongs to the mark; X is part of a split vowel, the current glyph.
   EXPECT_THAT(std::vector(indices, indices + 7), testing::ElementsAre(2, 0, 0, 3, 1, 3, 4));
+}
+
+// Only the emoji font exchanges glyphs in place.
+TEST(MorphSubtables, MoveNeighboursWithTheirCharacters) {
+  const auto line =
+      LineOf(u"ab", InFont(FontWith({Rearrangement({{0, "a", 0, kMarkFirst}, {0, "b", 0, kMarkLast | 1}})})));
+  const TRun& run = line->object.RunAt(0);
+  EXPECT_EQ(run.storageRange.Storage()->_stringIndices[0], 1);
+  EXPECT_EQ(run.glyphOrder, TRun::GlyphOrder::NonMonotonic);
+}
+
+// A mark that was moved no longer counts to the letter before it.
+TEST(MorphSubtables, MakeMovedMarksGlyphsOfTheirOwn) {
+  const auto font = FontWith({Rearrangement({{0, "a", 0, kMarkFirst}, {0, "d", 0, kMarkLast | 3}})});
+  const auto text = TextIn(font, "xad");
+  SplitIntoRuns(*text, 2);
+  const auto line = PLAdopt(QLLineCreateWithAttributedString(text));
+  TRunGlue glyphs(line->object);
+  glyphs.SetGlyphID(1, Glyph('a'));
+  glyphs.SetGlyphID(2, Glyph('d'));
+  glyphs.SetGlyphProps(1, kGlyphCombiningMark);
+  TShapingEngine::ShapeGlyphs(glyphs, *line->object.SharedStream());
+  EXPECT_FALSE(glyphs.GetGlyphProps(2) & kGlyphCombiningMark);
 }
 
 TEST(MorphSubtables, LeaveRunsThatCanBeCutIntoLines) {

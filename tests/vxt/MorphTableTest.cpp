@@ -50,12 +50,13 @@ TPLRef<TBaseFont> FaceWithFeatures() {
   feat.u16({1, 1}).offset32(TableWriter().u16({2, 300})).u16({0, 301});
   feat.u16({37, 2}).offset32(TableWriter().u16({0, 302, 1, 303})).u16({0x8000, 304});
   const std::string ltag =
-      BytesOf(TableWriter().u32(1).u32(0).u32(4).u16({28, 3, 900, 2, 31, 7, 38, 2})) + "turzh-Hanttr";
-  const auto first =
-      Chain({LigatureOf('f', 'i', 'L'), Noncontextual("sS").Under(2), Noncontextual("tT").Under(4),
-             Noncontextual("zZ").Under(8), Noncontextual("dD").Under(16)},
-            {{1, 2, 1}, {1, 3, 0, ~1u}, {37, 1, 2}, {39, 1, 4}, {39, 3, 8}, {27, 1, 16}});
-  return FaceWith(Table({first, Chain({Noncontextual("SQ"), LigatureOf('a', 'b', 'M')})}),
+      BytesOf(TableWriter().u32(1).u32(0).u32(6).u16({36, 3, 900, 2, 39, 7, 46, 2, 48, 5, 48, 2})) +
+      "turzh-Hanttrde-CH";
+  const auto first = Chain(
+      {LigatureOf('f', 'i', 'L'), Noncontextual("sS").Under(2), Noncontextual("tT").Under(4),
+       Noncontextual("zZ").Under(8), Noncontextual("dD").Under(16)},
+      {{1, 2, 1}, {1, 3, 0, ~1u}, {37, 1, 2}, {39, 1, 4}, {39, 3, 8}, {39, 5, 4}, {39, 6, 8}, {27, 1, 16}});
+  return FaceWith(Table({first, Chain({Noncontextual("SQ"), LigatureOf('a', 'b', 'M')}, {{1, 0, 1}})}),
                   {{Tag("feat"), BytesOf(feat)}, {Tag("ltag"), ltag}});
 }
 
@@ -96,7 +97,8 @@ TEST(MorphTable, TurnsCompositionOffForTextWithoutMarks) {
 TEST(MorphTable, FollowsTheLanguage) {
   const auto font = FontOf(FaceWithFeatures(), 1000);
   const std::pair<const char*, const char*> cases[] = {
-      {"tr", "Tz"}, {"tr-CY", "Tz"}, {"zh-Hant", "tZ"}, {"zh-Hans", "tz"}, {"en", "tz"}};
+      {"tr", "Tz"}, {"tr-CY", "Tz"}, {"zh-Hant", "tZ"},   {"zh-Hans", "tz"},
+      {"en", "tz"}, {"de-AT", "tZ"}, {"de-CH-1996", "Tz"}};
   for (const auto& [language, glyphs] : cases) {
     const auto text = TextIn(font, "tz");
     text->setAttribute({0, 2}, kQLLanguageAttributeName, String(language));
@@ -106,8 +108,8 @@ TEST(MorphTable, FollowsTheLanguage) {
     EXPECT_EQ(ShapedForClient(font, "tz", false, String(language)), glyphs) << language;
   }
   EXPECT_EQ(Shaped(TextIn(font, "tz")), "tz");
-  EXPECT_TRUE(
-      PLEqual(PLAdopt(QLFontCopyShapingLanguages(font)), PLSet::Make({PLSTR("tr"), PLSTR("zh-Hant")})));
+  EXPECT_TRUE(PLEqual(PLAdopt(QLFontCopyShapingLanguages(font)),
+                      PLSet::Make({PLSTR("tr"), PLSTR("zh-Hant"), PLSTR("de-CH"), PLSTR("de")})));
 }
 
 std::string ShapingLetters(const QLFont* font) {
@@ -200,7 +202,6 @@ TEST(MorphTable, IsGivenUpWhenItIsDamaged) {
       {after({4, TableWriter().u16({8, 1, 2, 5})}), "Subtable", "B"},
       {after({2, TableWriter().u32(4).u32(16).u32(0).u32(0).u16({0})}), "Subtable", "B"},
       {after({0, TableWriter().u32(4).u32(99).u32(0).u32(0)}), "Subtable", "B"},
-      {after(Insertion({{0, "$", 0, 1 << 5, 0}}, "X")), "Subtable", "B"},  // after the end of the text
       {after(EndlessInsertion()), "Subtable", "B"},
   };
   for (const auto& c : cases) {
@@ -223,6 +224,20 @@ TEST(MorphTable, PassesOverInvalidSubtablesInAGroupOfRuns) {
   SplitIntoRuns(*text, 1);
   EXPECT_EQ(Shaped(text), "B" + std::string(255, 'a'));
   EXPECT_THAT(messages, testing::IsEmpty());
+}
+
+// The work on a text is bounded by its length: here each glyph passes over all before it, and there the
+// machine stays on it for hundreds of steps.
+TEST(MorphTable, StopsMachinesThatWouldKeepItBusy) {
+  const auto toTheFront = FontWith({Rearrangement({{0, "b", 0, 0x2000 | 2}})});
+  const auto moved = Shaped(TextIn(toTheFront, std::string(4000, 'a') + std::string(200, 'b')));
+  EXPECT_TRUE(moved.starts_with('b') && moved.ends_with('b'));
+
+  Rules stays{{0, "a", 2, kDontAdvance}};
+  for (int state = 2; state < 200; ++state) stays.push_back({state, "a", state + 1, kDontAdvance});
+  stays.push_back({200, "a", 0, 0, kNone, 0});
+  const auto replaced = Shaped(TextIn(FontWith({Contextual(stays, {"aA"})}), std::string(3000, 'a')));
+  EXPECT_TRUE(replaced.starts_with('A') && replaced.ends_with('a'));
 }
 
 // Whatever the subtables make of the runs, the lines that are cut from them hold all characters.

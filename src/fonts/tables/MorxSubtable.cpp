@@ -18,6 +18,23 @@ void ReadStateTable(MorxSubtable& subtable) {
   }
 }
 
+// Their offsets have no count: they end where the first of the tables begins. Those that overlap too often to
+// be sound are searched unit by unit.
+std::vector<TVXTLookupTable> ReadSubstitutions(TableView offsets) {
+  constexpr size_t kMostReadings = 64;
+  size_t room = kMostReadings * offsets.size();
+  std::vector<TVXTLookupTable> tables;
+  for (size_t i = 0, end = offsets.size(); i + sizeof(BE32) <= end; i += sizeof(BE32)) {
+    const uint32_t offset = offsets.u32(i);
+    if (offset) end = std::min<size_t>(end, offset);
+    TVXTLookupTable& table = tables.emplace_back(offsets.from(offset));
+    if (table.UnitsSize() > room) continue;
+    room -= table.UnitsSize();
+    table.PrepareSearches();
+  }
+  return tables;
+}
+
 }  // namespace
 
 MorxSubtable::MorxSubtable(const Header& header, TableView body)
@@ -28,6 +45,9 @@ MorxSubtable::MorxSubtable(const Header& header, TableView body)
       break;
     case Type::Contextual:
       ReadStateTable<MorxContextualHeader, MorxContextualEntry>(*this);
+      if (isValid)
+        substitutions =
+            ReadSubstitutions(body.from(body.record<MorxContextualHeader>()->substitutionTableOffset));
       break;
     case Type::Ligature:
       ReadStateTable<MorxLigatureHeader, MorxLigatureEntry>(*this);

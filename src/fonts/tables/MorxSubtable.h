@@ -3,6 +3,7 @@
 
 #include <array>
 #include <atomic>
+#include <vector>
 
 #include "fonts/tables/TVXTStateTable.h"
 
@@ -145,11 +146,12 @@ struct MorxSubtable {
 
   uint32_t coverage;
   uint32_t subFeatureFlags;
-  TableView body;                  // what follows the header
-  bool isValid = false;            // the type is known, and its header and its lookup table fit
-  TVXTStateTable states;           // of all types but the noncontextual one,
-  TVXTLookupTable replacements;    // which has these
-  GlyphMemo memo;                  // of the classes, or the replacements
-  std::array<bool, 256> isIdle{};  // by class plus one
-  TableView glyphBitmap;           // the glyphs that it may act on; empty when the table does not tell
+  TableView body;                              // what follows the header
+  bool isValid = false;                        // the type is known, and its header and its lookup table fit
+  TVXTStateTable states;                       // of all types but the noncontextual one,
+  TVXTLookupTable replacements;                // which has these
+  std::vector<TVXTLookupTable> substitutions;  // of the contextual one
+  GlyphMemo memo;                              // of the classes, or the replacements
+  std::array<bool, 256> isIdle{};              // by class plus one
+  TableView glyphBitmap;  // the glyphs that it may act on; empty when the table does not tell
 };

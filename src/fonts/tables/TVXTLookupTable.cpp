@@ -99,6 +99,7 @@ std::optional<uint32_t> TVXTLookupTable::OffsetForGlyph(uint16_t glyph) const {
 
 // The first unit whose glyph, or last glyph, is not below this one.
 TableView TVXTLookupTable::FirstUnitFrom(uint16_t glyph) const {
+  if (fUnitSize < sizeof(Single)) return {};
   const auto isBelow = [&](size_t index) { return fTable.u16(sizeof(Units) + index * fUnitSize) < glyph; };
   const auto indices = std::views::iota(0u, unsigned(fCount));
   const auto found =

@@ -15,6 +15,7 @@ class TVXTLookupTable {
   explicit TVXTLookupTable(TableView table);
   // For a reader that is kept: looks at all units once, and makes searches quick when they are in order.
   void PrepareSearches();
+  size_t UnitsSize() const { return size_t(fUnitSize) * fCount; }  // in bytes
 
   bool IsValid() const { return fFormat != kInvalid; }
   // The format is known and its header and units are there. An array of format 8 or 10 can be so and not be

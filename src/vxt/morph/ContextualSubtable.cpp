@@ -5,10 +5,7 @@ class TVXTMorphSubtable::Contextual {
  public:
   using Entry = MorxContextualEntry;
 
-  explicit Contextual(TVXTMorphSubtable& pass) : fPass(pass), fMark(pass.StartOfView()) {
-    const TableView body = pass.fSubtable.body;
-    fSubstitutions = body.from(body.record<MorxContextualHeader>()->substitutionTableOffset);
-  }
+  explicit Contextual(TVXTMorphSubtable& pass) : fPass(pass), fMark(pass.StartOfView()) {}
 
   bool Perform(const Entry& entry, PLIndex current) {
     if (entry.markIndex != kNoMorxIndex && !DoContextualSubstitution(entry.markIndex, fMark, "mark"))
@@ -34,19 +31,16 @@ class TVXTMorphSubtable::Contextual {
   std::string NameOf(uint16_t glyph) const { return GlyphName(fPass.fGlyphs.Font(), glyph); }
 
   bool DoContextualSubstitution(uint16_t substitution, PLIndex index, const char* label) {
-    const BE32* const offset = fSubstitutions.record<BE32>(sizeof(BE32) * substitution);
-    if (!offset) return false;
-    const TVXTLookupTable replacements(fSubstitutions.from(*offset));
-    if (!replacements.IsValid()) return false;
+    const auto& substitutions = fPass.fSubtable.substitutions;
+    if (substitution >= substitutions.size() || !substitutions[substitution].IsValid()) return false;
     const uint16_t glyph = fPass.fGlyphs.GetGlyphID(index);
-    const uint16_t replacement = replacements.NumberForGlyph(glyph).value_or(0);
+    const uint16_t replacement = substitutions[substitution].NumberForGlyph(glyph).value_or(0);
     if (fPass.Replace(index, glyph, replacement))
       MORPH_PROBE(morph_contextual_substitution, label, NameOf(glyph).c_str(), NameOf(replacement).c_str());
     return true;
   }
 
   TVXTMorphSubtable& fPass;
-  TableView fSubstitutions;
   PLIndex fMark;
 };
 

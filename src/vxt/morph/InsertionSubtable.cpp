@@ -8,7 +8,8 @@ class TVXTMorphSubtable::Insertion {
   explicit Insertion(TVXTMorphSubtable& pass)
       : fPass(pass),
         fGlyphs(pass.fGlyphs),
-        fMostGlyphs(std::min(kMostGrowth * fGlyphs.length(), fGlyphs.length() + pass.fRoomToGrow)),
+        fMostGlyphs(
+            std::min(MorphBudget::kMostGrowth * fGlyphs.length(), fGlyphs.length() + pass.fBudget.glyphs)),
         fCursor(pass.FindFirstGlyph()),
         fMark(pass.StartOfView()) {
     const TableView body = pass.fSubtable.body;
@@ -16,28 +17,27 @@ class TVXTMorphSubtable::Insertion {
   }
 
   MorphActionResultCode Run() {
-    const auto transitions = fPass.fSubtable.states.GetTransitions<Entry>();
+    using Transitions = MorphTransitions<Entry>;
+    Transitions transitions(fPass.fSubtable, fPass.fBudget);
     const TRunGlue::ManyInsertions insertions(fGlyphs);
-    StateLoopGuard guard;
-    uint16_t state = TVXTStateTable::kStartOfText, glyph = kNoGlyph;
-    for (;;) {
+    for (uint16_t glyph = kNoGlyph;;) {
       const bool isAtEnd = fCursor < 0 || fCursor >= fGlyphs.length();
       PLIndex inserted = 0;
       if (isAtEnd || !TRunGlue::TGlyph(fGlyphs, fCursor).IsDeleted()) {
         if (!isAtEnd) glyph = fGlyphs.GetGlyphID(fCursor);
         const uint16_t glyphClass = isAtEnd ? uint16_t(TVXTStateTable::kEndOfText) : fPass.FetchClass(glyph);
-        const Entry* const entry = transitions.EntryFor(state, glyphClass);
-        if (!entry) break;
-        MORPH_PROBE(morph_insertion_state, int(state), NameOf(glyph, isAtEnd).c_str(), int(glyphClass),
-                    int(entry->newState), int(entry->flags), int(entry->currentInsertIndex),
-                    int(entry->markedInsertIndex));
-        if (!Perform(*entry)) break;
-        const uint16_t old = std::exchange(state, entry->newState);
-        if (entry->flags & TVXTStateTable::kDontAdvance && guard.MayStay(glyph, old, state)) continue;
-        inserted = entry->CurrentCount() + entry->MarkedCount();
+        const auto next = transitions.Take(glyph, glyphClass, [&](const Entry& entry) {
+          MORPH_PROBE(morph_insertion_state, int(transitions.state), NameOf(glyph, isAtEnd).c_str(),
+                      int(glyphClass), int(entry.newState), int(entry.flags), int(entry.currentInsertIndex),
+                      int(entry.markedInsertIndex));
+          inserted = entry.CurrentCount() + entry.MarkedCount();
+          return Perform(entry);
+        });
+        if (next == Transitions::kEnd) break;
+        if (next == Transitions::kStay) continue;
       }
       if (isAtEnd) break;
-      guard.Advance();
+      transitions.Advance();
       // Glyphs are inserted from the cursor upwards, or at the mark, which a forward machine has passed.
       fCursor += fPass.fDirection > 0 ? 1 + inserted : -1;
     }
@@ -79,9 +79,8 @@ class TVXTMorphSubtable::Insertion {
     const Array<BE16> list = fInsertions.array<BE16>(sizeof(BE16) * firstGlyph, size_t(count));
     if (list.empty()) return false;
     const PLIndex length = fGlyphs.length();
-    if (length + count > fMostGlyphs || (where.at >= length && !where.before))
-      return Fail(MorphActionResultCode::Invalid);
-    // Before the end of the text is after its last glyph.
+    if (length + count > fMostGlyphs) return Fail(MorphActionResultCode::Invalid);
+    // At the end of the text is after its last glyph.
     if (where.at >= length) where.before = false;
     where.at = std::min(where.at, length - 1);
     where.source = std::min(where.source, length - 1);

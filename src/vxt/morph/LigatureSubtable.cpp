@@ -85,7 +85,7 @@ class TVXTMorphSubtable::Ligatures {
       if (action.word & (MorxLigatureAction::kStore | MorxLigatureAction::kLast)) {
         const BE16* const ligature = ElementOf(fHeader.ligatureOffset, ligatureIndex);
         if (!ligature) return false;
-        if (!stored.empty()) FormLigature(pending, stored.back(), components);
+        if (!stored.empty() && !FormLigature(pending, stored.back(), components)) return false;
         stored.push_back(index);
         pending = *ligature;
       } else {
@@ -94,7 +94,7 @@ class TVXTMorphSubtable::Ligatures {
       MORPH_PROBE(morph_ligature_action, NameOf(glyph).c_str(), componentIndex, int(ligatureIndex),
                   NameOf(fGlyphs.GetGlyphID(index)).c_str());
       if (action.word & MorxLigatureAction::kLast) {
-        FormLigature(pending, index, components);
+        if (!FormLigature(pending, stored.back(), components)) return false;
         MORPH_PROBE(morph_ligature_action_end);
         // Ligatures can be components in turn.
         for (size_t i = stored.size(); i-- > 0;) fStack.Push(stored[i]);
@@ -112,18 +112,20 @@ class TVXTMorphSubtable::Ligatures {
   }
 
   // Uses up the components, which come as they were popped. The ligature takes the place that is first in the
-  // text, also when the machine runs against it.
-  void FormLigature(uint16_t ligature, PLIndex target, Indices& components) {
+  // text, also when the machine runs against it, and `target` is where it can be found.
+  bool FormLigature(uint16_t ligature, PLIndex& target, Indices& components) {
     components.push_back(target);
+    const auto [first, last] = std::ranges::minmax(components);
+    if (!fPass.fBudget.Spend(last - first)) return false;
     if (fPass.fDirection == fGlyphs.Direction()) std::ranges::reverse(components);
     // A stack that ran under names glyphs twice, so the place may be that of an earlier component.
-    const PLIndex place = components.front();
+    const PLIndex place = target = components.front();
     if (const uint32_t props = fGlyphs.GetGlyphProps(place); props & kGlyphDeleted)
       fGlyphs.SetGlyphProps(place, props & ~uint32_t(kGlyphDeleted | kGlyphFormerMark));
     TGlyphIterator(fGlyphs, fGlyphs.Direction(), {0, fGlyphs.length()}, nullptr)
         .DoLigature(place, ligature, std::span(components).subspan(1), GlyphDefinitions());
     components.clear();
-    fPass.fHasChangedGlyphs = true;
+    return fPass.fHasChangedGlyphs = true;
   }
 
   TVXTMorphSubtable& fPass;

@@ -7,9 +7,6 @@ namespace {
 
 using VisitMorphGlyphs = TVXTMorphTable::VisitGlyphs;
 
-// A machine may act at the end of the text, or on a glyph without a class, and so change any text at all.
-enum class UnlistedGlyphs { LeftOut, Counted };
-
 template <class Entry>
 bool StateNeedsAction(const Entry* entry) {
   constexpr uint16_t kCommonFlags = 0xE000;  // in all types: marks, actions and "don't advance"
@@ -19,20 +16,13 @@ bool StateNeedsAction(const Entry* entry) {
 
 // Two states stand for all: the first one, and that after a glyph which the subtable does not know.
 template <class Entry>
-bool AddGlyphsOfStates(const TVXTStateTable& table, UnlistedGlyphs unlisted, const VisitMorphGlyphs& visit) {
+bool AddGlyphsOfStates(const TVXTStateTable& table, const VisitMorphGlyphs& visit) {
   const auto transitions = table.GetTransitions<Entry>();
   const Entry* const unknown =
       transitions.nClasses > TVXTStateTable::kOutOfBounds
           ? transitions.EntryFor(TVXTStateTable::kStartOfText, TVXTStateTable::kOutOfBounds)
           : nullptr;
   const uint16_t second = unknown ? uint16_t(unknown->newState) : TVXTStateTable::kStartOfText;
-  const auto changesGlyphs = [](const Entry* entry) { return entry && entry->ChangesGlyphs(); };
-  if (unlisted == UnlistedGlyphs::Counted && unknown &&
-      (unknown->ChangesGlyphs() ||
-       changesGlyphs(transitions.EntryFor(second, TVXTStateTable::kOutOfBounds)) ||
-       changesGlyphs(transitions.EntryFor(second, TVXTStateTable::kEndOfText)) ||
-       changesGlyphs(transitions.EntryFor(TVXTStateTable::kStartOfText, TVXTStateTable::kEndOfText))))
-    return false;
   return table.Classes().Iterate([&](uint16_t first, uint16_t last, uint16_t glyphClass) {
     if (glyphClass >= transitions.nClasses || first > last) return;
     if (StateNeedsAction(transitions.EntryFor(TVXTStateTable::kStartOfText, glyphClass)) ||
@@ -49,8 +39,7 @@ bool AddReplacedGlyphs(const TVXTLookupTable& replacements, const VisitMorphGlyp
   });
 }
 
-bool AddGlyphsOfSubtable(const MorxSubtable& subtable, const TFont& font, UnlistedGlyphs unlisted,
-                         const VisitMorphGlyphs& visit) {
+bool AddGlyphsOfSubtable(const MorxSubtable& subtable, const TFont& font, const VisitMorphGlyphs& visit) {
   if (subtable.glyphBitmap) {
     for (size_t glyph = 0, count = size_t(font.GetGlyphCount()); glyph < count; ++glyph)
       if (subtable.glyphBitmap.u8(glyph / 8) >> glyph % 8 & 1) visit(uint16_t(glyph), uint16_t(glyph));
@@ -60,13 +49,13 @@ bool AddGlyphsOfSubtable(const MorxSubtable& subtable, const TFont& font, Unlist
   if (!subtable.isValid) return false;
   switch (subtable.GetType()) {
     case MorxSubtable::Type::Rearrangement:
-      return AddGlyphsOfStates<MorxRearrangementEntry>(subtable.states, unlisted, visit);
+      return AddGlyphsOfStates<MorxRearrangementEntry>(subtable.states, visit);
     case MorxSubtable::Type::Contextual:
-      return AddGlyphsOfStates<MorxContextualEntry>(subtable.states, unlisted, visit);
+      return AddGlyphsOfStates<MorxContextualEntry>(subtable.states, visit);
     case MorxSubtable::Type::Ligature:
-      return AddGlyphsOfStates<MorxLigatureEntry>(subtable.states, unlisted, visit);
+      return AddGlyphsOfStates<MorxLigatureEntry>(subtable.states, visit);
     case MorxSubtable::Type::Insertion:
-      return AddGlyphsOfStates<MorxInsertionEntry>(subtable.states, unlisted, visit);
+      return AddGlyphsOfStates<MorxInsertionEntry>(subtable.states, visit);
     case MorxSubtable::Type::Noncontextual:
       return AddReplacedGlyphs(subtable.replacements, visit);
   }
@@ -74,15 +63,13 @@ bool AddGlyphsOfSubtable(const MorxSubtable& subtable, const TFont& font, Unlist
 }
 
 template <class FlagsOf>
-bool AddGlyphsOfChains(const TFont& font, UnlistedGlyphs unlisted, const VisitMorphGlyphs& visit,
-                       const FlagsOf& flagsOf) {
+bool AddGlyphsOfChains(const TFont& font, const VisitMorphGlyphs& visit, const FlagsOf& flagsOf) {
   const auto table = CopyMorphTable(*font.GetBaseFont());
   if (!table) return false;
   for (const MorxChain& chain : table->Chains()) {
     const uint32_t flags = flagsOf(chain);
     for (const MorxSubtable& subtable : chain.subtables)
-      if (subtable.subFeatureFlags & flags && !AddGlyphsOfSubtable(subtable, font, unlisted, visit))
-        return false;
+      if (subtable.subFeatureFlags & flags && !AddGlyphsOfSubtable(subtable, font, visit)) return false;
     if (!chain.IsComplete()) return false;
   }
   return table->IsComplete();
@@ -92,7 +79,7 @@ bool AddGlyphsOfChains(const TFont& font, UnlistedGlyphs unlisted, const VisitMo
 
 // With combining marks in the text other subtables may be on: those that compose them.
 bool TVXTMorphTable::AddShapingGlyphs(const TFont& font, const VisitGlyphs& visit) {
-  return AddGlyphsOfChains(font, UnlistedGlyphs::Counted, visit, [&](const MorxChain& chain) {
+  return AddGlyphsOfChains(font, visit, [&](const MorxChain& chain) {
     return TVXTMorphChain(chain, font, false)
                .ResolveFlags(chain.defaultFlags, font.GetFeatureSettings(), kPLNull) |
            TVXTMorphChain(chain, font, true)
@@ -103,7 +90,7 @@ bool TVXTMorphTable::AddShapingGlyphs(const TFont& font, const VisitGlyphs& visi
 bool TVXTMorphTable::AddCoveredGlyphs(const TFont& font, const PLDictionary* setting,
                                       const VisitGlyphs& visit) {
   const TFontFeatureSettingList settings(PLArray::Make({setting}));
-  return AddGlyphsOfChains(font, UnlistedGlyphs::LeftOut, visit, [&](const MorxChain& chain) {
+  return AddGlyphsOfChains(font, visit, [&](const MorxChain& chain) {
     return TVXTMorphChain(chain, font, false).ResolveFlags(0, settings, nullptr);
   });
 }

@@ -1,10 +1,40 @@
-// The loop that drives the state tables of rearrangement, contextual and ligature subtables.
+// Drives the state tables of rearrangement, contextual, ligature and insertion subtables.
 #pragma once
 
 #include "shaping/GlyphAccess.h"
 #include "vxt/StateLoopGuard.h"
 #include "vxt/morph/MorphProbes.h"
 #include "vxt/morph/TVXTMorphSubtable.h"
+
+// One transition after the other. What stays on a glyph does so as long as it makes progress there, and as
+// the budget lasts.
+template <class Entry>
+class MorphTransitions {
+ public:
+  enum Next { kAdvance, kStay, kEnd };
+
+  MorphTransitions(const MorxSubtable& subtable, MorphBudget& budget)
+      : table(subtable.states.GetTransitions<Entry>()), fBudget(budget) {}
+
+  // `perform` may return false to end the pass.
+  template <class Perform>
+  [[gnu::always_inline]] Next Take(uint16_t glyph, uint16_t glyphClass, const Perform& perform) {
+    const Entry* const entry = table.EntryFor(state, glyphClass);
+    if (!entry || !perform(*entry)) return kEnd;
+    const uint16_t old = std::exchange(state, entry->newState);
+    const bool stays =
+        entry->flags & TVXTStateTable::kDontAdvance && fGuard.MayStay(glyph, old, state) && fBudget.Spend(1);
+    return stays ? kStay : kAdvance;
+  }
+  void Advance() { fGuard.Advance(); }
+
+  const TVXTStateTable::Transitions<Entry> table;
+  uint16_t state = TVXTStateTable::kStartOfText;
+
+ private:
+  MorphBudget& fBudget;
+  StateLoopGuard fGuard;
+};
 
 // Most steps of most machines only change the state or move a mark. This takes such steps, in a loop that
 // calls nothing, up to a glyph that needs more or to the last one.
@@ -47,34 +77,30 @@ void TVXTMorphSubtable::RunStateMachine(Actions& actions) {
 // Deleted glyphs cause no transition. At the end of the text the last glyph stays the current one.
 template <class Actions, class Glyph>
 void TVXTMorphSubtable::RunStateMachineFrom(Glyph glyph, Actions& actions) {
-  using Entry = typename Actions::Entry;
-  const auto transitions = fSubtable.states.GetTransitions<Entry>();
+  using Transitions = MorphTransitions<typename Actions::Entry>;
+  Transitions transitions(fSubtable, fBudget);
   const PLIndex step = fDirection, last = step > 0 ? fGlyphs.length() - 1 : 0;
   const bool isTraced = Actions::IsTraced();
-  StateLoopGuard guard;
-  uint16_t state = TVXTStateTable::kStartOfText;
-
-  enum Next { kAdvance, kStay, kEnd };
   const auto transit = [&](uint16_t glyphClass) __attribute__((always_inline)) {
-    const Entry* const entry = transitions.EntryFor(state, glyphClass);
-    if (!entry) return kEnd;
     const uint16_t id = glyph.glyphID();
-    if (isTraced) [[unlikely]]
-      actions.Trace(state, id, glyphClass, *entry);
-    if (!actions.Perform(*entry, glyph.Index())) return kEnd;
-    const uint16_t old = std::exchange(state, entry->newState);
-    return entry->flags & TVXTStateTable::kDontAdvance && guard.MayStay(id, old, state) ? kStay : kAdvance;
+    return transitions.Take(id, glyphClass, [&](const auto& entry) {
+      if (isTraced) [[unlikely]]
+        actions.Trace(transitions.state, id, glyphClass, entry);
+      return actions.Perform(entry, glyph.Index());
+    });
   };
 
   for (;;) {
-    const Next next = glyph.IsDeleted() ? kAdvance : transit(FetchClass(glyph.glyphID()));
-    if (next == kEnd) return;
-    if (next == kStay) continue;
-    guard.Advance();
+    const auto next = glyph.IsDeleted() ? Transitions::kAdvance : transit(FetchClass(glyph.glyphID()));
+    if (next == Transitions::kEnd) return;
+    if (next == Transitions::kStay) continue;
+    transitions.Advance();
     if (glyph.Index() == last) break;
     glyph.MoveBy(step);
-    if (!isTraced) state = TakePlainSteps(fSubtable, transitions, state, glyph, step, last, actions);
+    if (!isTraced)
+      transitions.state =
+          TakePlainSteps(fSubtable, transitions.table, transitions.state, glyph, step, last, actions);
   }
-  while (transit(TVXTStateTable::kEndOfText) == kStay) {
+  while (transit(TVXTStateTable::kEndOfText) == Transitions::kStay) {
   }
 }

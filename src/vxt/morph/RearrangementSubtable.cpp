@@ -71,7 +71,7 @@ class TVXTMorphSubtable::Rearrangement {
   // Verbs speak of the order of the view, in whichever direction the span was marked.
   bool DoRearrangement(const RearrangementVerb& verb) {
     const PLRange span{fPass.fDirection > 0 ? fFirst : fLast, (fLast - fFirst) * fPass.fDirection + 1};
-    if (span.length < verb.leading + verb.trailing) return false;
+    if (span.length < verb.leading + verb.trailing || !fPass.fBudget.Spend(span.length)) return false;
     for (PLIndex i = span.location; i < span.end(); ++i) fGlyphs.ClearGlyphCombiningMark(i);
     if (fGlyphs.FocusOnIndex(span.location) != fGlyphs.FocusOnIndex(span.end() - 1)) {
       RearrangeAcrossRuns(verb, span);

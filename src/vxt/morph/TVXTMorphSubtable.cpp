@@ -2,13 +2,13 @@
 
 #include "shaping/GlyphAccess.h"
 
-TVXTMorphSubtable::TVXTMorphSubtable(const MorxSubtable& subtable, TRunGlue& glyphs, PLIndex roomToGrow)
+TVXTMorphSubtable::TVXTMorphSubtable(const MorxSubtable& subtable, TRunGlue& glyphs, MorphBudget& budget)
     : fSubtable(subtable),
       fGlyphs(glyphs),
       fRange(GlyphsWorthMorphing(glyphs)),
       fDirection((subtable.coverage & MorxSubtable::kDescending ? -1 : 1) *
                  (subtable.coverage & MorxSubtable::kLogicalOrder ? glyphs.Direction() : 1)),
-      fRoomToGrow(roomToGrow) {}
+      fBudget(budget) {}
 
 MorphActionResultCode TVXTMorphSubtable::Process() {
   if (!fSubtable.isValid) return MorphActionResultCode::Invalid;

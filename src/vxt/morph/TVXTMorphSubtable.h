@@ -11,11 +11,22 @@ enum class MorphActionResultCode {
 };
 inline bool IsFailure(MorphActionResultCode result) { return result != MorphActionResultCode::Done; }
 
-class TVXTMorphSubtable {
- public:
+// What all subtables together may make of a text, so that no font keeps its machines busy.
+struct MorphBudget {
   static constexpr PLIndex kMostGrowth = 128;  // times the glyphs that there were
 
-  TVXTMorphSubtable(const MorxSubtable& subtable, TRunGlue& glyphs, PLIndex roomToGrow);
+  MorphBudget() = default;
+  explicit MorphBudget(PLIndex length)
+      : glyphs((kMostGrowth - 1) * length), steps((1 << 17) + (int64_t(length) << 7)) {}
+  bool Spend(int64_t count) { return (steps -= count) >= 0; }
+
+  PLIndex glyphs = 0;  // to insert
+  int64_t steps = 0;   // that stay on a glyph, and glyphs that are passed over by others
+};
+
+class TVXTMorphSubtable {
+ public:
+  TVXTMorphSubtable(const MorxSubtable& subtable, TRunGlue& glyphs, MorphBudget& budget);
 
   // Without the deleted and the missing glyphs at both ends.
   static PLRange GlyphsWorthMorphing(TRunGlue& glyphs) {
@@ -57,6 +68,6 @@ class TVXTMorphSubtable {
   TRunGlue& fGlyphs;
   const PLRange fRange;
   const int fDirection;  // in the view: 1 is from left to right
-  const PLIndex fRoomToGrow;
+  MorphBudget& fBudget;
   bool fHasChangedGlyphs = false;
 };

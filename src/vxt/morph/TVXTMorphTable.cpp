@@ -49,7 +49,7 @@ void TVXTMorphTable::Invalidate(const char* part) {
 bool TVXTMorphTable::ShapeGlyphs(SyncState& sync, const PLString* language) {
   const bool hasSeveralRuns = fRuns.length > 1;
   if (!hasSeveralRuns && TVXTMorphSubtable::GlyphsWorthMorphing(fGlyphs).length == 0) return true;
-  fRoomToGrow = (TVXTMorphSubtable::kMostGrowth - 1) * fGlyphs.length();
+  fBudget = MorphBudget(fGlyphs.length());
   for (const MorxChain& chain : fTable->Chains()) {
     const MorphActionResultCode result =
         hasSeveralRuns ? RunChainWithMultipleFeatureSettings(chain, sync) : RunChain(chain, language, sync);
@@ -132,9 +132,9 @@ MorphActionResultCode TVXTMorphTable::RunSubtable(const MorxSubtable& subtable, 
     return MorphActionResultCode::Done;
   ViewRuns(runs);
   const PLIndex length = fGlyphs.length();
-  TVXTMorphSubtable pass(subtable, fGlyphs, fRoomToGrow);
+  TVXTMorphSubtable pass(subtable, fGlyphs, fBudget);
   const MorphActionResultCode result = pass.Process();
-  fRoomToGrow -= fGlyphs.length() - length;
+  fBudget.glyphs -= fGlyphs.length() - length;
   if (!pass.HasChangedGlyphs()) return result;
   sync.changed = true;
   if (!IsFailure(result)) MORPH_PROBE(morph_subtable_process_result, GlyphNames(fGlyphs).c_str());

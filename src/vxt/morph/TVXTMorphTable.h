@@ -39,5 +39,5 @@ class TVXTMorphTable {
   PLRange fRuns;  // of the line
   bool fIsVertical = false;
   bool fHasCombiningMarks = false;
-  PLIndex fRoomToGrow = 0;  // in glyphs
+  MorphBudget fBudget;
 };

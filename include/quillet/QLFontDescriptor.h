@@ -204,7 +204,9 @@ extern PL_EXPORT const PLStringRef kQLFontUIFontDesignCore;
 extern PL_EXPORT const PLStringRef kQLFontUIFontDesignSoft;
 extern PL_EXPORT const PLStringRef kQLFontUIFontDesignCompactSoft;
 
-// Values of kQLFontWeightTrait and kQLFontWidthTrait.
+// Values of kQLFontWeightTrait and kQLFontWidthTrait. Two weights are not what a face of that name has:
+// kQLFontWeightLight is that of an Extra Light face, and kQLFontWeightBlack nearly that of an Extra Bold one.
+// Stored traits rely on them.
 extern PL_EXPORT const double kQLFontWeightUltraLight;
 extern PL_EXPORT const double kQLFontWeightThin;
 extern PL_EXPORT const double kQLFontWeightLight;

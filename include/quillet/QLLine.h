@@ -63,7 +63,7 @@ PL_EXPORT PLIndex QLLineSuggestClusterBreakWithTabOverflow(QLLineRef line, PLInd
 
 // --- Lines made of others, which stay as they are
 
-// Runs in the order of their text, which are then those of the new line.
+// Runs in the order of their text. The new line has copies of those that belong to another one.
 PL_EXPORT QLLineRef QLLineCreateWithRunArray(PLArrayRef runs);
 // A part of a line. A length of 0 reaches to the line's end. Null when the line has no such part. With an
 // offset, the new line does not begin at the margin.
@@ -94,8 +94,8 @@ PL_EXPORT QLLineRef QLLineCreateTruncatedLineWithTokenCallback(QLLineRef line, d
                                                                QLLineTruncationTokenCallback callback,
                                                                void* refCon);
 
-// Asked for attributes that the text is to have from the index on, and to set the range that they hold for. A
-// value of kPLNull removes the attribute; null changes nothing.
+// Asked for attributes that the text is to have from the index on, and to set the range that they hold for;
+// else that is one character. A value of kPLNull removes the attribute; null changes nothing.
 using QLAttributeOverrides = std::function<PLDictionaryRef(PLIndex index, PLRange* range)>;
 // The line as it would be with other attributes; the line itself when nothing changes.
 PL_EXPORT QLLineRef QLLineCreateCopyWithAttributeOverrides(QLLineRef line,

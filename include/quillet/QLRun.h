@@ -5,7 +5,8 @@
 // it belongs. Glyphs that layout has deleted don't count here.
 //
 // A run lives as long as its line, or as long as the program retains it. Functions that copy take a range of
-// glyphs, whose length may be 0 for all that follow, and write nothing when the run has no such range.
+// glyphs, whose length may be 0 for all that follow. When the run has no such range they write nothing, or
+// only what there is of it.
 #pragma once
 
 #include <quillet/QLFont.h>

@@ -70,7 +70,8 @@ extern PL_EXPORT const PLStringRef kQLIntegerMetricsAttributeName;  // true: adv
 extern PL_EXPORT const PLStringRef kQLForegroundColorAttributeName;  // a colour; black without it
 extern PL_EXPORT const PLStringRef kQLBackgroundColorAttributeName;  // a colour
 extern PL_EXPORT const PLStringRef kKXShadowAttributeName;           // an object from KXShadowCreate
-// A boolean: true draws the text in the fill colour of the context.
+// A boolean: true draws the text in the fill colour of the context, and its outlines, underlines and
+// strikethroughs in the stroke colour, whatever colours they are given. Set both.
 extern PL_EXPORT const PLStringRef kQLForegroundColorFromContextAttributeName;
 // Any value, even false: trailing whitespace gets no background.
 extern PL_EXPORT const PLStringRef kQLTrimWhitespaceBackgroundAttributeName;

@@ -42,8 +42,10 @@ UText* TCharStreamUniChar::OpenUText(UText* text) const {
   return fText.units || length() == 0 ? TCharStream::OpenUText(text) : OpenChunkedUText(text, *this);
 }
 
-const PLString* TCharStreamUniChar::string() const {
-  return fString.get([&] {
-    return fText.units ? PLString::Borrow({fText.units, size_t(length())}) : TCharStream::CopyChars();
+const PLAttributedString* TCharStreamUniChar::attributedString() const {
+  return fAttributedString.get([&] {
+    const auto text = PLMake<PLMutableAttributedString>(TCharStream::CopyChars(), nullptr);
+    for (const Chunk& chunk : fChunks) text->setAttributes(chunk.text.range, chunk.attributes);
+    return PLAttributedStringImmutableCopy(text);
   });
 }

@@ -1,8 +1,6 @@
 // A stream over text that a client hands out in chunks.
 #pragma once
 
-#include <span>
-
 #include "core/TCharStream.h"
 #include "platform/plinth/TPublished.h"
 
@@ -13,25 +11,25 @@ class TCharStreamUniChar final : public TCharStream {
                                        void* refCon);
   using Release = void (*)(const char16_t* units, void* refCon);  // for each chunk, when the stream ends
 
+  TCharStreamUniChar(Provider provider, Release release, void* refCon);  // asks for all chunks
+  ~TCharStreamUniChar() override;
+
+  Segment GetSegment(PLIndex index) const override;
+  UText* OpenUText(UText* text) const override;
+  TPLRef<PLAttributedString> CopyAttributedString() const override { return PLShare(attributedString()); }
+
+ protected:
+  const PLString* string() const override { return attributedString()->string(); }
+
+ private:
   struct Chunk {
     Segment text;
     TPLRef<PLDictionary> attributes;
   };
+  const PLAttributedString* attributedString() const;
 
-  TCharStreamUniChar(Provider provider, Release release, void* refCon);  // asks for all chunks
-  ~TCharStreamUniChar() override;
-
-  std::span<const Chunk> chunks() const { return fChunks; }
-
-  Segment GetSegment(PLIndex index) const override;
-  UText* OpenUText(UText* text) const override;
-
- protected:
-  const PLString* string() const override;
-
- private:
   TInlineVector<Chunk, 3> fChunks;
   Release fRelease;
   void* fRefCon;
-  TPublished<TPLRef<PLString>> fString;
+  TPublished<TPLRef<PLAttributedString>> fAttributedString;
 };

@@ -111,25 +111,32 @@ class Query {
   }
 
   TPLRef<const PLObject> answerOf(const InstalledFont& font) const {
-    if (font.font->IsSystemUI()) return answerOfDescriptor(font.descriptor->object);
     const PLTypeRef known = fProperties ? fProperties->value(font.url) : nullptr;
-    if (!fIsLocalized) return TPLRef<const PLObject>(PLObjectOf(known));
+    if (fWantsOne && !fIsLocalized) return valueOf(font, onlyKey(), known);
 
     TPLMutableDictionary properties(PLCast<PLDictionary>(known));
-    if (const auto names = fNames->namesOf(font.url)) {
+    if (const auto names = fIsLocalized ? fNames->namesOf(font.url) : nullptr) {
       properties->set(kQLFontLocalizedNamesAttribute, names);
     }
-    if (!properties->count()) return nullptr;
-    font.font->SetAttributesInternal(properties);
-    if (!fWantsOne) return properties;
-    return TPLRef<const PLObject>(PLObjectOf(properties->value(onlyKey())));
+    if (fIsLocalized && !font.font->IsSystemUI()) font.font->SetAttributesInternal(properties);
+    if (fWantsOne) return valueOf(font, onlyKey(), properties->value(onlyKey()));
+    for (const auto& entry : fKeys->entries()) {
+      const auto* key = PLCast<PLString>(entry.key);
+      if (const auto value = valueOf(font, key, properties->value(key))) properties->set(key, value);
+    }
+    return properties->count() ? TPLRef<const PLObject>(properties) : nullptr;
   }
 
  private:
-  // The registry does not know the fonts of the interface.
-  TPLRef<const PLObject> answerOfDescriptor(const TDescriptor& descriptor) const {
-    if (fWantsOne) return descriptor.CopyAttributeExternal(onlyKey());
-    return CreateCopyOfDictionaryFilteredByKeys(descriptor.CopyAttributes(), fKeys);
+  // What the registry doesn't know, the font does.
+  TPLRef<const PLObject> valueOf(const InstalledFont& font, const PLString* key, PLTypeRef known) const {
+    const TDescriptor& descriptor = font.descriptor->object;
+    const bool isName = PLEqual(key, kQLFontFamilyNameAttribute) || PLEqual(key, kQLFontStyleNameAttribute) ||
+                        PLEqual(key, kQLFontDisplayNameAttribute);
+    TPLRef<PLString> language;
+    auto value = fIsLocalized && isName ? descriptor.CopyLocalizedAttribute(key, &language) : nullptr;
+    if (!value && known != kPLNull) value.Retain(PLObjectOf(known));
+    return value ? value : descriptor.CopyAttributeExternal(key);
   }
 
   const TPLMutableSet fKeys;

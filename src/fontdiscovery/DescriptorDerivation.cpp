@@ -4,7 +4,8 @@
 #include <cmath>
 
 #include "core/Collections.h"
-#include "fontdiscovery/TDescriptorSource.h"
+#include "fontdiscovery/DescriptorFilter.h"
+#include "fontdiscovery/MatchingRequest.h"
 #include "fonts/face/FontTraits.h"
 #include "fonts/face/FontVariation.h"
 #include "fonts/face/TInstanceFont.h"
@@ -14,9 +15,14 @@
 
 namespace {
 
+bool IsOfInterface(const TBaseFont* font) {
+  return font && (font->IsTextStyleFont() || font->GetDesignUITrait());
+}
+
 // Fonts from data, or from files that nobody registered, are known to their user alone.
 bool CanBeFound(const TBaseFont& font) {
-  return font.IsRegistered() || XTGetScopeForFont(font.CopyFileURL());
+  return font.IsRegistered() || font.IsSystemUI() || IsOfInterface(&font) ||
+         XTGetScopeForFont(font.CopyFileURL());
 }
 
 }  // namespace
@@ -25,7 +31,8 @@ struct TDescriptor::Draft {
   explicit Draft(const TDescriptor& source)
       : attributes(source.GetAttributes(true)),
         sourceOptions(source.Options()),
-        options(sourceOptions & ~kQLDescriptorResolved) {
+        options(sourceOptions & ~kQLDescriptorResolved),
+        hadVariation(attributes->contains(kQLFontVariationAttribute)) {
     const TBaseFont* font = isSourceResolved() ? source.BaseFontIfKnown() : nullptr;
     if (font && (font->IsRegistered() || !CanBeFound(*font))) Bind(PLShare(font));
   }
@@ -42,6 +49,8 @@ struct TDescriptor::Draft {
     options &= ~kQLDescriptorResolved;
   }
 
+  bool MakeRoomForNames(const TDescriptor& source, const PLDictionary& added);
+  bool IsNarrowedBy(const PLDictionary& added) const;
   void AddFeatureSettings(PLTypeRef settings);
   void AddTraits(const TDescriptor& source, PLTypeRef value);
   void AddVariation(const TDescriptor& source, const PLDictionary* variation);
@@ -51,6 +60,7 @@ struct TDescriptor::Draft {
   TPLMutableDictionary attributes;
   const uint32_t sourceOptions;
   uint32_t options;
+  const bool hadVariation;
   TPLRef<TBaseFont> baseFont;
 };
 
@@ -80,7 +90,8 @@ bool SelectsNoFont(const PLDictionary* attributes) {
 bool MeansAnotherFace(const TBaseFont* font, const PLDictionary* attributes) {
   if (font && !CanBeFound(*font)) return false;
   const auto* traits = attributes->value<PLDictionary>(kQLFontTraitsAttribute);
-  if (traits && HasAny(traits, {kQLFontGradeTrait, kQLFontUIFontDesignTrait})) return true;
+  if (traits && (IsOfInterface(font) || HasAny(traits, {kQLFontGradeTrait, kQLFontUIFontDesignTrait})))
+    return true;
   if (HasAny(attributes, {kQLFontLanguageAwareLineHeightRatioAttribute, kQLFontLineSpacingOverrideAttribute,
                           kQLFontLegibilityWeightAttribute, kQLFontIgnoreLegibilityWeightAttribute}))
     return true;
@@ -98,7 +109,10 @@ TDescriptor::TDescriptor(const TDescriptor& source, const PLDictionary* attribut
           if (SelectsNoFont(attributes)) draft.Bind(PLShare(source.BaseFontIfKnown()));
           draft.options |= kDescriptorCopiedWithAttributes;
         }
-        if (draft.isBound() && MeansAnotherFace(source.BaseFontIfKnown(), attributes)) draft.Unbind();
+        const bool isSearchedAnew =
+            draft.MakeRoomForNames(source, *attributes) || draft.IsNarrowedBy(*attributes) ||
+            (draft.isBound() && MeansAnotherFace(source.BaseFontIfKnown(), attributes));
+        if (isSearchedAnew) draft.Unbind();
 
         for (const auto& [key, value, hash] : attributes->entries()) {
           if (PLEqual(key, kQLFontFeatureSettingsAttribute)) {
@@ -107,12 +121,42 @@ TDescriptor::TDescriptor(const TDescriptor& source, const PLDictionary* attribut
             draft.attributes->set(key, value);
           }
         }
-        if (const auto* variation = attributes->value<PLDictionary>(kQLFontVariationAttribute)) {
-          draft.AddVariation(source, variation);
-        }
+        const auto* variation = attributes->value<PLDictionary>(kQLFontVariationAttribute);
+        if (variation && !isSearchedAnew) draft.AddVariation(source, variation);
         if (PLTypeRef traits = attributes->value(kQLFontTraitsAttribute)) draft.AddTraits(source, traits);
         return draft;
       }()) {}
+
+// No font would have a new name and the old ones too. False when the source's own face has the new name.
+bool TDescriptor::Draft::MakeRoomForNames(const TDescriptor& source, const PLDictionary& added) {
+  auto names = PLMake<PLMutableDictionary>();
+  const auto add = [&](const PLString* key, const PLString* name) {
+    if (name) names->set(key, name);
+  };
+  const auto* family = added.value<PLString>(kQLFontFamilyNameAttribute);
+  add(kQLFontFamilyNameAttribute, family);
+  add(kQLFontDisplayNameAttribute, added.value<PLString>(kQLFontDisplayNameAttribute));
+  add(kQLFontPostScriptNameAttribute, TDescriptorSource::GetPostScriptNameAndAttribute(&added).first);
+  if (!names->count()) return false;
+  const TBaseFont* font = source.GetBaseFont();
+  if (font && MeetsRequest(*font, *names)) return false;
+
+  for (const PLString* key :
+       {kQLFontNameAttribute, kQLFontPostScriptNameAttribute, kQLFontDisplayNameAttribute,
+        kQLFontURLAttribute, kQLFontVariationAttribute, kQLFontDescriptorTextStyleAttribute})
+    attributes->remove(key);
+  if (!family) {
+    attributes->remove(kQLFontFamilyNameAttribute);
+    attributes->remove(kQLFontStyleNameAttribute);
+  }
+  return true;
+}
+
+// Whether the face was found by other attributes than its name, and there are more of them now.
+bool TDescriptor::Draft::IsNarrowedBy(const PLDictionary& added) const {
+  return !HasAny(attributes, {kQLFontNameAttribute, kQLFontPostScriptNameAttribute}) &&
+         !(baseFont && !CanBeFound(*baseFont)) && CopyMandatoryMatchableRequest(&added, nullptr)->count();
+}
 
 void TDescriptor::Draft::AddFeatureSettings(PLTypeRef settings) {
   const auto* added = PLCast<PLArray>(settings);
@@ -133,7 +177,7 @@ void TDescriptor::Draft::AddTraits(const TDescriptor& source, PLTypeRef value) {
   }
   const TBaseFont* font = source.GetBaseFont();
   if (!font) return;
-  if (font->IsTextStyleFont() || font->GetDesignUITrait()) {
+  if (IsOfInterface(font)) {
     const auto* old = source.GetAttributes(true)->value<PLDictionary>(kQLFontTraitsAttribute);
     if (old && old->count()) {
       const TPLMutableDictionary merged(old);
@@ -152,9 +196,6 @@ void TDescriptor::Draft::AddVariation(const TDescriptor& source, const PLDiction
   const TBaseFont* font = source.GetBaseFont();
   if (!font) return;
   if (!isSourceResolved()) options |= source.Options() & ~kQLDescriptorResolved;
-  if (const PLNumber* size = OpticalSizeIn(variation)) {
-    if (!PLEqual(size, OpticalSizeIn(font->CopyVariation()))) options &= ~kDescriptorOpticalSizeChosen;
-  }
   MergeVariationWithBase(font, variation);
 }
 
@@ -164,9 +205,10 @@ void TDescriptor::Draft::MergeVariationWithBase(const TBaseFont* font, const PLD
   const auto current = font->CopyVariation();
 
   // An instance for an optical size is kept as one, unless another size is asked for.
-  const bool isForOpticalSize = options & kDescriptorOpticalSizeChosen;
   const PLNumber* size = OpticalSizeIn(variation);
   const PLNumber* currentSize = OpticalSizeIn(current);
+  if (size && !PLEqual(size, currentSize)) options &= ~kDescriptorOpticalSizeChosen;
+  const bool isForOpticalSize = options & kDescriptorOpticalSizeChosen;
   bool keepsSize = false;
   if (font->HasDerivedOpticalSize() && (!current || !size || currentSize)) {
     keepsSize = !size || (currentSize && std::abs(size->real() - currentSize->real()) < 0.0001);
@@ -191,7 +233,12 @@ void TDescriptor::Draft::MergeVariationWithBase(const TBaseFont* font, const PLD
     const bool changes = variation->count() && !PLEqual(variation, current) &&
                          !PLEqual(CreateValidVariation(axes, merged), current);
     if (!changes) {
-      attributes->remove(kQLFontVariationAttribute);
+      // Without it, attributes that name the face alone would lead back to that.
+      if (hadVariation) {
+        attributes->set(kQLFontVariationAttribute, merged.get());
+      } else {
+        attributes->remove(kQLFontVariationAttribute);
+      }
       return Bind(PLShare(font));
     }
     attributes->set(kQLFontVariationAttribute, merged.get());
@@ -199,6 +246,12 @@ void TDescriptor::Draft::MergeVariationWithBase(const TBaseFont* font, const PLD
 
   Bind(CreateInstance(*font, axes, forOpticalSize));
   const auto* kept = attributes->value<PLDictionary>(kQLFontVariationAttribute);
+  if (keepsSize && !size && OpticalSizeIn(kept)) {  // it was chosen for the size, and each copy has its own
+    const TPLMutableDictionary withoutSize(kept);
+    withoutSize->remove(&kOpticalSizeAxis);
+    attributes->set(kQLFontVariationAttribute, withoutSize.get());
+    kept = withoutSize.get();
+  }
   const bool namesInstance = forOpticalSize && !keepsSize &&
                              (attributes->contains(kQLFontDescriptorTextStyleAttribute) ||
                               IsNamedInstance(font->CopyGraphicsFont()));
@@ -258,8 +311,9 @@ TPLRef<QLFontDescriptor> TDescriptor::CreateCopyWithSymbolicTraits(const QLFontD
     return PLDictionary::Make({{kQLFontSymbolicTrait, PLNumber::Make(symbolic).get()}});
   };
   if (!(mask & ~kUses)) {
-    const auto attributes = PLDictionary::Make({{kQLFontTraitsAttribute, traitsOf(uses | base).get()}});
-    return TPLBase_NEW<QLFontDescriptor>(descriptor, attributes.get());
+    const TPLMutableDictionary attributes(descriptor.GetAttributes(true));
+    attributes->set(kQLFontTraitsAttribute, traitsOf(uses | base).get());
+    return TPLBase_NEW<QLFontDescriptor>(descriptor, font, attributes.get());
   }
 
   auto variant = font->CreateVariantWithSymbolicTraits(&base, mask & ~kUses, &source);

@@ -186,6 +186,10 @@ const TBaseFont* FontOf(const QLFontDescriptor* descriptor, uint32_t options) {
 
 }  // namespace
 
+bool MeetsRequest(const TBaseFont& font, const PLDictionary& request) {
+  return Request(request, kQLMatchNames).isMetBy(font);
+}
+
 // --- Filters
 
 TPLRef<PLArray> CopyDescriptorsForRequestFromArray(const PLArray* candidates, const PLDictionary* request,
@@ -204,21 +208,17 @@ TPLRef<PLArray> CopyDescriptorsForRequestFromArray(const PLArray* candidates, co
 }
 
 TPLRef<QLFontDescriptor> CopyDescriptorForRequestFromArray(const PLArray* candidates,
-                                                           const PLDictionary* request, PLComparison compare,
-                                                           uint32_t options) {
-  const auto sorted = CreateSortedArray(candidates, compare);
-  if (!sorted || !sorted->count()) return nullptr;
-  if (!request || !request->count()) return PLShare(sorted->at<QLFontDescriptor>(0));
+                                                           const PLDictionary* request,
+                                                           const PLDictionary* traits, uint32_t options) {
+  if (!candidates) return nullptr;
   const Request wanted(*request, options);
-  const QLFontDescriptor* setBack = nullptr;
-  for (PLTypeRef candidate : *sorted) {
-    const auto* descriptor = PLCast<QLFontDescriptor>(candidate);
-    const TBaseFont* font = FontOf(descriptor, options);
-    if (!font || !wanted.isMetBy(*font)) continue;
-    if (!wanted.setsBack(*font)) return PLShare(descriptor);
-    if (!setBack) setBack = descriptor;
+  auto found = PLMake<PLMutableArray>(), setBack = PLMake<PLMutableArray>();
+  for (PLTypeRef candidate : *candidates) {
+    const TBaseFont* font = FontOf(PLCast<QLFontDescriptor>(candidate), options);
+    if (font && wanted.isMetBy(*font)) (wanted.setsBack(*font) ? setBack : found)->append(candidate);
   }
-  return wanted.takesSetBack() ? PLShare(setBack) : nullptr;
+  if (!found->count() && wanted.takesSetBack()) found = std::move(setBack);
+  return TDescriptorSource().CreateVariantWithTraitsMatchingDescriptors(found, traits);
 }
 
 TPLRef<PLArray> CopySortedDescriptorsForRequest(const PLArray* descriptors, const PLDictionary* request,
@@ -239,7 +239,7 @@ namespace {
 bool FontHasProperty(const PLURL* url, const PLString* key, PLTypeRef value) {
   const auto descriptor = TDescriptorSource().CopyDescriptorForFontURL(url);
   const TBaseFont* font = BaseFontOf(descriptor);
-  return font && Request(*PLDictionary::Make({{key, value}}), kQLMatchNames).isMetBy(*font);
+  return font && MeetsRequest(*font, *PLDictionary::Make({{key, value}}));
 }
 
 }  // namespace

@@ -3,14 +3,16 @@
 
 #include "fontdiscovery/TDescriptorSource.h"
 
+bool MeetsRequest(const TBaseFont& font, const PLDictionary& request);
+
 // Those that have all that is asked for, in the order of the function. Fonts that the options set back are
 // left out. Null when none stays.
 TPLRef<PLArray> CopyDescriptorsForRequestFromArray(const PLArray* candidates, const PLDictionary* request,
                                                    PLComparison compare, uint32_t options);
-// The first of them. A font that is only set back is better than none.
+// The nearest of them to the traits, which may be null. A font that is only set back is better than none.
 TPLRef<QLFontDescriptor> CopyDescriptorForRequestFromArray(const PLArray* candidates,
-                                                           const PLDictionary* request, PLComparison compare,
-                                                           uint32_t options);
+                                                           const PLDictionary* request,
+                                                           const PLDictionary* traits, uint32_t options);
 // Sorted when the request names a font or asks for one of the interface; any other request gets null.
 TPLRef<PLArray> CopySortedDescriptorsForRequest(const PLArray* descriptors, const PLDictionary* request,
                                                 PLComparison compare);

@@ -40,32 +40,6 @@ class Finisher {
 
 }  // namespace
 
-// --- Requests for a system font
-
-void SystemFontWishes::completeFrom(const PLDictionary& request) {
-  if (!language) language = request.value<PLString>(kQLFontDescriptorLanguageAttribute);
-  if (!lineHeightRatio)
-    lineHeightRatio = request.value<PLNumber>(kQLFontLanguageAwareLineHeightRatioAttribute);
-  if (!lineSpacingOverride)
-    lineSpacingOverride = request.value<PLNumber>(kQLFontLineSpacingOverrideAttribute);
-  if (const auto* legibility = request.value<PLNumber>(kQLFontLegibilityWeightAttribute)) {
-    legibilityWeight = int32_t(legibility->integer());
-  }
-  const auto* ignore = request.value<PLBoolean>(kQLFontIgnoreLegibilityWeightAttribute);
-  ignoreLegibilityWeight |= ignore && ignore->value;
-}
-
-void SystemFontWishes::takeStyleFrom(const PLDictionary& request) {
-  sizeCategory = request.value<PLNumber>(kQLFontSizeCategoryAttribute);
-  platform = request.value<PLNumber>(kQLFontTextStylePlatformAttribute);
-  const auto* traits = request.value<PLDictionary>(kQLFontTraitsAttribute);
-  if (!traits) return;
-  design = traits->value<PLString>(kQLFontUIFontDesignTrait);
-  weight = traits->value<PLNumber>(kQLFontWeightTrait);
-  width = traits->value<PLNumber>(kQLFontWidthTrait);
-  grade = traits->value<PLNumber>(kQLFontGradeTrait);
-}
-
 // --- One font
 
 TPLRef<QLFontDescriptor> TDescriptor::CreateMatchingDescriptor(const PLSet* mandatory, double size,
@@ -103,61 +77,6 @@ TPLRef<QLFontDescriptor> TDescriptor::CreateMatchingDescriptor(const PLSet* mand
 
 namespace {
 
-// A request as it is read: values of another type than expected count as absent.
-struct StyleRequest {
-  explicit StyleRequest(const PLDictionary& attributes)
-      : attributes(attributes),
-        textStyle(attributes.value<PLString>(kQLFontDescriptorTextStyleAttribute)),
-        traits(attributes.value<PLDictionary>(kQLFontTraitsAttribute)) {
-    wishes.completeFrom(attributes);
-    if (!traits) return;
-    design = traits->value<PLString>(kQLFontUIFontDesignTrait);
-    weight = traits->value<PLNumber>(kQLFontWeightTrait);
-    symbolic = traits->value<PLNumber>(kQLFontSymbolicTrait);
-  }
-
-  const PLDictionary& attributes;
-  const PLString* textStyle;
-  const PLDictionary* traits;
-  const PLString* design = nullptr;
-  const PLNumber* weight = nullptr;
-  const PLNumber* symbolic = nullptr;
-  SystemFontWishes wishes;
-};
-
-TPLRef<QLFontDescriptor> FindByDesign(const StyleRequest& request, uint32_t options) {
-  if (request.design) {
-    return TDescriptorSource::CreateDescriptorForUIFontDesign(request.design, request.traits, options,
-                                                              request.wishes);
-  }
-  const TPLMutableDictionary traits(request.traits);
-  traits->set(kQLFontUIFontDesignTrait, kQLFontUIFontDesignDefault);
-  return TDescriptorSource::CreateDescriptorForUIFontDesign(kQLFontUIFontDesignDefault, traits, options,
-                                                            request.wishes);
-}
-
-TPLRef<QLFontDescriptor> FindByTextStyle(const StyleRequest& request, uint32_t options) {
-  const std::u16string_view style = request.textStyle->view();
-  if (style.starts_with(u"QLFont") && style.ends_with(u"Usage") && (request.weight || request.design)) {
-    if (auto found = FindByDesign(request, options)) return found;
-  }
-  TPLRef<PLString> variableSize;
-  const PLString* name =
-      TDescriptorSource::FindFontNameForTextStyle(request.textStyle, nullptr, &variableSize);
-  if (!name) return nullptr;
-
-  SystemFontWishes wishes = request.wishes;
-  if (const auto traits = request.symbolic ? uint32_t(request.symbolic->integer()) : 0) {
-    name = TDescriptorSource::FindFontNameForNameAndTrait(name, 0, traits, traits);
-    if (!name) return nullptr;
-    if (name->view().find(u"Italic") == std::u16string_view::npos) wishes.modifier = traits & kQLTraitItalic;
-  }
-  wishes.variableSize = variableSize;
-  wishes.takeStyleFrom(request.attributes);
-  if (PLEqual(wishes.design, kQLFontUIFontDesignDefault)) wishes.design = nullptr;
-  return TDescriptorSource::CopySplicedDescriptorForName(name, wishes);
-}
-
 // The name of the font when nothing else in the request selects one.
 const PLString* OnlyNameIn(const PLDictionary& attributes) {
   for (const auto& [key, value, hash] : attributes.entries()) {
@@ -169,30 +88,29 @@ const PLString* OnlyNameIn(const PLDictionary& attributes) {
   return name ? name : attributes.value<PLString>(kQLFontPostScriptNameAttribute);
 }
 
-TPLRef<QLFontDescriptor> FindByAttributes(const StyleRequest& request, const PLSet* mandatory,
+TPLRef<QLFontDescriptor> FindByAttributes(const PLDictionary& attributes, const PLSet* mandatory,
                                           uint32_t options) {
+  const auto* traits = attributes.value<PLDictionary>(kQLFontTraitsAttribute);
   const PLSet* keys = mandatory;
   options |= kQLMatchNames;
-  if (!mandatory && request.symbolic &&
-      !CopyMandatoryMatchableRequest(&request.attributes, GetMatchableNameAttributes())->count()) {
+  if (!mandatory && traits && traits->value<PLNumber>(kQLFontSymbolicTrait) &&
+      !CopyMandatoryMatchableRequest(&attributes, GetMatchableNameAttributes())->count()) {
     keys = GetMatchableAttributes();
     options &= ~kQLMatchNames;
   }
-  return TDescriptorSource().CopyDescriptorForRequest(&request.attributes, keys, request.traits, options);
+  return TDescriptorSource().CopyDescriptorForRequest(&attributes, keys, options);
 }
 
 TPLRef<QLFontDescriptor> FindMatch(const PLDictionary& attributes, const PLSet* mandatory, uint32_t options) {
-  const StyleRequest request(attributes);
-  if (request.textStyle || request.design) {
-    options |= kQLMatchSystemUI | kQLMatchNames;
-    auto found = request.textStyle ? FindByTextStyle(request, options) : FindByDesign(request, options);
-    return found ? found : FindByAttributes(request, mandatory, options);
-  }
+  if (auto found = TDescriptorSource::CopySystemFontDescriptorForRequest(attributes, options)) return found;
   if (const PLString* name = OnlyNameIn(attributes)) {
-    return TDescriptorSource().CopyFontDescriptorPerPostScriptName(name, options | kQLMatchNames, 0,
-                                                                   request.wishes);
+    SystemFontWishes wishes;
+    wishes.completeFrom(attributes);
+    if (auto found =
+            TDescriptorSource().CopyFontDescriptorPerPostScriptName(name, options | kQLMatchNames, 0, wishes))
+      return found;
   }
-  return FindByAttributes(request, mandatory, options);
+  return FindByAttributes(attributes, mandatory, options);
 }
 
 }  // namespace

@@ -148,24 +148,20 @@ TPLRef<PLArray> TDescriptorSource::CopyDescriptorsForWildcards(const PLDictionar
 
 TPLRef<QLFontDescriptor> TDescriptorSource::CopyDescriptorForRequest(const PLDictionary* request,
                                                                      const PLSet* keys,
-                                                                     const PLDictionary* traits,
                                                                      uint32_t options) const {
   if (!keys) keys = GetMatchableNameAttributes();
   const auto found = CopyDescriptorsForRequest(request, keys, nullptr, options);
   if (IsEmpty(found)) return nullptr;
   if (found->count() == 1) return PLShare(found->at<QLFontDescriptor>(0));
 
+  // Traits are approached, the other attributes are met where a font does.
   const TPLMutableDictionary rest(request);
   for (const auto& entry : keys->entries()) rest->remove(entry.key);
-  const auto selecting = CopyMandatoryMatchableRequest(rest, nullptr);
-  // Where only traits are left to decide, or nothing at all, the nearest to them is wanted, or to a regular
-  // font.
-  if (!selecting->count() || (traits && selecting->count() == 1)) {
-    return CreateVariantWithTraitsMatchingDescriptors(found, traits);
-  }
+  rest->remove(kQLFontTraitsAttribute);
+  const auto* traits = request->value<PLDictionary>(kQLFontTraitsAttribute);
   auto best =
-      CopyDescriptorForRequestFromArray(found, rest, nullptr, options | kQLMatchNoActivation | kQLMatchNames);
-  return best ? best : PLShare(found->at<QLFontDescriptor>(0));
+      CopyDescriptorForRequestFromArray(found, rest, traits, options | kQLMatchNoActivation | kQLMatchNames);
+  return best ? best : CreateVariantWithTraitsMatchingDescriptors(found, traits);
 }
 
 TPLRef<QLFontDescriptor> TDescriptorSource::CreateVariantWithTraitsMatchingDescriptors(

@@ -3,6 +3,7 @@
 #include <quillet/QLFont.h>
 
 #include <charconv>
+#include <cmath>
 
 #include "core/TInlineVector.h"
 #include "fontdiscovery/TDescriptorSource.h"
@@ -89,6 +90,7 @@ std::optional<int32_t> TakeFixed(Text& text) {
 }
 
 TPLRef<PLDictionary> ReadPlace(Text text, const PLArray& axes) {
+  constexpr double kDecimals = 10000;  // four, as in variations: 16.16 has about as many
   auto variation = PLMake<PLMutableDictionary>();
   while (!text.empty()) {
     if (text[0] != '_') return nullptr;
@@ -102,7 +104,7 @@ TPLRef<PLDictionary> ReadPlace(Text text, const PLArray& axes) {
     if (!text.empty() && text[0] != '_') {
       const auto fixed = TakeFixed(text);
       if (!fixed) return nullptr;
-      value = float(DoubleOf(*fixed));
+      value = std::round(DoubleOf(*fixed) * kDecimals) / kDecimals;
     }
     variation->set(identifier, PLNumber::Make(value));
   }

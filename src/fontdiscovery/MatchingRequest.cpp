@@ -84,6 +84,7 @@ uint32_t RegistryOptions(uint32_t options) {
       {kQLMatchSystemFirst, kXTPreferSystemFonts},
       {kQLMatchNoDuplicates, kXTNoDuplicates},
       {kQLMatchUnsorted, kXTUnsorted},
+      {kQLMatchPlainNames, kXTPlainNames},
       {kQLMatchDisabledToo, kXTDisabledToo},
       {kQLMatchNoActivation, kXTNoActivation},
       {kQLMatchStubsToo, kXTStubsToo},

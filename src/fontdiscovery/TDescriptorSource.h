@@ -53,8 +53,9 @@ class TDescriptorSource {
   // --- Requests (DescriptorSource.cpp)
   TPLRef<PLArray> CopyDescriptorsForRequest(const PLDictionary* request, const PLSet* mandatory,
                                             PLComparison compare, uint32_t options) const;
+  // Of the fonts that have the keys' attributes, the nearest to the traits asked for, or to a regular one.
   TPLRef<QLFontDescriptor> CopyDescriptorForRequest(const PLDictionary* request, const PLSet* keys,
-                                                    const PLDictionary* traits, uint32_t options) const;
+                                                    uint32_t options) const;
   TPLRef<QLFontDescriptor> CreateVariantWithTraitsMatchingDescriptors(const PLArray* descriptors,
                                                                       const PLDictionary* traits) const;
   TPLRef<PLArray> CopyMatchingDescriptorsForFamily(const PLString* family, uint32_t options,
@@ -139,6 +140,10 @@ class TDescriptorSource {
                                                   TPLRef<PLString>* variableSize);
 
   // --- Requests for system fonts (uifonts/)
+  // By text style, design or hidden name, with the traits that are asked for beside. Null for requests that
+  // mean no such font, or only name it.
+  static TPLRef<QLFontDescriptor> CopySystemFontDescriptorForRequest(const PLDictionary& request,
+                                                                     uint32_t options);
   static TPLRef<QLFontDescriptor> CopySplicedDescriptorForName(const PLString* name,
                                                                const SystemFontWishes& wishes);
   static TPLRef<PLArray> CopySplicedDescriptorsForRequest(const PLDictionary* request, uint32_t options,

@@ -19,12 +19,21 @@ class TSingleAttrDescriptorCache
   TPLRef<QLFontDescriptor> CopyDescriptor(const QLFontDescriptor* source, const PLString* key,
                                           PLTypeRef value) const {
     const TSingleAttrDescriptor* known = cache().Find([&](const TSingleAttrDescriptor& entry) {
-      return PLEqual(entry.key, key) && PLEqual(entry.value, value) && PLEqual(entry.source, source);
+      return PLEqual(entry.key, key) && PLEqual(entry.value, value) && PLEqual(entry.source, source) &&
+             HaveSameGraphicsFont(*entry.source, *source);
     });
     return known ? known->descriptor : nullptr;
   }
   void AddDescriptor(const QLFontDescriptor* source, const PLString* key, PLTypeRef value,
                      const QLFontDescriptor* descriptor) const {
     cache().Add({PLShare(source), PLShare(key), PLShare(PLObjectOf(value)), PLShare(descriptor)});
+  }
+
+ private:
+  // Equal descriptors may stand for a file before and after it was replaced.
+  static bool HaveSameGraphicsFont(const QLFontDescriptor& a, const QLFontDescriptor& b) {
+    const TBaseFont *fontOfA = BaseFontOf(&a), *fontOfB = BaseFontOf(&b);
+    return fontOfA == fontOfB ||
+           (fontOfA && fontOfB && fontOfA->GetGraphicsFont() == fontOfB->GetGraphicsFont());
   }
 };

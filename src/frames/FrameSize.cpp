@@ -45,5 +45,7 @@ DRSize TFramesetter::SuggestFrameSize(PLRange range, const PLDictionary* attribu
     across = std::max(across, extent.used + last.Ascent());
   }
   if (frame.fIntegerLineMetrics) across = std::ceil(across);
+  along += frame.fPathWidth;
+  across += frame.fPathWidth;
   return frame.IsHorizontal() ? DRSize{along, across} : DRSize{across, along};
 }

@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "layout/model/TRunDelegate.h"
 #include "platform/system/Program.h"
 
 namespace {
@@ -39,51 +38,61 @@ void IncludeFont(const TFont& font, double baselineOffset, LineHeights& heights)
   heights.leading = std::max(heights.leading, leading);
 }
 
-void IncludeFonts(const TLine& line, LineHeights& heights) {
-  const TFont* last = nullptr;
-  double lastOffset = 0;
-  for (PLIndex i = 0; i < line.RunCount(); ++i) {
-    const TAttributes& attributes = line.RunAt(i).attributes;
-    const double offset = attributes.BaselineOffset();
-    const bool isSystemUI = attributes.Has(TAttributes::kSystemUIFontForShaping);
-    if (!isSystemUI && &attributes.Font() == last && offset == lastOffset) continue;
-    if (isSystemUI) IncludeFont(attributes.OriginalFont()->object, offset, heights);
-    IncludeFont(attributes.Font(), offset, heights);
-    last = &attributes.Font();
-    lastOffset = offset;
-  }
+void IncludeFonts(const TRun& run, LineHeights& heights) {
+  const TAttributes& attributes = run.attributes;
+  const double offset = attributes.BaselineOffset();
+  if (attributes.Has(TAttributes::kSystemUIFontForShaping))
+    IncludeFont(attributes.OriginalFont()->object, offset, heights);
+  IncludeFont(run.FontForHeights(), offset, heights);
 }
 
-// What the height of the line must shrink by, or grow by below 0.
-double ExcessHeight(const TParagraphStyle& style, double height) {
-  const double most = std::max(0.0, style.GetMaximumLineHeight());
-  const double least = std::max(0.0, style.GetMinimumLineHeight());
-  if (least > 0 && height < least) return height - least;
-  return most > 0 && height > most ? height - most : 0;
+// Sideways text stands in the middle of a column of upright letters.
+void IncludeLetters(const TRun& run, bool isVertical, LetterHeights& letters) {
+  TPLRef<QLFont> font = run.attributes.OriginalFont();
+  if (isVertical && !font->object.IsVertical()) font = TAttributes::VerticalCopyOf(font);
+  double ascent, descent, leading;
+  font->object.GetDefaultMetrics(ascent, descent, leading);
+  letters = {std::max(letters.ascent, ascent), std::max(letters.descent, descent)};
 }
 
-void LimitHeight(const TParagraphStyle* style, bool integerMetrics, LineHeights& heights, TLine* line) {
-  const double excess = style ? ExcessHeight(*style, heights.ascent + heights.descent) : 0;
-  if (!DividesHeightChanges()) {
-    heights.ascent -= excess;
-  } else if (excess != 0) {
-    const double above = integerMetrics ? Round(excess * 0.5) : excess * 0.5;
-    heights.ascent -= above;
-    heights.descent -= excess - above;
-    heights.fitDescent = heights.descent;
-    if (line) line->SetHeights(heights.ascent, heights.descent);
-  } else if (line && heights.fitDescent != heights.descent) {
-    line->SetHeights(line->Ascent(), heights.fitDescent);
-  }
+bool HasLimits(const TAttributes* attributes) {
+  const auto* const style = attributes && attributes->paragraphStyle ? &*attributes->paragraphStyle : nullptr;
+  return style && (style->GetMaximumLineHeight() > 0 || style->GetMinimumLineHeight() > 0);
+}
+
+double HeightWithinLimits(const TParagraphStyle& style, double height) {
+  const double most = style.GetMaximumLineHeight(), least = style.GetMinimumLineHeight();
+  if (most > 0) height = std::min(height, most);
+  return least > 0 ? std::max(height, least) : height;
+}
+
+// False when the line is not at its limits. Otherwise half of what it gains or loses is above the baseline,
+// but neither side gets less room than in a line of letters alone.
+bool LimitHeight(const TParagraphStyle& style, bool integerMetrics, const LetterHeights& letters,
+                 LineHeights& heights) {
+  const double height = HeightWithinLimits(style, heights.ascent + heights.descent);
+  if (height != style.GetMaximumLineHeight() && height != style.GetMinimumLineHeight()) return false;
+  const auto divide = [&](double limit, double ascent, double descent) -> LetterHeights {
+    const double excess = (ascent + descent - limit) * 0.5;
+    ascent -= integerMetrics ? Round(excess) : excess;
+    return {ascent, limit - ascent};
+  };
+  const LetterHeights least =
+      divide(HeightWithinLimits(style, letters.ascent + letters.descent), letters.ascent, letters.descent);
+  const double ascent = divide(height, heights.ascent, heights.descent).ascent;
+  heights.ascent = std::max(least.ascent, std::min(ascent, height - least.descent));
+  heights.descent = heights.fitDescent = height - heights.ascent;
+  return true;
 }
 
 }  // namespace
 
-void ApplyParagraphStyleSettings(const TAttributes* attributes, const LinePlace& place, LineHeights& heights,
-                                 TLine* line) {
+void ApplyParagraphStyleSettings(const TAttributes* attributes, const LinePlace& place, LetterHeights letters,
+                                 LineHeights& heights, TLine* line) {
   if (place.integerMetrics) {
     heights.ascent = Round(heights.ascent);
     heights.descent = Round(heights.descent);
+    letters = {Round(letters.ascent), Round(letters.descent)};
     if (heights.leading > 0) heights.leading = Round(heights.leading);
     if (!DividesHeightChanges()) heights.fitDescent = heights.descent;
   }
@@ -95,11 +104,18 @@ void ApplyParagraphStyleSettings(const TAttributes* attributes, const LinePlace&
       heights.leading = std::max(heights.leading, least);
     heights.leading = std::min(heights.leading, style->GetMaximumLineSpacing());
     if (const double multiple = style->GetLineHeightMultiple(); multiple > 0) {
-      const double height = heights.ascent + heights.descent;
-      heights.ascent -= height - multiple * height;
+      heights.ascent += (multiple - 1) * (heights.ascent + heights.descent);
+      letters.ascent += (multiple - 1) * (letters.ascent + letters.descent);
     }
   }
-  LimitHeight(style, place.integerMetrics, heights, line);
+  if (!DividesHeightChanges()) {
+    if (style)
+      heights.ascent = HeightWithinLimits(*style, heights.ascent + heights.descent) - heights.descent;
+  } else if (HasLimits(attributes) && LimitHeight(*style, place.integerMetrics, letters, heights)) {
+    if (line) line->SetHeights(heights.ascent, heights.descent);
+  } else if (line && heights.fitDescent != heights.descent) {
+    line->SetHeights(line->Ascent(), heights.fitDescent);
+  }
   if (!style) return;
   if (place.startsParagraph && !place.isFirstLine)
     heights.spaceBefore = std::max(0.0, style->GetParagraphSpacingBefore());
@@ -111,27 +127,31 @@ LineHeights GetLineMetrics(TLine& line, const LinePlace& place) {
   if (line.RunCount() == 0) return heights;
   const TAttributes& attributes = line.RunAt(0).attributes;
   const uint64_t options = attributes.paragraphStyle ? attributes.paragraphStyle->GetLineBoundsOptions() : 0;
+  LetterHeights letters;
   if (options & kQLLineBoundsLanguageHeights) {
     heights = LanguageHeights(line, options);
+    letters = {heights.ascent, heights.descent};
   } else {
-    IncludeFonts(line, heights);
+    for (PLIndex i = 0; i < line.RunCount(); ++i) {
+      IncludeFonts(line.RunAt(i), heights);
+      if (HasLimits(&attributes)) IncludeLetters(line.RunAt(i), line.Has(TLine::kLineVertical), letters);
+    }
   }
-  ApplyParagraphStyleSettings(&attributes, place, heights, &line);
+  ApplyParagraphStyleSettings(&attributes, place, letters, heights, &line);
   return heights;
 }
 
 LineHeights GetCharMetricsForLine(const TLine& text, PLIndex start, PLIndex character, LinePlace place) {
-  LineHeights heights;
-  const TAttributes* const attributes = text.GetAttributesAtCharIndex(character);
-  if (!attributes) return heights;
-  if (attributes->Has(TAttributes::kHasRunDelegate)) {
-    const TRunDelegate delegate(attributes->ParsedDictionary()->value(kQLRunDelegateAttributeName));
-    heights.ascent = delegate.GetAscent();
-    heights.descent = delegate.GetDescent();
-  } else {
-    attributes->Font().GetDefaultMetrics(heights.ascent, heights.descent, heights.leading);
-  }
+  const PLIndex index = text.RunCount() == 0 ? 0 : text.FindRunWithCharIndex(character);
+  if (index >= text.RunCount()) return {};
+  const TRun& run = text.RunAt(index);
+  const double offset = run.attributes.BaselineOffset();
+  LineHeights heights{run.GetAscent() + offset, run.GetDescent() - offset, run.GetLeading()};
+  IncludeFonts(run, heights);
+  const TAttributes* const style = text.GetAttributesAtCharIndex(start);
+  LetterHeights letters;
+  if (HasLimits(style)) IncludeLetters(run, text.Has(TLine::kLineVertical), letters);
   place.endsParagraph = false;
-  ApplyParagraphStyleSettings(text.GetAttributesAtCharIndex(start), place, heights, nullptr);
+  ApplyParagraphStyleSettings(style, place, letters, heights, nullptr);
   return heights;
 }

@@ -13,6 +13,13 @@ struct LineHeights {
   double fitDescent = 0;  // the part of the descent that must lie in the frame
 };
 
+// The height of the letters themselves, in the fonts that the text asks for. Lines of a fixed height have
+// their baselines by it, or ruby, raised text and fallback fonts would move them.
+struct LetterHeights {
+  double ascent = 0;
+  double descent = 0;
+};
+
 struct LinePlace {
   bool isFirstLine = false;  // of the frame
   bool startsParagraph = false;
@@ -24,5 +31,5 @@ struct LinePlace {
 LineHeights GetLineMetrics(TLine& line, const LinePlace& place);
 // Of a line that does not exist yet, from the start on, when it holds the character.
 LineHeights GetCharMetricsForLine(const TLine& text, PLIndex start, PLIndex character, LinePlace place);
-void ApplyParagraphStyleSettings(const TAttributes* attributes, const LinePlace& place, LineHeights& heights,
-                                 TLine* line);
+void ApplyParagraphStyleSettings(const TAttributes* attributes, const LinePlace& place, LetterHeights letters,
+                                 LineHeights& heights, TLine* line);

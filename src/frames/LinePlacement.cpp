@@ -28,7 +28,10 @@ double Align(LineInParagraph& line, double width) {
   const QLTextAlignment alignment = ResolveAlignment(line);
   if (alignment == QLTextAlignment::Justified) {
     auto justified = PLAdopt(QLLineCreateJustifiedLine(line.line, 1, width));
-    if (justified) line.line = std::move(justified);
+    if (justified) {
+      justified->object.SetHeights(line.line->object.Ascent(), line.line->object.Descent());
+      line.line = std::move(justified);
+    }
     return 0;
   }
   if (alignment != QLTextAlignment::Right && alignment != QLTextAlignment::Center) return 0;
@@ -37,13 +40,25 @@ double Align(LineInParagraph& line, double width) {
   return line.attributes->HasRare(TAttributes::kIntegerMetrics) ? std::floor(offset) : offset;
 }
 
+QLLineTruncationType TruncationTypeOf(QLLineBreakMode mode) {
+  switch (mode) {
+    case QLLineBreakMode::TruncatingHead:
+      return QLLineTruncationType::Start;
+    case QLLineBreakMode::TruncatingMiddle:
+      return QLLineTruncationType::Middle;
+    default:
+      return QLLineTruncationType::End;
+  }
+}
+
 }  // namespace
 
+void Truncate(LineInParagraph& line, double width) {
+  if (TruncatesLines(line.mode))
+    line.line = CreateTruncatedLine(line.line, width, TruncationTypeOf(line.mode), nullptr, {});
+}
+
 bool AppendLine(LineInParagraph line, const LineSlot& slot, PlacedLines& lines) {
-  if (TruncatesLines(line.mode)) {
-    line.line = CreateTruncatedLine(line.line, slot.width, TruncationTypeOf(line.mode), nullptr, {});
-    if (!line.line) return false;
-  }
   const double offset = line.attributes ? Align(line, slot.width) : 0;
   const auto [along, across] = slot.position;
   const DRPoint origin =
@@ -70,17 +85,6 @@ double GetHeadIndent(const TAttributes* attributes, bool atParagraphStart) {
 
 double GetTailIndent(const TAttributes* attributes) {
   return attributes && attributes->paragraphStyle ? attributes->paragraphStyle->GetTailIndent() : 0;
-}
-
-QLLineTruncationType TruncationTypeOf(QLLineBreakMode mode) {
-  switch (mode) {
-    case QLLineBreakMode::TruncatingHead:
-      return QLLineTruncationType::Start;
-    case QLLineBreakMode::TruncatingMiddle:
-      return QLLineTruncationType::Middle;
-    default:
-      return QLLineTruncationType::End;
-  }
 }
 
 // --- Where paragraphs begin and end

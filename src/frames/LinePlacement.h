@@ -1,5 +1,5 @@
-// The last steps of a line on its way into a frame: it is truncated, aligned or justified, and given its
-// origin.
+// The last steps of a line on its way into a frame: it is truncated, measured, aligned or justified, and
+// given its origin.
 #pragma once
 
 #include "frames/TFrame.h"
@@ -22,7 +22,10 @@ struct LineInParagraph {
   bool IsRightToLeft() const { return line->object.Has(TLine::kLineRightToLeftParagraph); }
 };
 
-// False when nothing of the line is left, or it would be nowhere.
+// Cuts a line that is to be truncated. That comes before it is measured: what is left out must not make it
+// higher. No line is left when not even the ellipsis has room.
+void Truncate(LineInParagraph& line, double width);
+// False when the line would be nowhere.
 bool AppendLine(LineInParagraph line, const LineSlot& slot, PlacedLines& lines);
 
 QLLineBreakMode GetLineBreakMode(const TAttributes* attributes);
@@ -34,7 +37,6 @@ bool ParagraphStartsAt(const TCharStream& text, PLIndex index);
 // Lines that clip or truncate are as long as their paragraph at first.
 inline bool WrapsLines(QLLineBreakMode mode) { return mode <= QLLineBreakMode::CharWrapping; }
 inline bool TruncatesLines(QLLineBreakMode mode) { return mode >= QLLineBreakMode::TruncatingHead; }
-QLLineTruncationType TruncationTypeOf(QLLineBreakMode mode);
 
 // How many characters the next line takes. An offset moves its tabs.
 Break SuggestBreak(const TTypesetter& typesetter, QLLineBreakMode mode, PLIndex start, double width,

@@ -49,9 +49,10 @@ class RectSearch {
 
   // Past a rectangle that leaves no room beside it.
   bool JumpOverRectangle(double& position) const {
-    for (const auto& [path, edge] : fClipping) {
+    for (const TClippingPathInfo::Entry& entry : fClipping) {
+      const PathEdge edge = entry.edge;
       DRRect rect;
-      if (!path->isRect(&rect)) continue;
+      if (!entry.path->isRect(&rect)) continue;
       const double left = rect.origin.x - edge.width / 2,
                    right = rect.origin.x + rect.size.width + edge.width / 2;
       const double bottom = rect.origin.y - edge.width / 2,

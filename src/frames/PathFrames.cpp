@@ -2,13 +2,14 @@
 // room: left and right of an obstacle, there are two parts of it.
 #include <algorithm>
 #include <cmath>
-#include <limits>
+#include <span>
 
 #include "frames/LineHeights.h"
 #include "frames/LinePlacement.h"
 #include "frames/TFramesetter.h"
 #include "frames/TPathProcessor.h"
 #include "frames/VerticalLines.h"
+#include "layout/model/Ranges.h"
 
 namespace {
 
@@ -28,6 +29,7 @@ class PathRoom {
   bool IsHorizontal() const { return fIsHorizontal; }
   double Length() const { return fIsHorizontal ? fFrame.size.width : fFrame.size.height; }
   bool IsExhausted() const { return fProcessor.IsExhausted(); }
+  void ForgetWork() { fProcessor.ForgetWork(); }
   double Depth() const { return fIsHorizontal ? fFrame.size.height : fFrame.size.width; }
 
   // In the order of their positions. The limits are measured from the lower left corner of the frame.
@@ -61,7 +63,8 @@ struct BandHeights {
       : ascent(line.ascent + line.spaceBefore),
         descent(line.descent),
         leading(line.leading + line.spaceAfter) {}
-  double Sum() const { return ascent + descent + leading; }
+  double Height() const { return ascent + descent; }
+  double Sum() const { return Height() + leading; }
   void Include(const BandHeights& other) {
     ascent = std::max(ascent, other.ascent);
     descent = std::max(descent, other.descent);
@@ -77,13 +80,14 @@ struct TextPlace {
   PLRange rest;
   bool isFirstLine;
   bool startsParagraph;
+  bool isRightToLeft;  // the text before it
 };
 
 // Lays out one band, which may have to be done again with more height.
 class TPathFrameLinesetter {
  public:
   TPathFrameLinesetter(const TTypesetter& typesetter, PathRoom& room, const TextPlace& place, double top,
-                       const BandHeights& band, bool integerMetrics)
+                       const BandHeights& band, bool forward, bool integerMetrics)
       : fTypesetter(typesetter),
         fRoom(room),
         fStart(place),
@@ -93,15 +97,16 @@ class TPathFrameLinesetter {
         fTail(GetTailIndent(fAttributes)),
         fTop(top),
         fBand(band),
+        fForward(forward),
         fIntegerMetrics(integerMetrics) {}
 
   void LayoutLines(const BreakAcceptance& accepts) {
-    const auto spans = fRoom.GetSpans(fTop - fBand.ascent - fBand.descent, fTop);
-    // One span without indents is the same from either end.
-    const bool isEitherWay = spans.size() == 1 && fHead == 0 && fTail == 0;
-    if (FillSpans(spans.begin(), spans.end(), isEitherWay, accepts)) return;
+    const auto spans = fRoom.GetSpans(fTop - fBand.Height(), fTop);
+    fResult.isRightToLeft = fStart.isRightToLeft;
+    if (FillSpans(spans, accepts)) return;
     fResult = Result();
-    FillSpans(spans.rbegin(), spans.rend(), true, accepts);
+    fResult.isRightToLeft = !fStart.isRightToLeft;
+    FillSpans(spans, accepts);
   }
 
   struct Result {
@@ -109,6 +114,7 @@ class TPathFrameLinesetter {
     PLIndex count = 0;  // of characters
     uint32_t flags = 0;
     BandHeights heights;
+    bool isRightToLeft = false;
     bool endsParagraph = false;
     bool fitsNowhere = false;  // its line has no finite height, so that other bands would not help
   };
@@ -116,48 +122,53 @@ class TPathFrameLinesetter {
 
  private:
   // False when it is found that the text begins at the other end.
-  template <class Iterator>
-  bool FillSpans(Iterator span, Iterator end, bool isRightToLeft, const BreakAcceptance& accepts) {
-    for (; span != end; ++span) {
-      const PathRoom::Span room = Indented(*span, isRightToLeft);
+  bool FillSpans(std::span<const PathRoom::Span> spans, const BreakAcceptance& accepts) {
+    for (size_t i = 0; i < spans.size(); ++i) {
+      const PathRoom::Span room = Indented(spans[fResult.isRightToLeft ? spans.size() - 1 - i : i]);
       if (!(room.length() > 0)) continue;
       LineInParagraph line = CreateLine(room, accepts);
       if (!line.line) continue;
       const bool isFirst = fResult.count == 0 && line.line->object.StringRange().length > 0;
-      if (isFirst && !isRightToLeft && fRoom.IsHorizontal() && line.IsRightToLeft()) return false;
+      if (isFirst && fRoom.IsHorizontal() && line.IsRightToLeft() != fResult.isRightToLeft) return false;
       if (!Place(std::move(line), room) || IsFull()) break;
     }
     return true;
   }
 
-  PathRoom::Span Indented(const PathRoom::Span& span, bool isRightToLeft) const {
+  PathRoom::Span Indented(const PathRoom::Span& span) const {
     double start = fHead, end = fTail > 0 ? fTail : fRoom.Length() + fTail;
-    if (isRightToLeft) std::tie(start, end) = std::pair(fRoom.Length() - end, fRoom.Length() - start);
+    if (fResult.isRightToLeft) std::tie(start, end) = std::pair(fRoom.Length() - end, fRoom.Length() - start);
     return {std::max(span.start, start), std::min(span.end, end)};
   }
 
-  // None when not even one character has room, unless the band would have no line at all.
+  // None when not even one character has room, unless the band would have no line at all. Lines that don't
+  // wrap are measured when they are made: what truncation leaves out must not make the band higher.
   LineInParagraph CreateLine(const PathRoom::Span& room, const BreakAcceptance& accepts) {
     const PLIndex start = fStart.rest.location + fResult.count, rest = fStart.rest.length - fResult.count;
-    const double width = WrapsLines(fMode) ? room.length() : std::numeric_limits<double>::max();
-    const Break found = SuggestBreak(fTypesetter, fMode, start, width, room.start, accepts);
+    const double width = WrapsLines(fMode) ? room.length() : kUnlimited;
+    const double offset = fResult.isRightToLeft ? fRoom.Length() - room.end : room.start;
+    const Break found = SuggestBreak(fTypesetter, fMode, start, width, offset,
+                                     WrapsLines(fMode) ? accepts : BreakAcceptance());
     fResult.flags = found.flags;
     if (found.count == 0 && !fResult.lines.origins.empty()) return {};
     const PLRange range{start, found.count < 0 ? rest : std::min(found.count, rest)};
-    LineInParagraph line{CreateFilledLine(fTypesetter, range, width, room.start), fAttributes, fMode, false};
+    LineInParagraph line{CreateFilledLine(fTypesetter, range, width, offset), fAttributes, fMode, false};
     if (line.line) line.endsParagraph = ParagraphEndsWith(line.line->object);
+    Truncate(line, room.length());
     return line;
   }
 
   bool Place(LineInParagraph line, const PathRoom::Span& room) {
     const PLIndex count = line.line->object.StringRange().length;
     const bool endsParagraph = line.endsParagraph;
-    const BandHeights heights(GetLineMetrics(line.line->object, {.isFirstLine = fStart.isFirstLine,
-                                                                 .startsParagraph = fStart.startsParagraph,
-                                                                 .endsParagraph = endsParagraph,
-                                                                 .integerMetrics = fIntegerMetrics}));
+    const LineHeights metrics = GetLineMetrics(line.line->object, {.isFirstLine = fStart.isFirstLine,
+                                                                   .startsParagraph = fStart.startsParagraph,
+                                                                   .endsParagraph = endsParagraph,
+                                                                   .integerMetrics = fIntegerMetrics});
+    const BandHeights heights(metrics);
     fResult.fitsNowhere = !std::isfinite(heights.Sum());
-    const double baseline = fTop - (count > 0 ? heights.ascent : fBand.ascent);
+    const double baseline = fForward ? fTop - fBand.Height() + metrics.spaceBefore + metrics.descent
+                                     : fTop - (count > 0 ? heights.ascent : fBand.ascent);
     const LineSlot slot{fRoom.PositionAt(room.start, baseline), room.length(), fRoom.IsHorizontal()};
     if (!AppendLine(std::move(line), slot, fResult.lines)) return false;
     if (fResult.count == 0) fResult.heights = heights;
@@ -180,6 +191,7 @@ class TPathFrameLinesetter {
   const double fHead, fTail;
   const double fTop;
   const BandHeights fBand;
+  const bool fForward;
   const bool fIntegerMetrics;
   Result fResult;
 };
@@ -193,7 +205,7 @@ class PathFiller {
         fForward(forward),
         fIntegerMetrics(integerMetrics),
         fPosition(forward ? inset : room.Depth() - inset),
-        fPlace{range, true, ParagraphStartsAt(*typesetter.Stream(), range.location)} {}
+        fPlace{range, true, ParagraphStartsAt(*typesetter.Stream(), range.location), false} {}
 
   void Fill() {
     int emptyBands = 0;
@@ -202,9 +214,12 @@ class PathFiller {
       fPlaced.Append(band.lines);
       const double step = band.heights.Sum();
       if (band.count > 0) {
-        fPlace = {
-            {fPlace.rest.location + band.count, fPlace.rest.length - band.count}, false, band.endsParagraph};
+        fPlace = {{fPlace.rest.location + band.count, fPlace.rest.length - band.count},
+                  false,
+                  band.endsParagraph,
+                  band.isRightToLeft};
         emptyBands = 0;
+        fRoom.ForgetWork();
       } else if (band.fitsNowhere || !(step > 0) || ++emptyBands > kMostEmptyBands) {
         break;
       }
@@ -225,23 +240,34 @@ class PathFiller {
   // with the height that it asks for, as long as more text finds room that way.
   Result LayoutBand() {
     const BandHeights first = HeightsOf(fPlace.rest.location);
-    BandHeights largest = first;
+    BandHeights largest;
     Result kept = LayoutBand(first, largest);
-    while (kept.flags & kBreakNotAcceptedWhole) {
-      Result higher = LayoutBand(BandHeights(largest), largest);
-      if (higher.count <= kept.count) break;
-      kept = std::move(higher);
+    // Within one word the height may grow several times.
+    for (uint32_t flags = kept.flags; flags & kBreakNotAcceptedWhole;) {
+      Result higher = LayoutBand(largest, largest);
+      flags = higher.flags;
+      if (higher.count > kept.count) kept = std::move(higher);
     }
     if (kept.count == 0) kept.heights = first;
     return kept;
   }
-  Result LayoutBand(const BandHeights& band, BandHeights& largest) {
-    TPathFrameLinesetter linesetter(fTypesetter, fRoom, fPlace, fPosition, band, fIntegerMetrics);
-    linesetter.LayoutLines([&](PLIndex character) -> uint8_t {
-      largest.Include(HeightsOf(character));
-      return largest.IsWithin(band) ? 0 : kBreakNotAcceptedWhole;
-    });
-    return linesetter.TakeResult();
+  // A line may turn out higher than its characters said.
+  Result LayoutBand(BandHeights band, BandHeights& largest) {
+    for (;;) {
+      const double top = fForward ? fPosition + band.Height() : fPosition;
+      TPathFrameLinesetter linesetter(fTypesetter, fRoom, fPlace, top, band, fForward, fIntegerMetrics);
+      PLRange measured;  // the last run
+      linesetter.LayoutLines([&](PLIndex character) -> uint8_t {
+        if (!measured.contains(character)) {
+          largest.Include(HeightsOf(character));
+          measured = fTypesetter.RunAt(fTypesetter.FindRunWithCharIndex(character)).stringRange;
+        }
+        return largest.IsWithin(band) ? 0 : kBreakNotAcceptedWhole;
+      });
+      Result result = linesetter.TakeResult();
+      if (result.fitsNowhere || !(result.heights.Height() > band.Height())) return result;
+      band.Include(result.heights);
+    }
   }
   BandHeights HeightsOf(PLIndex character) const {
     return BandHeights(GetCharMetricsForLine(fTypesetter, fPlace.rest.location, character,
@@ -270,5 +296,4 @@ void TFramesetter::FrameInPath(TFrame& frame, PLRange range) const {
   filler.Fill();
   frame.fVisibleStringRange.length = filler.NextCharacter() - range.location;
   frame.fPlaced = filler.TakeLines();
-  if (!frame.IsHorizontal()) frame.fPlaced.clipped.clear();
 }

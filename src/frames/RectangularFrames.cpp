@@ -63,6 +63,11 @@ class RectangleFiller {
                          attributes, mode, false};
     if (!line.line) return false;
     line.endsParagraph = ParagraphEndsWith(line.line->object);
+    const TPLRef<QLLine> whole = line.line;
+    Truncate(line, width);
+    // In the narrowest columns the ellipsis stands alone.
+    if (!line.line) line.line = CreateLineWithEllipsis(whole, range, kUnlimited);
+    if (!line.line) return false;
 
     const LineHeights heights =
         GetLineMetrics(line.line->object, {.isFirstLine = fPlaced.origins.empty(),
@@ -73,9 +78,9 @@ class RectangleFiller {
 
     const double start = line.IsRightToLeft() ? RightToLeftStart(tail) : head;
     const bool endsParagraph = line.endsParagraph;
-    if (!AppendLine(std::move(line), {PositionOfLine(start), width, fIsHorizontal}, fPlaced)) return false;
+    fLast = {{PositionOfLine(start), width, fIsHorizontal}, head, bool(found.flags & kBreakRequired)};
+    if (!AppendLine(std::move(line), fLast.slot, fPlaced)) return false;
 
-    fEndsAtLineBreak = found.flags & kBreakRequired;
     fRest = {fRest.location + count, fRest.length - count};
     fCarry += heights.leading + heights.spaceAfter;
     fStartsParagraph = endsParagraph;
@@ -121,6 +126,7 @@ class RectangleFiller {
 
   // Makes the last line anew, with the rest of the text behind it, and truncates it.
   void MarkThatTextGoesOn();
+  TPLRef<QLLine> CreateParagraphWithEllipsis(const QLLine* whole, PLIndex end);
 
   const TTypesetter& fTypesetter;
   const RectangleOptions fOptions;
@@ -133,32 +139,56 @@ class RectangleFiller {
   double fCarry = 0;  // behind that, before the next line begins
   PLRange fRest;
   bool fStartsParagraph;
-  bool fEndsAtLineBreak = false;  // the last line
+  struct {
+    LineSlot slot;
+    double head;
+    bool endsAtLineBreak;
+  } fLast;  // line
   PlacedLines fPlaced;
   TFramesetter::Extent fExtent;
 };
 
 void RectangleFiller::MarkThatTextGoesOn() {
-  const PLIndex last = PLIndex(fPlaced.origins.size()) - 1;
-  const PLRange shown = fPlaced.GetLineAtIndex(last)->object.StringRange();
-  const DRPoint origin = fPlaced.origins[size_t(last)];
-  const double offset = fIsHorizontal ? origin.x - fInset : fHeight + fInset - origin.y;
-  const double width = fAlong - offset;
-  const PLRange all{shown.location, shown.length + fRest.length};
-  const auto whole = CreateFilledLine(fTypesetter, all, width, offset);
-  if (!whole) return;
-
-  const QLLineBreakMode mode = GetLineBreakMode(fTypesetter.GetAttributesAtCharIndex(shown.location));
-  const auto type = TruncatesLines(mode) ? TruncationTypeOf(mode) : QLLineTruncationType::End;
-  TPLRef<QLLine> line;
-  if (fEndsAtLineBreak && type == QLLineTruncationType::End) {
-    const PLIndex separator =
-        fTypesetter.Stream()->GetRangeOfParagraphSeparatorAtIndex(shown.end() - 1).length;
-    line = CreateLineWithEllipsis(whole, {shown.end() - separator, fRest.length + separator}, width);
-  } else {
-    line = CreateTruncatedLine(whole, width, type, nullptr, {});
+  const size_t last = fPlaced.origins.size() - 1;
+  const TLine& before = fPlaced.GetLineAtIndex(PLIndex(last))->object;
+  const PLRange shown = before.StringRange();
+  const TAttributes* const attributes = fTypesetter.GetAttributesAtCharIndex(shown.location);
+  QLLineBreakMode mode = GetLineBreakMode(attributes);
+  if (!TruncatesLines(mode)) mode = QLLineBreakMode::TruncatingTail;
+  PLIndex end = fRest.end();
+  if (mode == QLLineBreakMode::TruncatingTail) {  // later paragraphs need not be laid out to be left out
+    end = shown.end();
+    while (end < fRest.end() && !fTypesetter.Stream()->IsParagraphSeparator(end - 1)) ++end;
   }
-  if (line) fPlaced.lines->set(last, line.get());
+  const PLRange range{shown.location, end - shown.location};
+  LineInParagraph line{CreateFilledLine(fTypesetter, range, fLast.slot.width, fLast.head), attributes, mode,
+                       true};
+  if (!line.line) return;
+  if (fLast.endsAtLineBreak && line.mode == QLLineBreakMode::TruncatingTail) {
+    line.line = CreateParagraphWithEllipsis(line.line, shown.end());
+    line.mode = QLLineBreakMode::WordWrapping;
+  }
+  Truncate(line, fLast.slot.width);
+  if (!line.line) return;
+  line.line->object.SetHeights(before.Ascent(), before.Descent());
+  PlacedLines marked;
+  if (!AppendLine(std::move(line), fLast.slot, marked)) return;
+  fPlaced.lines->set(PLIndex(last), marked.GetLineAtIndex(0));
+  fPlaced.origins[last] = marked.origins[0];
+}
+
+// The paragraph stays whole. When there is no room for the ellipsis, that stands outside.
+TPLRef<QLLine> RectangleFiller::CreateParagraphWithEllipsis(const QLLine* whole, PLIndex end) {
+  const PLIndex separator = fTypesetter.Stream()->GetRangeOfParagraphSeparatorAtIndex(end - 1).length;
+  const PLRange omitted{end - separator, whole->object.StringRange().end() - end + separator};
+  auto line = CreateLineWithEllipsis(whole, omitted, fLast.slot.width);
+  const double excess = line ? line->object.Width() - fLast.slot.width : 0;
+  if (excess > 0) {
+    fLast.slot.width += excess;
+    if (line->object.Has(TLine::kLineRightToLeftParagraph))
+      fLast.slot.position.x -= fIsHorizontal ? excess : -excess;
+  }
+  return line;
 }
 
 }  // namespace

@@ -16,6 +16,12 @@ PathEdge GetPathWidthAndFillRule(const PLDictionary* attributes) {
   return {std::max(0.0, width), int32_t(rule) == kQLFramePathFillEvenOdd};
 }
 
+TClippingPathInfo::Entry::Entry(TPLRef<DRPath> path, PathEdge edge) : path(std::move(path)), edge(edge) {
+  const DRRect box = this->path->bounds();
+  fBottom = box.origin.y - edge.width / 2;
+  fTop = box.origin.y + box.size.height + edge.width / 2;
+}
+
 TClippingPathInfo::TClippingPathInfo(const PLArray* paths, bool vertical) {
   if (!paths) return;
   for (const PLTypeRef element : *paths) {
@@ -23,8 +29,8 @@ TClippingPathInfo::TClippingPathInfo(const PLArray* paths, bool vertical) {
     const auto* const path = attributes ? attributes->value<DRPath>(kQLFramePathClippingPathAttributeName)
                                         : PLCast<DRPath>(element);
     if (path) {
-      fEntries.push_back(
-          {vertical ? CopyLevelPath(path) : PLShare(path), GetPathWidthAndFillRule(attributes)});
+      fEntries.emplace_back(vertical ? CopyLevelPath(path) : PLShare(path),
+                            GetPathWidthAndFillRule(attributes));
     } else if (!attributes) {
       PLLog(PLLogLevel::Error,
             "Clipping Path Info array has wrong kind of array element.  It should be a PLDictonary or "

@@ -15,8 +15,14 @@ PathEdge GetPathWidthAndFillRule(const PLDictionary* attributes);  // null: as u
 class TClippingPathInfo {
  public:
   struct Entry {
+    Entry(TPLRef<DRPath> path, PathEdge edge);
+    bool Meets(double bottom, double top) const { return !(fTop < bottom || fBottom > top); }
+
     TPLRef<DRPath> path;
     PathEdge edge;
+
+   private:
+    double fBottom, fTop;  // with the border
   };
 
   // Of an array as frame attributes have it, or null. For vertical lines the paths are rotated to horizontal.

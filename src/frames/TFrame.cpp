@@ -57,7 +57,9 @@ void PlacedLines::Append(const PlacedLines& more) {
 // --- Attributes
 
 TFrame::TFrame(const DRPath* path, const PLDictionary* attributes)
-    : fPath(path), fAttributes(attributes), fIntegerLineMetrics(HasIntegerLineMetricsByDefault()) {
+    : fAttributes(attributes), fIntegerLineMetrics(HasIntegerLineMetricsByDefault()) {
+  fPath = PLMake<DRPath>();  // the program may go on with its own
+  fPath->add(*path);
   if (attributes) ReadAttributes();
   const bool isPlain = !fForceNonRectPath && (!fClippingPaths || fClippingPaths->count() == 0);
   fIsRect = isPlain && path->isRect(&fFrameRect);

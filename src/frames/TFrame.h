@@ -45,8 +45,6 @@ class TFrame {
   friend class TFramesetter;  // fills it
 
   void ReadAttributes();
-  void DrawFrameVertical(DRContext* context) const;
-  bool IsPassedOver(const class VisibleBand& band, size_t line, double baseline) const;
   bool IsHorizontal() const { return fProgression == kQLFrameProgressionTopToBottom; }
 
   PLRange fStringRange;

@@ -50,9 +50,10 @@ std::span<const TPathProcessor::Span> TPathProcessor::SlicePathH(double y0, doub
   std::tie(fBottom, fTop) = std::minmax(y0, y1);
   fPenWidth = fEdge.width;
   ExcludePath(*fPath);
-  for (const auto& [path, edge] : fClipping) {
-    fPenWidth = edge.width;
-    ExcludePath(*path);
+  for (const TClippingPathInfo::Entry& entry : fClipping) {
+    if (!entry.Meets(fBottom, fTop)) continue;
+    fPenWidth = entry.edge.width;
+    ExcludePath(*entry.path);
   }
   MergeRanges();
   return {fRanges.data(), fRanges.size()};
@@ -81,7 +82,7 @@ bool TPathProcessor::IsFree(const Span& span) {
   };
   return isInside(*fPath, fEdge) &&
          std::none_of(fClipping.begin(), fClipping.end(), [&](const TClippingPathInfo::Entry& entry) {
-           return isInside(*entry.path, entry.edge);
+           return entry.Meets(fBottom, fTop) && isInside(*entry.path, entry.edge);
          });
 }
 

@@ -20,8 +20,10 @@ class TPathProcessor {
   // From the left. They stay until the next band is cut.
   std::span<const Span> SlicePathH(double y0, double y1);
 
-  // Whoever cuts band after band stops here: some paths are made to keep a program busy.
+  // Whoever cuts band after band stops here: some paths are made to keep a program busy. Bands that were of
+  // use don't count.
   bool IsExhausted() const { return fWork > kMostWork; }
+  void ForgetWork() { fWork = 0; }
 
  private:
   static constexpr PLIndex kMostWork = 20'000'000, kWorkOfBand = 100;

@@ -4,11 +4,8 @@
 
 #include "core/ThreadSettings.h"
 #include "layout/model/Ranges.h"
-#include "layout/typesetting/TRunReorder.h"
 
 namespace {
-
-double WidthOf(const TRun& run) { return run.storageRange.Width() + run.InitialAdvance().width; }
 
 // The letter spacing after the last glyph, which separates nothing.
 double SpaceAfterLastGlyph(const TRun& run) {
@@ -26,20 +23,17 @@ TTruncator::TTruncator(const QLLine& source, TLine& result)
       fTrailingSpace(source.object.GetTrailingWhitespace().width),
       fResult(result) {
   const TLine& line = source.object;
-  for (PLIndex i = 0; i < line.RunCount(); ++i) fRuns.push_back(line.RunObjectAt(i));
-  std::stable_sort(fRuns.begin(), fRuns.end(), [](const QLRun* a, const QLRun* b) {
-    return a->run().stringRange.location < b->run().stringRange.location;
-  });
-  fResult.SetStringRange(fRange);
-  fResult.SetFlag(TLine::kLineVertical, line.Has(TLine::kLineVertical));
-  fResult.SetFlag(TLine::kLineGlyphFixups, line.Has(TLine::kLineGlyphFixups));
+  for (PLIndex i = 0; i < line.RunCount(); ++i) fRuns.push_back({line.RunObjectAt(i), i});
+  const auto start = [](const SourceRun& run) { return run.object->run().stringRange.location; };
+  if (!std::ranges::is_sorted(fRuns, {}, start)) std::ranges::stable_sort(fRuns, {}, start);
 }
 
 void TTruncator::Truncate(double width, QLLineTruncationType type, const QLLine* token,
                           const TLine::TokenHandler& handler) {
   if (fRuns.empty()) return;
   if (width + fTrailingSpace >= fSource.object.Width()) {
-    Append({CopyText(fRange.location, EndBeforeSpace(fRange.end())), {}, {}, 0}, {});
+    const PLIndex end = EndBeforeSpace(fRange.end());
+    Append({CopyText(fRange.location, end), {}, {end, fRange.end() - end}, 0}, {});
   } else if (token) {
     TruncateWithToken(width, type, token->object);
   } else {
@@ -47,21 +41,10 @@ void TTruncator::Truncate(double width, QLLineTruncationType type, const QLLine*
   }
 }
 
-// White space at the line's end has its own room, outside the width.
 void TTruncator::TruncateWithToken(double width, QLLineTruncationType type, const TLine& token) {
-  double room = width - token.Width();
-  if (type == QLLineTruncationType::Middle) room /= 2;
-  const bool keepsEnd = type == QLLineTruncationType::Start || type == QLLineTruncationType::Middle;
-  Pieces pieces = DropAll();
-  if (type != QLLineTruncationType::Start) {
-    KeepBeginning(pieces, fRange.end(), room);
-    pieces.level = LevelAt(pieces.dropped.location);
-  }
-  if (keepsEnd) {
-    KeepEnd(pieces, fRange.location, room + fTrailingSpace);
+  Pieces pieces = Keep(type, {}, width - token.Width(), RoomOfEnd::Half, token.RunCount() > 0);
+  if (type == QLLineTruncationType::Middle)
     pieces.level = std::max(pieces.level, LevelAt(pieces.dropped.end() - 1));
-  }
-
   RunSequence copy;
   for (PLIndex i = 0; i < token.RunCount(); ++i) copy.Append(token.RunObjectAt(i)->CloneEntire());
   Append(std::move(pieces), std::move(copy));
@@ -71,37 +54,19 @@ void TTruncator::TruncateWithToken(double width, QLLineTruncationType type, cons
 // text is given all the room at first, and then less of it until both fit.
 void TTruncator::TruncateWithTokenHandler(double width, QLLineTruncationType type,
                                           const TLine::TokenHandler& handler) {
-  const bool keepsBeginning = type != QLLineTruncationType::Start;
-  const bool keepsEnd = type == QLLineTruncationType::Start || type == QLLineTruncationType::Middle;
-  double beginning = !keepsBeginning ? 0 : keepsEnd ? width / 2 : width;
-  double end = width - beginning + fTrailingSpace;
-  PLRange wanted{fRange.end(), -fRange.length};  // by the handler; nothing yet
-  for (;;) {
-    Pieces pieces = DropAll();
-    if (keepsBeginning) KeepBeginning(pieces, wanted.location, beginning);
-    if (keepsEnd) KeepEnd(pieces, wanted.end(), beginning - pieces.beginning.width + end);
-    if (keepsBeginning ? pieces.beginning.IsEmpty() : pieces.end.IsEmpty())
-      return AppendTokenIfItFits(DropAll(), width, handler);
-    pieces.level = LevelAt(pieces.dropped.location);
-    if (keepsEnd && pieces.end.IsEmpty()) return AppendTokenIfItFits(std::move(pieces), width, handler);
+  PLRange wanted;  // by the handler; nothing yet
+  for (double room = width;;) {
+    Pieces pieces = Keep(type, wanted, room, RoomOfEnd::AllThatIsLeft, true);
+    if (pieces.beginning.IsEmpty() && pieces.end.IsEmpty()) return AppendTokenIfItFits(width, handler);
 
     PLRange range = pieces.dropped;
     RunSequence token = CreateToken(range, handler);
-    const double endWidth = pieces.end.IsEmpty() ? 0 : pieces.end.width - fTrailingSpace;
-    const double text = pieces.beginning.width + endWidth;
     const double overhang =
-        keepsEnd || token.IsEmpty() ? 0 : token.runs.back()->run().GetTrailingWhitespace().width;
+        pieces.end.IsEmpty() && !token.IsEmpty() ? token.runs.back()->run().GetTrailingWhitespace().width : 0;
     const double tokenWidth = token.width - overhang;
     if (!(tokenWidth > 0)) return Append(std::move(pieces), {});
-
-    const double excess = text + tokenWidth - width;
-    if (excess > std::max(LineBreakEpsilon(), 0.0)) {
-      if (!(text > 0)) return;  // the token alone is too wide
-      // Glyphs that shaping reordered may stay with the text however little room it is given.
-      if (!((keepsBeginning ? beginning : end) >= 0)) return AppendTokenIfItFits(DropAll(), width, handler);
-      const double less = std::max(tokenWidth, excess) / text;
-      beginning -= less * pieces.beginning.width;
-      end -= less * endWidth;
+    if (!Fits(pieces.beginning.width + pieces.end.width + tokenWidth, width)) {
+      room = width - tokenWidth;
     } else if (range != pieces.dropped) {
       wanted = range;
     } else {
@@ -113,9 +78,8 @@ void TTruncator::TruncateWithTokenHandler(double width, QLLineTruncationType typ
 void TTruncator::AppendToken(PLRange range, double width) {
   if (fRuns.empty()) return;
   Pieces pieces = DropAll();
-  KeepBeginning(pieces, range.location, width);
-  if (pieces.beginning.IsEmpty()) return AppendTokenIfItFits(DropAll(), width, {});
-  pieces.level = LevelAt(pieces.dropped.location);
+  KeepBeginning(pieces, range.location, width, true);
+  if (pieces.beginning.IsEmpty()) return AppendTokenIfItFits(width, {});
   pieces.dropped.length = range.end() - pieces.dropped.location;
   Append(std::move(pieces), CreateEllipsis(RunAt(range.location)));
 }
@@ -127,90 +91,113 @@ TTruncator::Pieces TTruncator::DropAll() const {
   return {{}, {}, fRange, uint8_t(isRightToLeft ? 1 : 0)};
 }
 
-void TTruncator::KeepBeginning(Pieces& pieces, PLIndex limit, double width) const {
+// The characters that are wanted go in any case. When the middle goes, what stays on one side of it gets the
+// room that the other side has no use for.
+TTruncator::Pieces TTruncator::Keep(QLLineTruncationType type, PLRange wanted, double room,
+                                    RoomOfEnd roomOfEnd, bool hasToken) const {
+  const PLIndex limit = wanted.length > 0 ? wanted.location : fRange.end();
+  const bool isMiddle = type == QLLineTruncationType::Middle;
+  Pieces pieces = DropAll();
+  if (type != QLLineTruncationType::Start) {
+    KeepBeginning(pieces, limit, isMiddle ? room / 2 : room, hasToken || isMiddle);
+    if (!isMiddle) return pieces;
+    if (pieces.beginning.IsEmpty()) KeepBeginning(pieces, limit, room, true);
+  }
+  const double rest = room - pieces.beginning.width;
+  KeepEnd(pieces, wanted.end(), isMiddle && roomOfEnd == RoomOfEnd::Half ? std::min(rest, room / 2) : rest);
+  if (isMiddle && pieces.end.IsEmpty()) {
+    KeepBeginning(pieces, limit, room, true);
+  } else if (isMiddle) {
+    pieces.level = LevelAt(pieces.dropped.location);
+  }
+  return pieces;
+}
+
+// The runs tell how much fits, but for the space behind the last glyph: it counts only when more follows.
+void TTruncator::KeepBeginning(Pieces& pieces, PLIndex limit, double room, bool goesOn) const {
   PLIndex end = fRange.location;
-  for (const QLRun* object : fRuns) {
+  double left = room;
+  for (const auto& [object, place] : fRuns) {
     const TRun& run = object->run();
     const PLRange range = run.stringRange;
     if (range.location >= limit) break;
-    if (range.end() > limit || !Fits(WidthOf(run) - SpaceAfterLastGlyph(run), width)) {
-      width -= run.IsRightToLeft() ? 0 : run.InitialAdvance().width;
-      end = range.location + run.CountCharsInWidth({range.location, limit - range.location}, width, 1);
+    if (range.end() > limit || !Fits(run.Width() - SpaceAfterLastGlyph(run), left)) {
+      left -= run.IsRightToLeft() ? 0 : run.InitialAdvance().width;
+      end = range.location + run.CountCharsInWidth({range.location, limit - range.location}, left, 1);
       break;
     }
     end = range.end();
-    width -= WidthOf(run);
+    left -= run.Width();
   }
-  end = EndBeforeSpace(end);
-  pieces.beginning = CopyText(fRange.location, end);
-  pieces.dropped = {end, pieces.dropped.end() - end};
+  for (;; end = ClusterAt(end - 1).location) {
+    end = EndBeforeSpace(end);
+    pieces.beginning = CopyText(fRange.location, end);
+    pieces.dropped = {end, fRange.end() - end};
+    if (pieces.beginning.IsEmpty()) break;
+    const double space = goesOn ? 0 : SpaceAfterLastGlyph(pieces.beginning.parts.back().object->run());
+    if (Fits(pieces.beginning.width - space, room)) break;
+  }
 }
 
-void TTruncator::KeepEnd(Pieces& pieces, PLIndex limit, double width) const {
+void TTruncator::KeepEnd(Pieces& pieces, PLIndex limit, double room) const {
   limit = std::max(limit, pieces.dropped.location);
   PLIndex start = fRange.end();
+  double left = room + fTrailingSpace;
   for (size_t i = fRuns.size(); i-- > 0;) {
-    const TRun& run = fRuns[i]->run();
+    const TRun& run = fRuns[i].object->run();
     const PLRange range = run.stringRange;
     if (range.end() <= limit && range.length > 0) break;
-    if (range.location < limit || !Fits(WidthOf(run), width)) {
-      start = range.end();
-      if (!run.IsIndivisible()) start -= run.CountCharsInWidth({limit, range.end() - limit}, width, -1);
+    if (range.location < limit || !Fits(run.Width(), left)) {
+      start = range.end() - run.CountCharsInWidth({limit, range.end() - limit}, left, -1);
       break;
     }
     start = range.location;
-    width -= WidthOf(run);
+    left -= run.Width();
   }
-  start = StartAfterSpace(start);
-  // A hyphen stands behind the last character.
-  if (start < fRange.end()) pieces.end = CopyText(start, fRange.end() + 1);
-  pieces.dropped.length = start - pieces.dropped.location;
+  for (;; start = ClusterAt(start).end()) {
+    start = StartAfterSpace(start);
+    pieces.end = {};
+    pieces.dropped.length = start - pieces.dropped.location;
+    if (start >= fRange.end()) break;
+    pieces.end = CopyText(start, fRange.end() + 1);  // with a hyphen, which stands behind the last character
+    pieces.end.width -= fTrailingSpace;
+    if (Fits(pieces.end.width, room)) break;
+  }
 }
 
 PLIndex TTruncator::EndBeforeSpace(PLIndex end) const {
   while (end > fRange.location) {
-    const auto last = GetCharacter(end - 1);
-    PLIndex better = end;
-    if (last && last->isSpace) {
-      better = last->start;
-    } else if (end < fRange.end()) {
-      better = ClusterAt(end).location;
-    }
-    if (better >= end) break;
-    end = std::max(better, fRange.location);
+    const PLRange last = ClusterAt(end - 1);
+    if (last.end() <= end && !IsBlank(last)) break;
+    end = std::max(last.location, fRange.location);
   }
   return end;
 }
 
 PLIndex TTruncator::StartAfterSpace(PLIndex start) const {
-  while (start > fRange.location && start < fRange.end()) {
-    const auto first = GetCharacter(start);
-    PLIndex better = start;
-    if (first && first->isSpace) {
-      better = first->end;
-    } else if (const PLRange cluster = ClusterAt(start); cluster.location < start) {
-      better = cluster.end();
-    }
-    if (better <= start) break;
-    start = std::min(better, fRange.end());
+  while (start < fRange.end()) {
+    const PLRange first = ClusterAt(start);
+    if (first.location >= start && !IsBlank(first)) break;
+    start = std::min(first.end(), fRange.end());
   }
   return start;
 }
 
-RunSequence TTruncator::CopyText(PLIndex start, PLIndex end) const {
-  RunSequence copy;
-  for (const QLRun* run : fRuns) {
-    const PLRange range = run->run().stringRange;
+TTruncator::Text TTruncator::CopyText(PLIndex start, PLIndex end) const {
+  Text copy;
+  for (const auto& [object, place] : fRuns) {
+    const PLRange range = object->run().stringRange;
     if (range.location >= end) break;
     if (range.end() <= start && range.length > 0) continue;
     const PLRange part = PLRangeIntersection(range, {start, end - start});
-    TPLRef<QLRun> piece = run->CloneEntire();
+    TPLRef<QLRun> piece = object->CloneEntire();
     if (part.length < range.length) {
       piece->run().TruncateUnorderedEnd(part, part.location == range.location, *fSource.object.Stream(),
                                         PLStringCharacterClusterType::ComposedCharacter);
       if (piece->run().GlyphCount() == 0) continue;
     }
-    copy.Append(std::move(piece));
+    copy.width += piece->run().Width();
+    copy.parts.push_back({std::move(piece), place});
   }
   return copy;
 }
@@ -218,28 +205,31 @@ RunSequence TTruncator::CopyText(PLIndex start, PLIndex end) const {
 // --- The text, by its characters
 
 const TRun& TTruncator::RunAt(PLIndex index) const {
-  const auto after = std::upper_bound(fRuns.begin() + 1, fRuns.end(), index, [](PLIndex i, const QLRun* run) {
-    return i < run->run().stringRange.location;
-  });
-  return after[-1]->run();
-}
-
-std::optional<TTruncator::Character> TTruncator::GetCharacter(PLIndex index) const {
-  const TRun& run = RunAt(index);
-  if (!run.stringRange.contains(index) || run.GlyphCount() == 0) return {};
-  const TStorageRange& glyphs = run.storageRange;
-  const PLIndex glyph = run.GetGlyphIndexForCharIndex<false>(index), start = glyphs.StringIndexAt(glyph);
-  const bool isSpace = glyphs.IsDeleted(glyph) || (glyphs.PropsAt(glyph) & kGlyphWhitespace);
-  return Character{std::min(start, index), std::max(start + glyphs.AttachmentCountAt(glyph), index) + 1,
-                   isSpace};
+  const auto after = std::upper_bound(
+      fRuns.begin() + 1, fRuns.end(), index,
+      [](PLIndex i, const SourceRun& run) { return i < run.object->run().stringRange.location; });
+  return after[-1].object->run();
 }
 
 // A base with ruby stays or goes as a whole, too.
 PLRange TTruncator::ClusterAt(PLIndex index) const {
-  if (const PLRange whole = fSource.object.GetIndivisibleRange(index); whole.length > 1) return whole;
+  const TLine& line = fSource.object;
+  if (const PLRange whole = line.GetIndivisibleRange(index); whole.length > 1) return whole;
   const PLRange cluster =
-      fSource.object.Stream()->GetClusterRangeAtIndex(index, PLStringCharacterClusterType::ComposedCharacter);
+      line.GetClusterRange(*line.Stream(), index, PLStringCharacterClusterType::ComposedCharacter).characters;
   return cluster.contains(index) ? cluster : PLRange{index, 1};
+}
+
+// White space, or invisible characters.
+bool TTruncator::IsBlank(PLRange cluster) const {
+  for (PLIndex index = cluster.location; index < cluster.end(); ++index) {
+    const TRun& run = RunAt(index);
+    if (!run.stringRange.contains(index) || run.GlyphCount() == 0) continue;
+    const PLIndex glyph = run.GetGlyphIndexForCharIndex<true>(index);
+    if (!run.storageRange.IsDeleted(glyph) && !(run.storageRange.PropsAt(glyph) & kGlyphWhitespace))
+      return false;
+  }
+  return true;
 }
 
 // --- The truncation token
@@ -257,26 +247,50 @@ RunSequence TTruncator::CreateToken(PLRange& dropped, const TLine::TokenHandler&
   return token;
 }
 
-void TTruncator::AppendTokenIfItFits(Pieces pieces, double width, const TLine::TokenHandler& handler) {
-  PLRange range = pieces.dropped;
+// In place of all the text.
+void TTruncator::AppendTokenIfItFits(double width, const TLine::TokenHandler& handler) {
+  PLRange range = fRange;
   RunSequence token = CreateToken(range, handler);
-  if (!Fits(pieces.beginning.width + token.width, width)) token = {};
-  Append(std::move(pieces), std::move(token));
+  if (Fits(token.width, width)) Append(DropAll(), std::move(token));
 }
 
+// The text keeps the order that it has in the source. The token goes among it by its bidi level (UAX #9, L2):
+// with that of the paragraph it stands outermost.
 void TTruncator::Append(Pieces pieces, RunSequence token) {
+  Text &beginning = pieces.beginning, &end = pieces.end;
   if (!token.IsEmpty()) {
     PutTokenInPlace(token, pieces.dropped, pieces.level);
-  } else if (!pieces.beginning.IsEmpty() && pieces.dropped.length > 0) {
-    TRun& last = pieces.beginning.runs.back()->run();
+  } else if (!beginning.IsEmpty() && pieces.dropped.length > 0) {
+    TRun& last = beginning.parts.back().object->run();
     last.storageRange.DetachStorage();
     last.IncrementAttachCountForChar(last.stringRange.end() - 1, pieces.dropped.length);
     last.stringRange.length += pieces.dropped.length;
   }
-  for (RunSequence* sequence : {&pieces.beginning, &token, &pieces.end})
-    for (TPLRef<QLRun>& run : sequence->runs) fResult.AppendRun(std::move(run));
-  fResult.LinkRuns();
-  if (!fResult.Has(TLine::kLineBidi)) return;
-  if (fSource.object.Has(TLine::kLineRightToLeftParagraph)) fResult.SetFlag(TLine::kLineRightToLeftParagraph);
-  TRunReorder::ReorderRuns(fResult);
+
+  const auto levelOf = [](const Text::Part& part) { return part.object->run().storageRange.Level(); };
+  size_t leftOfToken = 0;
+  uint8_t level = pieces.level;
+  for (size_t i = beginning.parts.size(); i-- > 0;) {
+    level = std::min(level, levelOf(beginning.parts[i]));
+    leftOfToken += !(level & 1);
+  }
+  level = pieces.level;
+  for (const Text::Part& part : end.parts) {
+    level = std::min(level, levelOf(part));
+    leftOfToken += level & 1;
+  }
+
+  auto& parts = beginning.parts;
+  parts.insert(parts.end(), end.parts.begin(), end.parts.end());
+  std::ranges::sort(parts, {}, [](const Text::Part& part) {
+    const TRun& run = part.object->run();  // one may have lost its middle
+    return std::pair(part.place, run.IsRightToLeft() ? -run.stringRange.location : run.stringRange.location);
+  });
+  for (size_t i = 0; i <= parts.size(); ++i) {
+    if (i == leftOfToken)
+      for (TPLRef<QLRun>& run : token.runs) fResult.AppendRun(std::move(run));
+    if (i < parts.size()) fResult.AppendRun(std::move(parts[i].object));
+  }
+  fResult.SetStringRange(fRange);
+  fResult.LinkRunsAsIn(fSource.object);
 }

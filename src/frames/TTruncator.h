@@ -1,7 +1,7 @@
 // Truncates a line at its start, middle or end, with a token for the text that is dropped.
 //
-// Nothing is laid out again: runs are copied, whole or in part. A cut falls between grapheme clusters, and no
-// white space is left beside it.
+// Nothing is laid out again: runs are copied, whole or in part, and keep their order. A cut falls between
+// glyph clusters, and no white space is left beside it.
 #pragma once
 
 #include "frames/TruncationToken.h"
@@ -16,8 +16,23 @@ class TTruncator {
   void AppendToken(PLRange range, double width);
 
  private:
+  struct SourceRun {
+    const QLRun* object;
+    PLIndex place;  // among the runs of the line, from the left
+  };
+  // Copies of runs, whole or in part, in logical order.
+  struct Text {
+    struct Part {
+      TPLRef<QLRun> object;
+      PLIndex place;  // of its source
+    };
+    TInlineVector<Part, 4> parts;
+    double width = 0;  // without white space at the line's end, which has its own room
+
+    bool IsEmpty() const { return parts.empty(); }
+  };
   struct Pieces {
-    RunSequence beginning, end;
+    Text beginning, end;
     PLRange dropped;  // between them
     uint8_t level;    // the bidi level of the token
   };
@@ -26,31 +41,30 @@ class TTruncator {
   void TruncateWithTokenHandler(double width, QLLineTruncationType type, const TLine::TokenHandler& handler);
 
   // --- What stays
+  enum class RoomOfEnd { Half, AllThatIsLeft };  // when the middle goes
   Pieces DropAll() const;
-  void KeepBeginning(Pieces& pieces, PLIndex limit, double width) const;
-  void KeepEnd(Pieces& pieces, PLIndex limit, double width) const;
+  Pieces Keep(QLLineTruncationType type, PLRange wanted, double room, RoomOfEnd roomOfEnd,
+              bool hasToken) const;
+  void KeepBeginning(Pieces& pieces, PLIndex limit, double room, bool goesOn) const;
+  void KeepEnd(Pieces& pieces, PLIndex limit, double room) const;
   PLIndex EndBeforeSpace(PLIndex end) const;
   PLIndex StartAfterSpace(PLIndex start) const;
-  RunSequence CopyText(PLIndex start, PLIndex end) const;
+  Text CopyText(PLIndex start, PLIndex end) const;
 
   // --- The text, by its characters
-  struct Character {
-    PLIndex start, end;  // of all that its glyph stands for
-    bool isSpace;
-  };
-  std::optional<Character> GetCharacter(PLIndex index) const;
   PLRange ClusterAt(PLIndex index) const;
+  bool IsBlank(PLRange cluster) const;
   const TRun& RunAt(PLIndex index) const;
   uint8_t LevelAt(PLIndex index) const { return RunAt(index).storageRange.Level(); }
 
   // --- The truncation token
   RunSequence CreateToken(PLRange& dropped, const TLine::TokenHandler& handler) const;
-  void AppendTokenIfItFits(Pieces pieces, double width, const TLine::TokenHandler& handler);
+  void AppendTokenIfItFits(double width, const TLine::TokenHandler& handler);
   void Append(Pieces pieces, RunSequence token);
 
   const QLLine& fSource;
   const PLRange fRange;
   const double fTrailingSpace;
   TLine& fResult;
-  TInlineVector<const QLRun*, 30> fRuns;  // of the source, in logical order
+  TInlineVector<SourceRun, 30> fRuns;  // in logical order
 };

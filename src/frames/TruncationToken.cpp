@@ -53,12 +53,12 @@ RunSequence CreateEllipsis(const TRun& replaced) {
 // Its own characters are not in the text, so its glyphs are counted in the direction that the text has there.
 // That way it reads as it was made, whatever is around it.
 void PutTokenInPlace(RunSequence& token, PLRange characters, uint8_t level) {
-  if (level & 1) std::reverse(token.runs.begin(), token.runs.end());
   PLIndex start = characters.location;
-  for (const TPLRef<QLRun>& run : token.runs) {
-    const PLIndex rest = characters.end() - start;
-    const PLIndex count = run == token.runs.back() ? rest : std::min(run->run().GlyphCount(), rest);
-    StandFor(run->run(), {start, count}, level);
+  for (size_t i = 0; i < token.runs.size(); ++i) {
+    const bool isLast = i + 1 == token.runs.size();
+    TRun& run = token.runs[level & 1 ? token.runs.size() - 1 - i : i]->run();
+    const PLIndex rest = characters.end() - start, count = isLast ? rest : std::min(run.GlyphCount(), rest);
+    StandFor(run, {start, count}, level);
     start += count;
   }
 }

@@ -14,6 +14,5 @@ struct RunSequence {
 // With the attributes of the run that was there. Without any runs when the fonts have none.
 RunSequence CreateEllipsis(const TRun& replaced);
 
-// Makes the token stand for the characters, at the bidi level. Its runs come in visual order and go in
-// logical order.
+// Makes the token stand for the characters, at the bidi level. Its runs are in visual order.
 void PutTokenInPlace(RunSequence& token, PLRange characters, uint8_t level);

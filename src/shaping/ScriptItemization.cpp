@@ -11,6 +11,7 @@
 #include "core/locale/Scripts.h"
 #include "fonts/features/QLFeatureSetting.h"
 #include "fonts/features/TFontFeatureSettingList.h"
+#include "platform/plinth/PLLineEnds.h"
 #include "shaping/ScriptCharacters.h"
 #include "shaping/TLayoutTables.h"
 #include "shaping/TOpenTypeMorph.h"
@@ -36,6 +37,12 @@ class ScriptReader {
     return {character.code, ScriptFrom(index)};
   }
 
+  // Of the text that is before a stretch without letters in its paragraph, or else behind it; 0 for none.
+  int32_t ScriptAround(PLRange stretch) {
+    const int32_t before = ScriptNear(stretch.location - 1, -1);
+    return before != USCRIPT_COMMON ? before : ScriptNear(stretch.end(), 1);
+  }
+
   // Where Latin text has the first character at which it may end: most has none.
   PLIndex SkipPlainLatin(PLIndex index, PLIndex end) {
     const std::u16string_view text = fCharacters.GetPiece(index).substr(0, size_t(end - index));
@@ -45,6 +52,16 @@ class ScriptReader {
  private:
   static bool IsPlainLatin(char16_t unit) { return unit < 0x80 && unit != '(' && unit != '[' && unit != '{'; }
 
+  int32_t ScriptNear(PLIndex index, int direction) {
+    constexpr int kReach = 64;
+    for (int passed = 0; passed < kReach && index >= 0 && index < fEnd; ++passed, index += direction) {
+      PLIndex next = index;
+      const Character character = Read(next);
+      if (PLEndsLine(character.code)) break;
+      if (character.script != USCRIPT_COMMON) return character.script;
+    }
+    return USCRIPT_COMMON;
+  }
   Character Read(PLIndex& index) {
     const char16_t unit = fCharacters.GetChar(index);
     if (unit < 0x80) {
@@ -99,6 +116,7 @@ const PLDictionary* TextSpacingOf(const TRun& run) {
 
 bool TOpenTypeMorph::CompareRuns(const TRun& run, const TRun& next) {
   if (run.storageRange.Level() != next.storageRange.Level()) return false;
+  if (next.attributes.Has(TAttributes::kHasImposedGlyph)) return false;
   switch (run.Font().Compare(next.Font(), true)) {
     case TFont::kDifferent:
       return false;
@@ -210,22 +228,23 @@ bool TOpenTypeMorph::ItemizeRun(PLIndex run, Itemization& state) {
     const PLIndex start = index;
     const ScriptReader::Character character = state.characters.Next(index);
     const int32_t script = ScriptAfter(state.script, character);
-    if (script != state.script) {
-      if (state.isRunFixed) {
-        SplitRun(run, start);
-        return false;
-      }
-      if (state.script != USCRIPT_INVALID_CODE) {
-        KeepRunsBefore(run);
-        return false;
-      }
-      StartScript(run, state, script);
-    } else if (!state.isRunFixed && character.script == script) {
+    if (script == state.script) {
+      if (character.script != script || state.isRunFixed) continue;
       fGlyphs.Line().RunAt(run).scriptCode = script;
       state.isRunFixed = true;
+    } else if (state.script == USCRIPT_INVALID_CODE) {
+      StartScript(run, state, script);
+    } else if (start == characters.location) {
+      KeepRunsBefore(run);
+      return false;
+    } else {
+      // Signs at the start of the run go with the text before them.
+      fGlyphs.Line().RunAt(run).scriptCode = state.script;
+      SplitRun(run, start);
+      return false;
     }
   }
-  if (!state.isRunFixed) FinishRun(run, state);
+  if (!state.isRunFixed) FinishRun(run);
   return true;
 }
 
@@ -238,10 +257,16 @@ void TOpenTypeMorph::StartScript(PLIndex run, Itemization& state, int32_t script
   state.isRunFixed = true;
 }
 
-// A run without characters of any script.
-void TOpenTypeMorph::FinishRun(PLIndex run, const Itemization& state) {
-  if (fSystem.script == USCRIPT_COMMON) {
-    fSystem.script = state.script == USCRIPT_INVALID_CODE ? int32_t(USCRIPT_LATIN) : state.script;
+// A run without characters of any script goes with the text around it.
+void TOpenTypeMorph::FinishRun(PLIndex run) {
+  if (fSystem.script <= USCRIPT_COMMON) {
+    const int32_t around =
+        ScriptReader(*fText, fText->length()).ScriptAround(fGlyphs.Line().RunAt(run).stringRange);
+    if (around != USCRIPT_COMMON) {
+      fSystem.script = around;
+    } else if (fSystem.script == USCRIPT_COMMON) {
+      fSystem.script = USCRIPT_LATIN;
+    }
     SelectSystem();
   }
   fGlyphs.Line().RunAt(run).scriptCode = fSystem.script;

@@ -43,7 +43,7 @@ class TOpenTypeMorph {
   bool ItemizeRun(PLIndex run, Itemization& state);
   void StartScript(PLIndex run, Itemization& state, int32_t script);
   void SplitRun(PLIndex run, PLIndex character);
-  void FinishRun(PLIndex run, const Itemization& state);
+  void FinishRun(PLIndex run);
   void ItemizeCharacters(PLRange& characters);
 
   void ApplyRequiredVariations(SyncState& sync);

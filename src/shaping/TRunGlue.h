@@ -102,6 +102,10 @@ class TRunGlue {
     const PLIndex slot = Slot(index);
     return fProps.words ? fProps.words[slot] : DeletedBit(slot) ? uint32_t(kGlyphDeleted) : 0;
   }
+  // Whether one of two neighbours ends the line. It looks like a space in the font, but has no neighbours.
+  bool IsLineEndBetween(PLIndex first, PLIndex second) {
+    return (GetGlyphProps(first) | GetGlyphProps(second)) & kGlyphLineBreak;
+  }
   void SetGlyphProps(PLIndex index, uint32_t props);
   void OrGlyphProps(PLIndex index, uint32_t props);
   void ClearGlyphCombiningMark(PLIndex index);

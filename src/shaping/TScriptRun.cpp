@@ -44,7 +44,7 @@ int32_t TScriptRun::ScriptOf(char32_t character, std::optional<int32_t> fallback
   }
   UErrorCode status = U_ZERO_ERROR;
   const int32_t script = uscript_getScript(code, &status);
-  return IsReal(script) ? script : fLastScript ? *fLastScript : fallback.value_or(script);
+  return IsReal(script) ? script : fallback.value_or(script);
 }
 
 void TScriptRun::PassBracket(char32_t character, int32_t script) {
@@ -73,7 +73,8 @@ bool TScriptRun::NextRun(std::optional<int32_t> fallback) {
   while (index < fEnd) {
     PLIndex next = index;
     const char32_t character = fText.GetFullChar(next);
-    const int32_t found = ScriptOf(character, fallback);
+    // Common characters go on with the run, once that has a script.
+    const int32_t found = ScriptOf(character, IsReal(script) ? script : fLastScript ? fLastScript : fallback);
     if (IsReal(found) && IsReal(script) && found != script &&
         !uscript_hasScript(UChar32(character), UScriptCode(script))) {
       break;
@@ -88,6 +89,17 @@ bool TScriptRun::NextRun(std::optional<int32_t> fallback) {
   }
   Finish(start, std::max(index, start + 1), script);
   return true;
+}
+
+std::optional<int32_t> TScriptRun::FirstScriptOf(const TLine& line, const TCharStream& text,
+                                                 const TRun& run) {
+  constexpr PLIndex kStep = 4;
+  const auto [start, length] = run.stringRange;
+  for (PLIndex count = kStep;; count *= kStep) {
+    TScriptRun scripts(line, text, {start, std::min(count, length)});
+    if (!scripts.NextRun({})) return {};
+    if (scripts.LastScript() || count >= length) return scripts.LastScript();
+  }
 }
 
 TScriptRunInfos TScriptRun::GetScriptRunsForLine(const TLine& line, const TCharStream& text,

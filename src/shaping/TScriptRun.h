@@ -26,6 +26,8 @@ class TScriptRun {
   // Goes on to the next script run; false behind the last one. Common and Inherited characters take the
   // script of the text before them, or else the fallback.
   bool NextRun(std::optional<int32_t> fallback);
+  // The script that a run begins in. Its first letter tells, so the rest need not be looked at.
+  static std::optional<int32_t> FirstScriptOf(const TLine& line, const TCharStream& text, const TRun& run);
   TScriptRunInfo Current() const { return {fCurrent, fScriptTag}; }
   std::optional<int32_t> LastScript() const { return fLastScript; }
 

@@ -48,7 +48,9 @@ PLIndex ShapeRunsWithMorphTable(TRunGlue& glyphs, ShapingType type, SyncState& s
 }
 
 PLIndex ShapeRuns(TRunGlue& glyphs, const TCharStream& text, SyncState& sync) {
-  const TFont& font = glyphs.Line().RunAt(glyphs.FirstRun()).Font();
+  const TRun& first = glyphs.Line().RunAt(glyphs.FirstRun());
+  if (first.attributes.Has(TAttributes::kHasImposedGlyph)) return 1;  // engines would add glyphs of the text
+  const TFont& font = first.Font();
   const ShapingType type = font.GetBaseFont() ? font.GetBaseFont()->GetShapingType() : ShapingType::None;
   if (type == ShapingType::None) return 1;
   PLIndex runs = 1;

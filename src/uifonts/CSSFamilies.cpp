@@ -92,9 +92,9 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CreateDescriptorForCSSFamily(const P
   const auto listed = CopyListedFont(family, *list, language);
   if (HasRequiredSymbolicTraits(family, BaseFontOf(listed))) return listed;
 
-  const auto ownName = family.configured              ? CopyDefaultFontName(*family.configured)
-                       : family.type != kQLUIFontNone ? PLShare(UIFontNameForUIType(family.type))
-                                                      : PLShare(list->at<PLString>(0));
+  auto ownName =
+      family.configured ? CopyDefaultFontName(*family.configured) : PLShare(UIFontNameForUIType(family.type));
+  if (!ownName) ownName.Retain(list->at<PLString>(0));
   const auto own = CopyNamedFont(ownName, family);
   if (!own || !language || listed) return own;
   const auto fallback = CreateFallbackForLanguage(own, language);

@@ -5,8 +5,33 @@
 #include "fontdiscovery/DescriptorFilter.h"
 #include "fontdiscovery/MatchingRequest.h"
 #include "fonts/face/FontTraits.h"
+#include "platform/substitutes/SubstitutionTable.h"
 #include "uifonts/SplicedFontStash.h"
 #include "uifonts/names/ExternalNames.h"
+
+void SystemFontWishes::completeFrom(const PLDictionary& request) {
+  if (!language) language = request.value<PLString>(kQLFontDescriptorLanguageAttribute);
+  if (!lineHeightRatio)
+    lineHeightRatio = request.value<PLNumber>(kQLFontLanguageAwareLineHeightRatioAttribute);
+  if (!lineSpacingOverride)
+    lineSpacingOverride = request.value<PLNumber>(kQLFontLineSpacingOverrideAttribute);
+  if (const auto* legibility = request.value<PLNumber>(kQLFontLegibilityWeightAttribute)) {
+    legibilityWeight = int32_t(legibility->integer());
+  }
+  const auto* ignore = request.value<PLBoolean>(kQLFontIgnoreLegibilityWeightAttribute);
+  ignoreLegibilityWeight |= ignore && ignore->value;
+}
+
+void SystemFontWishes::takeStyleFrom(const PLDictionary& request) {
+  sizeCategory = request.value<PLNumber>(kQLFontSizeCategoryAttribute);
+  platform = request.value<PLNumber>(kQLFontTextStylePlatformAttribute);
+  const auto* traits = request.value<PLDictionary>(kQLFontTraitsAttribute);
+  if (!traits) return;
+  design = traits->value<PLString>(kQLFontUIFontDesignTrait);
+  weight = traits->value<PLNumber>(kQLFontWeightTrait);
+  width = traits->value<PLNumber>(kQLFontWidthTrait);
+  grade = traits->value<PLNumber>(kQLFontGradeTrait);
+}
 
 // --- By name
 
@@ -121,10 +146,11 @@ TPLRef<QLFontDescriptor> InterpolateWeight(TPLRef<QLFontDescriptor> lighter, con
   if (!from || !to) return lighter;
   const double low = QLFontDescriptorGetWeight(lighter), high = QLFontDescriptorGetWeight(heavier);
   const double t = low == high ? 0 : (weight - low) / (high - low);
-  const auto attributes = PLDictionary::Make(
-      {{kQLFontTraitsAttribute, PLDictionary::Make({{kQLFontWeightTrait, PLNumber::Make(weight)}})},
-       {kQLFontVariationAttribute, CopyVariationWithValue(nullptr, &kWeightAxis, std::lerp(*from, *to, t))}});
-  return TPLBase_NEW<QLFontDescriptor>(lighter->object, attributes.get());
+  const auto varied =
+      TPLBase_NEW<QLFontDescriptor>(lighter->object, &kWeightAxis, std::lerp(*from, *to, t), 0u);
+  const TPLMutableDictionary attributes(varied->object.GetAttributes(true));
+  attributes->set(kQLFontTraitsAttribute, PLDictionary::Make({{kQLFontWeightTrait, PLNumber::Make(weight)}}));
+  return TPLBase_NEW<QLFontDescriptor>(varied->object, BaseFontOf(varied), attributes.get());
 }
 
 }  // namespace
@@ -153,4 +179,69 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CreateDescriptorForUIFontDesign(cons
       PLDictionary::Make({{kQLFontTraitsAttribute, selecting}}), options, given);
   if (!family || !family->count()) return nullptr;
   return TDescriptorSource().CreateVariantWithTraitsMatchingDescriptors(family, traits);
+}
+
+// --- The road from what a request says to a font
+
+namespace {
+
+// The traits asked for. What they leave open is as in the font that the request names.
+TPLRef<PLDictionary> CompleteTraits(const PLDictionary& asked, const SystemFont* font) {
+  const TPLMutableDictionary traits(&asked);
+  if (font) {
+    const uint32_t symbolic = GetSymbolicTraitsFromTraits(&asked);
+    if (const PLString* design = UIDesignOfFamily(font->family))
+      traits->add(kQLFontUIFontDesignTrait, design);
+    if (!(symbolic & kQLTraitBold))
+      traits->add(kQLFontWeightTrait, PLNumber::Make(GetWeightForLocalTrait(font->fontIndex)));
+    if (font->fontIndex.isItalic() && !(symbolic & kQLTraitItalic))
+      traits->add(kQLFontSlantTrait, PLNumber::Make(kItalicAngleOfInterface / 180));
+  }
+  traits->add(kQLFontUIFontDesignTrait, kQLFontUIFontDesignDefault);
+  return traits;
+}
+
+TPLRef<QLFontDescriptor> FindByTextStyle(const PLString* style, const PLDictionary& request,
+                                         const PLDictionary* traits, SystemFontWishes wishes) {
+  TPLRef<PLString> variableSize;
+  const PLString* name = TDescriptorSource::FindFontNameForTextStyle(style, nullptr, &variableSize);
+  if (const uint32_t symbolic = name ? GetSymbolicTraitsFromTraits(traits) : 0) {
+    name = TDescriptorSource::FindFontNameForNameAndTrait(name, 0, symbolic, symbolic);
+    if (name && name->view().find(u"Italic") == std::u16string_view::npos)
+      wishes.modifier = symbolic & kQLTraitItalic;
+  }
+  if (!name) return nullptr;
+  wishes.variableSize = variableSize;
+  wishes.takeStyleFrom(request);
+  if (PLEqual(wishes.design, kQLFontUIFontDesignDefault)) wishes.design = nullptr;
+  return TDescriptorSource::CopySplicedDescriptorForName(name, wishes);
+}
+
+}  // namespace
+
+TPLRef<QLFontDescriptor> TDescriptorSource::CopySystemFontDescriptorForRequest(const PLDictionary& request,
+                                                                               uint32_t options) {
+  const auto* style = request.value<PLString>(kQLFontDescriptorTextStyleAttribute);
+  const auto* traits = request.value<PLDictionary>(kQLFontTraitsAttribute);
+  const auto has = [&](const PLString* trait) { return traits && traits->contains(trait); };
+  const SystemFont* font =
+      style ? SystemFontOfTextStyle(style) : SystemFontNamed(GetPostScriptNameAndAttribute(&request).first);
+  if (font && font->isFallback()) return nullptr;
+  if (font && font->family == SystemFamily::TextStyle) style = &font->textStyle;
+
+  const bool isTextStyle = style && (!font || font->family == SystemFamily::TextStyle);
+  const bool isOfDesign =
+      has(kQLFontUIFontDesignTrait) || (font && (has(kQLFontWeightTrait) || has(kQLFontSlantTrait)));
+  if (!style && !isOfDesign) return nullptr;
+
+  SystemFontWishes wishes;
+  wishes.completeFrom(request);
+  if (isOfDesign && !isTextStyle) {
+    const auto complete = CompleteTraits(*traits, font);
+    if (auto found =
+            CreateDescriptorForUIFontDesign(complete->value<PLString>(kQLFontUIFontDesignTrait), complete,
+                                            options | kQLMatchSystemUI | kQLMatchNames, wishes))
+      return found;
+  }
+  return style ? FindByTextStyle(style, request, traits, wishes) : nullptr;
 }

@@ -33,19 +33,23 @@ TEST(BatchAttributes, AnswerForManyFontsAtOnce) {
     return Joined(QLFontDescriptorsCopyAttribute(fonts, attribute, options));
   };
   const auto null = Text(kPLNull);
-  EXPECT_EQ(ask(kQLFontFamilyNameAttribute, 0), "Plain, Upright, " + null + ", Plain")
-      << "the registry does not know fonts that nobody registered, and no font at all has no place";
+  EXPECT_EQ(ask(kQLFontFamilyNameAttribute, 0), "Plain, Upright, Upright, Plain")
+      << "no font at all has no place";
   EXPECT_EQ(ask(kQLFontFamilyNameAttribute, kQLFontDescriptorsUnique), "Plain, Upright");
   EXPECT_EQ(ask(kQLFontPostScriptNameAttribute, 0),
-            "Plain-Bold, Upright-Regular, " + null + ", Plain-Regular");
+            "Plain-Bold, Upright-Regular, Upright-Regular, Plain-Regular");
   EXPECT_EQ(ask(kQLFontNameAttribute, kQLFontDescriptorsLocalized),
-            "Upright-Regular, Plain-Regular, Plain-Bold")
+            "Upright-Regular, Upright-Regular, Plain-Regular, Plain-Bold")
       << "sorted by the names in the user's language";
+  EXPECT_EQ(ask(kQLFontFamilyNameAttribute, kQLFontDescriptorsLocalized | kQLFontDescriptorsUnique),
+            "Upright, プレーン");
+  EXPECT_EQ(ask(kQLFontCSSWeightAttribute, 0), "700, 400, 400, 400") << "the registry knows no weights";
+  EXPECT_EQ(ask(kQLFontSizeAttribute, 0), null + ", " + null + ", " + null + ", " + null);
 
   const auto names = PLSet::Make({kQLFontNameAttribute});
   const auto each = PLAdopt(QLFontDescriptorsCopyAttributes(fonts, names, kQLFontDescriptorsLocalized));
-  ASSERT_EQ(each->count(), 3);
-  const auto* localized = each->at<PLDictionary>(1)->value<PLDictionary>(PLSTR("QLFontLocalizedNames"));
+  ASSERT_EQ(each->count(), 4);
+  const auto* localized = each->at<PLDictionary>(2)->value<PLDictionary>(PLSTR("QLFontLocalizedNames"));
   EXPECT_EQ(Text(localized->value(kQLFontFamilyNameKey)), "プレーン");
 
   const auto german = PLArray::Make({PLSTR("de")});

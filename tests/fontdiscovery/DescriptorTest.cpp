@@ -136,7 +136,37 @@ TEST_F(Descriptors, CopiesKeepTheFontWhileTheyMeanTheSame) {
     EXPECT_TRUE(PLEqual(Attribute(copy, c.key), c.value));
     EXPECT_EQ(QLFontDescriptorGetClientObject(copy), f12);
   }
-  EXPECT_EQ(NameOf(Copy(plain, {{kQLFontNameAttribute, PLSTR("Upright-Regular")}})), "Plain-Regular");
+}
+
+TEST_F(Descriptors, CopiesFindAnotherFontWhereTheyAskForOne) {
+  const auto bold =
+      PLDictionary::Make({{kQLFontSymbolicTrait, PLNumber::Make(uint32_t(kQLTraitBold)).get()}});
+  const PLDictionary::Pair name{kQLFontNameAttribute, PLSTR("Plain-Regular")},
+      family{kQLFontFamilyNameAttribute, PLSTR("Plain")}, otherFamily{family.first, PLSTR("Variable")},
+      isBold{kQLFontTraitsAttribute, bold.get()};
+  const struct {
+    std::vector<PLDictionary::Pair> source, added;
+    const char *font, *why;
+  } cases[] = {
+      {{family}, {isBold}, "Plain-Bold", "one of the family"},
+      {{name}, {isBold}, "Plain-Regular", "no other font has that name"},
+      {{name}, {{name.first, PLSTR("Upright-Regular")}}, "Upright-Regular", "a new name"},
+      {{name, family}, {{name.first, PLSTR("Upright-Regular")}}, "Upright-Regular", "of another family"},
+      {{name}, {otherFamily}, "Variable-Regular", "a new family"},
+      {{family, isBold}, {otherFamily}, "Variable-Bold", "the same style of a new family"},
+      {{{name.first, PLSTR("Plain-Bold")}}, {family}, "Plain-Bold", "it is of that family"},
+      {{name}, {{kQLFontDisplayNameAttribute, PLSTR("Plain Bold")}}, "Plain-Bold", "a new full name"},
+  };
+  for (const auto& [source, added, font, why] : cases) {
+    const auto descriptor = PLAdopt(QLFontDescriptorCreateWithAttributes(PLDictionary::Make(source)));
+    for (const char* when : {"new", "used"}) {
+      EXPECT_EQ(
+          NameOf(PLAdopt(QLFontDescriptorCreateCopyWithAttributes(descriptor, PLDictionary::Make(added)))),
+          font)
+          << why << ", from a " << when << " descriptor";
+      QLFontDescriptorGetWeight(descriptor);
+    }
+  }
 }
 
 TEST_F(Descriptors, CopiesKeepFontsThatNoSearchFinds) {

@@ -92,15 +92,37 @@ TEST_F(FontSearch, ListsTheFontsThatMeetARequest) {
 
 TEST_F(FontSearch, PicksTheOneThatIsMeant) {
   const auto bold = Traits(kQLTraitBold);
-  const auto find = [&](std::initializer_list<PLDictionary::Pair> request, const PLDictionary* traits) {
-    return NameOf(
-        source.CopyDescriptorForRequest(PLDictionary::Make(request), nullptr, traits, kQLMatchNames));
+  const auto find = [&](std::initializer_list<PLDictionary::Pair> request) {
+    return NameOf(source.CopyDescriptorForRequest(PLDictionary::Make(request), nullptr, kQLMatchNames));
   };
   const PLDictionary::Pair family{kQLFontFamilyNameAttribute, PLSTR("Variable")};
   const auto size = PLNumber::Make(14);
-  EXPECT_EQ(find({family}, nullptr), "Variable-Regular");
-  EXPECT_EQ(find({family, {kQLFontSizeAttribute, size}}, nullptr), "Variable-Regular");
-  EXPECT_EQ(find({family, {kQLFontTraitsAttribute, bold}}, bold), "Variable-Bold");
+  EXPECT_EQ(find({family}), "Variable-Regular");
+  EXPECT_EQ(find({family, {kQLFontSizeAttribute, size}}), "Variable-Regular");
+  EXPECT_EQ(find({family, {kQLFontTraitsAttribute, bold}}), "Variable-Bold");
+}
+
+TEST_F(FontSearch, FindsLocalizedNamesUnlessToldNotTo) {
+  const auto find = [&](const PLString* family, uint32_t options) {
+    return NamesOf(source.CopyMatchingDescriptorsForFamily(family, options, nullptr));
+  };
+  EXPECT_EQ(find(PLSTR("プレーン"), 0), "Plain-Bold Plain-Regular");
+  EXPECT_EQ(find(PLSTR("プレーン"), kQLMatchPlainNames), "");
+  EXPECT_EQ(find(PLSTR("Plain"), kQLMatchPlainNames), "Plain-Bold Plain-Regular");
+}
+
+TEST_F(FontSearch, FindsFilesWhoseFontsAnotherOneHasToo) {
+  const std::string folder = UserDataFolder() + "/twins";
+  std::filesystem::create_directories(folder);
+  for (const char* name : {"/1.ttf", "/2.ttf"}) std::filesystem::copy(TEST_FONTS "/Plain.ttf", folder + name);
+  XTSetFontFolders({folder});
+  for (const char* name : {"/1.ttf", "/2.ttf"}) {
+    const auto url = PLURL::MakeWithPath(folder + name);
+    const auto found = source.CopyDescriptorsForRequest(
+        PLDictionary::Make({{kQLFontURLAttribute, url.get()}}), nullptr, nullptr, 0);
+    ASSERT_TRUE(found) << name;
+    EXPECT_TRUE(PLEqual(found->at<QLFontDescriptor>(0)->object.GetBaseFont()->CopyFileURL(), url)) << name;
+  }
 }
 
 TEST_F(FontSearch, PassesOnHowAFontIsToBeUsed) {

@@ -132,6 +132,13 @@ TEST(BitmapGlyphs, HaveSeveralFormats) {
     ForEachDamagedCopy(file(name), 40, [&](const std::string& data) { firstPixel(type, data); });
 }
 
+TEST(BitmapGlyphs, HaveTheBoundsOfTheirImages) {
+  constexpr uint16_t kSpace = 1;  // without an outline
+  const auto font = FontOf(SbixFace(Sbix({{10, {{kSpace, SbixRecord("png ", PNG(10), 2, 3)}}}})), 10);
+  EXPECT_EQ(QLFontGetBoundingRectsForGlyphs(font, kQLFontOrientationDefault, &kSpace, nullptr, 1),
+            (DRRect{{2, 3}, {10, 10}}));
+}
+
 TEST(BitmapGlyphs, TellWhenTheEmojiFontCannotBeUpscaled) {
   const auto face = PLMake<SbixEmojiFace>(SbixFace(Sbix({{160, {{kPicture, SbixRecord("png ", PNG(4))}}}})));
   const auto font =

@@ -3,6 +3,7 @@
 // document, and "P" is plain.
 #include <gtest/gtest.h>
 #include <quillet/QLFontDrawing.h>
+#include <tracery/DRCairo.h>
 
 #include "fonts/drawing/ColorPaletteTable.h"
 #include "fonts/drawing/GlyphDrawing.h"
@@ -107,26 +108,75 @@ TEST(ColorGlyphs, CanBeDocuments) {
   EXPECT_EQ(drawn(10, 15), kNothing);
 }
 
+// The box lies on itself when it is turned or mirrored about its middle.
 TEST(ColorGlyphs, MayHaveTranslucentParts) {
   const auto table = DocumentTable(R"(<g id="glyph6" opacity="0.5"><rect y="-700" width="900" height="900"/>
       <rect y="-700" width="900" height="900" fill="red"/></g>)");
-  const Drawn drawn(FontOf(FixtureFace("Colored.ttf", {{Tag("SVG "), table}}), 10), kDocument);
-  EXPECT_EQ(drawn.upper(), 0x80800000) << "as one picture, not cut off at the baseline";
-  EXPECT_EQ(drawn(15, 9), 0x80800000);
+  const auto font = FontOf(FixtureFace("Colored.ttf", {{Tag("SVG "), table}}), 10);
+  for (const DRAffineTransform& turn :
+       {DRAffineTransformIdentity, {0, 1, -1, 0, 27, -2}, {-1, 0, 0, 1, 29, 0}}) {
+    Drawn drawn(font, kDocument, [&](DRContextRef context) { DRContextConcatCTM(context, turn); });
+    EXPECT_EQ(drawn.upper(), 0x80800000) << "as one picture, not cut off at the baseline";
+    EXPECT_EQ(drawn(15, 9), 0x80800000);
+    drawn.fill(kGreen, {{-50, -50}, {100, 100}});
+    EXPECT_EQ(drawn(35, 35), kGreen) << "the page goes on";
+  }
 }
 
-// The outline is as wide and as high, but the font could have any.
-TEST(ColorGlyphs, HaveTheBoundsOfTheirDocuments) {
-  const auto font = FontOf(FixtureFace("Colored.ttf", {{Tag("SVG "), DocumentTable(R"(<g id="glyph6">
-      <rect x="-100" y="-900" width="500" height="1000"/></g>)")}}),
-                           10);
-  for (const uint32_t style : {0u, 1u}) {
-    const DRRect bounds = QLFontGetTransformedBoundingRectsForGlyphsAndStyle(
-        font, kQLFontOrientationDefault, style, nullptr, &kDocument, nullptr, 1);
-    EXPECT_EQ(bounds, (DRRect{{-1, -1}, {5, 10}}));
+TEST(ColorGlyphs, EndNoPageWhereTheyAreTiny) {
+  const auto table = DocumentTable(
+      R"-(<linearGradient id="a" gradientUnits="userSpaceOnUse" x2="900"><stop stop-color="red"/><stop offset="1"/>
+      </linearGradient><rect id="glyph6" y="-700" width="900" height="700" fill="url(#a)"/>)-");
+  const auto font = FontOf(FixtureFace("Colored.ttf", {{Tag("SVG "), table}}), 10);
+  for (const double height : {1.0, 0.001}) {
+    Drawn drawn(font, kDocument, [&](DRContextRef context) { DRContextScaleCTM(context, 0.001, height); });
+    drawn.fill(kGreen, {{}, {1e6, 1e6}});
+    EXPECT_EQ(drawn(5, 5), kGreen);
   }
-  EXPECT_EQ(QLFontGetBoundingRectsForGlyphs(font, kQLFontOrientationDefault, &kDocument, nullptr, 1),
-            (DRRect{{-1, -1}, {5, 10}}));
+}
+
+// Cairo leaves the plain letters of such fonts out of its recordings.
+TEST(ColorGlyphs, AndPlainOnesShowInRecordings) {
+  const CairoSurface recording(cairo_recording_surface_create(CAIRO_CONTENT_COLOR_ALPHA, nullptr));
+  {
+    const CairoContext cr(cairo_create(recording.get()));
+    const auto context = PLAdopt(DRCairoContextCreate(cr.get(), 20));
+    QLLineDraw(LineOf(u"PA", InFont(Colored(10))), context);
+  }
+  const CairoSurface image(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, 20, 20));
+  const CairoContext cr(cairo_create(image.get()));
+  cairo_set_source_surface(cr.get(), recording.get(), 0, 0);
+  cairo_paint(cr.get());
+  cairo_surface_flush(image.get());
+  const auto* const row =
+      reinterpret_cast<const uint32_t*>(cairo_image_surface_get_data(image.get())) + 17 * 20;
+  EXPECT_EQ(std::tuple(row[5], row[15]), std::tuple(kBlack, kRed));
+}
+
+// Glyphs with a document are as large as that, and those with layers as these are.
+TEST(ColorGlyphs, HaveTheBoundsOfTheirPictures) {
+  constexpr uint16_t kSpace = 1, kLower = 3;
+  TableWriter layers;
+  layers.u16({0, 1}).u32(14).u32(20).u16({2, kSpace, 0, 2, kLower, 0, kUpper, 0});
+  const auto documents = [](const char* opacity) {
+    return DocumentTable("<g id=\"glyph6\" opacity=\"" + std::string(opacity) +
+                         "\"><rect x=\"-100\" y=\"-900\" width=\"500\" height=\"1000\"/></g>");
+  };
+  const struct {
+    std::map<uint32_t, std::string> tables;
+    uint16_t glyph;
+    DRRect bounds;
+  } cases[] = {{{{Tag("SVG "), documents("1")}}, kDocument, {{-1, -1}, {5, 10}}},
+               {{{Tag("SVG "), documents("0.5")}}, kDocument, {{-1, -1}, {5, 10}}},
+               {{{Tag("COLR"), BytesOf(layers)}}, kSpace, {{1, 0}, {8, 7}}}};
+  for (const auto& [tables, glyph, bounds] : cases) {
+    const auto font = FontOf(FixtureFace("Colored.ttf", tables), 10);
+    for (const uint32_t style : {0u, 1u})
+      EXPECT_EQ(QLFontGetTransformedBoundingRectsForGlyphsAndStyle(font, kQLFontOrientationDefault, style,
+                                                                   nullptr, &glyph, nullptr, 1),
+                bounds);
+    EXPECT_EQ(QLFontGetBoundingRectsForGlyphs(font, kQLFontOrientationDefault, &glyph, nullptr, 1), bounds);
+  }
 }
 
 // A compressed document, one that is none, one without the glyph, and one with more than any glyph needs.
@@ -162,13 +212,19 @@ TEST(ColorGlyphs, StandAmongPlainOnes) {
   }
 }
 
-TEST(ColorGlyphs, KeepTheirCharactersInDocuments) {
-  {
-    const auto context = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 200, 40));
-    DRContextSetTextPosition(context, 10, 10);
-    QLLineDraw(LineOf(u"PAP", InFont(Colored(20))), context);
+// Whatever a glyph is drawn as, and however narrow it is.
+TEST(ColorGlyphs, KeepTheirWordsInDocuments) {
+  for (const int advance : {500, 250}) {
+    TableWriter metrics;
+    for (int glyph = 0; glyph < 7; ++glyph) metrics.u16({advance, 0});
+    const auto font = FontOf(FixtureFace("Colored.ttf", {{Tag("hmtx"), BytesOf(metrics)}}), 20);
+    {
+      const auto context = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 400, 40));
+      DRContextSetTextPosition(context, 10, 10);
+      QLLineDraw(LineOf(u"PASS SAP", InFont(font)), context);
+    }
+    EXPECT_EQ(TextOfDocument(PathOfDocument()), "PASS SAP") << advance;
   }
-  EXPECT_EQ(TextOfDocument(PathOfDocument()), "PAP");
 }
 
 TEST(ColorGlyphs, AreToldFromPlainOnes) {

@@ -24,6 +24,7 @@ TEST(FaceStyles, ComeFromTheTableOfMetrics) {
       {OS2Table(7, 9, 0), 0.4f, 0.4f, kQLTraitBold | kQLTraitExpanded, 700, 200, "the weight in hundreds"},
       {OS2Table(0, 3, 0), -0.897f, -0.2f, kQLTraitCondensed, 1, 75, "no weight"},
       {OS2Table(2000, 200, 0), 1, 0, kQLTraitBold, 1000, 100, "numbers that don't exist"},
+      {OS2Table(400).replace(63, 1, 1, 0x20), 0.4f, 0, kQLTraitBold, 700, 100, "only its flags say bold"},
       {OS2Table(700, 1, 0).substr(0, 70), 0, 0, 0, 400, 100, "a table that is too short"},
   };
   for (const auto& [table, weight, width, symbolic, cssWeight, cssWidth, why] : cases) {

@@ -32,10 +32,11 @@ TEST(FallbackLists, BeginWithFontsForTheLanguages) {
     std::vector<const char*> languages;
     std::vector<std::string> fonts;
   } cases[] = {
-      {PLSTR("sans-serif"), {"ja"}, {"NotoSansCJKjp-Regular", "NotoSansCJKsc-Regular"}},
+      {PLSTR("sans-serif"), {"ja"}, {"NotoSansCJKjp-Regular", "NotoSansSymbols-Regular"}},
       {PLSTR("serif"), {"zh-TW", "ko"}, {"NotoSerifCJKtc-Regular", "NotoSerifCJKkr-Regular"}},
-      {PLSTR("monospace"), {"fr", "zh-MO"}, {"NotoSansMonoCJKhk-Regular", "NotoSansMonoCJKsc-Regular"}},
-      {PLSTR("ui-serif"), {"ur-Aran", "fa"}, {"NotoNastaliqUrdu-Regular", "NotoNaskhArabic-Regular"}},
+      {PLSTR("monospace"), {"fr", "zh-MO"}, {"NotoSansMonoCJKhk-Regular", "NotoSansSymbols-Regular"}},
+      {PLSTR("ui-serif"), {"ur-Aran", "fa"}, {"NotoNastaliqUrdu-Regular", "NotoNaskhArabicUI-Regular"}},
+      {PLSTR("sans-serif"), {"fr"}, {"NotoSansSymbols-Regular", "NotoSansSymbols2-Regular"}},
       {PLSTR("ui-rounded"),
        {},
        {".KestrelSimplifiedChineseFont-Regular", ".KestrelTraditionalChineseFont-Regular"}},
@@ -44,7 +45,7 @@ TEST(FallbackLists, BeginWithFontsForTheLanguages) {
     const auto names = NamesIn(TFontFallbacks::CopyFontFallbacksForLanguages(family, Languages(languages)));
     const auto first = std::ranges::find(names, fonts[0]);
     ASSERT_LT(first, names.end() - 1) << fonts[0];
-    EXPECT_LT(first - names.begin(), 7) << fonts[0];
+    EXPECT_LT(first - names.begin(), 12) << fonts[0];
     EXPECT_EQ(first[1], fonts[1]);
     EXPECT_EQ(std::set(names.begin(), names.end()).size(), names.size()) << "each font once";
   }

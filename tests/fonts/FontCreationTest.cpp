@@ -91,6 +91,11 @@ TEST_F(Fonts, StandInForMissingOnes) {
   EXPECT_EQ(QLFontCreateWithFontDescriptor(nullptr, 12, nullptr), nullptr);
 }
 
+TEST_F(Fonts, AreFoundByEachOfTheirNames) {
+  for (const char* name : {"Plain-Bold", "Plain Bold"}) EXPECT_EQ(NameOf(Named(name)), "Plain-Bold");
+  EXPECT_EQ(NameOf(Named("Plain")), "Plain-Regular");
+}
+
 TEST_F(Fonts, SearchAsTheirOptionsSay) {
   EXPECT_EQ(MatchingOptionsOf(0x200000A7), 0x285u);
   EXPECT_EQ(MatchingOptionsOf(0x20400), 0x10400u);
@@ -208,6 +213,21 @@ TEST_F(Fonts, ShareTheDescriptorsThatTellThemApart) {
       {{kQLFontNameAttribute, PLSTR("Plain-Regular")}, {kQLFontDescriptorTextStyleAttribute, PLSTR("Body")}});
   const auto styled = descriptorOf(TPLBase_NEW<QLFont>(style.get(), 12.0, nullptr, nullptr));
   EXPECT_FALSE(styled->object.GetAttributes(false)->contains(kQLFontNameAttribute));
+}
+
+// Documents embed such fonts.
+TEST_F(Fonts, WithoutNamesAreNotTakenForOneAnother) {
+  const auto font = [](const char* file) {
+    const auto data = PLMake<PLData>(FontWithTables(file, {{Tag("name"), ""}}));
+    return Of(PLAdopt(QLFontManagerCreateFontDescriptorFromData(data)), 12);
+  };
+  const Font fonts[] = {font("Plain.ttf"), font("Colored.ttf")};
+  for (const Font& font : fonts) {
+    ASSERT_EQ(NameOf(font), "none");
+    const Font larger = PLAdopt(QLFontCreateCopyWithAttributes(font, 20, nullptr, nullptr));
+    EXPECT_EQ(larger->object.GetBaseFont(), font->object.GetBaseFont());
+  }
+  EXPECT_FALSE(PLEqual(fonts[0], fonts[1]));
 }
 
 // --- Equality

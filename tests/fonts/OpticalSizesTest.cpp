@@ -67,6 +67,33 @@ TEST(OpticalSizes, MoveFontsOnTheirAxis) {
   EXPECT_EQ(QLFontGetWeight(Font("Optical-Bold", 18)), QLFontGetWeight(Font("Optical-Bold", 12)));
 }
 
+TEST(OpticalSizes, LeaveTheOtherAxesAlone) {
+  XTSetFontFolders({TEST_FONTS});
+  const auto weightOf = [](const QLFont* font) {
+    return PLDoubleOf(PLAdopt(QLFontCopyVariation(font))->value(&kWeightAxis));
+  };
+  const auto fontOf = [](const QLFontDescriptor* descriptor) {
+    return PLAdopt(QLFontCreateWithFontDescriptor(descriptor, 0, nullptr));
+  };
+  const auto weighing = [&](double size, double weight) {
+    const auto descriptor = PLAdopt(QLFontCopyFontDescriptor(Font("Optical-Regular", size)));
+    return fontOf(PLAdopt(QLFontDescriptorCreateCopyWithVariation(descriptor, &kWeightAxis, weight)));
+  };
+  for (const double size : {12.0, 18.0}) {  // the standard one, and another
+    EXPECT_FALSE(PLEqual(weighing(size, 500), weighing(size, 700)));
+    for (const double weight : {500.0, 700.0}) {
+      SCOPED_TRACE(std::to_string(size) + ' ' + std::to_string(weight));
+      const auto font = weighing(size, weight);
+      EXPECT_EQ(weightOf(font), weight);
+      const auto larger = PLAdopt(QLFontCreateCopyWithAttributes(font, 20, nullptr, nullptr));
+      EXPECT_EQ(weightOf(larger), weight);
+      EXPECT_EQ(PlaceOf(larger), 20);
+      const auto stored = PLAdopt(QLFontDescriptorCopyAttributes(PLAdopt(QLFontCopyFontDescriptor(larger))));
+      EXPECT_TRUE(PLEqual(fontOf(PLAdopt(QLFontDescriptorCreateWithAttributes(stored))), larger));
+    }
+  }
+}
+
 TEST(OpticalSizes, ChooseAmongTheFontsOfAFamily) {
   XTSetFontFolders({TEST_FONTS});
   const auto nameAt = [](const char* name, double opticalSize) {

@@ -7,6 +7,7 @@
 #include "platform/faceledger/FaceLedger.h"
 #include "support/Faces.h"
 #include "support/NameTable.h"
+#include "support/Objects.h"
 
 namespace {
 
@@ -43,6 +44,63 @@ TEST(StyleVariants, AreFoundInTheFamily) {
   EXPECT_EQ(NameOf(PLAdopt(QLFontCreateCopyWithFamily(bold, 0, nullptr, PLSTR("DejaVu Serif")))),
             "DejaVuSerif-Bold");
   EXPECT_EQ(NameOf(PLAdopt(QLFontCreateCopyWithFamily(bold, 0, nullptr, PLSTR("Missing")))), "none");
+}
+
+TEST(StyleVariants, StandWhereTheFontDoesOnOtherAxes) {
+  XTSetFontFolders({TEST_FONTS});
+  const PLNumber slantAxis(PLNumber::Kind::Int64, int64_t(Tag("slnt")));
+  const struct {
+    const char* font;
+    const PLNumber& axis;
+    double value;
+    uint32_t trait;
+    double weight, slant;
+    const char* why;
+  } cases[] = {
+      {"Variable-Regular", slantAxis, 0, kQLTraitBold, 600, 0, "the bold member"},
+      {"Variable-Regular", slantAxis, -6, kQLTraitBold, 700, -6, "no member is bold and slanted"},
+      {"Variable-LightSlanted", slantAxis, -12, kQLTraitBold, 700, -12, "the same"},
+      {"Variable-Regular", kWeightAxis, 500, kQLTraitItalic, 500, -12, "the slanted member, no lighter"},
+  };
+  for (const auto& c : cases) {
+    const auto descriptor = PLAdopt(QLFontCopyFontDescriptor(FontWithName(c.font)));
+    const auto font = PLAdopt(QLFontCreateWithFontDescriptor(
+        PLAdopt(QLFontDescriptorCreateCopyWithVariation(descriptor, &c.axis, c.value)), 0, nullptr));
+    const auto variant = PLAdopt(QLFontCreateCopyWithSymbolicTraits(font, 0, nullptr, c.trait, c.trait));
+    const auto variation = PLAdopt(QLFontCopyVariation(variant));
+    EXPECT_EQ(PLDoubleOf(variation->value(&slantAxis)).value_or(0), c.slant) << c.why;
+    EXPECT_EQ(PLDoubleOf(variation->value(&kWeightAxis)), c.weight) << c.why;
+  }
+}
+
+TEST(StyleVariants, AreUsedAsTheFontIs) {
+  XTSetFontFolders({TEST_FONTS});
+  const auto list = PLArray::Make({FontWithName("Upright-Regular")->object.GetDescriptor()});
+  const auto tags = PLArray::Make({PLSTR("smcp")});
+  const auto request = PLDictionary::Make({{kQLFontNameAttribute, PLSTR("Plain-Regular")},
+                                           {kQLFontOrientationAttribute, PLNumber::Make(2)},
+                                           {kQLFontCascadeListAttribute, list},
+                                           {kQLFontDescriptorLanguageAttribute, PLSTR("ja")},
+                                           {kQLFontFixedAdvanceAttribute, PLNumber::Make(9)},
+                                           {kQLFontFeatureSettingsAttribute, tags}});
+  const auto font = PLAdopt(
+      QLFontCreateWithFontDescriptor(PLAdopt(QLFontDescriptorCreateWithAttributes(request)), 12, nullptr));
+  const auto with = [&](uint32_t traits, uint32_t mask) {
+    return PLAdopt(QLFontCreateCopyWithSymbolicTraits(font, 0, nullptr, traits, mask));
+  };
+  for (const auto& [copy, name] :
+       {std::pair(with(kQLTraitBold, kQLTraitBold), "Plain-Bold"),
+        {with(0, kQLTraitBold), "Plain-Regular"},
+        {PLAdopt(QLFontCreateCopyWithFamily(font, 0, nullptr, PLSTR("Variable"))), "Variable-Regular"}}) {
+    EXPECT_EQ(NameOf(copy), name);
+    for (const PLString* key : {kQLFontOrientationAttribute, kQLFontCascadeListAttribute,
+                                kQLFontDescriptorLanguageAttribute, kQLFontFixedAdvanceAttribute})
+      EXPECT_TRUE(PLEqual(PLAdopt(PLObjectOf(QLFontCopyAttribute(copy, key))),
+                          PLAdopt(PLObjectOf(QLFontCopyAttribute(font, key)))))
+          << name << Text(key);
+  }
+  EXPECT_FALSE(QLFontIsVertical(with(0, kQLTraitVertical)));
+  EXPECT_TRUE(QLFontIsVertical(with(kQLTraitVertical, kQLTraitVertical)));
 }
 
 // Registers a family with a face of each weight.

@@ -57,16 +57,15 @@ TEST(Variations, AreMadeValidForTheAxes) {
   const auto number = [](double value) { return PLNumber::Make(value); };
   EXPECT_TRUE(PLEqual(valid(weight, number(2000)), Variation({{weight, 900}})));
   EXPECT_TRUE(PLEqual(valid(weight, PLSTR("2000")), Variation({{weight, 900}})));
+  EXPECT_TRUE(PLEqual(valid(weight, PLSTR("700")), Variation({{weight, 700}})));
   EXPECT_TRUE(PLEqual(valid(PLSTR("Weight"), number(700)), Variation({{weight, 700}})));
   EXPECT_TRUE(PLEqual(valid(weight, number(400)), Variation({}))) << "the standard value says nothing";
   EXPECT_TRUE(PLEqual(valid(weight, PLArray::Make({})), Variation({})));
   EXPECT_TRUE(PLEqual(valid(weight, number(kNoNumber)), Variation({})));
   EXPECT_EQ(CreateValidVariation(axes, PLSTR("wght")), nullptr);
 
-  for (const auto& untouched :
-       {Variation({{weight, 700}, {width, 5}}), PLDictionary::Make({{weight.get(), PLSTR("700")}})}) {
-    EXPECT_EQ(CreateValidVariation(axes, untouched), untouched);
-  }
+  const auto untouched = Variation({{weight, 700}, {width, 5}});
+  EXPECT_EQ(CreateValidVariation(axes, untouched), untouched);
 }
 
 TEST(Variations, AreMerged) {

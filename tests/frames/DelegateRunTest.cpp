@@ -21,6 +21,7 @@ TPLRef<const QLRunDelegate> DelegateFor(const Picture& picture) {
 TEST(DelegateRun, GivesEachGlyphTheWidthAndTheLineItsHeights) {
   const Picture picture{25};
   for (const auto& [characters, places] : {std::pair(u"a\uFFFCb", std::vector<double>{0, 10, 35}),
+                                           {u"a\u2060b", {0, 10, 35}},  // which is invisible by itself
                                            {u"axyb", {0, 10, 35, 60}},
                                            {u"a\u4E00\u05D0b", {0, 10, 35, 60}}}) {
     const auto text = Cells(characters);

@@ -4,6 +4,7 @@
 #include "support/Documents.h"
 #include "support/Images.h"
 #include "support/Lines.h"
+#include "support/OnlyDejaVu.h"
 
 namespace {
 
@@ -90,6 +91,21 @@ TEST(EmojiImageRun, StandsUprightInItsPlaceOfAColumn) {
     EXPECT_EQ(canvas(x + 2, y + up), kRed);
     EXPECT_EQ(canvas(x + 8, y + up), kGreen);
   }
+}
+
+TEST(EmojiImageRun, NeedsNoEmojiFont) {
+  InstallOnlyDejaVu();
+  const auto line = ImageLine(u"\uFFFCx", Squares());
+  const double width = QLFontGetTypographicBoundsForAdaptiveImageProvider(DejaVuSans(8), nullptr).size.width;
+  EXPECT_EQ(width, 8);
+  EXPECT_EQ(QLLineGetTypographicBounds(line, nullptr, nullptr, nullptr), 2 * width);
+  const DRRect ink = QLLineGetImageBounds(line, nullptr);
+  EXPECT_EQ(ink.size, (DRSize{2 * width, width}));
+  EXPECT_LT(ink.origin.y, 0);
+  Canvas canvas(20, 12);
+  DRContextSetTextPosition(canvas.context, 0, 2);
+  QLLineDraw(line, canvas.context);
+  EXPECT_EQ(canvas.row(3), "################....");
 }
 
 TEST(EmojiImageRun, LeavesReplacementCharactersInADocument) {

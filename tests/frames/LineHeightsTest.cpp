@@ -1,5 +1,6 @@
 // What a paragraph style makes of the height of a line.
 #include <gmock/gmock.h>
+#include <quillet/QLRubyAnnotation.h>
 
 #include "frames/LineHeights.h"
 #include "layout/model/StringAttributes.h"
@@ -71,7 +72,7 @@ TEST(LineHeightsTest, FollowTheParagraphStyle) {
     const auto dictionary = PLDictionary::Make({{kQLParagraphStyleAttributeName, style.get()}});
     const TAttributes attributes(dictionary, nullptr, {}, false);
     LineHeights heights = line;
-    ApplyParagraphStyleSettings(&attributes, place, heights, nullptr);
+    ApplyParagraphStyleSettings(&attributes, place, {line.ascent, line.descent}, heights, nullptr);
     EXPECT_THAT(Values(heights), testing::Pointwise(testing::DoubleNear(1e-9), expected)) << why;
   }
 }
@@ -79,14 +80,18 @@ TEST(LineHeightsTest, FollowTheParagraphStyle) {
 TEST(LineHeightsTest, GoToTheLineItself) {
   const auto style = TPLBase_NEW<QLParagraphStyle>();
   Set(*style, {Style::MinimumLineHeight, 20});
-  const auto frame = FrameOf(Cells(u"ab", {{kQLParagraphStyleAttributeName, style.get()}}), {100, 100});
-  const TLine& line = frame->object.GetLineAtIndex(0)->object;
-  EXPECT_THAT((std::vector{line.Ascent(), line.Descent()}), ElementsAre(13, 7));
+  for (const double alignment : {0, 3}) {
+    Set(*style, {Style::Alignment, alignment});
+    const auto frame = FrameOf(Cells(u"ab cd", {{kQLParagraphStyleAttributeName, style.get()}}), {35, 100});
+    const TLine& line = frame->object.GetLineAtIndex(0)->object;
+    EXPECT_THAT((std::vector{line.Ascent(), line.Descent()}), ElementsAre(13, 7));
+  }
 
   SetProgramRelease(0x07E00900);  // programs from before keep their lines as they are
   const auto former = FrameOf(Cells(u"ab", {{kQLParagraphStyleAttributeName, style.get()}}), {100, 100});
   EXPECT_NEAR(former->object.GetLineAtIndex(0)->object.Descent(), 2, 0.001);
   EXPECT_EQ(LinesOf(former), "2 at 0,82");
+  SetProgramRelease(0xFFFFFFFF);
 }
 
 // The tallest font counts, raised or lowered with its text.
@@ -97,6 +102,37 @@ TEST(LineHeightsTest, CountAllFontsOfTheLine) {
   EXPECT_EQ(LinesOf(FrameOf(text, {100, 100})), "3 at 0,84");
   EXPECT_EQ(LinesOf(FrameOf(text, {100, 24})), "");
   EXPECT_EQ(LinesOf(FrameOf(text, {100, 26})), "3 at 0,10");
+}
+
+// Whatever else the middle line holds, the letters of all three stand equally far apart.
+TEST(LineHeightsTest, StayEvenWhenTheyAreFixed) {
+  const auto style = TPLBase_NEW<QLParagraphStyle>();
+  Set(*style, {Style::MinimumLineHeight, 20});
+  Set(*style, {Style::MaximumLineHeight, 20});
+  const auto ruby = PLAdopt(QLRubyAnnotationCreateWithAttributes(
+      QLRubyAlignment::Auto, QLRubyOverhang::Auto, QLRubyPosition::Before, PLSTR("c"), nullptr));
+  const auto nine = PLNumber::Make(9);
+  const struct {
+    const char* what;
+    const PLString* attribute;
+    PLTypeRef value;
+    std::u16string text = u"a\nb\na";
+  } kCases[] = {{"ruby", kQLRubyAnnotationAttributeName, ruby.get()},
+                {"raised text", kQLBaselineOffsetAttributeName, nine.get()},
+                {"a fallback font", kQLLanguageAttributeName, PLSTR("ja"), u"a\n漢\na"}};
+  for (const auto& [what, attribute, value, letters] : kCases) {
+    const auto text = Cells(letters, {{kQLParagraphStyleAttributeName, style.get()}});
+    text->setAttribute({2, 1}, attribute, value);
+    EXPECT_EQ(LinesOf(FrameOf(text, {100, 100})), "2 at 0,87; 2 at 0,66; 1 at 0,45") << what;
+  }
+}
+
+// Nor do spaces that come from another font.
+TEST(LineHeightsTest, DoNotGrowByWhatIsUnseen) {
+  for (const char16_t space : {u'\u2009', u'\u202F', u'\u2060'})
+    EXPECT_EQ(LinesOf(FrameOf(Cells(std::u16string(u"a") + space + u"b\nc"), {100, 100})),
+              "4 at 0,92; 1 at 0,81")
+        << int(space);
 }
 
 // Where a font of the user interface was asked for, the lines are as high as that font has them.

@@ -51,16 +51,19 @@ TEST(LineTruncationTest, PutsAnEllipsisInPlaceOfText) {
       {u"abcd\u0301efgh", Start, 45, "…fgh", ""},
       {u"abcdefgh", End, 10, "…", "nothing else fits"},
       {u"abcdefgh", Middle, 19, "…", ""},
+      {u"abcdefgh", Middle, 29, "a…", "the room of an empty half goes to the other one"},
       {u"abcdefgh", End, 9, "nothing", ""},
       {u"abcdefgh", End, 0, "nothing", ""},
       {u"abcdefgh", End, std::nan(""), "nothing", ""},
       {u"אבגדהו", End, 45, "…גבא", "right-to-left text ends on the left"},
       {u"אבגדהו", Start, 45, "והד…", ""},
       {u"אבגדהו", Middle, 45, "וה…א", ""},
-      {u"ab אבגד", End, 65, "ab …בא", "at the cut, where the text would go on"},
-      {u"אב abcd", End, 65, "ab… בא", ""},
+      {u"ab אבגד", End, 65, "ab בא…", "the token stands at the end of the line, not at that of the word"},
+      {u"אב abcd", End, 65, "…ab בא", ""},
       {u"ab אבגד", Start, 35, "…דג", "where the line begins"},
       {u"אב abcd הו", Middle, 75, "וה d…בא", "between the two"},
+      {u"a אב \u200Eגד הו", End, 85, "a בא \u200Eדג…",
+       "words stay where they are, as the mark between them wants it"},
   };
   for (const auto& [text, type, width, seen, why] : kCases)
     EXPECT_EQ(Seen(WithEllipsis(LineOf(Cells(text)), width, type), text), seen)
@@ -181,16 +184,59 @@ TEST(LineTruncationTest, FitsAtAnyWidth) {
           EXPECT_LE(result.Width() - result.GetTrailingWhitespace().width, width + 0.001) << where;
           EXPECT_EQ(result.StringRange(), line->object.StringRange());
           PLIndex covered = result.FirstRun()->StringRange().location;
-          EXPECT_TRUE(covered == 0 || &cut == &all[1]) << where;
+          EXPECT_TRUE(covered == 0 || &cut == &all[1]) << where;  // without a token nothing stands for it
           for (const TRun* run = result.FirstRun(); run; run = run->next) {
             EXPECT_EQ(run->StringRange().location, covered) << where;
             EXPECT_EQ(run->line, &result);
             covered = run->StringRange().end();
           }
-          const PLIndex space = line->object.GetTrailingWhitespace().characters;
-          EXPECT_GE(covered, PLIndex(text.size()) - space) << where;
+          EXPECT_EQ(covered, PLIndex(text.size())) << where;
         }
       }
+    }
+  }
+}
+
+// The line goes on up to the ellipsis as it did, glyph by glyph, and what is left out does not fit.
+TEST(LineTruncationTest, KeepsAllClustersThatFit) {
+  const struct {
+    const char* font;
+    std::u16string_view text;
+    PLRange colored;
+    const char* why;
+  } kCases[] = {
+      {"DejaVuSans", u"Office waffles", {}, "ligatures"},
+      {"NotoSansTamil-Regular", u"உறுப்பு கொடுக்க", {0, 3}, "letters that share glyphs"},
+      {"NotoSansTamil-Regular", u"வணக்கம் பொருள்", {8, 1}, "a vowel around its consonant"},
+      {"NotoSansDevanagari-Regular", u"कितने किताब", {0, 2}, "a vowel before its consonant"},
+      {"NotoSansKannada-Regular", u"ಮತ್ತು ವೈಯಕ್ತಿಕ", {}, "subscripts"},
+      {"NotoSansKhmer-Regular", u"អ្នកស្រុកខ្មែរ", {}, "subscripts"},
+  };
+  for (const auto& [font, characters, colored, why] : kCases) {
+    const auto text = TextIn(font, characters);
+    if (colored.length) text->setAttribute(colored, kQLForegroundColorAttributeName, PLNumber::Make(1));
+    const auto line = LineOf(text);
+    const auto glyphsOf = [](const QLLine* of) {
+      std::vector<uint16_t> glyphs;
+      for (PLIndex i = 0; i < of->object.RunCount(); ++i) {
+        const TStorageRange& run = of->object.RunAt(i).storageRange;
+        for (PLIndex glyph = 0; glyph < run.Length(); ++glyph)
+          if (!run.IsDeleted(glyph)) glyphs.push_back(run.GlyphAt(glyph));
+      }
+      return glyphs;
+    };
+    const std::vector<uint16_t> all = glyphsOf(line);
+    const double ellipsis = CreateEllipsis(line->object.RunAt(0)).width;
+    for (PLIndex end = 0; end < text->length();) {
+      const PLRange cluster = QLLineGetRangeOfCharacterClusterAtIndex(line, end, nullptr, nullptr);
+      const bool isSpace = characters[size_t(end)] == ' ';
+      end = cluster.end();
+      const double width = QLLineGetOffsetForStringIndex(line, end, nullptr) + ellipsis + 0.3;
+      if (isSpace || width > line->object.Width()) continue;
+      const auto cut = WithEllipsis(line, width, End);
+      EXPECT_EQ(cut->object.LastRun()->StringRange().location, end) << why;
+      const std::vector<uint16_t> kept = glyphsOf(cut);
+      EXPECT_TRUE(std::equal(kept.begin(), kept.end() - 1, all.begin())) << why << " up to " << end;
     }
   }
 }

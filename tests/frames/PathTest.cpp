@@ -1,5 +1,6 @@
 // Where a path has room, and the frames that fill it, in cells of 10 points.
 #include <gmock/gmock.h>
+#include <quillet/QLRubyAnnotation.h>
 
 #include <cmath>
 #include <limits>
@@ -166,6 +167,10 @@ TEST(PathTest, FillsFramesBandByBand) {
        With({{kQLFramePathClippingPathAttributeName, verticalHole},
              {kQLFrameProgressionAttributeName, PLNumber::Make(kQLFrameProgressionRightToLeft)}}),
        "3 at 92,100; 3 at 92,30; 3 at 81.1,100; 2 at 81.1,30"},
+      {"columns from the left", u"ab cd ef gh", square,
+       With({{kQLFramePathClippingPathAttributeName, verticalHole},
+             {kQLFrameProgressionAttributeName, PLNumber::Make(kQLFrameProgressionLeftToRight)}}),
+       "3 at 2,100; 3 at 2,30; 3 at 12.9,100; 2 at 12.9,30"},
       {"the limit of lines is for rectangles", u"ab\ncd", square,
        With({{kQLFrameForceNonRectPathAttributeName, kPLBooleanTrue},
              {kQLFrameMaximumNumberOfLinesAttributeName, PLNumber::Make(1)}}),
@@ -179,6 +184,13 @@ TEST(PathTest, FillsFramesBandByBand) {
   }
 }
 
+TEST(PathTest, MeasuresTabsFromWhereLinesBegin) {
+  const auto text = Cells(u"\u05D0\t\u05D1");
+  const auto square = RectPath({{0, 0}, {100, 100}}), picture = RectPath({{0, 0}, {25, 200}});
+  EXPECT_EQ(LinesOf(FrameOf(text, square, With({{kQLFramePathClippingPathAttributeName, picture}}))),
+            LinesOf(FrameOf(text, square)));
+}
+
 TEST(PathTest, MakesBandsAsHighAsTheirTallestText) {
   const auto withLargePart = [](PLRange range) {
     auto text = Cells(u"ab cd ef");
@@ -189,6 +201,22 @@ TEST(PathTest, MakesBandsAsHighAsTheirTallestText) {
   EXPECT_EQ(LinesOf(FrameOf(withLargePart({3, 5}), square,
                             With({{kQLFrameForceNonRectPathAttributeName, kPLBooleanTrue}}))),
             "6 at 0,84; 2 at 0,62");
+  // Also when the text grows within a word.
+  const auto growing = withLargePart({3, 1});
+  growing->setAttribute({4, 1}, kQLFontAttributeName, CellFont(30));
+  EXPECT_EQ(LinesOf(FrameOf(growing, RectPath({{7, 9}, {200, 100}}),
+                            With({{kQLFrameForceNonRectPathAttributeName, kPLBooleanTrue}}))),
+            "8 at 0,76");
+  // And when ruby comes near a picture below.
+  const auto annotated = Cells(u"ab cd");
+  annotated->setAttribute(
+      {0, 2}, kQLRubyAnnotationAttributeName,
+      PLAdopt(QLRubyAnnotationCreateWithAttributes(QLRubyAlignment::Auto, QLRubyOverhang::Auto,
+                                                   QLRubyPosition::Before, PLSTR("c"), nullptr)));
+  const auto picture = With({{kQLFramePathClippingPathAttributeName, RectPath({{47, 0}, {100, 97}})}});
+  EXPECT_EQ(LinesOf(FrameOf(Cells(u"ab cd"), square, picture)), "5 at 0,92");
+  EXPECT_EQ(LinesOf(FrameOf(annotated, square, picture)), "3 at 0,87; 2 at 0,76");
+
   const auto columns = RectPath({{7, 9}, {40, 100}});
   columns->addRect({{67, 9}, {30, 100}});
   EXPECT_EQ(LinesOf(FrameOf(withLargePart({0, 3}), columns)), "3 at 0,84; 3 at 60,92; 2 at 0,70");
@@ -237,6 +265,23 @@ TEST(PathTest, FillsFramesOfAnySizeWithAnyFont) {
     }
   }
   EXPECT_EQ(LinesOf(FrameOf(Cells(u"ab"), PLMake<DRPath>())), "");
+}
+
+// A page that is as long as a book holds it all, however many pictures stand beside the text.
+TEST(PathTest, FillsLongPagesBesidePictures) {
+  std::u16string text;
+  for (int i = 0; i < 3000; ++i) text += u"a\n";
+  TPLMutableArray pictures;
+  for (int i = 0; i < 50; ++i) {
+    const auto picture = PLMake<DRPath>();
+    picture->move({60, 660.0 * i});
+    for (int j = 0; j < 500; ++j) picture->line({100.0 - j % 7, 660.0 * i + j * 0.1});
+    picture->close();
+    pictures->append(picture.get());
+  }
+  const auto frame = FrameOf(Cells(text), RectPath({{0, 0}, {100, 33001}}),
+                             With({{kQLFrameClippingPathsAttributeName, pictures.get()}}));
+  EXPECT_EQ(frame->object.Lines()->count(), 3000);
 }
 
 TEST(PathTest, LeavesRoomForGlyphsInBorders) {

@@ -328,6 +328,15 @@ TEST(TateChuYoko, TurnsDigitsThatFitTheColumn) {
   ExpectInkAsItsBounds(line);
   ExpectInkAsItsBounds(lineOf(u"\u300088", Ruby(u"あ")));
 
+  auto raised = Japanese(u"\u300088");
+  raised->setAttribute({1, 2}, kQLHorizontalInVerticalFormsAttributeName, PLNumber::Make(2));
+  raised->setAttribute({1, 2}, kQLBaselineOffsetAttributeName, PLNumber::Make(6));
+  const auto raisedLine = VerticalLineOf(raised);
+  const DRRect besides = QLRunGetImageBounds(RunOf(raisedLine, 1), nullptr, {});
+  EXPECT_NEAR(besides.origin.x, ink.origin.x, 1e-6);
+  EXPECT_NEAR(besides.origin.y, ink.origin.y + 6, 1e-6) << "across the column";
+  ExpectInkAsItsBounds(raisedLine);
+
   const auto text = Japanese(u"字88字");
   text->setAttribute({1, 2}, kQLHorizontalInVerticalFormsAttributeName, PLNumber::Make(2));
   const auto byAttribute = PLMake<PLMutableAttributedString>(*text);

@@ -60,6 +60,15 @@ TEST(TextEncapsulation, RunsShareOnePlatterAndOneSize) {
   EXPECT_GT(line->object.RunAt(2).attributes.BaselineOffset(), 2);
 }
 
+// What hangs over the margin is measured before the platter has its place.
+TEST(TextEncapsulation, MayBeginALineWithABracket) {
+  const auto text = OnPlatter(u"「漢」", {0, 3}, With({}));
+  const auto style = PLAdopt(const_cast<QLParagraphStyle*>(QLParagraphStyleCreate(nullptr, 0)));
+  QLParagraphStyleSetCompositionLanguage(style, QLCompositionLanguage::Japanese);
+  text->setAttribute({0, 3}, kQLParagraphStyleAttributeName, style);
+  EXPECT_FALSE(DRRectIsNull(PlatterOf(LineOf(text), 0)));
+}
+
 TEST(TextEncapsulation, KeepsItsPlatterInLinesThatAreMadeOfOthers) {
   const auto text =
       OnPlatter(u"x AB CD x x x x", {2, 5}, With({{kQLTextEncapsulationTraitStyle, PLNumber::Make(1)}}));

@@ -69,22 +69,32 @@ TEST(BidiTest, OrdersTextAsUnicodeSays) {
   }
 }
 
-// Text from a client's chunks has no attributed string, and takes another way to its levels.
-TEST(BidiTest, OrdersChunksOfTextToo) {
-  static const std::u16string* chunk;
-  static const PLDictionary* attributes;
-  attributes = PLDictionary::Make({{kQLFontAttributeName, CellFont()}}).detach();
-  const auto provide = [](PLIndex index, PLIndex* count, PLDictionaryRef* given, void*) -> const char16_t* {
-    if (index >= PLIndex(chunk->size())) return nullptr;
-    *count = PLIndex(chunk->size()) - index;
-    *given = attributes;
-    return chunk->data() + index;
+TEST(BidiTest, OrdersTextFromProvidersToo) {
+  struct Client {
+    const PLAttributedString& text;
+    PLIndex size;  // of a block
   };
-  for (const std::u16string& text : kTexts) {
-    if (text.find(u'\n') != text.npos) continue;
-    chunk = &text;
-    const auto line = PLAdopt(QLLineCreateWithUniCharProvider(provide, nullptr, nullptr));
-    EXPECT_EQ(OrderOf(line->object), OrderByICU(text, UBIDI_DEFAULT_LTR)) << PLString::Make(text)->utf8();
+  const auto provide = [](PLIndex index, PLIndex* count, PLDictionaryRef* given,
+                          void* refCon) -> const char16_t* {
+    const auto& [text, size] = *static_cast<const Client*>(refCon);
+    PLRange stretch;
+    *given = text.attributesAt(index, &stretch);
+    *count = std::min(size, stretch.end() - index);
+    return index < text.length() ? text.string()->units() + index : nullptr;
+  };
+  const auto string = Cells(u"\u05D0 b (1)\n+49 (0)30 12\n\u05D1 a b c");
+  string->setAttribute({23, 5}, kQLWritingDirectionAttributeName, PLNumber::Make(1));
+  const auto ordersOf = [](QLTypesetterRef typesetter) {
+    std::vector<std::vector<int>> orders;
+    for (const PLRange line : {PLRange{0, 8}, {8, 13}, {21, 7}})
+      orders.push_back(OrderOf(PLAdopt(QLTypesetterCreateLine(typesetter, line))->object));
+    return orders;
+  };
+  const auto expected = ordersOf(PLAdopt(QLTypesetterCreateWithAttributedString(string)));
+  for (const PLIndex size : {1, 7, 100}) {
+    Client client{*string, size};
+    const auto typesetter = PLAdopt(QLTypesetterCreateWithUniCharProvider(provide, nullptr, &client));
+    EXPECT_EQ(ordersOf(typesetter), expected) << "in blocks of " << size;
   }
 }
 

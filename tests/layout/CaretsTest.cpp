@@ -1,5 +1,6 @@
 // Carets, hit tests and selections, in cells of 10 points and in DejaVu Sans.
 #include <gmock/gmock.h>
+#include <quillet/QLRubyAnnotation.h>
 
 #include <cmath>
 
@@ -38,6 +39,7 @@ TEST(CaretsTest, StandAtBothEdgesOfEachCharacter) {
   };
   for (const auto& [text, carets] : kCases)
     EXPECT_EQ(CaretsOf(LineOf(Cells(text))), carets) << PLString::Make(text)->utf8();
+  EXPECT_EQ(CaretsOf(LineOf(TextIn("NotoSans-Regular", u"\u200D"))), "0:0( 0:0)") << "an invisible one";
   int visited = 0;
   QLLineEnumerateCaretOffsets(LineOf(Cells(u"ab")),
                               [&](double, PLIndex, bool, bool* stop) { *stop = ++visited == 2; });
@@ -64,6 +66,14 @@ TEST(CaretsTest, StandBetweenTheLettersOfLigatures) {
   EXPECT_EQ(CaretsOfGlyphs(u"ffi", "0 1x 2x"), "0:0( 2:0) 2:1( 4:1) 4:2( 6:2)");
   EXPECT_EQ(CaretsOfGlyphs(u"\u0644\u0627", "1x 0", 1), "0:1) 3:1( 3:0) 6:0(");
   EXPECT_EQ(CaretsOfGlyphs(u"\u0915\u0937", "0 1x"), "0:0( 6:1)") << "letters on top of each other";
+}
+
+// Kerned in right-to-left text: a letter is moved, and its advance is shorter by as much.
+TEST(CaretsTest, StandBesideLettersThatKerningMoved) {
+  const auto run = RunOf(GlyphsOf("2 1 0"), {0, 3}, TRun::GlyphOrder::Plain, 1);
+  run->run().storageRange.SetAdvance(1, {4, 0});
+  run->run().storageRange.SetOrigin(1, {-2, 0});
+  EXPECT_EQ(CaretsOfRun(u"\u05D0\u05D1\u05D2", run), "0:2) 5:2( 5:1) 10:1( 10:0) 16:0(");
 }
 
 TEST(CaretsTest, StandBehindAllOfTheLastPunctuationWhereWanted) {
@@ -115,6 +125,9 @@ TEST(CaretsTest, AreFoundBesideTheLine) {
   EXPECT_EQ(QLLineGetStringIndexForPosition(hebrew, {99, 0}), 0);
   EXPECT_EQ(QLLineGetStringIndexForPosition(LineOf(Cells(u"")), {0, 0}), -1);
   EXPECT_EQ(QLLineGetStringIndexForPosition(nullptr, {0, 0}), -1);
+  double secondary = 7, ascent = 7;
+  EXPECT_EQ(QLLineGetOffsetForStringIndex(nullptr, 0, &secondary) + secondary, 0);
+  EXPECT_EQ(QLLineGetTypographicBounds(nullptr, &ascent, nullptr, nullptr) + ascent, 0);
 }
 
 TEST(CaretsTest, TellTheGlyphsOfACharacter) {
@@ -130,9 +143,9 @@ TEST(CaretsTest, TellTheGlyphsOfACharacter) {
   EXPECT_EQ(QLLineGetRangeOfCharacterClusterAtIndex(line, 3, &glyphs, nullptr), (PLRange{3, 2}));
   EXPECT_EQ(glyphs->count(), 2);
   PLRelease(glyphs);
-  glyphs = nullptr;
-  EXPECT_EQ(QLLineGetRangeOfCharacterClusterAtIndex(line, 5, &glyphs, nullptr), (PLRange{-1, 0}));
+  EXPECT_EQ(QLLineGetRangeOfCharacterClusterAtIndex(line, 5, &glyphs, &path), (PLRange{-1, 0}));
   EXPECT_EQ(glyphs, nullptr);
+  EXPECT_EQ(path, nullptr);
 }
 
 // --- The same place for all who ask
@@ -249,6 +262,75 @@ TEST(CaretsTest, StandBetweenClustersThatCrossRuns) {
       if (isLeadingEdge) found.push_back(character);
     });
     EXPECT_THAT(found, testing::UnorderedElementsAreArray(starts)) << why;
+  }
+}
+
+// Neither a colour nor the letter that is asked for changes what belongs together.
+TEST(CaretsTest, KeepSyllablesWhole) {
+  for (const auto& [font, text] : {std::pair("NotoSansTamil-Regular", u"தந்தை எல்லோரும்"),
+                                   {"NotoSansKhmer-Regular", u"កើតមានរូប ស្រុក"},
+                                   {"NotoSansKannada-Regular", u"ಮತ್ತು ವೈಯಕ್ತಿಕ ಹಕ್ಕು"}}) {
+    const auto plain = LineOf(TextIn(font, text));
+    const PLRange all = QLLineGetStringRange(plain);
+    std::vector<PLIndex> ends;  // of the clusters
+    for (PLIndex start = 0; start < all.length; start = ends.back()) {
+      const PLRange cluster = QLLineGetRangeOfCharacterClusterAtIndex(plain, start, nullptr, nullptr);
+      ends.push_back(cluster.end());
+      for (PLIndex i = start; i < cluster.end(); ++i)
+        EXPECT_EQ(QLLineGetRangeOfCharacterClusterAtIndex(plain, i, nullptr, nullptr), cluster) << font << i;
+    }
+    for (size_t first = 0; first < ends.size(); ++first) {
+      const PLIndex start = first ? ends[first - 1] : 0;
+      const auto colored = TextIn(font, text);
+      colored->setAttribute({start, ends[first] - start}, kQLForegroundColorAttributeName, PLNumber::Make(1));
+      const auto line = LineOf(colored);
+      const auto hasBorderAt = [&](PLIndex index) {
+        const PLArray* const runs = QLLineGetGlyphRuns(line);
+        for (PLIndex i = 0; i < runs->count(); ++i)
+          if (QLRunGetStringRange(runs->at<QLRun>(i)).location == index) return true;
+        return index == all.length;
+      };
+      EXPECT_TRUE(hasBorderAt(start) && hasBorderAt(ends[first])) << font << start;
+      for (PLIndex index = 0; index <= all.length; ++index) {
+        double secondary;
+        EXPECT_NEAR(QLLineGetOffsetForStringIndex(line, index, &secondary),
+                    QLLineGetOffsetForStringIndex(plain, index, nullptr), 0.01)
+            << font << " at " << index << " with another colour from " << start;
+        EXPECT_NEAR(QLLineGetOffsetForStringIndex(line, index, nullptr), secondary, 0.01);
+      }
+    }
+  }
+}
+
+TEST(CaretsTest, BoundSelections) {
+  PLStringRef texts[] = {PLSTR("abcdefgh"), nullptr, nullptr, nullptr};
+  const auto ruby = PLAdopt(QLRubyAnnotationCreate(QLRubyAlignment::Auto, QLRubyOverhang::None, 1, texts));
+  const struct {
+    std::u16string text;
+    TPLRef<PLDictionary> attributes;  // of the fourth and fifth character
+    const char* why;
+  } kCases[] = {
+      {u"office", PLDictionary::Make({}), "within a ligature"},
+      {u"\u0633\u0644\u0627\u0645", PLDictionary::Make({}), "within a ligature of Arabic"},
+      {u"ab cd ef", PLDictionary::Make({{kQLRubyAnnotationAttributeName, ruby}}), "no gap before ruby"},
+      {u"ab cd ef", PLDictionary::Make({{kQLTextEncapsulationAttributeName, PLDictionary::Make({}).get()}}),
+       "nor before a platter"},
+      {u"ab cd ef", PLDictionary::Make({{kQLTrackingAttributeName, PLNumber::Make(3).get()}}),
+       "letters share the space between them"},
+  };
+  for (const auto& [text, attributes, why] : kCases) {
+    const auto string = TextIn("DejaVuSans", text);
+    for (const PLDictionary::Entry& entry : attributes->entries())
+      string->setAttribute({3, 2}, PLCast<PLString>(entry.key), entry.value);
+    const auto line = LineOf(string);
+    const double width = QLLineGetTypographicBounds(line, nullptr, nullptr, nullptr);
+    const bool isRightToLeft = QLLineIsRightToLeft(line);
+    for (PLIndex end = 1; end < string->length(); ++end) {
+      const DRRect box = PLAdopt(QLLineCopyHighlightPathForStringRange(line, {0, end}))->bounds();
+      const double caret = QLLineGetOffsetForStringIndex(line, end, nullptr);
+      EXPECT_NEAR(box.origin.x, isRightToLeft ? caret : 0, 1e-6) << why << end;
+      EXPECT_NEAR(box.origin.x + box.size.width, isRightToLeft ? width : caret, 1e-6) << why << end;
+    }
   }
 }
 

@@ -115,6 +115,15 @@ TEST(ClientRuns, KeepGlyphsInPlaceWithoutOrigins) {
   EXPECT_EQ(given.OriginAt(2), (DRPoint{2, 5}));  // the typesetter's runs stay as they are
 }
 
+TEST(ClientRuns, MayBeThoseOfALine) {
+  const auto line = LineOf(u"AVAVA", InFont(DejaVuSans(12)));
+  const double width = line->object.Width();
+  const auto typesetter =
+      PLAdopt(QLTypesetterCreateWithRunArray(QLLineGetGlyphRuns(line), PLSTR("AVAVA"), nullptr, nullptr));
+  EXPECT_DOUBLE_EQ(PLAdopt(QLTypesetterCreateLine(typesetter, {}))->object.Width(), width) << "kerned once";
+  EXPECT_DOUBLE_EQ(line->object.RunAt(0).storageRange.GetWidth({0, 5}), width);
+}
+
 TEST(ClientRuns, AreReplacedByTheClientWhereLinesCutThem) {
   Client client(u"abcd", "0 1+2");
   const auto replace = [](QLRunRef run, PLStringRef, void* refCon) -> PLTypeRef {

@@ -73,6 +73,7 @@ TEST(DecorationTest, GoesWithTheTextThatHasIt) {
       {u"  ab cd   ", {{{0, 10}, Underlined(1, font)}}, "2-7", "not with space at the ends of the line"},
       {u"  ab cd   ", {{{0, 1}, Underlined(1, font)}, {{1, 9}, Underlined(1, large)}}, "3-13", ""},
       {u"    ", {{{0, 4}, Underlined(1, font)}}, "", ""},
+      {u"ab   ", {{{0, 4}, Underlined(1, font)}}, "0-2", "when more space follows"},
       {u"abcdefgh", {{{0, 8}, Underlined(0x100, font)}}, "", "a pattern needs a weight"},
       {u"abcdefgh", {{{0, 8}, Underlined(0x108, font)}}, "", "and so do two lines"},
       {u"אבגדה", {{{0, 2}, Underlined(1, font)}}, "3-5", "from the left"},
@@ -146,6 +147,13 @@ TEST(DecorationTest, CoversWholePixels) {
   }
 }
 
+TEST(DecorationTest, CoversWholePixelsUnderRaisedText) {
+  const auto attributes = PLMake<PLMutableDictionary>(Underlined(1, DejaVuSans(20)).get());
+  attributes->set(kQLBaselineOffsetAttributeName, PLNumber::Make(20).get());
+  const auto segment = DecorationsOf(LineOf(u"abc", attributes), 2, 7.9).at(0).segment;
+  EXPECT_TRUE(IsWhole((7.9 + segment.y + segment.thickness / 2) * 2)) << segment.y;
+}
+
 TEST(DecorationTest, HasPatternsInUnitsOfASingleLine) {
   const struct {
     int32_t style;
@@ -176,6 +184,14 @@ TEST(DecorationTest, IsOnTheOtherSideOfJapaneseColumns) {
     ASSERT_EQ(decoration.pieces.size(), 1);
     EXPECT_LT(decoration.segment.y, 0);
     EXPECT_EQ(decoration.pieces[0].start.y, isMirrored ? -decoration.segment.y : decoration.segment.y);
+
+    // Sideways text has no vertical font.
+    attributes->remove(kQLVerticalFormsAttributeName);
+    const auto options = PLDictionary::Make({{kQLTypesetterOptionVerticalLayout, kPLBooleanTrue}});
+    const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedStringAndOptions(
+        PLMake<PLAttributedString>(PLString::Make(u"abc").get(), attributes), options));
+    const auto sideways = DecorationsOf(PLAdopt(QLTypesetterCreateLine(typesetter, {}))).at(0);
+    EXPECT_EQ(sideways.pieces.at(0).start.y < 0, !isMirrored);
   }
 }
 
@@ -185,25 +201,60 @@ TEST(DecorationTest, StepsAroundLetters) {
   const auto red = PLAdopt(DRColorCreateSRGB(1, 0, 0, 1));
   const auto face = PLShare(DejaVuSans(40)->object.GetBaseFont());
   constexpr DRAffineTransform kPlain, kWide{1.5, 0, 0, 1, 0, 0}, kSlanted{1, 0, 0.3, 1, 0, 0};
-  for (const auto& [matrix, textMatrix] :
-       {std::pair(kPlain, kPlain), {kWide, kPlain}, {kSlanted, kPlain}, {kPlain, kSlanted}}) {
-    const auto line = LineOf(u"agypsy (jQ)m", Underlined(1, FontOf(face, 40, &matrix), red));
-    const Canvas canvas(500, 60);
-    DRContextSetTextMatrix(canvas.context, textMatrix);
-    DRContextSetTextPosition(canvas.context, 10, 20);
-    QLLineDraw(line, canvas.context);
+  const auto telugu = PLAdopt(QLFontCreateWithName(PLSTR("NotoSansTelugu-Regular"), 40, nullptr));
+  const struct {
+    std::u16string_view text;
+    TPLRef<QLFont> font;
+    DRAffineTransform textMatrix;
+    size_t pieces;
+  } kCases[] = {
+      {u"agypsy (jQ)m", FontOf(face, 40, &kPlain), kPlain, 8},
+      {u"agypsy (jQ)m", FontOf(face, 40, &kWide), kPlain, 8},
+      {u"agypsy (jQ)m", FontOf(face, 40, &kSlanted), kPlain, 8},
+      {u"agypsy (jQ)m", FontOf(face, 40, &kPlain), kSlanted, 8},
+      {u"రాష్ట్రీయము", telugu, kPlain, 3},  // a mark begins left of the letter before it
+  };
+  for (const auto& [text, font, textMatrix, pieces] : kCases) {
+    const auto line = LineOf(text, Underlined(1, font, red));
+    const Canvas canvas(500, 60), plain(500, 60);
+    for (const auto& [context, drawn] :
+         {std::pair(canvas.context, line), {plain.context, LineOf(text, InFont(font))}}) {
+      DRContextSetTextMatrix(context, textMatrix);
+      DRContextSetTextPosition(context, 10, 20);
+      QLLineDraw(drawn, context);
+    }
     const auto decoration = DecorationsOf(line, 1, 20).at(0);
-    EXPECT_GE(decoration.pieces.size(), 8);
+    EXPECT_GE(decoration.pieces.size(), pieces);
 
     std::string row;
     for (int x = 0; x < 500; ++x) {
-      const uint32_t pixel = canvas(x, int(20 + decoration.segment.y));
-      row += pixel == kNothing ? '.' : (pixel >> 16 & 0xFF) ? '_' : '#';
+      const int y = int(20 + decoration.segment.y);
+      row += plain(x, y) != kNothing ? '#' : canvas(x, y) != kNothing ? '_' : '.';
     }
     EXPECT_THAT(row, testing::HasSubstr("_..#")) << row;
     EXPECT_THAT(row, testing::Not(testing::HasSubstr("_#"))) << row;
     EXPECT_THAT(row, testing::Not(testing::HasSubstr("#_"))) << row;
     EXPECT_NEAR(double(row.rfind('_')), 10 + line->object.Width(), 1.5) << row;
+  }
+}
+
+// A text matrix enlarges and turns each glyph, but not the way from one to the next.
+TEST(DecorationTest, IsAsLongAsTheTextUnderAnyTextMatrix) {
+  const auto red = PLAdopt(DRColorCreateSRGB(1, 0, 0, 1));
+  const auto line = LineOf(u"abc", Underlined(1, CellFont(), red));
+  for (const DRAffineTransform& matrix :
+       {DRAffineTransform{1, 0, 0, 1, 10, 20}, {1.5, 0, 0, 1.5, 10, 20}, {0, 1, -1, 0, 10, 20}}) {
+    const Canvas canvas(60, 40);
+    DRContextSetTextMatrix(canvas.context, matrix);
+    QLLineDraw(line, canvas.context);
+    int first = 60, last = 0;
+    for (int i = 0; i < 60 * 40; ++i) {
+      if (canvas(i % 60, i / 60) != kRed) continue;
+      first = std::min(first, i % 60);
+      last = std::max(last, i % 60);
+    }
+    EXPECT_EQ(first, 10) << matrix.a;
+    EXPECT_EQ(last, 39) << matrix.a;
   }
 }
 

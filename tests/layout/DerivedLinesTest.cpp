@@ -8,7 +8,7 @@
 #include <filesystem>
 
 #include "platform/plinth/PLPropertyList.h"
-#include "support/Cells.h"
+#include "support/InstalledFonts.h"
 
 namespace {
 
@@ -69,10 +69,76 @@ TEST(DerivedLinesTest, GetHyphens) {
   const auto hebrew = PLAdopt(
       QLLineCreateHyphenatedLineWithOffset(LineOf(Cells(u"\u05D0\u05D1\u00AD\u05D2")), 0, 2, PLSTR("-"), 0));
   EXPECT_EQ(PartOf(hebrew, 1, 0)->object.RunAt(0).stringRange, (PLRange{2, 1})) << "still left of its text";
+  for (const std::u16string_view text : {u"abcd", u"\u05D0\u05D1\u05D2\u05D3"}) {
+    const auto line = PLAdopt(QLLineCreateHyphenatedLineWithOffset(LineOf(Cells(text)), 0, 2, PLSTR("-"), 0));
+    EXPECT_EQ(QLLineGetGlyphCount(PartOf(line, 1, 0)), 2) << "a part with the end has the hyphen";
+    EXPECT_EQ(QLLineGetGlyphCount(PartOf(line, 0, 1)), 1);
+  }
   EXPECT_FALSE(PLAdopt(QLLineCreateHyphenatedLineWithOffset(source, 12, 0, PLSTR("-"), 0)))
       << "nothing before it";
   EXPECT_FALSE(PLAdopt(QLLineCreateHyphenatedLineWithOffset(source, 0, 0, nullptr, 0)));
   EXPECT_EQ(QLLineGetGlyphCount(source), 11) << "the source stays";
+}
+
+// The options of the typesetter hold for whatever is made of its lines.
+TEST(DerivedLinesTest, AreLaidOutAsTheirSource) {
+  static const uint8_t kLevels[] = {1, 1, 1, 1, 2, 2, 2, 2, 1, 1};
+  const PLTypeRef levels = QLBidiLevelsProviderCreate([](PLIndex, PLIndex, int8_t* direction) {
+    *direction = 1;
+    return kLevels;
+  });
+  const struct {
+    const PLString* option;
+    PLTypeRef value;
+  } kCases[] = {
+      {kQLTypesetterOptionVerticalLayout, kPLBooleanTrue},
+      {kQLTypesetterOptionDisableBidiProcessing, kPLBooleanTrue},
+      {kQLTypesetterOptionForcedEmbeddingLevel, PLNumber::Make(1).detach()},
+      {kQLTypesetterOptionBidiLevelsProvider, levels},
+  };
+  const auto red = PLDictionary::Make({{kQLForegroundColorAttributeName, PLNumber::Make(1).get()}});
+  const auto paint = [&](PLIndex, PLRange* range) -> PLDictionaryRef {
+    *range = {3, 3};
+    return red;
+  };
+  const auto placesOf = [](const QLLine* line) {
+    std::map<PLIndex, DRPoint> places;
+    for (PLIndex i = 0; i < line->object.RunCount(); ++i) {
+      const TRun& run = line->object.RunAt(i);
+      for (PLIndex glyph = 0; glyph < run.GlyphCount(); ++glyph)
+        places[run.storageRange.StringIndexAt(glyph)] = run.GetPositions()->points[size_t(glyph)];
+    }
+    return places;
+  };
+  for (const auto& [option, value] : kCases) {
+    const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedStringAndOptions(
+        TextIn("NotoSansCJKjp-Regular", u"漢字 ab \u05D0\u05D1 c"), PLDictionary::Make({{option, value}})));
+    const auto line = PLAdopt(QLTypesetterCreateLine(typesetter, {0, 0}));
+    const auto painted = PLAdopt(QLLineCreateCopyWithAttributeOverrides(line, paint));
+    EXPECT_EQ(placesOf(painted), placesOf(line)) << option->utf8();
+    EXPECT_EQ(QLLineIsRightToLeft(painted), QLLineIsRightToLeft(line)) << option->utf8();
+    const auto again = PLAdopt(QLLineCreateCopyWithAttributeOverrides(PartOf(painted, 3, 5), paint));
+    EXPECT_EQ(placesOf(again), placesOf(PLAdopt(QLTypesetterCreateLine(typesetter, {3, 5}))))
+        << option->utf8();
+  }
+}
+
+TEST(DerivedLinesTest, HaveHyphensAsIfTheyWereTyped) {
+  for (const bool isVertical : {false, true}) {
+    const auto options = PLDictionary::Make(
+        {{kQLTypesetterOptionVerticalLayout, isVertical ? kPLBooleanTrue : kPLBooleanFalse}});
+    const auto lineOf = [&](std::u16string_view text) {
+      const auto typesetter =
+          PLAdopt(QLTypesetterCreateWithAttributedStringAndOptions(TextIn("Roboto-Regular", text), options));
+      return PLAdopt(QLTypesetterCreateLine(typesetter, {0, 0}));
+    };
+    const auto typed = lineOf(u"VT-");
+    const auto hyphenated =
+        PLAdopt(QLLineCreateHyphenatedLineWithOffset(lineOf(u"VTV"), 0, 2, PLSTR("-"), 0));
+    EXPECT_DOUBLE_EQ(hyphenated->object.Width(), typed->object.Width());
+    EXPECT_DOUBLE_EQ(hyphenated->object.Ascent(), typed->object.Ascent());
+    EXPECT_DOUBLE_EQ(hyphenated->object.Descent(), typed->object.Descent());
+  }
 }
 
 TEST(DerivedLinesTest, TakeOtherAttributes) {
@@ -82,8 +148,7 @@ TEST(DerivedLinesTest, TakeOtherAttributes) {
   std::vector<PLIndex> asked;
   const auto enlargeSecond = [&](PLIndex index, PLRange* range) -> PLDictionaryRef {
     asked.push_back(index);
-    if (index == 0) return nullptr;
-    *range = index == 1 ? PLRange{1, 1} : PLRange{0, 1};  // the second one leads nowhere
+    if (index > 1) *range = {0, 1};  // which leads nowhere
     return index == 1 ? large.get() : nullptr;
   };
   const auto copy = PLAdopt(QLLineCreateCopyWithAttributeOverrides(hyphenated, enlargeSecond));
@@ -95,6 +160,10 @@ TEST(DerivedLinesTest, TakeOtherAttributes) {
   const auto changeNothing = [](PLIndex, PLRange*) -> PLDictionaryRef { return nullptr; };
   EXPECT_EQ(PLAdopt(QLLineCreateCopyWithAttributeOverrides(hyphenated, changeNothing)), hyphenated);
 
+  const auto justified = PLAdopt(QLLineCreateJustifiedLine(LineOf(Cells(u"a b")), 1, 44));
+  const auto fitted = PLAdopt(QLLineCreateCopyWithAttributeOverrides(justified, enlargeSecond));
+  EXPECT_EQ(QLLineGetTypographicBounds(fitted, nullptr, nullptr, nullptr), 44);
+
   const auto tracked = LineOf(Cells(u"ab", {{kQLTrackingAttributeName, PLNumber::Make(3)}}));
   const auto without = PLDictionary::Make({{kQLTrackingAttributeName, kPLNull}});
   const auto remove = [&](PLIndex, PLRange* range) -> PLDictionaryRef {
@@ -105,17 +174,28 @@ TEST(DerivedLinesTest, TakeOtherAttributes) {
   EXPECT_FALSE(plain->object.RunAt(0).attributes.GetDictionary()->contains(kQLTrackingAttributeName));
 }
 
-TEST(DerivedLinesTest, TakeRunsOver) {
-  const auto first = LineOf(Cells(u"ab")), second = LineOf(Cells(u"cdef"));
-  const auto runs = PLArray::Make({QLLineGetRunAtIndex(first, 0), QLLineGetRunAtIndex(second, 0)});
-  const auto line = PLAdopt(QLLineCreateWithRunArray(runs));
-  EXPECT_EQ(QLLineGetTypographicBounds(line, nullptr, nullptr, nullptr), 60);
-  EXPECT_EQ(line->object.Stream(), first->object.Stream());
-  EXPECT_EQ(second->object.RunAt(0).line, &line->object);
+TEST(DerivedLinesTest, TakeRunsFromLinesThatStayAsTheyAre) {
+  auto text = Cells(u"abcd");
+  text->setAttribute({2, 2}, kQLForegroundColorAttributeName, PLNumber::Make(1));
+  const auto first = LineOf(text), second = LineOf(Cells(u"ef"));
+  const auto placeOf = [](const QLLine* line, PLIndex run) {
+    DRPoint place;
+    QLRunGetPositions(QLLineGetRunAtIndex(line, run), {0, 1}, &place);
+    return place.x;
+  };
+  const auto runs = PLArray::Make({QLLineGetRunAtIndex(first, 1), QLLineGetRunAtIndex(second, 0)});
+  for (int times = 0; times < 2; ++times) {
+    const auto line = PLAdopt(QLLineCreateWithRunArray(runs));
+    EXPECT_EQ(QLLineGetTypographicBounds(line, nullptr, nullptr, nullptr), 40);
+    EXPECT_EQ(line->object.Stream(), first->object.Stream());
+    EXPECT_EQ(placeOf(line, 0), 0);
+    EXPECT_EQ(placeOf(line, 1), 20);
+    EXPECT_EQ(placeOf(first, 1), 20) << "asked after the new line, and the second time before it";
+  }
   EXPECT_EQ(QLLineCreateWithRunArray(PLArray::Make({})), nullptr);
   EXPECT_EQ(QLLineCreateWithRunArray(PLArray::Make({PLSTR("ab")})), nullptr);
-  EXPECT_EQ(QLLineGetRunAtIndex(line, 2), nullptr);
-  EXPECT_EQ(QLLineGetRunAtIndex(line, -1), nullptr);
+  EXPECT_EQ(QLLineGetRunAtIndex(first, 2), nullptr);
+  EXPECT_EQ(QLLineGetRunAtIndex(first, -1), nullptr);
 }
 
 TEST(DerivedLinesTest, RunsInVisualOrderCoverTheirText) {

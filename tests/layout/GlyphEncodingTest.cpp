@@ -6,6 +6,7 @@
 
 #include "platform/plinth/PLLocale.h"
 #include "platform/system/Program.h"
+#include "platform/tracery/DRColor.h"
 #include "platform/worldwise/Worldwise.h"
 #include "support/InstalledFonts.h"
 
@@ -27,6 +28,17 @@ TPLRef<QLFont> FontWith(const TBaseFont* face, std::initializer_list<const TBase
   auto list = PLMake<PLMutableArray>();
   for (const TBaseFont* other : others) list->append(TPLBase_NEW<QLFontDescriptor>(other).get());
   return FontOf(face, 20, nullptr, {{kQLFontCascadeListAttribute, list.get()}});
+}
+
+std::string GlyphsInFonts(const TLine& line) {
+  std::string glyphs;
+  for (PLIndex i = 0; i < line.RunCount(); ++i) {
+    const TStorageRange& range = line.RunAt(i).storageRange;
+    const std::string font = Text(line.RunAt(i).Font().GetBaseFont()->GetPostScriptName());
+    for (PLIndex glyph = 0; glyph < range.Length(); ++glyph)
+      if (!range.IsDeleted(glyph)) glyphs += font + " " + std::to_string(range.GlyphAt(glyph)) + "; ";
+  }
+  return glyphs;
 }
 
 TEST(GlyphEncoding, GivesEachCharacterItsGlyph) {
@@ -88,6 +100,16 @@ TEST(GlyphEncoding, LooksForMissingCharactersInOtherFonts) {
   }
 }
 
+TEST(GlyphEncoding, MeasuresLongTextBesideAnotherFont) {
+  const auto font = FontWith(FaceWith({{'a', 2}, {u'α', 3}}), {FaceWith({{u'漢', 4}})});
+  const auto widthOf = [&](const std::u16string& text) { return LineOf(text, InFont(font))->object.Width(); };
+  const std::u16string text(400, u'α');
+  const double width = widthOf(text), foreign = widthOf(u"漢");
+  EXPECT_DOUBLE_EQ(widthOf(u"漢" + text), foreign + width);
+  EXPECT_DOUBLE_EQ(widthOf(text + u"漢"), width + foreign);
+  EXPECT_DOUBLE_EQ(widthOf(text + u"漢" + text), width + foreign + width);
+}
+
 TEST(GlyphEncoding, ShowsWhatNoFontHasInTheFontOfLastResort) {
   const auto font = FontOf(FaceWith({{'a', 2}}), 20);
   const struct {
@@ -104,6 +126,12 @@ TEST(GlyphEncoding, ShowsWhatNoFontHasInTheFontOfLastResort) {
     EXPECT_TRUE(line->object.RunAt(1).Font().GetBaseFont()->IsTailguard()) << why;
     EXPECT_EQ(line->object.RunAt(1).StringRange(), unknown) << why;
   }
+}
+
+TEST(GlyphEncoding, ShowsNoInvisibleCharactersInTheFontOfLastResort) {
+  const auto descriptor = PLAdopt(QLFontDescriptorCreateTailguard());
+  const auto font = PLAdopt(QLFontCreateWithFontDescriptor(descriptor, 20, nullptr));
+  EXPECT_EQ(GlyphsOf(LineOf(u"\uFE0F\u200D\U000E0067\U000E007F\uE123", InFont(font))->object), "0-7: x x x x 1");
 }
 
 // A selector asks for the font that has the character the other way.
@@ -136,6 +164,53 @@ TEST(GlyphEncoding, ChoosesFontsByPresentation) {
     }
     EXPECT_EQ(found, runs) << why;
   }
+}
+
+// As a search marks what it found, by whatever units it counts.
+TEST(GlyphEncoding, KeepsCharactersWholeWhereTheColorChanges) {
+  const struct {
+    const char* font;
+    const char16_t* text;
+    PLRange colored;
+    const char* why;
+  } kCases[] = {
+      {"DejaVuSans", u"a\U0001F436b", {0, 2}, "half of a surrogate pair"},
+      {"DejaVuSans", u"a\U0001F436b", {2, 2}, "the other half"},
+      {"NotoSans-Regular", u"\u2764\uFE0F\u200D\U0001F525", {0, 1}, "before a variation selector"},
+      {"NotoSans-Regular", u"\u2764\u200D\U0001F525", {0, 1}, "a sign that is text by itself"},
+      {"NotoSans-Regular", u"\U0001F64B\u200D\u2640\uFE0F", {0, 2}, "and at the end of a sequence"},
+      {"DejaVuSans", u"x1\uFE0F\u20E3", {0, 2}, "a keycap"},
+      {"DejaVuSans", u"\u261D\U0001F3FD \u261D\U0001F3FD", {4, 1}, "before a skin tone"},
+      {"NotoSansCJKjp-Regular", u"\u845B\U000E0100", {0, 1}, "an ideographic variation sequence"},
+      {"NotoSansCJKjp-Regular", u"\u845B\U000E0100", {0, 2}, "half of its selector"},
+  };
+  for (const auto& [font, text, colored, why] : kCases) {
+    const auto string = TextIn(font, text);
+    const auto glyphs = GlyphsInFonts(LineOf(string)->object);
+    string->setAttribute(colored, kQLBackgroundColorAttributeName, PLMake<DRColor>(1, 1, 0, 1));
+    EXPECT_EQ(GlyphsInFonts(LineOf(string)->object), glyphs) << why;
+  }
+}
+
+TEST(GlyphEncoding, KeepsCharactersWholeWhereBlocksOfAProviderMeet) {
+  struct Client {
+    const PLString& text;
+    TPLRef<PLDictionary> attributes;
+    std::vector<std::u16string> blocks;  // each in memory of its own
+  };
+  const auto provide = [](PLIndex index, PLIndex* count, PLDictionaryRef* attributes,
+                          void* refCon) -> const char16_t* {
+    auto& [text, ofAll, blocks] = *static_cast<Client*>(refCon);
+    if (index >= text.length()) return nullptr;
+    *count = 1;
+    *attributes = ofAll;
+    return blocks.emplace_back(text.view({index, 1})).data();
+  };
+  const auto text = PLString::Make(u"office \U0001F44B \U0001F469\u200D\U0001F4BB e\u0301 1\uFE0F\u20E3");
+  Client client{*text, InFont(DejaVuSans(20)), {}};
+  client.blocks.reserve(size_t(text->length()));
+  const auto line = PLAdopt(QLLineCreateWithUniCharProvider(provide, nullptr, &client));
+  EXPECT_EQ(GlyphsOf(line->object), GlyphsOf(LineOf(text->view(), client.attributes)->object));
 }
 
 TEST(GlyphEncoding, TakesGlyphsFromTheAttributes) {
@@ -171,6 +246,41 @@ TEST(GlyphEncoding, TakesGlyphsFromTheAttributes) {
     const TStorageRange& glyphs = line->object.RunAt(0).storageRange;
     for (PLIndex i = 0; i < glyphs.Length(); ++i) width += glyphs.AdvanceWidthAt(i);
     EXPECT_DOUBLE_EQ(line->object.Width(), width) << c.why;
+  }
+  const auto vertical = PLDictionary::Make({{kQLFontAttributeName, font},
+                                            {kQLGlyphInfoAttributeName, PLObjectOf(info)},
+                                            {kQLVerticalFormsAttributeName, kPLBooleanTrue}});
+  EXPECT_EQ(GlyphsOf(LineOf(u"ab", vertical)->object), "0-2: 4") << "in a copy of the font";
+}
+
+TEST(GlyphEncoding, TellsNothingOfTextWithImposedGlyphs) {
+  const struct {
+    const char* font;
+    std::u16string text;
+    PLRange hidden;
+  } kCases[] = {
+      {"DejaVuSans", u"cafe\u0301 x\u0327\u030C", {0, 9}},
+      {"DejaVuSans", u"cafe\u0301", {0, 4}},
+      {"NotoSansThai-Regular", u"คำ", {0, 2}},
+      {"NotoSansTamil-Regular", u"கோ", {0, 2}},
+      {"NotoSansHebrew-Regular", u"שִׁa", {0, 3}},
+  };
+  for (const auto& [font, text, hidden] : kCases) {
+    constexpr int32_t kBullet = 5;  // any glyph will do
+    const auto string = TextIn(font, text);
+    string->setAttribute(hidden, kQLImposedGlyphAttributeName, PLNumber::Make(kBullet));
+    const auto line = LineOf(string);
+    PLIndex count = 0;
+    for (PLIndex i = 0; i < line->object.RunCount(); ++i) {
+      const TStorageRange& glyphs = line->object.RunAt(i).storageRange;
+      for (PLIndex glyph = 0; glyph < glyphs.Length(); ++glyph) {
+        if (!hidden.contains(glyphs.StringIndexAt(glyph))) continue;
+        EXPECT_EQ(glyphs.GlyphAt(glyph), kBullet) << PLEncodeUTF8(text);
+        EXPECT_GT(glyphs.AdvanceWidthAt(glyph), 0) << PLEncodeUTF8(text);
+        ++count;
+      }
+    }
+    EXPECT_EQ(count, hidden.length) << PLEncodeUTF8(text);
   }
 }
 
@@ -258,6 +368,14 @@ TEST(GlyphEncoding, ChoosesTheFontsOfALine) {
       {"NotoSans-Bold", u"ދިވެހި", nullptr, "NotoSansThaana-Bold", "a script that no list has"},
       {"NotoSansMono-Regular", u"ئۇيغۇرچە", nullptr, "NotoSansArabic-Regular", "a font with all of Arabic"},
       {"DejaVuSansMono", u"می\u200Cخ", nullptr, "DejaVuSansMono", "a joiner asks for no font"},
+      {"LiberationSans", u"cafe\u0301 \u0438\u0306", nullptr, "LiberationSans", "a mark of letters that it has"},
+      {"LiberationSerif", u"xa\u0951g", nullptr,
+       "LiberationSerif NotoSerifDevanagari-Regular LiberationSerif", "a mark without its letter"},
+      {"NotoSans-Regular", u"├─░", nullptr, "DejaVuSansMono", "no wider than letters"},
+      {"NotoSans-Regular", u"├─░", PLSTR("ja"), "NotoSansCJKjp-Regular", "as wide as letters"},
+      {"NotoSans-Regular", u"⌘⇧Ⅷ", nullptr, "NotoSansSymbols2-Regular NotoSansSymbols-Regular",
+       "likewise"},
+      {"NotoSans-Regular", u"試合\u26BD", PLSTR("ja"), "NotoSansCJKjp-Regular KestrelColorEmoji", "behind a word"},
       {"DejaVuSansMono", u"👨\u200D👩\u200D👧", nullptr, "KestrelColorEmoji", "but goes with its emoji"},
   };
   for (const auto& [font, text, language, fonts, why] : kCases) {

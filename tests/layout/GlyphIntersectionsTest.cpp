@@ -39,7 +39,7 @@ TEST(GlyphIntersectionsTest, FindsWhatCoversABand) {
   } kCases[] = {
       {Polygon({{1, -5}, {1, 20}, {4, 20}, {4, -5}}), {{1, 4}}, "a stem through it"},
       {Polygon({{1, 5}, {1, 20}, {4, 20}, {4, 5}}), {{1, 4}}, "a stem that ends in it"},
-      {Polygon({{1, 4}, {1, 6}, {4, 6}, {4, 4}}), {{1, 1}, {4, 4}}, "corners, where no edge is crossed"},
+      {Polygon({{1, 4}, {1, 6}, {4, 6}, {4, 4}}), {{1, 4}}, "a bar that lies in it"},
       {Polygon({{1, -9}, {1, 0}, {4, 0}, {4, -9}}), {}, "what only touches it from below"},
       {Polygon({{0, 20}, {2, 20}, {2, -3}, {8, -3}, {8, 20}, {10, 20}, {10, -6}, {0, -6}}),
        {{0, 10}},

@@ -249,12 +249,12 @@ TEST(LineBreakingTest, StaysWithinItsLine) {
   text->setAttribute({0, 4}, kQLForegroundColorAttributeName, PLNumber::Make(1));
   auto whole = LineOf(text);
   const auto runs = PLArray::Make({QLLineGetRunAtIndex(whole, 0)});
-  for (const char* const why : {"a run of another line", "a run without its text"}) {
+  for (const char* const why : {"a run of another line", "a run that outlived its line"}) {
     const auto line = PLAdopt(QLLineCreateWithRunArray(runs));
     EXPECT_EQ(QLLineSuggestLineBreakWithOffset(line, 0, 1000, 0), 4) << why;
     EXPECT_EQ(QLLineSuggestLineBreakWithOffset(line, 0, 25, 0), 2) << why;
     EXPECT_EQ(QLLineSuggestClusterBreakWithOffset(line, 1, 25, 0), 2) << why;
-    EXPECT_EQ(QLLineGetStringIndexForPosition(line, {21, 0}), whole ? 2 : kPLNotFound) << why;
+    EXPECT_EQ(QLLineGetStringIndexForPosition(line, {21, 0}), 2) << why;
     whole = nullptr;
   }
   const auto letter = PLAdopt(QLLineCreateFromLineWithOffset(LineOf(Cells(u"e\u0301")), 0, 1, 0));

@@ -220,6 +220,17 @@ TEST(LineDrawing, PaintsBackgroundsOnce) {
   EXPECT_EQ(apart(2, above), kRed);
 }
 
+// A letter may reach over its neighbour's.
+TEST(LineDrawing, PaintsBackgroundsBehindAllGlyphs) {
+  const auto text = Cells(u"ab");
+  text->setAttribute({0, 1}, kQLKernAttributeName, PLNumber::Make(-7.0));
+  text->setAttribute({1, 1}, kQLBackgroundColorAttributeName, Color(0, 1, 0));
+  text->setAttribute({1, 1}, kQLForegroundColorAttributeName, Color(0, 0, 0, 0));
+  const DrawnCells drawn(text);
+  EXPECT_EQ(drawn.canvas(14, 13), kBlack);
+  EXPECT_EQ(drawn.canvas(14, 17), kGreen);
+}
+
 // On a page whose y axis points down.
 TEST(LineDrawing, PaintsBackgroundsBehindFlippedText) {
   const auto some = Cells(u"ab"), all = Cells(u"ab", {{kQLBackgroundColorAttributeName, Color(0, 1, 0)}});

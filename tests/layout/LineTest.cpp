@@ -238,8 +238,8 @@ TEST(Lines, AddUpTheirRuns) {
   EXPECT_EQ(line.Width(), 5 * 6 + 4);
   EXPECT_EQ(line.Ascent(), 49);
   EXPECT_EQ(line.Descent(), run.Font().GetDescent() + 1);
-  EXPECT_EQ(line.LineFlags(),
-            TLine::kLineMovable | TLine::kLineVertical | TLine::kLineBidi | TLine::kLineTabs);
+  EXPECT_EQ(line.LineFlags(), TLine::kLineMovable | TLine::kLineVertical | TLine::kLineVisualOrder |
+                                  TLine::kLineBidi | TLine::kLineTabs);
 
   line.ClearLine();
   EXPECT_EQ(line.LineFlags(), 0u);

@@ -54,6 +54,7 @@ TEST(RunFunctionsTest, CopyRangesOfGlyphs) {
   EXPECT_EQ(QLRunGetStringIndicesPtr(plain)[4], 4);
   EXPECT_EQ(QLRunGetGlyphsPtr(withDeleted), nullptr);
   EXPECT_EQ(QLRunGetStringIndicesPtr(withDeleted), nullptr);
+  EXPECT_EQ(QLRunGetAttachmentCountsPtr(withDeleted), nullptr);
   EXPECT_EQ(QLRunGetAdvancesPtr(plain), nullptr) << "only widths are kept";
   EXPECT_EQ(QLRunGetPropertiesPtr(withDeleted)[1], uint32_t(kGlyphDeleted));
 }
@@ -127,6 +128,8 @@ TEST(RunFunctionsTest, AnswerForNoRun) {
   EXPECT_EQ(QLRunGetTextMatrix(nullptr), DRAffineTransformIdentity);
   EXPECT_EQ(QLRunGetStringRange(nullptr), PLRange());
   EXPECT_TRUE(DRRectIsNull(QLRunGetImageBounds(nullptr, nullptr, {0, 0})));
+  double ascent = 7;
+  EXPECT_EQ(QLRunGetTypographicBounds(nullptr, {0, 0}, &ascent, nullptr, nullptr) + ascent, 0);
   uint16_t glyph = 7;
   QLRunGetGlyphs(nullptr, {0, 0}, &glyph);
   EXPECT_EQ(glyph, 7);

@@ -6,12 +6,16 @@
 
 namespace {
 
-// Each run as its length, with u for upright and s for sideways: "2s 1u".
-std::string RunsOf(const char16_t* text, const PLDictionary* attributes) {
+TPLRef<QLLine> LineInColumn(const char16_t* text, const PLDictionary* attributes) {
   const auto string = PLMake<PLAttributedString>(PLString::Make(text).get(), attributes);
   const auto options = PLDictionary::Make({{kQLTypesetterOptionVerticalLayout, kPLBooleanTrue}});
   const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedStringAndOptions(string, options));
-  const auto line = PLAdopt(QLTypesetterCreateLine(typesetter, {}));
+  return PLAdopt(QLTypesetterCreateLine(typesetter, {}));
+}
+
+// Each run as its length, with u for upright and s for sideways: "2s 1u".
+std::string RunsOf(const char16_t* text, const PLDictionary* attributes) {
+  const auto line = LineInColumn(text, attributes);
   std::string runs;
   double width = 0;
   for (PLIndex i = 0; i < line->object.RunCount(); ++i) {
@@ -25,7 +29,7 @@ std::string RunsOf(const char16_t* text, const PLDictionary* attributes) {
 
 TEST(VerticalForms, SplitTextIntoUprightAndSidewaysRuns) {
   std::map<char32_t, uint16_t> characters;
-  for (const char32_t character : U"ab漢字\u02C9\u20DD\uE000\U000F0000、") characters[character] = 2;
+  for (const char32_t character : U"ab 漢字\u02C9\u20DD\uE000\U000F0000、") characters[character] = 2;
   const auto font = FontOf(FixtureFace("Upright.otf", {{Tag("cmap"), CharacterMapTable(characters)}}), 20);
   const struct {
     const char16_t* text;
@@ -37,9 +41,19 @@ TEST(VerticalForms, SplitTextIntoUprightAndSidewaysRuns) {
       {u"ba\u20DDb", "1s 2u 1s", "a letter in a circle"},
       {u"\u02C9a", "1u 1s", "a tone mark"},
       {u"\uE000\U000F0000漢", "3s 1u", "private characters"},
-      {u"漢\u00AD漢", "1u 2u", "what does not show goes with what follows"},
+      {u"漢 字 a b ", "4u 4s", "white space goes with what is before it"},
+      {u"漢\u00AD漢 \u200B漢", "6u", "so does what does not show"},
   };
   for (const auto& [text, runs, why] : cases) EXPECT_EQ(RunsOf(text, InFont(font)), runs) << why;
+
+  const auto korean = PLAdopt(QLFontCreateWithName(PLSTR("NotoSansCJKkr-Regular"), 20, nullptr));
+  const auto spaced = LineInColumn(u"한 국", InFont(korean)), across = LineOf(u"한 국", InFont(korean));
+  EXPECT_DOUBLE_EQ(spaced->object.RunAt(0).storageRange.AdvanceWidthAt(1),
+                   across->object.RunAt(0).storageRange.AdvanceWidthAt(1))
+      << "a space is as long as in a horizontal line";
+  const auto japanese = PLAdopt(QLFontCreateWithName(PLSTR("NotoSansCJKjp-Regular"), 20, nullptr));
+  EXPECT_DOUBLE_EQ(LineInColumn(u"東京……", InFont(japanese))->object.Width(), 80)
+      << "signs have the forms that go with the text around them";
 
   const auto decided =
       PLDictionary::Make({{kQLFontAttributeName, font}, {kQLVerticalFormsAttributeName, kPLBooleanFalse}});

@@ -93,16 +93,35 @@ TEST(CairoContext, UnboundedRecordingsGetShadows) {
   for (const int x : {15, 35}) EXPECT_EQ(PixelsOf(surface.get())[45 * 120 + x], 0xFF000000) << x;
 }
 
-TEST(CairoContext, LayersKeepTheirPlaceInSVG) {
-  const KnownCairoLeak leak;  // of the snapshots that SVG surfaces take of recordings
+template <class Draw>
+std::string DrawnAsSVG(const Draw& draw) {
   std::string svg;
   const auto write = [](void* text, const unsigned char* bytes, unsigned count) {
     static_cast<std::string*>(text)->append(bytes, bytes + count);
     return CAIRO_STATUS_SUCCESS;
   };
-  DrawSquareWithShadow(CairoSurface(cairo_svg_surface_create_for_stream(write, &svg, 120, 60)).get());
+  draw(CairoSurface(cairo_svg_surface_create_for_stream(write, &svg, 120, 60)).get());
+  return svg;
+}
+
+TEST(CairoContext, LayersKeepTheirPlaceInSVG) {
+  const KnownCairoLeak leak;  // of the snapshots that SVG surfaces take of recordings
   // The shadow's reach moves the square by 21 inside the layer, so the layer has to be moved back.
-  EXPECT_THAT(svg, testing::ContainsRegex(R"(matrix\(1, ?0, ?0, ?1, ?-21, ?-21\))"));
+  EXPECT_THAT(DrawnAsSVG(DrawSquareWithShadow),
+              testing::ContainsRegex(R"(matrix\(1, ?0, ?0, ?1, ?-21, ?-21\))"));
+}
+
+// Documents have no pixels that highlights would have to fit.
+TEST(CairoContext, HighlightsInDocumentsBeginWithTheirText) {
+  const auto text = PLAdopt(PLAttributedStringCreateMutable(PLSTR("word"), nullptr));
+  PLAttributedStringSetAttribute(text, {0, 2}, kQLBackgroundColorAttributeName, DRColorGetBlack());
+  EXPECT_THAT(DrawnAsSVG([&](cairo_surface_t* surface) {
+                const auto context =
+                    PLAdopt(DRCairoContextCreate(CairoContext(cairo_create(surface)).get(), 60));
+                DRContextSetTextPosition(context, 10.75, 20);
+                QLLineDrawAttributedString(text, context);
+              }),
+              testing::ContainsRegex("M 10.75 "));
 }
 
 TEST(CairoContext, LeavesTheProgramsStateAndPathAlone) {
@@ -127,6 +146,24 @@ TEST(CairoContext, LeavesTheProgramsStateAndPathAlone) {
   EXPECT_EQ(cairo_get_operator(cr.get()), CAIRO_OPERATOR_ADD);
   EXPECT_EQ(cairo_get_source(cr.get()), source);
   EXPECT_EQ(cairo_status(cr.get()), CAIRO_STATUS_SUCCESS);
+}
+
+// Mitres stick out of an M far below its foot and above its head.
+TEST(CairoContext, OutlinesLettersWithTheProgramsJoins) {
+  const auto inkWith = [](cairo_line_join_t join) {
+    const CairoSurface surface(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, 120, 60));
+    const CairoContext cr(cairo_create(surface.get()));
+    cairo_set_line_join(cr.get(), join);
+    const auto context = PLAdopt(DRCairoContextCreate(cr.get(), 60));
+    DRContextSetTextDrawingMode(context, DRTextDrawingMode::Stroke);
+    DRContextSetLineWidth(context, 6);
+    DrawLabel(context, "W", {20, 15}, 40);
+    const auto pixels = PixelsOf(surface.get());
+    return std::count_if(pixels.begin(), pixels.end(), [](uint32_t pixel) { return pixel != 0; });
+  };
+  const auto round = inkWith(CAIRO_LINE_JOIN_MITER);
+  EXPECT_EQ(round, inkWith(CAIRO_LINE_JOIN_ROUND));
+  EXPECT_LT(inkWith(CAIRO_LINE_JOIN_BEVEL), round);
 }
 
 TEST(CairoContext, PagesOfADocumentKeepTheirTextAfterTheContextsAreGone) {

@@ -479,4 +479,11 @@ TEST_F(FaceLedger, AnswersThreadsWhileFontsComeAndGo) {
   for (std::thread& thread : threads) thread.join();
 }
 
+TEST_F(FaceLedger, AsksFontconfigWhichFamiliesHaveSerifs) {
+  EXPECT_TRUE(XTIsSerifFamily(PLSTR("Nimbus Roman")));  // installed or not
+  EXPECT_FALSE(XTIsSerifFamily(PLSTR("Nimbus Sans")));
+  EXPECT_FALSE(XTIsSerifFamily(PLSTR("A family that nobody knows")));
+  EXPECT_FALSE(XTIsSerifFamily(nullptr));
+}
+
 }  // namespace

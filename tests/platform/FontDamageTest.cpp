@@ -25,7 +25,7 @@ std::vector<std::byte> BytesOf(const std::string& name) {
 // Asks a font for all that it can be asked, and returns something of every answer.
 double Question(const DRFont* font) {
   const FRFont* parser = font->parserFont;
-  double sum = FRFontGetFormat(parser) + FRFontIsNamedInstance(parser) + DRFontIsBitmapOnly(font);
+  double sum = FRFontGetFormat(parser) + FRFontIsNamedInstance(parser);
   for (const uint32_t tag : DRFontCopyTableTags(font))
     sum += double(DRFontCopyTableForTag(font, tag) != nullptr);
   const FRNameTable names(parser);

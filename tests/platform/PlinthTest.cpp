@@ -65,6 +65,36 @@ TEST(Plinth, AnswersWrongArgumentsWithNothing) {
   EXPECT_TRUE(PLEqual(fixed, changing));
 }
 
+TEST(Plinth, NeighboursThatBecomeAlikeAreOneStretch) {
+  const auto bold = Make("bold"), red = Make("red"), yes = Make("yes");
+  const PLTypeRef name = bold, value = yes;
+  const auto attributes = PLAdopt(PLDictionaryCreate(&name, &value, 1));
+  struct Change {
+    PLRange range;
+    PLTypeRef name, value;
+  };
+  const struct {
+    std::vector<Change> changes;
+    PLRange stretch;  // that holds index 2
+    const char* why;
+  } kCases[] = {
+      {{{{1, 2}, red, yes}}, {1, 2}, "a change"},
+      {{{{1, 2}, red, yes}, {{1, 2}, red, nullptr}}, {0, 6}, "taken back"},
+      {{{{1, 1}, red, yes}, {{2, 1}, red, yes}}, {1, 2}, "made in two steps"},
+      {{{{1, 1}, red, yes}, {{3, 1}, red, yes}, {{0, 6}, red, nullptr}}, {0, 6}, "taken back everywhere"},
+      {{{{0, 1}, red, yes}, {{1, 5}, red, yes}, {{2, 1}, red, yes}}, {0, 6}, "made twice"},
+      {{{{2, 1}, red, attributes}, {{3, 1}, red, attributes}}, {2, 1}, "a dictionary is for a whole stretch"},
+  };
+  for (const auto& [changes, expected, why] : kCases) {
+    const auto text = PLAdopt(PLAttributedStringCreateMutable(Make("office"), attributes));
+    for (const auto& [range, name, value] : changes)
+      PLAttributedStringSetAttribute(text, range, PLStringRef(name), value);
+    PLRange stretch;
+    PLAttributedStringGetAttributes(text, 2, &stretch);
+    EXPECT_EQ(stretch, expected) << why;
+  }
+}
+
 // Many small changes, made likewise to a plain list with a value for each character.
 TEST(Plinth, AttributesStayWithTheirCharacters) {
   std::mt19937 random(1);

@@ -157,6 +157,14 @@ TEST_F(TextOfADocument, IsWhatTheGlyphsStandFor) {
          show(c, office, 50, 4);
        },
        "office"},
+      {"so does one without ink, as the first half of a ligature may be",
+       [&](DRContextRef c) {
+         const Word unequal{u"a!=b", u"a \u2260b", {0, 1, 2, 3}};
+         show(c, unequal, 50, 0, 1);
+         show(c, unequal, 50, 1, 2);
+         show(c, unequal, 50, 2);
+       },
+       "a!=b"},
       {"text can be there unseen",
        [&](DRContextRef c) {
          DRContextSetAlpha(c, 0);

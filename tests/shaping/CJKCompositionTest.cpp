@@ -71,6 +71,8 @@ TEST(CJKComposition, SetsPunctuationCloser) {
   EXPECT_NEAR(widthOf(u"漢、「漢」。", QLCompositionLanguage::None), 6, 0.01);
   EXPECT_NEAR(widthOf(u"漢字漢字", kJapanese), 4, 0.01);
   EXPECT_NEAR(widthOf(u"漢、漢。漢", kJapanese), 5, 0.01) << "where nothing meets, a sign keeps its square";
+  for (const auto language : {kJapanese, kSimplified, kTraditional})
+    EXPECT_NEAR(widthOf(u"漢？漢！漢：漢；漢．漢", language), 11, 0.01) << int(language);
   const double japanese = widthOf(u"漢、「漢」。", kJapanese);
   EXPECT_LT(japanese, 5.5);
   EXPECT_GT(japanese, 4);
@@ -101,10 +103,24 @@ TEST(CJKComposition, TrimsTheEndOfALine) {
       << "a sign without a blank side begins at the margin";
 }
 
-// Letters that are spaced by hand have no rules; the signs around them still see each other's class.
-TEST(CJKComposition, LooksPastTextWithoutRules) {
-  const auto line = LineOf(u"。い「", NotoSansCJK(), kJapanese, {1, 1});
-  EXPECT_NEAR(SpaceAfter(line->object, 1), 0.5, 0.01);
+TEST(CJKComposition, LeavesCaretsBetweenTheSigns) {
+  const auto line = LineOf(u"「漢」字", NotoSansCJK(), kJapanese);
+  const TStorageRange& glyphs = line->object.RunAt(0).storageRange;
+  double pen = -line->object.GetLeftHangingWidth();
+  for (PLIndex i = 0; i < 2; ++i) {
+    EXPECT_NEAR(QLLineGetOffsetForStringIndex(line, i, nullptr), pen, 0.01) << i;
+    pen += glyphs.AdvanceWidthAt(i);
+  }
+}
+
+// Letters that are spaced by hand have no rules, and keep their advances.
+TEST(CJKComposition, SpacesSignsBesideTextWithoutRules) {
+  for (const char16_t* text : {u"。い「", u"、10月"}) {
+    const PLIndex length = text[0] == u'。' ? 1 : 2;
+    const TPLRef<QLLine> line = LineOf(text, NotoSansCJK(), kJapanese, {1, length});
+    EXPECT_NEAR(SpaceAfter(line->object, 0), text[0] == u'。' ? 0.5 : 0.4, 0.01);
+    EXPECT_EQ(SpaceAfter(line->object, length), 0);
+  }
 }
 
 // Signs of half the width are measured, and no other glyph loses its kerning.

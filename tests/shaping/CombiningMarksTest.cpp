@@ -153,6 +153,18 @@ TEST(CombiningMarks, ArePlacedWhenTheFontLacksTheJoinedGlyph) {
   EXPECT_EQ(glyphs.AdvanceWidthAt(1), 0);
 }
 
+// U+0336, which is wider than most letters.
+TEST(CombiningMarks, StrikeLettersThroughInOneLine) {
+  const auto attributes = InFont(Installed("dejavu/DejaVuSans.ttf"));
+  const auto plain = LineOf(u"str", attributes), struck = LineOf(u"s\u0336t\u0336r\u0336", attributes);
+  EXPECT_NEAR(struck->object.Width(), plain->object.Width(), 1e-6);
+  for (PLIndex mark : {1, 3, 5}) {
+    DRPoint position;
+    QLRunGetPositions(QLLineGetRunAtIndex(struck, 0), {mark, 1}, &position);
+    EXPECT_EQ(position.y, 0);
+  }
+}
+
 // As in AreReadInTheOrderOfTheirScript. The text's third mark is red.
 TEST(CombiningMarks, KeepTheirColoursInAnotherOrder) {
   const auto font = Installed("dejavu/DejaVuSans.ttf");

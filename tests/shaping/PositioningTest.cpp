@@ -8,6 +8,7 @@
 #include "shaping/TOpenTypePositioningEngine.h"
 #include "support/DamagedFonts.h"
 #include "support/GlyphText.h"
+#include "support/InstalledFonts.h"
 #include "support/Lines.h"
 
 using namespace OTL;
@@ -187,6 +188,15 @@ TEST(Positioning, LeavesThePenBehindTheLetter) {
     EXPECT_EQ(pen, 1000);
     EXPECT_THAT(places, isRightToLeft ? testing::ElementsAre(0, 500 + 200, 500 + 150, 500)
                                       : testing::ElementsAre(0, 150, 200, 500));
+  }
+}
+
+// One font has a 'GPOS' table for it, the other one a 'kern' table.
+TEST(Positioning, KernsNothingWithTheEndOfALine) {
+  for (const char* font : {"Roboto-Regular", "LiberationSans"}) {
+    const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedString(TextIn(font, u"VA\nT")));
+    const auto line = PLAdopt(QLTypesetterCreateLine(typesetter, {0, 3}));
+    EXPECT_DOUBLE_EQ(line->object.Width(), LineOf(TextIn(font, u"VA"))->object.Width()) << font;
   }
 }
 

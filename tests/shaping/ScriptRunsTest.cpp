@@ -31,6 +31,7 @@ TEST(ScriptRuns, KeepBracketsAndSharedCharactersWithTheirText) {
   } const cases[] = {
       {u"ab (\u05D0\u05D1) cd", "llllhhllll"},
       {u"\u0628 12 \u0628", "aaaaaa"},
+      {u"\u0628 a 1 b", "aalllll"},
       {u"\u0995\u0964\u0995", "bbb"},
       {u"(\u05D0) [b\u05D0]", "hhhhhlhh"},
       {u"12", "DD"},

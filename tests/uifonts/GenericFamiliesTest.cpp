@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "SystemFonts.h"
+#include "platform/plinth/PLPreferences.h"
 #include "support/FontNames.h"
 
 namespace {
@@ -44,7 +45,7 @@ TEST(GenericFamilies, FollowFontconfigAndTheLanguage) {
       {"sans-serif", "de", "NotoSansDisplay-Regular"},
       {"monospace", nullptr, "DejaVuSansMono"},
       {"cursive", nullptr, "DejaVuSerif"},
-      {"fantasy", nullptr, "NotoSerif-Regular"},
+      {"fantasy", nullptr, "NotoSans-Regular"},  // for which fontconfig may have dingbats
       {"system-ui", nullptr, ".ZRKX-Regular"},
       {"ui-serif", "en", ".ZRSerif-Regular"},
       {"ui-monospace", nullptr, ".ZRMono-Regular"},
@@ -57,6 +58,11 @@ TEST(GenericFamilies, FollowFontconfigAndTheLanguage) {
   };
   for (const auto& [family, language, font] : kCases)
     EXPECT_EQ(FontOfFamily(family, language), font) << family;
+  PLPreferencesSetValue(PLSTR("DefaultFantasyFamily"), PLSTR("DejaVu Serif"));
+  PLPreferencesSetValue(PLSTR("DefaultSerifFamily"), PLSTR("Not Installed"));
+  EXPECT_EQ(FontOfFamily("fantasy"), "DejaVuSerif");
+  EXPECT_EQ(FontOfFamily("serif"), "NotoSerifDisplay-Regular");
+
   EXPECT_TRUE(QLFontIsKestrelColorEmoji(
       FontFor(PLAdopt(QLFontDescriptorCreateForCSSFamily(kQLFontCSSFamilyEmoji, nullptr)))));
   EXPECT_TRUE(QLFontIsSystemUIFont(
@@ -72,6 +78,9 @@ TEST(ExternalNames, StandForHiddenOnes) {
   EXPECT_EQ(ExternalName(UIFont(kQLUIFontSystemEmphasized), false), "NotoSans-Bold");
   EXPECT_EQ(ExternalName(UIFont(kQLUIFontBody), true), "none");
   EXPECT_EQ(ExternalName(FontNamed("DejaVuSerif"), true), "DejaVuSerif");
+  const auto thai =
+      PLAdopt(QLFontCreateWithNameAndOptions(PLSTR(".ZRThai-Regular"), 12, nullptr, kQLFontOptionSystemUI));
+  EXPECT_EQ(ExternalName(thai, true), "NotoSansThaiUI-Regular");
   EXPECT_TRUE(QLFontIsExternalFontName(PLSTR("KestrelSystemUIFontBold")));
   EXPECT_FALSE(QLFontIsExternalFontName(PLSTR(".KestrelSystemUIFontBold")));
 

@@ -5,7 +5,7 @@
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLLog.h"
 #include "support/Fonts.h"
-#include "uifonts/OnlyDejaVu.h"
+#include "support/OnlyDejaVu.h"
 
 namespace {
 

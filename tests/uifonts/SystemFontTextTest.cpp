@@ -14,7 +14,7 @@
 #include "support/Documents.h"
 #include "support/Frames.h"
 #include "support/Lines.h"
-#include "uifonts/OnlyDejaVu.h"
+#include "support/OnlyDejaVu.h"
 
 namespace {
 
@@ -132,6 +132,31 @@ TEST(SystemFontText, FallbackFontsHaveTheWeightOfTheSystemFont) {
   const auto bold = PLAdopt(QLFontCreateUIFontForLanguage(kQLUIFontSystemEmphasized, 13, nullptr));
   EXPECT_EQ(Text(LineOf(u"ไทย", InFont(bold))->object.RunAt(0).Font().GetBaseFont()->GetPostScriptName()),
             ".ZRThai-Bold");
+}
+
+TEST(SystemFontText, KeepsRowsOfLabelsLow) {
+  const auto heightOf = [](std::u16string_view text, const PLString* design) {
+    const auto traits = PLDictionary::Make({{kQLFontUIFontDesignTrait, design}});
+    const auto descriptor =
+        PLAdopt(QLFontDescriptorCreateWithAttributes(PLDictionary::Make({{kQLFontTraitsAttribute, traits}})));
+    double ascent, descent;
+    QLLineGetTypographicBounds(
+        LineOf(text, InFont(PLAdopt(QLFontCreateWithFontDescriptor(descriptor, 10, nullptr)))), &ascent,
+        &descent, nullptr);
+    return ascent + descent;
+  };
+  const double plain = heightOf(u"Save", kQLFontUIFontDesignDefault);
+  for (const auto* text : {u"⚙ Save", u"☰ Save", u"⋮ Save"})
+    EXPECT_EQ(heightOf(text, kQLFontUIFontDesignDefault), plain) << PLString::Make(text)->utf8();
+  for (const auto* text : {u"قلم", u"မြန်မာ"})
+    EXPECT_LT(heightOf(text, kQLFontUIFontDesignMonospaced), 14) << PLString::Make(text)->utf8();
+}
+
+TEST(SystemFontText, DoesNotMixAlphabetsWithinWords) {
+  const auto rounded =
+      PLAdopt(QLFontDescriptorCreateWithTextStyle(PLSTR("QLFontSystemUIRoundedRegular"), nullptr, nullptr));
+  const auto word = LineOf(u"απλός", InFont(PLAdopt(QLFontCreateWithFontDescriptor(rounded, 20, nullptr))));
+  EXPECT_EQ(word->object.RunCount(), 1) << "the font has π alone";
 }
 
 TEST(SystemFontText, AVariationKeepsTheTextStyleAndItsLines) {

@@ -71,7 +71,7 @@ TEST(TallLines, ARatioBelowOneIsThePartOfTheOutsetsThatLinesTakeIn) {
   double top;
   ASSERT_TRUE(QLFontGetLanguageAwareOutsets(font, nullptr, &top, nullptr, nullptr));
   EXPECT_EQ(top, 0) << "less by the user's ratio, which is at most 1";
-  EXPECT_GE(QLFontGetAscent(font), 17 * kAscent - 0.01);
+  EXPECT_NEAR(QLFontGetAscent(font), 17 * (kAscent + 0.5 * kTopOutset), 0.01);
 }
 
 TEST(TallLines, AFixedLineHeightHoldsAtEverySize) {

@@ -159,6 +159,7 @@ TEST(TextStyles, OfVariableSizeCarryItInTheirName) {
   EXPECT_EQ(QLFontGetSize(font), 17);
   EXPECT_EQ(PhysicalName(ThroughDescriptor(font)), ".ZRKX-Bold");
   EXPECT_NEAR(LineHeightOf(font), 17 * 2412 / 2048.0, 0.03);
+  EXPECT_EQ(QLFontGetSize(StyleFont(QLFontGetTextStyle(font), 3, kTouch)), 17);
 }
 
 TEST(TextStyles, UnknownOnesGiveTheFontOfDocuments) {

@@ -77,6 +77,9 @@ TEST(Variants, OfSingleFonts) {
   for (const auto& [from, traits, mask, to] : kCases) EXPECT_EQ(VariantType(from, traits, mask), to) << from;
   EXPECT_EQ(Text(QLFontDescriptorGetTextStyleWithSymbolicTraits(kQLUIFontTextStyleBody, kQLTraitBold)),
             Text(kQLUIFontTextStyleEmphasizedBody));
+  EXPECT_EQ(
+      Text(QLFontDescriptorGetTextStyleWithSymbolicTraits(kQLUIFontTextStyleExtraLargeTitle, kQLTraitBold)),
+      Text(kQLUIFontTextStyleEmphasizedExtraLargeTitle));
 }
 
 TEST(Variants, LeadThereAndBack) {
@@ -158,6 +161,31 @@ TEST(Designs, AreFoundByTraits) {
   EXPECT_EQ(QLFontGetUIFontDesign(kCases[0].first), kQLFontUIFontDesignSoft);
   EXPECT_EQ(Text(PLAdopt(QLFontDescriptorCopyNameForSystemFontOfWeight(0.35))),
             ".KestrelSystemUIFontSemibold");
+}
+
+TEST(Designs, TakeTheRestFromTheFontBefore) {
+  const auto with = [](const TPLRef<QLFont>& font, const PLString* trait, PLTypeRef value) {
+    const auto traits = PLDictionary::Make({{trait, value}});
+    const auto attributes =
+        PLAdopt(QLFontDescriptorCreateWithAttributes(PLDictionary::Make({{kQLFontTraitsAttribute, traits}})));
+    return PLAdopt(QLFontCreateCopyWithAttributes(font, 0, nullptr, attributes));
+  };
+  const auto design = [&](const TPLRef<QLFont>& font, const PLString* value) {
+    return with(font, kQLFontUIFontDesignTrait, value);
+  };
+  const auto rounded = design(UIFont(kQLUIFontSystemBold), kQLFontUIFontDesignRounded);
+  const auto serif = FontFor(
+      PLAdopt(QLFontDescriptorCreateWithTextStyle(PLSTR("QLFontSystemUISerifBoldItalic"), nullptr, nullptr)));
+  const std::pair<TPLRef<QLFont>, const char*> kCases[] = {
+      {rounded, ".ZRKXRounded-Bold"},
+      {design(rounded, kQLFontUIFontDesignMonospaced), ".ZRMono-Bold"},
+      {design(rounded, kQLFontUIFontDesignDefault), ".ZRKX-Bold"},
+      {design(serif, kQLFontUIFontDesignDefault), ".ZRKX-BoldItalic"},
+      {design(Variant(UIFont(kQLUIFontSystem), kQLTraitItalic, kQLTraitItalic), kQLFontUIFontDesignSerif),
+       ".ZRSerif-RegularItalic"},
+      {with(serif, kQLFontWeightTrait, PLNumber::Make(0.3)), ".ZRSerif-SemiboldItalic"},
+  };
+  for (const auto& [font, physical] : kCases) EXPECT_EQ(PhysicalName(font), physical);
 }
 
 TEST(Designs, InterpolateBetweenStandardWeights) {

@@ -55,6 +55,18 @@ TEST(Baselines, MeetTheReferenceOfTheText) {
   EXPECT_EQ(line->object.RunAt(0).attributes.BaselineOffset(), 5);
   const TRun& hindi = line->object.RunAt(line->object.RunCount() - 1);
   EXPECT_NEAR(hindi.attributes.BaselineOffset(), 30 - hindi.Font().InitStrikeMetrics().capHeight, 1e-6);
+  const TRun& latin = line->object.RunAt(0);
+  EXPECT_NEAR(LineOf(u"ab", PLDictionaryImmutableCopy(attributes))->object.Ascent(), latin.GetAscent() + 5,
+              1e-6);
+
+  // Lines that are cut from it are shaped again, and stay where they are.
+  const auto khmer =
+      PLMake<PLAttributedString>(PLString::Make(u"កម្ពុជាកម្ពុជា").get(), PLDictionaryImmutableCopy(attributes));
+  const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedString(khmer));
+  for (PLIndex end = 1; end < khmer->length(); ++end) {
+    const auto part = PLAdopt(QLTypesetterCreateLine(typesetter, {0, end}));
+    EXPECT_EQ(part->object.RunAt(0).attributes.BaselineOffset(), 5) << end;
+  }
 }
 
 // The vowel sign is moved before the subscript, into the run that has the reference.

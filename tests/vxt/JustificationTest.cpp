@@ -36,6 +36,7 @@ TEST(Justification, SharesOutTheGapByPriorities) {
       {u"ab cd", 54, "10 10 12 10 10", "half of the gap", 0, 0.5},
       {u"ab cd", 54, "10 10 10 10 10", "a factor that is no number", 0, std::nan("")},
       {u"ab cd ", 50.0001, "10 10 10 10 10 10", "too small a gap"},
+      {u"a  b", 44, "10 12 12 10", "each of two spaces"},
       {u"a b  ", 34, "10 14 10 0 0", "white space at the end loses its width"},
       {u"אב ג ", 44, "0 10 14 10 10", "which is on the left here"},
       {u"a\u0301b", 22, "10 2 10", "a mark stays on its base"},
@@ -71,6 +72,31 @@ TEST(Justification, ReachesAcrossRuns) {
     const auto line = Justified(LineOf(text), 50);
     EXPECT_NEAR(WidthOf(line), 50, 1e-9);
     EXPECT_EQ(line->object.RunAt(place).storageRange.Width(), 10);
+    if (place == 0) continue;
+    EXPECT_EQ(line->object.RunAt(0).Width(), 12.5);
+    EXPECT_EQ(line->object.RunAt(2).InitialAdvance().width, 2.5) << "as much on both sides";
+  }
+  const auto text = Cells(u"ab c d");
+  text->setAttribute({3, 1}, kQLRunDelegateAttributeName, PLAdopt(QLRunDelegateCreate(&callbacks, nullptr)));
+  EXPECT_EQ(AdvancesOf(Justified(LineOf(text), 66)), "10 10 13 10 13 10") << "spaces on both sides";
+}
+
+TEST(Justification, MovesNoJoinedLettersApart) {
+  const std::pair<const char16_t*, const char16_t*> texts[] = {
+      {u"NotoSansSyriac-Regular", u"ܫܠܡ ܥܠ"},
+      {u"NotoSansMongolian-Regular", u"ᠮᠣᠩ ᠮᠣ"},
+      {u"NotoSansNKo-Regular", u"ߒߞߏ ߒߞ"},
+      {u"NotoSansAdlam-Regular", u"𞤀𞤁 𞤀𞤁"}};
+  for (const auto& [name, text] : texts) {
+    const auto line = LineOf(text, InFont(PLAdopt(QLFontCreateWithName(PLString::Make(name), 10, nullptr))));
+    const auto wider = Justified(line, WidthOf(line) + 40);
+    const TStorageRange &before = line->object.RunAt(0).storageRange,
+                        &after = wider->object.RunAt(0).storageRange;
+    for (PLIndex i = 0; i < before.Length(); ++i) {
+      const double space = before.PropsAt(i) & kGlyphWhitespace ? 40 : 0;
+      EXPECT_NEAR(after.AdvanceWidthAt(i) - before.AdvanceWidthAt(i), space, 1e-6)
+          << PLString::Make(name)->utf8();
+    }
   }
 }
 
@@ -81,7 +107,7 @@ TEST(Justification, LetsPunctuationHang) {
   const auto line =
       Justified(LineOf(Cells(u"\u2018ab,\u2019", {{kQLParagraphStyleAttributeName, style}})), 50);
   EXPECT_EQ(line->object.GetLeftHangingWidth(), 10);
-  EXPECT_NEAR(WidthOf(line) - line->object.GetHangingWidth(), 50, 1e-9) << AdvancesOf(line);
+  EXPECT_EQ(AdvancesOf(line), "10 40 10 10 10") << "a and b stand at the margins";
 }
 
 // At 10 points a preferred place takes 8 before any other takes anything.
@@ -98,7 +124,7 @@ TEST(Justification, LengthensArabicWordsByKashidas) {
       {u"بب بب", 40, {{1, 20}, {4, 20}}, "without limit, and no space grows"},
       {u"بَب", 6, {{2, 6}}, "behind a vowel sign"},
       {u" بب بلا", 6, {{2, 3}, {5, 3}}, "a space at the start and a lam-alef at the end"},
-      {u"بب a b", 6, {{1, 6}}, "Latin text waits"},
+      {u"a بب b", 6, {{3, 6}}, "Latin text waits on both sides"},
       {u"دار دار", 6, {}, "letters that don't join leave it to the spaces"},
   };
   const auto font = DejaVuSans(10);
@@ -108,6 +134,24 @@ TEST(Justification, LengthensArabicWordsByKashidas) {
     EXPECT_EQ(KashidasOf(wider), c.kashidas) << c.why;
     EXPECT_NEAR(WidthOf(wider), WidthOf(line) + c.gap, 1e-9) << c.why;
     EXPECT_EQ(KashidasOf(Justified(line, WidthOf(line) - 1, kQLLineJustificationAllowsOverflow)), Kashidas());
+  }
+}
+
+TEST(Justification, LengthensWordsOfSeveralColours) {
+  for (const std::u16string_view text : {u"محمد هنا", u"مُحَمَّد هنا", u"هُ النَّاسِ"}) {
+    const auto lineWith = [&](double tracking, PLRange colored) {
+      const auto string = PLMake<PLMutableAttributedString>(PLString::Make(text), InFont(DejaVuSans(10)));
+      string->setAttribute({0, string->length()}, kQLTrackingAttributeName, PLNumber::Make(tracking));
+      string->setAttribute(colored, kQLForegroundColorAttributeName, PLNumber::Make(1));
+      return LineOf(string);
+    };
+    const auto tracked = lineWith(3, {}), plain = lineWith(0, {});
+    const Kashidas justified = KashidasOf(Justified(plain, WidthOf(plain) + 12));
+    EXPECT_EQ(justified.size(), 2u);
+    for (PLIndex i = 0; i < PLIndex(text.size()); ++i) {
+      EXPECT_EQ(KashidasOf(lineWith(3, {i, 1})), KashidasOf(tracked)) << i;
+      EXPECT_EQ(KashidasOf(Justified(lineWith(0, {i, 1}), WidthOf(plain) + 12)), justified) << i;
+    }
   }
 }
 

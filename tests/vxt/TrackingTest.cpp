@@ -36,9 +36,38 @@ TEST(Tracking, AddsToEachCluster) {
   EXPECT_EQ(AdvancesOf(LineOf(parts)), "11 10 11 14");
 
   for (const auto& [text, advances] : {std::pair(u"a\u0301bc", "10 2 12 12"), {u"א\u05B8ב", "12 0 12"}}) {
-    const auto colored = Cells(text, {{kQLKernAttributeName, PLNumber::Make(2)}});
-    colored->setAttribute({1, 2}, kQLForegroundColorAttributeName, PLNumber::Make(1));
-    EXPECT_EQ(AdvancesOf(LineOf(colored)), advances) << "a mark of another colour";
+    for (const PLIndex length : {1, 2}) {
+      const auto colored = Cells(text, {{kQLKernAttributeName, PLNumber::Make(2)}});
+      colored->setAttribute({1, length}, kQLForegroundColorAttributeName, PLNumber::Make(1));
+      EXPECT_EQ(AdvancesOf(LineOf(colored)), advances) << "a mark of another colour";
+    }
+  }
+}
+
+TEST(Tracking, KeepsTogetherWhatIsReadAsOne) {
+  const struct {
+    const char16_t* font;
+    const char16_t* text;
+    double spaces;
+    const char* why;
+  } cases[] = {
+      {u"NotoSansThai-Regular", u"ทำงาน", 4, "a vowel of two glyphs"},
+      {u"NotoSansTamil-Regular", u"கோ", 1, "a vowel around its consonant"},
+      {u"NotoSansBengali-Regular", u"কো", 1, "another one"},
+      {u"NotoSansKannada-Regular", u"ಕರ್ನಾ", 2, "a repha behind the next consonant"},
+      {u"NotoSansSyriac-Regular", u"ܫܠܡ ܥܠ", 1, "letters that join"},
+      {u"NotoSansMongolian-Regular", u"ᠮᠣᠩ ᠮᠣ", 1, "from left to right too"},
+  };
+  for (const auto& [name, text, spaces, why] : cases) {
+    const auto font = PLAdopt(QLFontCreateWithName(PLString::Make(name), 10, nullptr));
+    const auto widthWith = [&](double tracking, PLIndex colored) {
+      const auto string = PLMake<PLMutableAttributedString>(PLString::Make(text), InFont(font));
+      string->setAttribute({0, string->length()}, kQLTrackingAttributeName, PLNumber::Make(tracking));
+      string->setAttribute({0, colored}, kQLForegroundColorAttributeName, PLNumber::Make(1));
+      return LineOf(string)->object.Width();
+    };
+    for (PLIndex colored = 0; text[colored]; ++colored)
+      EXPECT_NEAR(widthWith(3, colored) - widthWith(0, colored), 3 * spaces, 1e-6) << why;
   }
 }
 
@@ -61,8 +90,8 @@ TEST(Tracking, KeepsArabicLettersJoined) {
   EXPECT_EQ(KashidasOf(PLAdopt(QLLineCreateFromLineWithOffset(line, 4, 3, 0))), (Kashidas{{6, 4}}));
   EXPECT_EQ(KashidasOf(PLAdopt(QLLineCreateHyphenatedLineWithOffset(line, 0, 0, PLSTR("-"), 0))), kashidas)
       << "a line that is measured again is not tracked twice";
-  EXPECT_EQ(KashidasOf(Justified(line, line->object.Width() + 2)), (Kashidas{{1, 8}, {6, 6}}))
-      << "the tracking at its end hangs";
+  EXPECT_EQ(KashidasOf(Justified(line, line->object.Width() + 2)), (Kashidas{{1, 7}, {6, 5}}))
+      << "no room is left at its end";
 }
 
 TEST(Tracking, HangsOverTheMarginOfFlushLines) {

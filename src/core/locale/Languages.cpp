@@ -233,14 +233,18 @@ const PLArray* GetOrderedLanguages() {
   return languages;
 }
 
-TPLRef<PLArray> CreateOrderedLanguages(const PLArray* languages) {
-  const auto wanted =
+TPLRef<PLArray> CreateWantedLanguages(const PLArray* languages) {
+  const auto all =
       CreateArrayOfNormalizedLanguagesWithOrder(PLLocaleCopyPreferredLanguages(), languages, Usage::Fonts);
-  PLMutableArray leading;
-  for (PLTypeRef language : *wanted) {
-    if (GetOrderedLanguages()->contains(language)) leading.append(language);
+  auto wanted = PLMake<PLMutableArray>();
+  for (PLTypeRef language : *all) {
+    if (GetOrderedLanguages()->contains(language)) wanted->append(language);
   }
-  return CreateOrderedArray(&leading, GetOrderedLanguages(), Unchanged);
+  return wanted;
+}
+
+TPLRef<PLArray> CreateOrderedLanguages(const PLArray* languages) {
+  return CreateOrderedArray(CreateWantedLanguages(languages), GetOrderedLanguages(), Unchanged);
 }
 
 QLCompositionLanguage CompositionLanguageWithPreferences(const PLArray* languages) {

@@ -36,7 +36,9 @@ TPLRef<PLArray> CreateArrayOfNormalizedLanguagesWithOrder(const PLArray* languag
 
 // The languages that have fallback fonts of their own, in their fixed order.
 const PLArray* GetOrderedLanguages();
-// The same, led by those among the given languages and then the preferred ones.
+// Those among the given languages, and then among the preferred ones.
+TPLRef<PLArray> CreateWantedLanguages(const PLArray* languages);
+// All of them, led by those.
 TPLRef<PLArray> CreateOrderedLanguages(const PLArray* languages);
 
 QLCompositionLanguage CompositionLanguageWithPreferences(const PLArray* languages);

@@ -73,15 +73,16 @@ const auto& ScriptTags() {
   return tags;
 }
 
-constexpr int32_t kConnectedScripts[] = {
-    USCRIPT_ADLAM,           USCRIPT_ARABIC,     USCRIPT_BENGALI,
-    USCRIPT_CHORASMIAN,      USCRIPT_DEVANAGARI, USCRIPT_DOGRA,
-    USCRIPT_GUNJALA_GONDI,   USCRIPT_GURMUKHI,   kScriptGurungKhema,
-    USCRIPT_HANIFI_ROHINGYA, USCRIPT_MANDAIC,    USCRIPT_MANICHAEAN,
-    USCRIPT_MONGOLIAN,       USCRIPT_NEWA,       USCRIPT_NKO,
-    USCRIPT_OLD_UYGHUR,      USCRIPT_PHAGS_PA,   USCRIPT_PSALTER_PAHLAVI,
-    USCRIPT_SHARADA,         USCRIPT_SOGDIAN,    USCRIPT_SYLOTI_NAGRI,
-    USCRIPT_SYRIAC,          USCRIPT_TIRHUTA,
+// Those of ArabicShaping.txt.
+constexpr int32_t kJoiningScripts[] = {
+    USCRIPT_ADLAM,           USCRIPT_ARABIC,     USCRIPT_CHORASMIAN, USCRIPT_HANIFI_ROHINGYA,
+    USCRIPT_MANDAIC,         USCRIPT_MANICHAEAN, USCRIPT_MONGOLIAN,  USCRIPT_NKO,
+    USCRIPT_OLD_UYGHUR,      USCRIPT_PHAGS_PA,   USCRIPT_SOGDIAN,    USCRIPT_SYRIAC,
+    USCRIPT_PSALTER_PAHLAVI,
+};
+constexpr int32_t kScriptsWithHeadline[] = {
+    USCRIPT_BENGALI,    USCRIPT_DEVANAGARI, USCRIPT_DOGRA,   USCRIPT_GUNJALA_GONDI, USCRIPT_GURMUKHI,
+    kScriptGurungKhema, USCRIPT_NEWA,       USCRIPT_SHARADA, USCRIPT_SYLOTI_NAGRI,  USCRIPT_TIRHUTA,
 };
 
 }  // namespace
@@ -146,10 +147,14 @@ int32_t ScriptCodeForLongCharacter(char32_t character) {
   return script;
 }
 
+bool IsJoiningScript(int32_t script) {
+  return std::ranges::find(kJoiningScripts, script) != std::end(kJoiningScripts);
+}
+
 bool IsConnectedLanguage(const PLString* language) {
   const int32_t script = ScriptCodeForLanguage(language);
-  return std::find(std::begin(kConnectedScripts), std::end(kConnectedScripts), script) !=
-         std::end(kConnectedScripts);
+  return IsJoiningScript(script) ||
+         std::ranges::find(kScriptsWithHeadline, script) != std::end(kScriptsWithHeadline);
 }
 
 void EnumeratePatternScriptRanges(std::u16string_view pattern, uint32_t scriptTag,

@@ -22,11 +22,10 @@ void GlyphStages::DrawBitmapGlyphs(const GlyphSpan& glyphs, const TGlyphImages& 
     const DRPoint position = glyphs.positions[i], corner = boxes[size_t(i)].origin;
     if (image.Image() && !isKnockedOut)
       placement.DrawImage(fContext, image, {position.x + corner.x * scale, position.y + corner.y * scale});
-    if (images.DrawsOutlines()) return;
-    if (image.Image()) return DrawInvisibleGlyph(glyphs, i);
+    if (images.DrawsOutlines() || image.Image()) return;
     const DRAffineTransform matrix = DRContextGetTextMatrix(fContext);
     DRContextSetTextMatrix(fContext, DRAffineTransformTranslate(matrix, translate.x, translate.y));
-    DrawVisibleGlyph(glyphs, i);
+    Show(glyphs.part({i, 1}));
     DRContextSetTextMatrix(fContext, matrix);
   });
 }

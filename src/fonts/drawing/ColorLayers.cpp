@@ -23,8 +23,7 @@ void GlyphStages::DrawColorLayers(const GlyphSpan& glyphs, const PLData* colr, c
 
   ForEachInTextOrder(glyphs.count, [&](PLIndex i) {
     const auto layers = LayerRecordsForGlyph(colr, glyphs.glyphs[i]);
-    if (layers.empty()) return DrawVisibleGlyph(glyphs, i);
-    DrawInvisibleGlyph(glyphs, i);
+    if (layers.empty()) return Show(glyphs.part({i, 1}));
     DRContextSaveGState(fContext);
     DRContextSetCTM(fContext, placement.MatrixAt(glyphs.positions[i]));
     // One shadow for all layers, and none of them shows through another.

@@ -12,7 +12,24 @@ void DrawGlyphsAtPositions(const TFont& font, const uint16_t* glyphs, const DRPo
   GlyphStages(font, context, configuration).Draw({glyphs, positions, text ? text->indices : nullptr, count});
 }
 
+// A document has its text in one piece, whatever its glyphs are drawn as: so words can be found.
 void GlyphStages::Draw(const GlyphSpan& all) const {
+  if (DRContextGetType(fContext) != DRContextType::PDF || !HavePictures()) return DrawStages(all);
+  const DRFloat alpha = DRContextGetAlpha(fContext);
+  DRContextSetAlpha(fContext, 0);
+  Show(all);
+  DRContextSetAlpha(fContext, alpha);
+  DRContextSetShouldKeepText(fContext, false);
+  DrawStages(all);
+  DRContextSetShouldKeepText(fContext, true);
+}
+
+bool GlyphStages::HavePictures() const {
+  return fFont.ensureSVGTableObject() || fFont.GetGlyphImages() ||
+         (fFont.GetBaseFont()->HasTable(Tag("COLR")) && fFont.GetPaletteColors()->count() > 0);
+}
+
+void GlyphStages::DrawStages(const GlyphSpan& all) const {
   GlyphSpan glyphs = all;
   OtherGlyphs others;
   if (const VecglyphTable* const documents = fFont.ensureSVGTableObject()) {
@@ -37,49 +54,30 @@ void GlyphStages::Draw(const GlyphSpan& all) const {
 }
 
 void GlyphStages::DrawOutlines(const GlyphSpan& all) const {
-  if (fConfiguration.glyphTransform != DRAffineTransformIdentity) {
-    for (PLIndex i = 0; i < all.count; ++i) DrawVisibleGlyph(all, i);
-    return;
-  }
   ShowOverlappingGlyphs(*fFont.GetBaseFont(), all.glyphs, all.count, Direction(), fContext,
                         [&](PLRange range) { Show(all.part(range)); });
 }
 
 void GlyphStages::Show(const GlyphSpan& glyphs) const {
-  if (!glyphs.characters)
-    return DRContextShowGlyphsAtPositions(fContext, glyphs.glyphs, glyphs.positions, glyphs.count);
-  DRTextRecord text = *fConfiguration.run.text;
-  text.indices = glyphs.characters;
-  DRContextShowGlyphsAtPositionsWithString(fContext, glyphs.glyphs, glyphs.positions, glyphs.count, text);
-}
-
-// A ligature is shown with the deleted glyphs that follow it in the text: they have the rest of its
-// characters.
-GlyphSpan GlyphStages::WithDeletedFollowers(const GlyphSpan& all, PLIndex index) const {
-  const auto isInside = [&](PLIndex i) { return i >= 0 && i < all.count; };
-  if (all.glyphs[index] == kNoGlyph && isInside(index - Direction())) return all.part({index, 0});
-  PLIndex last = index;
-  while (isInside(last + Direction()) && all.glyphs[last + Direction()] == kNoGlyph) last += Direction();
-  return all.part({std::min(index, last), std::abs(last - index) + 1});
-}
-
-void GlyphStages::DrawVisibleGlyph(const GlyphSpan& all, PLIndex index) const {
   const DRAffineTransform& shape = fConfiguration.glyphTransform;
-  if (shape == DRAffineTransformIdentity) return Show(WithDeletedFollowers(all, index));
-  GlyphSpan glyph = all.part({index, 1});
   const DRAffineTransform matrix = DRContextGetTextMatrix(fContext);
-  const DRPoint position = DRPointApplyAffineTransform(*glyph.positions, DRAffineTransformInvert(shape));
-  glyph.positions = &position;
-  DRContextSetTextMatrix(fContext, DRAffineTransformConcat(shape, matrix));
-  Show(glyph);
+  const DRPoint* positions = glyphs.positions;
+  TInlineVector<DRPoint, 30> places;
+  if (shape != DRAffineTransformIdentity) {
+    const DRAffineTransform toShape = DRAffineTransformInvert(shape);
+    for (PLIndex i = 0; i < glyphs.count; ++i)
+      places.push_back(DRPointApplyAffineTransform(positions[i], toShape));
+    positions = places.data();
+    DRContextSetTextMatrix(fContext, DRAffineTransformConcat(shape, matrix));
+  }
+  if (glyphs.characters) {
+    DRTextRecord text = *fConfiguration.run.text;
+    text.indices = glyphs.characters;
+    DRContextShowGlyphsAtPositionsWithString(fContext, glyphs.glyphs, positions, glyphs.count, text);
+  } else {
+    DRContextShowGlyphsAtPositions(fContext, glyphs.glyphs, positions, glyphs.count);
+  }
   DRContextSetTextMatrix(fContext, matrix);
-}
-
-void GlyphStages::DrawInvisibleGlyph(const GlyphSpan& all, PLIndex index) const {
-  const DRFloat alpha = DRContextGetAlpha(fContext);
-  DRContextSetAlpha(fContext, 0);
-  DrawVisibleGlyph(all, index);
-  DRContextSetAlpha(fContext, alpha);
 }
 
 // --- By advances

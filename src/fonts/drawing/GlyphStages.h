@@ -24,17 +24,12 @@ class OtherGlyphs {
   void Add(const GlyphSpan& all, PLIndex index) {
     fGlyphs.push_back(all.glyphs[index]);
     fPositions.push_back(all.positions[index]);
-    if (all.characters) fCharacters.push_back(all.characters[index]);
   }
-  GlyphSpan Span() const {
-    return {fGlyphs.data(), fPositions.data(), fCharacters.empty() ? nullptr : fCharacters.data(),
-            PLIndex(fGlyphs.size())};
-  }
+  GlyphSpan Span() const { return {fGlyphs.data(), fPositions.data(), nullptr, PLIndex(fGlyphs.size())}; }
 
  private:
   TInlineVector<uint16_t, 30> fGlyphs;
   TInlineVector<DRPoint, 30> fPositions;
-  TInlineVector<PLIndex, 30> fCharacters;
 };
 
 class GlyphStages {
@@ -45,18 +40,14 @@ class GlyphStages {
   void Draw(const GlyphSpan& glyphs) const;
 
  private:
+  bool HavePictures() const;  // else all glyphs are outlines
+  void DrawStages(const GlyphSpan& glyphs) const;
   void DrawSVGGlyphs(const GlyphSpan& glyphs, const VecglyphTable& documents, OtherGlyphs& others) const;
   void DrawBitmapGlyphs(const GlyphSpan& glyphs, const TGlyphImages& images) const;
   void MoveTextPositionToBitmapGlyphs() const;
   void DrawColorLayers(const GlyphSpan& glyphs, const PLData* colr, const PLArray& palette) const;
   void DrawOutlines(const GlyphSpan& glyphs) const;
-
   void Show(const GlyphSpan& glyphs) const;
-  GlyphSpan WithDeletedFollowers(const GlyphSpan& glyphs, PLIndex index) const;  // empty for one of those
-  void DrawVisibleGlyph(const GlyphSpan& glyphs, PLIndex index) const;
-  // Where images or layers are drawn in place of a glyph, a document still has its characters. SVG glyphs
-  // leave none.
-  void DrawInvisibleGlyph(const GlyphSpan& glyphs, PLIndex index) const;
 
   int Direction() const { return fConfiguration.run.isRightToLeft ? -1 : 1; }
   // In logical order, so that later glyphs lie over earlier ones.

@@ -62,10 +62,10 @@ uint32_t CharacterClassifier::Classify(std::u16string_view text, long slot) {
     const bool isIgnored = character.isDefaultIgnorable && (glyph == 0 || glyph == kNoGlyph || fIsTailguard);
     if (glyph == 0 && IsJoinControl(code)) {
       Delete(character);  // in a fallback font it would take its base along
-    } else if ((!isIgnored && !IsIn(character.category, kNotShown)) || IsVisibleFormatter(code)) {
-      KeepShown(character);
-    } else if (isIgnored) {
+    } else if (isIgnored && (fIsTailguard || !IsVisibleFormatter(code))) {
       DeleteIgnorable(character);
+    } else if (!IsIn(character.category, kNotShown) || IsVisibleFormatter(code)) {
+      KeepShown(character);
     } else if (IsIn(character.category, U_GC_Z_MASK) ||
                (character.category == U_CONTROL_CHAR && u_isUWhiteSpace(UChar32(code)))) {
       KeepSpace(character);

@@ -103,8 +103,12 @@ TPLRef<PLDictionary> FontStyleInfo::createTraits() const {
 
 std::optional<uint16_t> WeightClassOf(const OS2& table) {
   if (table.size() < kShortestOS2) return std::nullopt;
-  const unsigned weightClass = table.u16(4);
-  return uint16_t(std::clamp(weightClass <= 10 ? weightClass * 100 : weightClass, 1u, 1000u));
+  unsigned weightClass = table.u16(4);
+  if (weightClass <= 10) weightClass *= 100;
+  // Some bold fonts keep the class of their regular one: only 'fsSelection' tells.
+  constexpr uint16_t kBoldSelection = 0x20;
+  if (weightClass < 600 && table.u16(62) & kBoldSelection) weightClass = 700;
+  return uint16_t(std::clamp(weightClass, 1u, 1000u));
 }
 
 std::optional<uint16_t> WidthClassOf(const OS2& table) {

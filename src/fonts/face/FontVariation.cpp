@@ -130,7 +130,7 @@ TPLRef<PLDictionary> CreateValidVariation(const PLArray* axes, PLTypeRef request
     const double limited = ClampValueToRangeOfAxis(value.value_or(0), &axis);
     if (value && !IsStandard(limited, AxisNumber(&axis, kQLFontVariationAxisDefaultValueKey))) {
       valid->set(&tag, PLNumber::Make(limited));
-      changed |= limited != *value;
+      changed |= limited != *value || !PLCast<PLNumber>(asked);
     } else {
       changed = true;
     }

@@ -92,7 +92,10 @@ TBaseFont::~TBaseFont() {
 bool TBaseFont::Equal(const TBaseFont& other) const {
   if (this == &other) return true;
   if (GetType() != other.GetType()) return false;
-  return PLEqual(CopyFontURL(), other.CopyFontURL());
+  const auto url = CopyFontURL();
+  if (!PLEqual(url, other.CopyFontURL())) return false;
+  // Fonts from data may lack a name, and so a URL.
+  return url || GetGraphicsFont() == other.GetGraphicsFont();
 }
 
 TPLRef<PLURL> TBaseFont::CopyFileURL() const {

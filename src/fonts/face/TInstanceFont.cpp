@@ -6,8 +6,7 @@
 #include "fonts/face/FontURLs.h"
 #include "platform/plinth/PLFormat.h"
 
-// An instance made from a face stays registered under the URL of the face, or of the named instance, that it
-// varies. One made from a graphics font has a URL that tells its axis values.
+// Names and URLs tell the axis values of an instance, but for an optical size that was chosen for it.
 
 TInstanceFont::TInstanceFont(const TBaseFont& base, const PLDictionary* variation) : TBaseFont(base) {
   const auto axes = base.CopyVariationAxes();
@@ -39,15 +38,14 @@ TInstanceFont::TInstanceFont(const TInstanceFont& other)
   SetVariation(other.fVariation);
 }
 
-// The font to vary. When the base is itself an instance for an optical size, that is the font which it keeps
-// beside its own, moved to the other axis values: names and URLs never tell the size.
+// The base at all axis values but the size.
 TPLRef<DRFont> TInstanceFont::CopyGraphicsFontOfBase(const TBaseFont& base, const PLDictionary* variation) {
   const DRFont* unvaried =
       base.GetType() == Tag("TIFD") ? static_cast<const TInstanceFont&>(base).fUnvariedFont.get() : nullptr;
-  if (!unvaried) return base.CopyGraphicsFont();
+  const auto font = unvaried ? PLShare(unvaried) : base.CopyGraphicsFont();
   auto withoutSize = PLMake<PLMutableDictionary>(variation);
   withoutSize->remove(&kOpticalSizeAxis);
-  return CreateFontWithVariation(unvaried, withoutSize);
+  return CreateFontWithVariation(font, withoutSize);
 }
 
 void TInstanceFont::InitFromBase(const TBaseFont& base, const DRFont* font, const PLDictionary* variation) {

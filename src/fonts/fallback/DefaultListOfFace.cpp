@@ -8,6 +8,7 @@
 #include "fonts/face/OS2.h"
 #include "fonts/fallback/TFallbacksArray.h"
 #include "fonts/fallback/TFontFallbacks.h"
+#include "platform/faceledger/FaceLedger.h"
 
 const PLArray* TBaseFont::GetDefaultFallbacks(UIFontFlag ui, uint32_t fallbackOption) const {
   if (!(fallbackOption & kQLFallbackToDefaultFonts)) return nullptr;
@@ -73,11 +74,13 @@ constexpr bool IsSerifClass(uint32_t familyClass) {
          familyClass == kQLTraitClassFreeformSerif;
 }
 
-// Most free fonts have no class, but tell the shape of their serifs in another way.
-bool HasSerifs(const OS2& table) {
+// Most free fonts have no class, but tell the shape of their serifs by PANOSE, or are known to fontconfig.
+bool HasSerifs(const TBaseFont& face) {
   constexpr uint8_t kLatinText = 2, kFirstSerif = 2, kLastSerif = 10;
-  const uint8_t serifs = table.u8(33);
-  return table.u8(32) == kLatinText && serifs >= kFirstSerif && serifs <= kLastSerif;
+  const OS2 table(face.CopyTable(Tag("OS/2")));
+  const uint8_t kind = table.u8(32), serifs = table.u8(33);
+  if (kind == 0) return XTIsSerifFamily(face.CopyName(kQLFontFamilyNameKey));
+  return kind == kLatinText && serifs >= kFirstSerif && serifs <= kLastSerif;
 }
 
 }  // namespace
@@ -92,7 +95,7 @@ const PLString* TBaseFont::GetCSSFamily(UIFontFlag ui) const {
   if (traits->symbolic & kQLTraitMonospaced)
     return isForInterface ? PLSTR("ui-monospace") : PLSTR("monospace");
   const uint32_t familyClass = traits->symbolic & kQLTraitClassMask;
-  if (IsSerifClass(familyClass) || (!familyClass && HasSerifs(OS2(CopyTable(Tag("OS/2"))))))
+  if (IsSerifClass(familyClass) || (!familyClass && HasSerifs(*this)))
     return isForInterface ? PLSTR("ui-serif") : PLSTR("serif");
   switch (familyClass) {
     case kQLTraitClassSansSerif:

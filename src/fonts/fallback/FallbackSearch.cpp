@@ -47,17 +47,15 @@ class ListSearch {
         fUI(ui),
         fStage(stage),
         fNeedsAll(mode == QLFontFallbackMode::AllCharacters) {
-    if (stage == FontFallbackStage::UserFonts) return;
-    for (size_t i = 0; i < text.size(); ++i) fPrivateUse += IsPrivateUse(text[i]);
+    if (stage != FontFallbackStage::UserFonts) fHasPrivateUse = std::ranges::any_of(text, IsPrivateUse);
   }
 
-  bool isHopeless() const { return fPrivateUse && (fNeedsAll || IsPrivateUse(fText[0])); }
+  bool isHopeless() const { return fHasPrivateUse && (fNeedsAll || IsPrivateUse(fText[0])); }
 
   TPLRef<QLFontDescriptor> find(const PLArray& list, QLEmojiPolicy policy);
-  long covered() const { return fCovered; }
 
  private:
-  bool accepts(const TBaseFont& face);
+  bool accepts(const TBaseFont& face) const;
   TPLRef<QLFontDescriptor> findAmongKnown(const PLArray& list);
   TPLRef<QLFontDescriptor> findAmongComponents(const PLArray& components);
   TPLRef<QLFontDescriptor> tryFont(TPLRef<QLFontDescriptor> font, bool mayBeItself);
@@ -67,17 +65,13 @@ class ListSearch {
   const UIFontFlag fUI;
   const FontFallbackStage fStage;
   const bool fNeedsAll;
-  long fPrivateUse = 0;
-  long fCovered = 0;
+  bool fHasPrivateUse = false;
 };
 
-bool ListSearch::accepts(const TBaseFont& face) {
+bool ListSearch::accepts(const TBaseFont& face) const {
   const long count = long(fText.size());
   bool hasFirst;
-  const long covered = face.CharactersCovered(fText.data(), count, &hasFirst);
-  if (covered != count && (fNeedsAll || !hasFirst)) return false;
-  fCovered = std::max(covered - fPrivateUse, 0L);
-  return true;
+  return face.CharactersCovered(fText.data(), count, &hasFirst) == count || (hasFirst && !fNeedsAll);
 }
 
 // A composite font stands for its components.
@@ -129,12 +123,9 @@ TPLRef<QLFontDescriptor> ListSearch::find(const PLArray& list, QLEmojiPolicy pol
 TPLRef<QLFontDescriptor> FallbackSearch::FindFallbackDescriptorForCharacters(const PLArray& list,
                                                                              FontFallbackStage stage,
                                                                              QLFontFallbackMode mode,
-                                                                             QLEmojiPolicy policy,
-                                                                             long& covered) const {
+                                                                             QLEmojiPolicy policy) const {
   ListSearch search(fFont, fText, fUI, stage, mode);
-  auto found = fText.empty() || search.isHopeless() ? nullptr : search.find(list, policy);
-  if (found) covered = search.covered();
-  return found;
+  return fText.empty() || search.isHopeless() ? nullptr : search.find(list, policy);
 }
 
 // --- A font for any of the characters, and a font for none

@@ -26,11 +26,10 @@ class FallbackSearch {
   TPLRef<PLArray> GetCascadeListForFallbackStage(FontFallbackStage stage, const PLArray* userFonts,
                                                  uint32_t fallbackOption) const;
 
-  // The first font that has all characters or, when that is enough, the first one. `covered` is set to the
-  // length of all characters that it has.
+  // The first font that has all characters or, when that is enough, the first one.
   TPLRef<QLFontDescriptor> FindFallbackDescriptorForCharacters(const PLArray& list, FontFallbackStage stage,
-                                                               QLFontFallbackMode mode, QLEmojiPolicy policy,
-                                                               long& covered) const;
+                                                               QLFontFallbackMode mode,
+                                                               QLEmojiPolicy policy) const;
   // The first font that has any of the characters, and the first stretch of them.
   TPLRef<QLFontDescriptor> FindFallbackDescriptorForCharacterRange(const PLArray& list, PLRange& range) const;
   // Where there are no characters to look for.

@@ -108,6 +108,19 @@ std::u16string_view TextOf(const char16_t* characters, long count) {
   return {characters, characters ? size_t(std::max(count, 0L)) : 0};
 }
 
+// Up to the first character that the font lacks.
+long LengthCovered(const TBaseFont& face, std::u16string_view text) {
+  size_t covered = 0;
+  for (size_t before = 0, next = 0; next < text.size(); covered = next) {
+    const size_t start = next;
+    PLNextCodePoint(text, next);
+    const std::u16string_view part = text.substr(before, next - before);  // what emoji modifiers change is in it
+    if (face.CharactersCovered(part.data(), long(part.size()), nullptr) != long(part.size())) break;
+    before = start;
+  }
+  return long(covered);
+}
+
 }  // namespace
 
 TFont::TFont(const TFont& font, const char16_t* characters, long count, const PLString* language,
@@ -123,22 +136,23 @@ TFont::TFont(const TFont& font, const char16_t* characters, long count, const PL
     if (!asked && ofLanguage == kQLEmojiPolicyText) asked = ofLanguage;
     const QLEmojiPolicy usual = asked ? asked : UsualEmojiPolicyOfText(text);
     // A program's own fonts show emoji as they have them.
+    bool isOfUser = false;
     const bool hasOwnList = font.GetExtras() && font.GetExtras()->contains(kQLFontCascadeListAttribute);
     standIn = FindInLists(
         search, text, userFonts, fallbackOption, [&](const PLArray& list, FontFallbackStage stage) {
           const QLEmojiPolicy policy =
               stage == FontFallbackStage::DefaultFonts || !hasOwnList ? usual : asked;
-          auto found = search.FindFallbackDescriptorForCharacters(list, stage, mode, policy, *covered);
-          return stage == FontFallbackStage::UserFonts
-                     ? TDescriptorSource::CopyPossibleSystemUIFontDescriptor(std::move(found), ui)
-                     : found;
+          auto found = search.FindFallbackDescriptorForCharacters(list, stage, mode, policy);
+          isOfUser = found && stage == FontFallbackStage::UserFonts;
+          return isOfUser ? TDescriptorSource::CopyPossibleSystemUIFontDescriptor(std::move(found), ui)
+                          : std::move(found);
         });
-    if (!standIn.match) {
+    if (!standIn.match)
       standIn.match = TDescriptorSource().CopySystemWideFallbackDescriptorForCharacters(
           face, characters, count, ui, fallbackOption, usual);
-      const TBaseFont* found = BaseFontOf(standIn.match);
-      *covered = found ? found->CharactersCovered(characters, count, nullptr) : 0;
-    }
+    const auto firstPrivate = isOfUser ? text.end() : std::ranges::find_if(text, IsPrivateUse);
+    const TBaseFont* const found = BaseFontOf(standIn.match);
+    *covered = found ? LengthCovered(*found, {text.begin(), firstPrivate}) : 0;
   }
   FontMaker(*this).MakeStandIn(font, std::move(standIn.match), standIn.options, true);
 }

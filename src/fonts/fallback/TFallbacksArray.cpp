@@ -88,15 +88,13 @@ TFallbacksArray::TFallbacksArray(const TBaseFont& face, const PLArray& fonts, UI
     if (!PLEqual(name, face.GetPostScriptName())) fFonts.push_back(PLShare(font));
   }
   fMatches = std::make_unique<TPublished<TPLRef<QLFontDescriptor>>[]>(fFonts.size());
+  fHasRanges.resize(fFonts.size());
 }
 
 PLTypeRef TFallbacksArray::at(PLIndex index) const {
   const auto& match = fMatches[size_t(index)];
   if (const QLFontDescriptor* known = match.get()) return known;
-  const auto found = MatchFont(fFonts[size_t(index)]);
-  const QLFontDescriptor* const kept = match.publish(found);
-  if (kept == found.get()) AddRangesOf(kept);
-  return kept;
+  return match.publish(MatchFont(fFonts[size_t(index)]));
 }
 
 TPLRef<QLFontDescriptor> TFallbacksArray::MatchFont(const QLFontDescriptor* font) const {
@@ -132,9 +130,7 @@ void TFallbacksArray::AddRangesOf(const QLFontDescriptor* font) const {
   const auto add = [this](const QLFontDescriptor* descriptor) {
     const TBaseFont* face = BaseFontOf(descriptor);
     if (!face || face->Equal(fFace) || face->CopyRepertoireRange()) return;
-    const auto characters = face->CopyCharacterSet();
-    const std::lock_guard lock(fRangesLock);
-    if (characters) fRanges.AddRangesForDescriptor(*characters, descriptor);
+    if (const auto characters = face->CopyCharacterSet()) fRanges.AddRangesForDescriptor(*characters, descriptor);
   };
   const TBaseFont* face = font->object.GetBaseFont();
   const auto components = face ? CopyComponents(*face) : nullptr;
@@ -142,7 +138,14 @@ void TFallbacksArray::AddRangesOf(const QLFontDescriptor* font) const {
   for (PLTypeRef component : *components) add(PLCast<QLFontDescriptor>(component));
 }
 
+// Layout looks at many fonts and never asks this, so that ranges are read here.
 TPLRef<QLFontDescriptor> TFallbacksArray::CopyKnownFontForCharacter(char32_t character) const {
   const std::lock_guard lock(fRangesLock);
+  for (size_t i = 0; i < fFonts.size(); ++i) {
+    const QLFontDescriptor* const font = fMatches[i].get();
+    if (!font || fHasRanges[i]) continue;
+    fHasRanges[i] = true;
+    AddRangesOf(font);
+  }
   return PLShare(fRanges.GetDescriptorForChar(character));
 }

@@ -45,7 +45,7 @@ class TFallbacksArray final : public PLArray {
 
  private:
   TPLRef<QLFontDescriptor> MatchFont(const QLFontDescriptor* font) const;
-  void AddRangesOf(const QLFontDescriptor* font) const;
+  void AddRangesOf(const QLFontDescriptor* font) const;  // under the lock
 
   const TBaseFont& fFace;
   const UIFontFlag fUI;
@@ -53,6 +53,7 @@ class TFallbacksArray final : public PLArray {
   std::unique_ptr<TPublished<TPLRef<QLFontDescriptor>>[]> fMatches;
   mutable std::mutex fRangesLock;
   mutable CharRangeToDescriptorMap fRanges;
+  mutable std::vector<bool> fHasRanges;  // of which fonts
 };
 
 // The components of a composite font, unless they are its optical sizes. Null for other fonts.

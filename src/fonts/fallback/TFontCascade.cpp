@@ -4,8 +4,10 @@
 #include <unicode/uchar.h>
 
 #include <cmath>
+#include <mutex>
 
 #include "core/Containers.h"
+#include "core/Generations.h"
 #include "core/ThreadSettings.h"
 #include "fontdiscovery/TDescriptorSource.h"
 #include "fonts/face/FontAttributes.h"
@@ -32,6 +34,42 @@ bool Covers(const QLFont* font, std::u16string_view character) {
 
 bool IsEmpty(const PLArray* list) { return !list || list->count() == 0; }
 
+// What a font keeps of its fallback fonts, each of which has shaping data of its own.
+struct KeptFallbacks final : PLTyped<KeptFallbacks> {
+  static constexpr PLType kType{"KeptFallbacks"};
+  static constexpr size_t kMost = 32;
+
+  struct Fallback {
+    TPLRef<TBaseFont> face;
+    uint32_t options;
+    std::optional<double> weight;
+    TPLRef<QLFont> font;
+  };
+  // The list for the language of the last text, as long as the fonts and the locale stay.
+  struct LanguageList {
+    TPLRef<PLString> language;
+    uint32_t generation, localeChanges;
+    TPLRef<PLArray> fonts;
+    QLEmojiPolicy policy;
+  };
+
+  mutable std::mutex lock;
+  mutable std::vector<Fallback> fonts;
+  mutable std::optional<LanguageList> list;
+
+  TPLRef<QLFont> find(const TBaseFont* face, uint32_t options, std::optional<double> weight) const {
+    const std::lock_guard guard(lock);
+    for (const Fallback& known : fonts)
+      if (known.face.get() == face && known.options == options && known.weight == weight) return known.font;
+    return nullptr;
+  }
+
+  static const KeptFallbacks& Of(const TFont& font) {
+    return *static_cast<const KeptFallbacks*>(
+        font.copies.fallbacks.get([]() -> TPLRef<const PLObject> { return PLMake<KeptFallbacks>(); }));
+  }
+};
+
 }  // namespace
 
 void TFontCascade::InitLists() {
@@ -43,8 +81,27 @@ void TFontCascade::InitLists() {
   fLists.emplace();
   if (const TBaseFont* face = font.GetBaseFont()) fLists->own = face->CopyCascadeList();
   if (font.GetFallbackOption() == kQLFallbackToNothing) return;
-  fLists->user = font.UserFallbacksForLanguage(fLanguage, &fLists->languagePolicy);
+  InitUserFonts();
   fLists->defaults = font.GetDefaultFallbacks();
+}
+
+void TFontCascade::InitUserFonts() {
+  const KeptFallbacks& kept = KeptFallbacks::Of(fFont->object);
+  const uint32_t generation = TGenerationSeed::Current(), localeChanges = GetLocaleChangedCount();
+  {
+    const std::lock_guard guard(kept.lock);
+    if (const auto& list = kept.list; list && PLEqual(list->language, fLanguage) &&
+                                      list->generation == generation && list->localeChanges == localeChanges) {
+      fLists->user = list->fonts;
+      fLists->languagePolicy = list->policy;
+      return;
+    }
+  }
+  fLists->user = fFont->object.UserFallbacksForLanguage(fLanguage, &fLists->languagePolicy);
+  std::optional list = KeptFallbacks::LanguageList{fLanguage, generation, localeChanges, fLists->user,
+                                                   fLists->languagePolicy};  // the old one goes after the lock
+  const std::lock_guard guard(kept.lock);
+  kept.list.swap(list);
 }
 
 // --- The search
@@ -73,8 +130,7 @@ TPLRef<QLFont> TFontCascade::CreateFallback(const TFont& font, std::u16string_vi
   const auto descriptor = TDescriptorSource().CopySystemWideFallbackDescriptorForCharacters(
       font.GetBaseFont(), text.data(), long(text.size()), fUI, font.GetFallbackOption(), policy);
   if (!descriptor) return nullptr;
-  fSystemWideFont = CreateFallbackFromDescriptor(descriptor, kFontExtrasNotFromRequest);
-  return fSystemWideFont;
+  return fSystemWideFont = KeepFallback(descriptor);
 }
 
 TPLRef<QLFont> TFontCascade::FindFont(const TFont& font, const Character& character, bool mayEndWithEmoji) {
@@ -140,7 +196,7 @@ const QLFont* TFontCascade::InitEmojiFont() {
     list = asked;
   }
   const auto descriptor = TDescriptorSource().CopyEmojiFontDescriptor(list, fDescriptor);
-  fEmojiFont = descriptor ? CreateFallbackFromDescriptor(descriptor, kFontExtrasNotFromRequest) : nullptr;
+  fEmojiFont = descriptor ? KeepFallback(descriptor) : nullptr;
   return *fEmojiFont;
 }
 
@@ -148,9 +204,28 @@ const QLFont* TFontCascade::InitTailguard() {
   if (!fTailguard && fFont) {
     const auto descriptor = TDescriptorSource().CopyTailguard();
     InitLists();
-    fTailguard = CreateFallbackFromDescriptor(descriptor, kFontExtrasNotFromRequest);
+    fTailguard = KeepFallback(descriptor);
   }
   return fTailguard;
+}
+
+// The font that was made for an earlier text, or else a new one.
+template <class Make>
+TPLRef<QLFont> TFontCascade::KeepFont(const TBaseFont* face, uint32_t options, std::optional<double> weight,
+                                      const Make& make) const {
+  const KeptFallbacks& kept = KeptFallbacks::Of(fFont->object);
+  if (auto known = kept.find(face, options, weight)) return known;
+  TPLRef<QLFont> font = make();
+  std::vector<KeptFallbacks::Fallback> old;  // they go after the lock
+  const std::lock_guard guard(kept.lock);
+  if (kept.fonts.size() >= KeptFallbacks::kMost) old.swap(kept.fonts);
+  kept.fonts.push_back({PLShare(face), options, weight, font});
+  return font;
+}
+
+TPLRef<QLFont> TFontCascade::KeepFallback(const QLFontDescriptor* descriptor) const {
+  return KeepFont(BaseFontOf(descriptor), kFontExtrasNotFromRequest, {},
+                  [&] { return CreateFallbackFromDescriptor(descriptor, kFontExtrasNotFromRequest); });
 }
 
 TPLRef<QLFont> TFontCascade::CreateFallbackFromDescriptor(const QLFontDescriptor* descriptor,
@@ -181,6 +256,13 @@ const QLFont* TFontCascade::GetFallbackFont(const TBaseFont* face, const QLFontD
   for (const auto& [known, font] : fFallbackFonts) {
     if (known.get() == face) return font;
   }
+  auto font =
+      KeepFont(face, options, weight, [&] { return CreateFallbackFont(face, descriptor, options, weight); });
+  return font ? fFallbackFonts.emplace_back(face, std::move(font)).second : nullptr;
+}
+
+TPLRef<QLFont> TFontCascade::CreateFallbackFont(const TBaseFont* face, const QLFontDescriptor* descriptor,
+                                                uint32_t options, double weight) const {
   TPLRef<QLFontDescriptor> match = PLShare(descriptor);
   if (fUI == UIFontFlag::UserInterface) {
     if (auto derived = DerivedOpticalFontDescriptor(descriptor, face, fFont->object.GetSize())) {
@@ -191,11 +273,10 @@ const QLFont* TFontCascade::GetFallbackFont(const TBaseFont* face, const QLFontD
     }
   }
   auto font = CreateFallbackFromDescriptor(match, options);
-  if (!font) return nullptr;
   constexpr double kSameWeight = 0.001;
-  if (fUI == UIFontFlag::UserInterface && std::abs(WeightOf(font->object) - weight) >= kSameWeight &&
+  if (font && fUI == UIFontFlag::UserInterface && std::abs(WeightOf(font->object) - weight) >= kSameWeight &&
       font->object.GetBaseFont() && font->object.GetBaseFont()->HasVariations()) {
-    if (auto weighted = CreateFontWithWeight(font, weight)) font = std::move(weighted);
+    if (auto weighted = CreateFontWithWeight(font, weight)) return weighted;
   }
-  return fFallbackFonts.emplace_back(face, std::move(font)).second;
+  return font;
 }

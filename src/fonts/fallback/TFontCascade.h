@@ -1,5 +1,5 @@
 // The font cascade: the fallback fonts of one font while a text is encoded. The same font serves all
-// characters that a face has.
+// characters that a face has, and is kept for the next text.
 #pragma once
 
 #include <optional>
@@ -32,6 +32,7 @@ class TFontCascade {
   };
 
   void InitLists();
+  void InitUserFonts();
   TPLRef<QLFont> FindFont(const TFont& font, const Character& character, bool mayEndWithEmoji);
   TPLRef<QLFont> FindInList(const TFont& font, const PLArray* list, bool isUserList,
                             const Character& character);
@@ -40,6 +41,12 @@ class TFontCascade {
   const QLFont* InitEmojiFont();
   const QLFont* GetFallbackFont(const TBaseFont* face, const QLFontDescriptor* descriptor, uint32_t options,
                                 double weight);
+  template <class Make>
+  TPLRef<QLFont> KeepFont(const TBaseFont* face, uint32_t options, std::optional<double> weight,
+                          const Make& make) const;
+  TPLRef<QLFont> KeepFallback(const QLFontDescriptor* descriptor) const;
+  TPLRef<QLFont> CreateFallbackFont(const TBaseFont* face, const QLFontDescriptor* descriptor, uint32_t options,
+                                    double weight) const;
   TPLRef<QLFont> CreateFallbackFromDescriptor(const QLFontDescriptor* descriptor, uint32_t options) const;
 
   const TPLRef<QLFont> fFont;

@@ -11,6 +11,7 @@
 #include "core/locale/LanguageCaches.h"
 #include "core/locale/Languages.h"
 #include "fontdiscovery/MatchingRequest.h"
+#include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLFormat.h"
 
 // --- The lists as they are written down
@@ -86,20 +87,42 @@ TPLRef<PLCharacterSet> TDescriptorSource::CopyPredefinedCharacterSet(const PLStr
 
 namespace {
 
+bool IsInstalled(const PLString* name) {
+  return XTCopyFontWithName(name, kXTScopeAll, kXTPostScriptNameOnly) != nullptr;
+}
+
+// The cut of a listed font that the interface prefers: "NotoSansLaoUI-Regular" has lower lines than
+// "NotoSansLao-Regular".
+TPLRef<PLString> InterfaceCutOf(const PLString* name) {
+  for (const auto& [font, cut] : kInterfaceSymbols) {
+    if (name->view() == font && IsInstalled(name)) return PLString::Borrow(cut);
+  }
+  const size_t hyphen = name->view().find(u'-');
+  if (!name->view().starts_with(u"Noto") || hyphen == std::u16string_view::npos) return PLShare(name);
+  const auto cut = PLString::Make(std::u16string(name->view()).insert(hyphen, u"UI"));
+  return IsInstalled(cut) ? cut : PLShare(name);
+}
+
 class ListMaker {
  public:
   ListMaker(const PLString* family, const PLArray* languages)
       : fUI(PLEqual(family, PLSTR("default")) || family->view().starts_with(u"ui-")
                 ? UIFontFlag::UserInterface
                 : UIFontFlag::Document),
+        fWantedLanguages(CreateWantedLanguages(languages)),
         fLanguages(CreateOrderedLanguages(languages)) {}
 
+  // Fonts by language that are listed twice come first for the languages that are wanted, and for others later.
   void append(const PLArray& fonts) {
-    for (PLTypeRef font : fonts) {
-      if (const auto* byLanguage = PLCast<PLDictionary>(font)) {
-        for (PLTypeRef language : *fLanguages) append(byLanguage->value<PLString>(language));
+    for (PLIndex i = 0; i < fonts.count(); ++i) {
+      const auto* const byLanguage = fonts.at<PLDictionary>(i);
+      bool comesAgain = false;
+      for (PLIndex k = i + 1; byLanguage && k < fonts.count(); ++k) comesAgain |= PLEqual(fonts.at(k), byLanguage);
+      if (byLanguage) {
+        for (PLTypeRef language : comesAgain ? *fWantedLanguages : *fLanguages)
+          append(byLanguage->value<PLString>(language));
       } else {
-        append(PLCast<PLString>(font));
+        append(fonts.at<PLString>(i));
       }
     }
   }
@@ -111,8 +134,10 @@ class ListMaker {
 
  private:
   // Languages may share a font.
-  void append(const PLString* name) {
-    if (!name || fNames->contains(name)) return;
+  void append(const PLString* listed) {
+    if (!listed) return;
+    const auto name = fUI == UIFontFlag::UserInterface ? InterfaceCutOf(listed) : PLShare(listed);
+    if (fNames->contains(name)) return;
     fNames->add(name);
     const uint32_t options = fUI == UIFontFlag::UserInterface ? uint32_t(kQLMatchSystemUI)
                                                               : kQLMatchSystemUICopy | kQLMatchNoActivation;
@@ -120,7 +145,7 @@ class ListMaker {
   }
 
   const UIFontFlag fUI;
-  const TPLRef<PLArray> fLanguages;
+  const TPLRef<PLArray> fWantedLanguages, fLanguages;
   const TPLMutableSet fNames;
   const TPLMutableArray fList;
 };

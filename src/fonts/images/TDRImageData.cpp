@@ -45,17 +45,22 @@ TDRImageData::TDRImageData(const TFont& font, uint16_t glyph, const TGlyphImages
 
 TDRImageData::TDRImageData(const QLFont* font, PLTypeRef provider, double contentsScale) {
   const TFont* const emoji = FontWithFace(EmojiFontForFont(font));
-  if (!emoji) return;
-  const double size = emoji->GetSize() + EmojiEnlargement(emoji->GetSize());
+  const TFont* const measure = emoji ? emoji : FontWithFace(font);
+  if (!measure) return;
+  const double size = measure->GetSize() + (emoji ? EmojiEnlargement(emoji->GetSize()) : 0);
   const ProvidedImage provided = AskImageProvider(provider, size, contentsScale);
   if (!provided.image) return;
-  fTranslate = emoji->GetColorBitmapFontTranslate();
-  // In the middle of a space that is wider than the image was asked to be.
-  fTranslate.x += std::max(emoji->GetSize() * EmojiWidthInEms(*emoji->GetBaseFont()) - size, 0.0) / 2;
-  // In a column nothing lowers it, but emoji with bearings reach below the baseline there too.
-  if (const TGlyphImages* images = emoji->GetGlyphImages();
-      emoji->IsVertical() && images && images->HasBearings()) {
-    const auto [ascent, descent] = emoji->GetHorizontalAscentDescent();
+  bool isCentered = !emoji;
+  if (emoji) {
+    fTranslate = emoji->GetColorBitmapFontTranslate();
+    // In the middle of a space that is wider than the image was asked to be.
+    fTranslate.x += std::max(emoji->GetSize() * EmojiWidthInEms(*emoji->GetBaseFont()) - size, 0.0) / 2;
+    // In a column nothing lowers it, but emoji with bearings reach below the baseline there too.
+    const TGlyphImages* const images = emoji->GetGlyphImages();
+    isCentered = emoji->IsVertical() && images && images->HasBearings();
+  }
+  if (isCentered) {
+    const auto [ascent, descent] = measure->GetHorizontalAscentDescent();
     fTranslate.y = (ascent - descent - size) / 2;
   }
   fImage = provided.image;

@@ -3,8 +3,9 @@
 
 #include <cmath>
 #include <optional>
-#include <utility>
+#include <tuple>
 
+#include "core/Containers.h"
 #include "fontdiscovery/DescriptorSorting.h"
 #include "fontdiscovery/MatchingRequest.h"
 #include "fonts/face/FontAttributes.h"
@@ -33,33 +34,68 @@ double PlaceOnAxis(const TBaseFont& font, const PLDictionary* axis) {
 
 double Squared(double value) { return value * value; }
 
+// Calls `visit` with each of the font's axes on which its variants stand where it does itself.
+void ForEachKeptAxis(const TBaseFont& font, uint32_t changedTraits, const auto& visit) {
+  constexpr uint32_t kWidths = kQLTraitExpanded | kQLTraitCondensed;
+  const auto axes = font.CopyVariationAxes();
+  for (PLIndex i = 0; axes && i < axes->count(); ++i) {
+    const auto* axis = axes->at<PLDictionary>(i);
+    const auto* tag = axis ? axis->value<PLNumber>(kQLFontVariationAxisIdentifierKey) : nullptr;
+    if (!tag) continue;
+    switch (uint32_t(tag->integer())) {
+      case Tag("opsz"):  // follows the size
+        continue;
+      case Tag("wght"):
+        if (changedTraits & kQLTraitBold) continue;
+        break;
+      case Tag("wdth"):
+        if (changedTraits & kWidths) continue;
+        break;
+      case Tag("slnt"):
+      case Tag("ital"):
+      case Tag("CRSV"):
+        if (changedTraits & kQLTraitItalic) continue;
+        break;
+    }
+    visit(*axis, *tag);
+  }
+}
+
 // The member of a family that a variant is looked for as.
 struct WantedMember {
   // What no member has on its own account.
   static constexpr uint32_t kIgnoredTraits = kQLTraitMonospaced | kQLTraitComposite | kQLTraitClassMask;
 
-  uint32_t symbolicTraits;
+  const TBaseFont& font;
+  uint32_t symbolicTraits, changedTraits;
   double weight;
   const PLDictionary* gradeAxis;  // may be null
   double grade;
   std::optional<double> width;  // none when another width is asked for
 
-  // How far a member is off; the width, which families may have more of than traits can tell, comes second.
-  std::pair<double, double> distanceOf(const TBaseFont& member) const;
+  // How far a member is off: in weight, then in width, which families may have more of than traits can tell,
+  // and on the axes that the traits don't know.
+  using Distance = std::tuple<double, double, double>;
+  Distance distanceOf(const TBaseFont& member) const;
   const QLFontDescriptor* findIn(const PLArray& members) const;  // null when none has the symbolic traits
 };
 
-std::pair<double, double> WantedMember::distanceOf(const TBaseFont& member) const {
+WantedMember::Distance WantedMember::distanceOf(const TBaseFont& member) const {
   constexpr double kNone = 0.001;
   const TTraitsValues* traits = member.CreateTraitsValues();
   double distance = Squared((traits ? traits->weight : 0) - weight);
   if (gradeAxis) distance += Squared(grade - PlaceOnAxis(member, gradeAxis));
-  return {distance < kNone ? 0 : distance, width && traits ? Squared(traits->width - *width) : 0};
+  double onOtherAxes = 0;
+  ForEachKeptAxis(font, changedTraits, [&](const PLDictionary& axis, const PLNumber&) {
+    onOtherAxes += Squared(PlaceOnAxis(font, &axis) - PlaceOnAxis(member, &axis));
+  });
+  return {distance < kNone ? 0 : distance, width && traits ? Squared(traits->width - *width) : 0,
+          onOtherAxes};
 }
 
 const QLFontDescriptor* WantedMember::findIn(const PLArray& members) const {
   const QLFontDescriptor* nearest = nullptr;
-  std::pair<double, double> shortest;
+  Distance shortest;
   for (PLTypeRef element : members) {
     const auto* member = PLCast<QLFontDescriptor>(element);
     const TBaseFont* font = member ? member->object.GetBaseFont() : nullptr;
@@ -89,8 +125,24 @@ TPLRef<QLFontDescriptor> CreateVariantOnWeightAxis(const TBaseFont& font, const 
   const double weightClass = ClassOfWeight(weight);
   if (std::abs(CurrentValue(font, axis) - weightClass) < 0.001) return nullptr;
   if (!IsValueInRangeOfAxis(weightClass, axis)) return nullptr;
-  const auto variation = CopyVariationWithValue(font.CopyVariation(), &kWeightAxis, weightClass);
-  return TPLBase_NEW<QLFontDescriptor>(&font, variation.get(), options & kMatchSystemUIRequest);
+  const TPLMutableDictionary variation(font.CopyVariation());
+  variation->set(&kWeightAxis, PLNumber::Make(weightClass));
+  if (font.HasDerivedOpticalSize()) variation->remove(&kOpticalSizeAxis);  // each copy has its own
+  return TPLBase_NEW<QLFontDescriptor>(&font, variation, options & kMatchSystemUIRequest);
+}
+
+// The member at the font's own place on the axes that the traits leave alone.
+TPLRef<QLFontDescriptor> CreateMemberInPlace(const QLFontDescriptor& member, const TBaseFont& font,
+                                             uint32_t changedTraits, uint32_t options) {
+  const TBaseFont& face = *member.object.GetBaseFont();
+  const auto axes = face.CopyVariationAxes();
+  const auto current = face.CopyVariation();
+  const TPLMutableDictionary variation(current);
+  ForEachKeptAxis(font, changedTraits, [&](const PLDictionary& axis, const PLNumber& tag) {
+    if (FindAxis(axes, &tag)) variation->set(&tag, PLNumber::Make(CurrentValue(font, &axis)));
+  });
+  if (!axes || PLEqual(CreateValidVariation(axes, variation), current)) return PLShare(&member);
+  return TPLBase_NEW<QLFontDescriptor>(&face, variation, options & kMatchSystemUIRequest);
 }
 
 // As the bold trait says when it is asked for, else what the descriptor asks for or the face has.
@@ -143,12 +195,20 @@ TPLRef<QLFontDescriptor> TBaseFont::CreateVariantWithSymbolicTraits(
 
   TPLRef<QLFontDescriptor> variant;
   if (members && members->count()) {
-    WantedMember wanted{*traits, weight, FindAxis(axes, &kGradeAxis), 0, {}};
+    WantedMember wanted{*this, *traits, mask, weight, FindAxis(axes, &kGradeAxis), 0, {}};
     if (wanted.gradeAxis) wanted.grade = PlaceOnAxis(*this, wanted.gradeAxis);
     const TTraitsValues* own = CreateTraitsValues();
     if (own && !(mask & (kQLTraitExpanded | kQLTraitCondensed))) wanted.width = own->width;
-    variant = PLShare(wanted.findIn(*members));
-    if (!variant) variant = PLShare(isSystemUI ? descriptor : members->at<QLFontDescriptor>(0));
+    const QLFontDescriptor* member = wanted.findIn(*members);
+    if (member && !isSystemUI) {
+      variant = CreateMemberInPlace(*member, *this, mask, options);
+    } else if (member || isSystemUI) {
+      variant = PLShare(member ? member : descriptor);
+    } else {
+      if (weightAxis && mask == kQLTraitBold)
+        variant = CreateVariantOnWeightAxis(*this, weightAxis, weight, options);
+      if (!variant) variant = PLShare(members->at<QLFontDescriptor>(0));
+    }
   } else if (weightAxis) {
     variant = CreateVariantOnWeightAxis(*this, weightAxis, weight, options);
   }

@@ -27,6 +27,18 @@ bool HoldsMatrix(const PLData* data, const DRAffineTransform& matrix) {
          std::memcmp(data->bytes().data(), &matrix, sizeof matrix) == 0;
 }
 
+// Those of a font of the interface too that only its fallback fonts have.
+TPLRef<const PLObject> AllFeatureSettings(const PLDictionary& extras) {
+  const auto* own = extras.value<PLArray>(kQLFontFeatureSettingsAttribute);
+  const auto* general = extras.value<PLArray>(kQLFontOriginalFeatureSettingsAttribute);
+  if (!general) return PLShare<const PLObject>(own);
+  auto all = PLMake<PLMutableArray>(general);
+  for (PLIndex i = 0; own && i < own->count(); ++i) {
+    if (!all->contains(own->at(i))) all->append(own->at(i));
+  }
+  return all;
+}
+
 void AddExtras(const PLDictionary* extras, bool forShaping, Entries& entries) {
   static constexpr const PLStringRef* kKeys[] = {&kQLFontOpticalSizeAttribute,
                                                  &kQLFontTrackAttribute,
@@ -41,10 +53,12 @@ void AddExtras(const PLDictionary* extras, bool forShaping, Entries& entries) {
                                                  &kQLFontPaletteColorsAttribute,
                                                  &kQLFontVariationAttribute,
                                                  &kQLFontEmojiMLUpscalingTimeoutAttribute};
+  if (!extras) return;
   for (const PLStringRef* key : kKeys) {
     if (*key == kQLFontOriginalFeatureSettingsAttribute && !forShaping) continue;
-    if (PLTypeRef value = extras ? extras->value(*key) : nullptr)
-      entries.push_back({*key, PLShare(PLObjectOf(value))});
+    const bool isForAllFonts = *key == kQLFontFeatureSettingsAttribute && !forShaping;
+    auto value = isForAllFonts ? AllFeatureSettings(*extras) : PLShare(PLObjectOf(extras->value(*key)));
+    if (value) entries.push_back({*key, std::move(value)});
   }
 }
 

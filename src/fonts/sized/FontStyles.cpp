@@ -1,6 +1,7 @@
 // The traits of a font, and copies of it with other traits or in another family.
 #include <quillet/QLFont.h>
 
+#include "core/Containers.h"
 #include "fonts/face/FontTraits.h"
 #include "fonts/sized/TFont.h"
 
@@ -11,12 +12,30 @@ const TTraitsValues* TraitsOf(QLFontRef font) {
   return face ? face->CreateTraitsValues() : nullptr;
 }
 
-// A size of 0 is that of the font.
-QLFontRef CreateVariant(const QLFontDescriptor* variant, QLFontRef font, double size,
-                        const DRAffineTransform* matrix) {
+// The variant's face, used as the font is, but for the matrix and the feature settings. A size of 0 is that
+// of the font.
+QLFontRef CreateVariant(const QLFontDescriptor* variant, const TFont& font, double size,
+                        const DRAffineTransform* matrix, uint32_t traits = 0, uint32_t mask = 0) {
   if (!variant) return nullptr;
-  if (size == 0) size = font->object.GetSize();
-  return TPLBase_NEW<QLFont>(variant, size, matrix, nullptr).detach();
+  const auto descriptor = font.CopyDescriptor(false);
+  const TPLMutableDictionary attributes(variant->object.GetAttributes(true));
+  attributes->remove(kQLFontMatrixAttribute);
+  if (variant == descriptor) attributes->remove(kQLFontFeatureSettingsAttribute);
+  for (const PLString* use :
+       {kQLFontOrientationAttribute, kQLFontCascadeListAttribute, kQLFontFallbackOptionAttribute,
+        kQLFontDescriptorLanguageAttribute, kQLFontOpticalSizeAttribute, kQLFontTrackAttribute,
+        kQLFontUnscaledTrackingAttribute, kQLFontFixedAdvanceAttribute, kQLFontBaselineAdjustAttribute,
+        kQLFontPaletteAttribute, kQLFontPaletteColorsAttribute}) {
+    if (PLTypeRef value = descriptor->object.GetAttributes(true)->value(use)) attributes->add(use, value);
+  }
+  if (mask & kQLTraitVertical) {
+    const int orientation =
+        traits & kQLTraitVertical ? kQLFontOrientationVertical : kQLFontOrientationHorizontal;
+    attributes->set(kQLFontOrientationAttribute, PLNumber::Make(orientation).get());
+  }
+  const auto request =
+      TPLBase_NEW<QLFontDescriptor>(variant->object, variant->object.GetBaseFont(), attributes.get());
+  return QLFontCreateWithFontDescriptor(request, size == 0 ? font.GetSize() : size, matrix);
 }
 
 }  // namespace
@@ -52,7 +71,7 @@ QLFontRef QLFontCreateCopyWithSymbolicTraits(QLFontRef font, double size, const 
   if (!BaseFontOf(font)) return nullptr;
   const auto descriptor = font->object.CopyDescriptor(false);
   const auto variant = PLAdopt(QLFontDescriptorCreateCopyWithSymbolicTraits(descriptor, traits, mask));
-  return CreateVariant(variant, font, size, matrix);
+  return CreateVariant(variant, font->object, size, matrix, traits, mask);
 }
 
 QLFontRef QLFontCreateCopyWithFamily(QLFontRef font, double size, const DRAffineTransform* matrix,
@@ -60,5 +79,5 @@ QLFontRef QLFontCreateCopyWithFamily(QLFontRef font, double size, const DRAffine
   const TBaseFont* face = BaseFontOf(font);
   if (!face) return nullptr;
   const auto variant = face->CreateVariantMatchingFamily(family);
-  return CreateVariant(variant, font, size, matrix);
+  return CreateVariant(variant, font->object, size, matrix);
 }

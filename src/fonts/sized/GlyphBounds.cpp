@@ -1,6 +1,8 @@
 // The bounding boxes and outlines of a font's glyphs, in points.
 #include <quillet/QLFont.h>
 
+#include "fonts/drawing/LayerRecords.h"
+#include "fonts/images/TDRImageData.h"
 #include "fonts/images/TGlyphImages.h"
 #include "fonts/sized/GlyphBoxes.h"
 #include "fonts/sized/TFont.h"
@@ -26,17 +28,39 @@ DRRect UnionOfBoxes(const DRRect* boxes, long count) {
   return all;
 }
 
-// Those of glyphs that are SVG documents or 'CBDT' images: what their outlines are does not matter. The
-// matrix may be null.
+// None for a glyph that is drawn as its outline.
+static std::optional<DRRect> BoundsOfArtwork(const TFont& font, uint16_t glyph) {
+  const VecglyphTable* const documents = font.ensureSVGTableObject();
+  if (const auto recording = documents ? documents->createRecording(glyph) : nullptr)
+    return recording->bounds();
+  const TBaseFont& face = *font.GetBaseFont();
+  const auto boundsOfOutline = [&](uint16_t shape) {
+    DRRect box;
+    DRFontGetGlyphBBoxes(face.GetInitializedGraphicsFont(), &shape, 1, &box);
+    return DRRectApplyAffineTransform(box, font.GetScaledMatrix());
+  };
+  if (const TGlyphImages* const images = font.GetGlyphImages()) {
+    if (images->HasBearings()) return images->BoundsOfGlyph(glyph, font.GetEffectiveSize());
+    const TDRImageData image(font, glyph, *images, 1, font.GetGlyphTranslate());
+    if (!image.Image()) return {};
+    const DRRect outline = face.IsKestrelColorEmoji() ? DRRect() : boundsOfOutline(glyph);
+    const DRRect boxes[] = {image.RectAt(outline.origin), outline};
+    return UnionOfBoxes(boxes, images->DrawsOutlines() ? 2 : 1);
+  }
+  const auto colr = face.CopyTable(Tag("COLR"));
+  const auto layers = LayerRecordsForGlyph(colr.get(), glyph);
+  if (layers.empty() || font.GetPaletteColors()->count() == 0) return {};
+  TInlineVector<DRRect, 30> boxes;
+  for (const COLRLayerRecord& layer : layers) boxes.push_back(boundsOfOutline(layer.glyph));
+  return UnionOfBoxes(boxes.data(), long(boxes.size()));
+}
+
+// Those of glyphs that are no outlines. The matrix may be null.
 void TFont::GetBoundingBoxesForArtwork(const DRAffineTransform* matrix, const uint16_t* glyphs, DRRect* boxes,
                                        long count, QLFontOrientation orientation) const {
-  const VecglyphTable* const documents = ensureSVGTableObject();
-  const TGlyphImages* const images = GetGlyphImages();
-  for (long i = 0; (documents || images) && i < count; ++i) {
-    const auto recording = documents ? documents->createRecording(glyphs[i]) : nullptr;
-    const auto box = recording ? recording->bounds()
-                     : images  ? images->BoundsOfGlyph(glyphs[i], GetEffectiveSize())
-                               : std::nullopt;
+  if (!ensureSVGTableObject() && !GetGlyphImages() && !fBaseFont->HasTable(Tag("COLR"))) return;
+  for (long i = 0; i < count; ++i) {
+    const auto box = BoundsOfArtwork(*this, glyphs[i]);
     if (!box) continue;
     boxes[i] = *box;
     DRSize translation;

@@ -51,7 +51,7 @@ class TNativeGlyphInfo {
 
 template <>
 struct TPLTraits<TNativeGlyphInfo> {
-  static constexpr PLType kType{"QLGlyphInfo"};
+  static constexpr PLType kType{"QLGlyphInfo", true};
   static constexpr TPLForwards kForwards{.equality = true};
 };
 struct QLGlyphInfo final : TPLBase<TNativeGlyphInfo> {

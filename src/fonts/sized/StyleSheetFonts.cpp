@@ -100,14 +100,16 @@ TPLRef<QLFont> CreateFontOfFamily(const PLString* name, uint32_t options, uint32
   return CreateBestFontForCSS(nullptr, family, WeightOf(traits), traits & kQLTraitItalic, size);
 }
 
-// The bold or italic font of the family that the descriptor belongs to; null when the family is not known.
+// The bold or italic font of the family that the descriptor belongs to; null when the family is not known,
+// and for variable fonts.
 TPLRef<QLFont> CreateFontOfSameFamily(TPLRef<QLFontDescriptor> descriptor, uint32_t options, uint32_t traits,
                                       double size) {
   const TBaseFont* font = descriptor->object.GetBaseFont();
+  if (!font || font->CopyVariationAxes()) return nullptr;
   const auto name = descriptor->object.CopyAttribute(kIDFamilyName, kQLFontFamilyNameAttribute);
   const auto family =
       TDescriptorSource().CopyMatchingDescriptorsForFamily(PLCast<PLString>(name), options, nullptr);
-  if (!font || !family || family->count() == 0) return nullptr;
+  if (!family || family->count() == 0) return nullptr;
   const uint32_t ownStyle = font->GetSymbolicTraitsInternal() & kStyleTraits;
   const uint32_t style = ownStyle | (traits & kQLTraitItalic);
   if (style != ownStyle) {

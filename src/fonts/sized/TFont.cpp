@@ -55,7 +55,12 @@ TPLRef<QLFontDescriptor> DescriptorForSize(const PLString* name, double size, ui
 
 TPLRef<QLFontDescriptor> DescriptorWithName(const PLString* name, double size, uint32_t options) {
   if (!name || !name->length()) return nullptr;
-  auto match = TDescriptorSource().CopyFontDescriptorPerPostScriptName(name, options);
+  const TDescriptorSource source;
+  auto match = source.CopyFontDescriptorPerPostScriptName(name, options);
+  if (!match) {  // the name of a family
+    const auto request = PLDictionary::Make({{kQLFontNameAttribute, name}});
+    match = source.CopyDescriptorForRequest(request, nullptr, options);
+  }
   const TBaseFont* face = match && size > 0 ? match->object.GetBaseFont() : nullptr;
   const bool hasFaceForSize = face && face->GetType() == Tag("TSFD") && face->IsOpticalFont();
   return hasFaceForSize ? DescriptorForSize(name, size, options) : match;

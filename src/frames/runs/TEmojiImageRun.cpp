@@ -9,9 +9,10 @@ TEmojiImageRun::TEmojiImageRun(const TRun& run) : TRun(run), fProvider(attribute
   attributes.ReplaceFont(emoji && Font().IsVertical() ? TPLRef<QLFont>(TAttributes::VerticalCopyOf(emoji))
                                                       : PLShare(emoji));
   const uint16_t space = Font().GetBaseFont()->GetCachedSpaceAndJoinerGlyphs().space;
-  DRSize advance;
-  Font().GetUnsummedAdvancesForGlyphs(&space, &advance.width, AdvanceStride::Sizes, 1,
-                                      kQLFontOrientationHorizontal);
+  DRSize advance{Font().GetSize(), 0};  // of an image without an emoji font
+  if (emoji)
+    Font().GetUnsummedAdvancesForGlyphs(&space, &advance.width, AdvanceStride::Sizes, 1,
+                                        kQLFontOrientationHorizontal);
   for (PLIndex i = 0; i < GlyphCount(); ++i) {
     storageRange.SetGlyphID(i, space);
     storageRange.SetAdvance(i, {advance.width, 0});
@@ -34,7 +35,6 @@ std::optional<DRSize> TEmojiImageRun::VerticalShift() const {
 void TEmojiImageRun::DrawGlyphs(DRContext* context, PLRange range) const {
   range = PLRangeIntersection(range, {0, GlyphCount()});
   if (range.length <= 0) return;
-  DrawBackground(context, range, nullptr, BackgroundPlace::TextPosition);
   const double up = DRContextHasFlippedText(context) ? -1 : 1;
   const DRAffineTransform toTextSpace = DRAffineTransformInvert(DRContextGetTextMatrix(context));
   DRPoint pen = DRContextGetTextPosition(context);
@@ -54,8 +54,7 @@ void TEmojiImageRun::DrawGlyphsAtPositions(DRContext* context, PLRange range, co
   range = PLRangeIntersection(range, {0, GlyphCount()});
   if (range.length <= 0) return;
   const bool isKnockedOut = DRContextGetFillColorAsColor(context)->alpha == 0;
-  if (configuration.drawsBackground)
-    DrawBackground(context, range, configuration.attributes, BackgroundPlace::InLine);
+  if (configuration.drawsBackground) DrawBackground(context, range, configuration.attributes);
   const auto shift = VerticalShift();
   if (!shift) return;
 

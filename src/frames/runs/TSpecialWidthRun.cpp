@@ -44,7 +44,6 @@ DRAffineTransform TSpecialWidthRun::GetTextMatrixOfLine(DRContext* context) cons
 }
 
 void TSpecialWidthRun::DrawGlyphsByPositions(DRContext* context, PLRange range) const {
-  DrawBackground(context, range, nullptr, BackgroundPlace::TextPosition);
   if (const Positions* const places = GetPositions()) {
     const DRAffineTransform matrix = DRContextGetTextMatrix(context);
     DRContextSetTextMatrix(context, DRAffineTransformTranslate(matrix, -Origin().x, -Origin().y));
@@ -72,7 +71,8 @@ void TSpecialWidthRun::DrawTurnedGlyphs(DRContext* context, PLRange range, const
 DRRect TSpecialWidthRun::GetTurnedImageBounds(DRContext* context, PLRange range, double& x, double& y,
                                               double offset) const {
   if (offset == 0) return TRun::GetImageBounds(context, range, x, y);
-  const DRPoint pivot{x - InitialAdvance().width - Origin().x - offset, y - InitialAdvance().height};
+  const DRPoint pivot{x - InitialAdvance().width - Origin().x - offset,
+                      y - InitialAdvance().height + attributes.OwnBaselineOffset()};
   const DRRect ink = TRun::GetImageBounds(context, range, x, y);
   if (DRRectIsNull(ink)) return ink;
   return DRRectApplyAffineTransform(ink, {0, 1, -1, 0, pivot.x + pivot.y, pivot.y - pivot.x});

@@ -72,10 +72,7 @@ double TTextEncapsulationRun::UpdateWidth(TLine* inLine, PLIndex runIndex, doubl
   if (!fGroup || !fGroup->runs.contains(runIndex)) MakeGroup(*inLine, runIndex);
   const double baseline =
       attributes.GetOriginalValueOf(kQLBaselineOffsetAttributeName) + fGroup->verticalOffset;
-  if (baseline != attributes.BaselineOffset()) {
-    attributes.EnsureRareData().baselineOffset = baseline;
-    attributes.baselineOffsetApplied = true;
-  }
+  attributes.SetBaselineShift(baseline - attributes.OwnBaselineOffset());
   const double width = Width();
   if (runIndex == fGroup->runs.location && !std::exchange(fHasLeadingPad, true))
     AdvanceInitialAdvance({fGroup->pad, 0});
@@ -171,8 +168,7 @@ void TTextEncapsulationRun::DrawGlyphsAtPositions(
     DRContext* context, PLRange range, const DRPoint* positions,
     const DrawGlyphsAtPositionsConfiguration& configuration) const {
   if (range.length <= 0) return;
-  if (configuration.drawsBackground)
-    DrawBackground(context, range, configuration.attributes, BackgroundPlace::InLine);
+  if (configuration.drawsBackground) DrawBackground(context, range, configuration.attributes);
   // Once for a run that is drawn in parts: it would cover the parts before.
   if (range.location == 0 && Platter()) {
     DRContextSaveGState(context);

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "core/locale/Languages.h"
+#include "layout/model/TLine.h"
 
 namespace {
 
@@ -129,8 +130,9 @@ std::optional<DecorationAttributes> GetDecorationAttributes(double scale, const 
                      : GetStrikethrough(scale, font, offset, baseline, style);
 }
 
-bool IsUnderlineMirrored(const TAttributes& attributes) {
-  if (!attributes.Font().IsVertical()) return false;
+bool IsUnderlineMirrored(const TRun& run, const TAttributes& attributes) {
+  const bool isInColumn = attributes.Font().IsVertical() || (run.line && run.line->Has(TLine::kLineVertical));
+  if (!isInColumn) return false;
   if (attributes.language) {
     const auto language = LanguageIdentifierByNormalizing(
         attributes.language, LanguageIdentifierNormalizationUsage::LocalizedNames);

@@ -32,4 +32,4 @@ std::optional<DecorationAttributes> GetDecorationAttributes(double scale, const 
                                                             QLLineDecorationType type);
 
 // Whether the underline is on the other side of the text, as in vertical Japanese and Korean.
-bool IsUnderlineMirrored(const TAttributes& attributes);
+bool IsUnderlineMirrored(const TRun& run, const TAttributes& attributes);

@@ -1,7 +1,8 @@
 // Divides a line into decoration runs. Adjacent runs with the same decoration share one stroke, and its
 // thickness.
 #include <algorithm>
-#include <ranges>
+#include <cmath>
+#include <limits>
 #include <span>
 
 #include "layout/decoration/TDecorationRun.h"
@@ -36,45 +37,23 @@ void EnumerateOverrides(PLIndex glyphCount, PLIndex run, std::span<const Decorat
   if (next < glyphCount) visit(PLRange{next, glyphCount - next}, nullptr);
 }
 
-// --- White space at the ends of the line
+struct Extent {
+  double start, end;
+};
 
-// The runs come from that end on.
-template <class Runs, class Measure>
-double WidthOfSpace(const Runs& runs, const Measure& measure) {
-  double width = 0;
-  for (const TRun* run : runs) {
-    const auto [glyphs, space] = (run->*measure)();
-    width += space;
-    if (glyphs < run->GlyphCount()) break;
-  }
-  return width;
-}
-
-void TrimLeft(TDecorationRun& decoration) {
-  const double space = WidthOfSpace(decoration.glyphRuns, &TRun::GetLeftWhitespaceGlyphCountAndWidth);
-  decoration.x += space;
-  decoration.width -= space;
-}
-
-void TrimRight(TDecorationRun& decoration) {
-  decoration.width -=
-      WidthOfSpace(std::views::reverse(decoration.glyphRuns), &TRun::GetRightWhitespaceGlyphCountAndWidth);
-}
-
-// --- Glyphs that are added one stretch after the other
-
+// Collects glyphs that are added one stretch after the other. Only what lies within the limits is decorated.
 class DecorationCollector {
  public:
   using Visitor = std::function<void(const TDecorationRun&)>;
 
-  DecorationCollector(const DecorationSearch& search, double x, bool isAtLineStart, const Visitor& visit)
-      : fSearch(search), fVisit(visit), fX(x), fIsAtStart(isAtLineStart) {}
+  DecorationCollector(const DecorationSearch& search, double x, const Extent& limits, const Visitor& visit)
+      : fSearch(search), fVisit(visit), fLimits(limits), fX(x) {}
 
   void Add(PLIndex runIndex, const TRun& run, PLRange glyphs, const TAttributes& attributes) {
     const auto found =
         GetDecorationAttributes(fSearch.scale, run, attributes, fSearch.baseline, fSearch.type);
     const PLTypeRef color = found ? ColorOf(attributes, fSearch.type) : nullptr;
-    if (!found || !Continues(run, *found, color)) Finish(false);
+    if (!found || !Continues(run, *found, color)) Finish();
     const double width = WidthOf(run, glyphs);
     if (found) {
       if (fCurrent.IsEmpty()) Begin(runIndex, found->style, color);
@@ -82,13 +61,15 @@ class DecorationCollector {
       fCurrent.width += width;
     }
     fX += width;
-    fIsAtStart = false;
   }
 
-  void Finish(bool atLineEnd) {
+  void Finish() {
     if (fCurrent.IsEmpty()) return;
-    if (fBeginsLine) TrimLeft(fCurrent);
-    if (atLineEnd) TrimRight(fCurrent);
+    const double before = std::max(0.0, fLimits.start - fCurrent.x);
+    const double after = std::max(0.0, fCurrent.x + fCurrent.width - fLimits.end);
+    fCurrent.x += before;
+    fCurrent.width -= before + after;
+    if (fCurrent.y == 0 && fSearch.type == QLLineDecorationType::Underline) FitBelowBaseline();
     if (fCurrent.width > 0) fVisit(fCurrent);
     fCurrent = {};
   }
@@ -101,8 +82,13 @@ class DecorationCollector {
            found.position == fCurrent.y;
   }
 
+  // Where all text is raised, the underline stays with the line.
+  void FitBelowBaseline() {
+    const double baseline = fSearch.baseline * fSearch.scale;
+    fCurrent.y = (std::floor(baseline) - baseline) / fSearch.scale - fCurrent.thickness / 2;
+  }
+
   void Begin(PLIndex runIndex, DecorationStyle style, PLTypeRef color) {
-    fBeginsLine = fIsAtStart;
     fCurrent.type = fSearch.type;
     fCurrent.style = style;
     fCurrent.color.Retain(PLObjectOf(color));
@@ -116,7 +102,7 @@ class DecorationCollector {
     fCurrent.thickness = std::max(fCurrent.thickness, found.thickness);
     fCurrent.doubleLineOffset = std::max(fCurrent.doubleLineOffset, found.doubleLineOffset);
     fCurrent.y = isUnderline ? std::min(fCurrent.y, found.position) : found.position;
-    fCurrent.isMirrored = fCurrent.isMirrored || (isUnderline && IsUnderlineMirrored(attributes));
+    fCurrent.isMirrored = fCurrent.isMirrored || (isUnderline && IsUnderlineMirrored(run, attributes));
     if (!fCurrent.IsEmpty() && fCurrent.glyphRuns.back() == &run) return;
     fCurrent.glyphRuns.push_back(&run);
     fCurrent.runs.length = runIndex + 1 - fCurrent.runs.location;
@@ -124,10 +110,9 @@ class DecorationCollector {
 
   const DecorationSearch& fSearch;
   const Visitor& fVisit;
+  const Extent fLimits;
   TDecorationRun fCurrent;
   double fX;
-  bool fIsAtStart;           // of the line
-  bool fBeginsLine = false;  // the current one
 };
 
 }  // namespace
@@ -135,7 +120,11 @@ class DecorationCollector {
 void EnumerateDecorationRuns(const DecorationSearch& search, const TLine& line,
                              const DecorationOverrides* overrides,
                              const std::function<void(const TDecorationRun&)>& visit) {
-  DecorationCollector collector(search, -line.GetLeftHangingWidth(), true, visit);
+  // White space at the ends of the line has no decoration.
+  const double start = -line.GetLeftHangingWidth();
+  const Extent text{start + line.GetLeftWhitespaceGlyphCountAndWidth().second,
+                    start + line.Width() - line.GetRightWhitespaceGlyphCountAndWidth().second};
+  DecorationCollector collector(search, start, text, visit);
   std::span<const DecorationOverride> pending;
   if (overrides) pending = {overrides->data(), overrides->size()};
   for (PLIndex i = 0; i < line.RunCount(); ++i) {
@@ -148,7 +137,7 @@ void EnumerateDecorationRuns(const DecorationSearch& search, const TLine& line,
       }
     });
   }
-  collector.Finish(true);
+  collector.Finish();
 }
 
 TDecorationRun GetDecorationRun(const DecorationSearch& search, const TRun& run, PLRange glyphs) {
@@ -156,9 +145,10 @@ TDecorationRun GetDecorationRun(const DecorationSearch& search, const TRun& run,
   if (!positions || glyphs.length <= 0 || !glyphs.isWithin(run.GlyphCount())) return {};
   TDecorationRun decoration;
   const DecorationCollector::Visitor keep = [&](const TDecorationRun& found) { decoration = found; };
-  DecorationCollector collector(search, positions->points[size_t(glyphs.location)].x, false, keep);
+  const Extent all{-std::numeric_limits<double>::infinity(), std::numeric_limits<double>::infinity()};
+  DecorationCollector collector(search, positions->points[size_t(glyphs.location)].x, all, keep);
   collector.Add(0, run, glyphs, run.attributes);
-  collector.Finish(false);
+  collector.Finish();
   decoration.runs = {};
   return decoration;
 }

@@ -37,7 +37,7 @@ void VisitSpans(const DRPath& outline, const DRAffineTransform& toText, double l
 
 }  // namespace
 
-void TDecorationRun::CalculateGlyphIntersections(const DRAffineTransform& matrix, const TRun& run, double low,
+void TDecorationRun::CalculateGlyphIntersections(const DRAffineTransform& shape, const TRun& run, double low,
                                                  double high, const SpanVisitor& visit) const {
   const TRun::Positions* const positions = run.GetPositions();
   // Upright glyphs in vertical text stand beside the line.
@@ -47,7 +47,7 @@ void TDecorationRun::CalculateGlyphIntersections(const DRAffineTransform& matrix
   TInlineVector<DRRect, 30> boxes(size_t(run.GlyphCount()));
   font.GetBoundingBoxesForGlyphs(glyphs, boxes.data(), run.GlyphCount(), kQLFontOrientationDefault);
 
-  const DRRect band{{matrix.a * x, low}, {matrix.a * width, high - low}};
+  const DRRect band{{x, low}, {width, high - low}};
   const DRAffineTransform slant = run.attributes.textMatrix.value_or(DRAffineTransformIdentity);
   for (PLIndex i = 0; i < run.GlyphCount(); ++i) {
     const DRRect& box = boxes[size_t(i)];
@@ -55,9 +55,7 @@ void TDecorationRun::CalculateGlyphIntersections(const DRAffineTransform& matrix
     // The outlines of slanted fonts are slanted already, but the positions of their glyphs are set back for
     // it.
     const DRPoint place = DRTransformed(positions->points[size_t(i)], slant);
-    DRAffineTransform toText = DRAffineTransformTranslate(matrix, place.x, place.y);
-    toText.tx -= matrix.tx;
-    toText.ty -= matrix.ty;
+    const DRAffineTransform toText{shape.a, shape.b, shape.c, shape.d, place.x, place.y};
     if (!DRRectIntersectsRect(DRRectApplyAffineTransform(box, toText), band)) continue;
     if (IsUnderlinedThrough(ScriptOfGlyph(run, i))) continue;
     if (const auto outline = font.CreatePathForGlyph(glyphs[i], nullptr))

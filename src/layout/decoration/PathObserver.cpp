@@ -19,6 +19,7 @@ void PathObserver::Observe(const DRPathElement& element) {
 
 void PathObserver::ObserveMove(DRPoint to) {
   CleanUpAfterUnclosedSubpath();
+  fSubpath = fIntersections.size();
   fStart = fCurrent = to;
   if (fLow + kAboveEdge > to.y) fOpenPair = fFirstPair = ++fLastPair;
   if (fLow < to.y && to.y < fHigh) HandleIntersectionAt(to.x, Kind::Point, 0);
@@ -53,6 +54,7 @@ void PathObserver::ObserveClose() {
   const DRPoint closing[] = {fCurrent, fStart};
   ObserveSegment(1, closing);
   fStart = fCurrent = {};
+  CoverSubpathInBand();
   if (!fFirstPair) return;
   // The subpath began below the band, so its last crossing belongs to its first one.
   if (fOpenPair && fOpenPair != fFirstPair) {
@@ -61,6 +63,16 @@ void PathObserver::ObserveClose() {
     if (last != fIntersections.rend()) last->pair = fFirstPair;
   }
   fOpenPair = fFirstPair = 0;
+}
+
+// Underscores and dots may cross neither edge.
+void PathObserver::CoverSubpathInBand() {
+  const auto begin = fIntersections.begin() + ptrdiff_t(fSubpath), end = fIntersections.end();
+  if (!std::all_of(begin, end, [](const Intersection& i) { return i.kind == Kind::Point; })) return;
+  const auto [left, right] = std::minmax_element(begin, end);
+  if (begin == end || left->x == right->x) return;
+  left->kind = Kind::Down;
+  right->kind = Kind::Up;
 }
 
 void PathObserver::CleanUpAfterUnclosedSubpath() {

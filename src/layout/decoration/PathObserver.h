@@ -29,6 +29,7 @@ class PathObserver {
 
   void HandleIntersectionAt(double x, Kind kind, uint32_t pair) { fIntersections.push_back({x, kind, pair}); }
   void CleanUpAfterUnclosedSubpath();
+  void CoverSubpathInBand();
   void ObserveMove(DRPoint to);
   void ObserveSegment(int degree, const DRPoint* points);
   void ObserveClose();
@@ -36,6 +37,7 @@ class PathObserver {
 
   DRPoint fStart, fCurrent;
   const double fLow, fHigh;
+  size_t fSubpath = 0;  // where its intersections begin
   uint32_t fLastPair = 0;
   uint32_t fOpenPair = 0;
   uint32_t fFirstPair = 0;  // of a subpath that began below the band

@@ -73,19 +73,16 @@ void QLRunDrawDecorations(QLRunRef run, DRContextRef context, PLRange range) {
   const auto glyphs = VisibleGlyphs(run->run()).ToRun(range);
   if (!glyphs) return;
   const TLineDrawContext drawing(context);
-  const DRPoint position = DRContextGetTextPosition(context);
   for (const auto type : {QLLineDecorationType::Underline, QLLineDecorationType::Strikethrough})
-    TDecorator(type).DrawDecoration(drawing, run->run(), *glyphs, position);
+    TDecorator(type).DrawDecoration(drawing, run->run(), *glyphs);
 }
 
 void _QLLineEnumerateDecorations(QLLineRef line, DRContextRef context, const QLAttributeOverrides& overrides,
                                  const QLLineDecorationVisitor& visit) {
   if (!line || !visit) return;
-  TLineDrawContext drawing;
-  drawing.usesOwnTransform = true;
-  if (context) drawing = TLineDrawContext(context);
   const DecorationVisitor observer(visit);
-  line->object.DrawGlyphsWithAttributeOverrides(drawing, overrides, &observer);
+  line->object.DrawGlyphsWithAttributeOverrides(context ? TLineDrawContext(context) : TLineDrawContext(),
+                                                overrides, &observer);
 }
 
 void QLLineDecorationApplyWithBlock(QLLineRef line, const QLAttributeOverrides& overrides,
@@ -93,8 +90,7 @@ void QLLineDecorationApplyWithBlock(QLLineRef line, const QLAttributeOverrides& 
                                     DRAffineTransform transform, double scale) {
   if (!line || !visit) return;
   TLineDrawContext drawing;
-  drawing.usesOwnTransform = true;
-  drawing.origin = position;
+  drawing.baseline = position.y;
   drawing.transform = transform;
   if (scale > 0 && std::isfinite(scale)) drawing.deviceScale = scale;
   const RecordVisitor observer(visit);

@@ -15,9 +15,8 @@ class TDecorationRun {
     return TDecorator::dashes(style.word, thickness / style.Weight());
   }
 
-  // Visits what glyphs of the run cover of the band between two heights, each from the left. The matrix is
-  // that of the text; its translation does not count.
-  void CalculateGlyphIntersections(const DRAffineTransform& matrix, const TRun& run, double low, double high,
+  // Visits what glyphs of the run cover of the band between two heights, each from the left.
+  void CalculateGlyphIntersections(const DRAffineTransform& shape, const TRun& run, double low, double high,
                                    const SpanVisitor& visit) const;
 
   QLLineDecorationType type = QLLineDecorationType::Underline;

@@ -14,56 +14,55 @@ namespace {
 
 // Calls draw(start, end) for the pieces between the glyphs that reach through the line.
 template <class Draw>
-void ForEachPiece(const TDecorationRun& decoration, const DRAffineTransform& matrix, DRPoint start,
-                  double end, const Draw& draw) {
+void ForEachPiece(const TDecorationRun& decoration, const DRAffineTransform& glyphShape, double y, double end,
+                  const Draw& draw) {
   const double thickness = decoration.thickness;
-  double from = start.x;
-  const auto drawUpTo = [&](double to) {
-    if (to - from > 0.75 * thickness) draw(DRPoint{from, start.y}, DRPoint{to, start.y});
-  };
+  TInlineVector<std::pair<double, double>, 30> gaps;
   if (decoration.type == QLLineDecorationType::Underline) {
     for (const TRun* run : decoration.glyphRuns) {
-      decoration.CalculateGlyphIntersections(
-          matrix, *run, start.y - thickness / 2, start.y + thickness / 2, [&](double low, double high) {
-            drawUpTo(std::min(low - thickness, end));
-            from = std::max(from, high + thickness);  // a mark may end before its base does
-          });
+      decoration.CalculateGlyphIntersections(glyphShape, *run, y - thickness / 2, y + thickness / 2,
+                                             [&](double low, double high) {
+                                               gaps.push_back({low - thickness, high + thickness});
+                                             });
     }
   }
-  drawUpTo(end);
-}
-
-// Both lines of a double one.
-template <class Draw>
-void ForEachPiece(const TDecorationRun& decoration, const DRAffineTransform& matrix, const Draw& draw) {
-  const double offset = decoration.doubleLineOffset;
-  for (const double y : {decoration.y - offset, decoration.y + offset}) {
-    DRPoint start = DRTransformed({decoration.x, y}, matrix);
-    const double end = DRTransformed({decoration.x + std::ceil(decoration.width), y}, matrix).x;
-    if (decoration.isMirrored) start.y = -start.y;
-    ForEachPiece(decoration, matrix, start, end, draw);
-    if (!(offset > 0)) break;
+  std::sort(gaps.begin(), gaps.end());  // a mark may begin before its base does, and end before it
+  gaps.push_back({end, end});
+  double from = decoration.x;
+  for (const auto& [low, high] : gaps) {
+    const double to = std::min(low, end);
+    if (to - from > 0.75 * thickness) draw(DRPoint{from, y}, DRPoint{to, y});
+    from = std::max(from, high);
   }
 }
 
-void Draw(DRContext* context, const TDecorationRun& decoration, const DRAffineTransform& matrix,
-          DRPoint origin) {
+// Both lines of a double one. They end where a pixel does.
+template <class Draw>
+void ForEachPiece(const TDecorationRun& decoration, const TLineDrawContext& drawing, const Draw& draw) {
+  const double end = decoration.x + std::ceil(decoration.width * drawing.deviceScale) / drawing.deviceScale;
+  const double y = decoration.isMirrored ? -decoration.y : decoration.y, offset = decoration.doubleLineOffset;
+  ForEachPiece(decoration, drawing.glyphShape, y - offset, end, draw);
+  if (offset > 0) ForEachPiece(decoration, drawing.glyphShape, y + offset, end, draw);
+}
+
+void Draw(const TLineDrawContext& drawing, const TDecorationRun& decoration) {
+  DRContext* const context = drawing.context;
   DRContextSaveGState(context);
+  DRContextConcatCTM(context, drawing.transform);
   TAttributes::SetStrokeColor(context, decoration.color.get());
   DRContextSetLineWidth(context, decoration.thickness);
   const auto lengths = decoration.Dashes();
-  ForEachPiece(decoration, matrix, [&](DRPoint start, DRPoint end) {
+  ForEachPiece(decoration, drawing, [&](DRPoint start, DRPoint end) {
     if (!lengths.empty()) {
       // Dashes take their time also where nobody sees them.
       const DRRect visible = context->visibleRect();
-      start.x = std::max(start.x, visible.origin.x - origin.x);
-      end.x = std::min(end.x, visible.origin.x + visible.size.width - origin.x);
+      start.x = std::max(start.x, visible.origin.x);
+      end.x = std::min(end.x, visible.origin.x + visible.size.width);
       if (!(start.x < end.x)) return;
     }
     // Counted from the line's origin, so that the pattern goes on behind a gap as if there were none.
     DRContextSetLineDash(context, start.x, lengths.data(), PLIndex(lengths.size()));
-    DRContextStrokeLine(context, {origin.x + start.x, origin.y + start.y},
-                        {origin.x + end.x, origin.y + end.y});
+    DRContextStrokeLine(context, start, end);
   });
   DRContextRestoreGState(context);
 }
@@ -91,33 +90,22 @@ TInlineVector<double, 6> TDecorator::dashes(uint32_t style, double unit) {
   return lengths;
 }
 
-void TDecorator::Show(const TLineDrawContext& context, const TDecorationRun& decoration, double hang) const {
+void TDecorator::Show(const TLineDrawContext& drawing, const TDecorationRun& decoration) const {
   if (!(decoration.thickness > 0)) return;
-  if (fObserver) fObserver->Observe(decoration);
-  if (fObserver && !fObserver->WantsPieces()) return;
-  DRAffineTransform shape = context.usesOwnTransform || !context.context
-                                ? context.transform
-                                : DRContextGetTextMatrix(context.context);
-  const DRPoint origin{shape.tx, shape.ty};
-  shape.tx = shape.ty = 0;
-  if (fObserver) {
-    ForEachPiece(decoration, shape, [&](DRPoint start, DRPoint end) {
-      fObserver->ObservePiece({origin.x + start.x, origin.y + start.y}, {origin.x + end.x, origin.y + end.y});
-    });
-  } else if (context.context) {
-    Draw(context.context, decoration, shape, {origin.x + hang, origin.y});
-  }
+  if (!fObserver) return drawing.context ? Draw(drawing, decoration) : void();
+  fObserver->Observe(decoration);
+  if (!fObserver->WantsPieces()) return;
+  ForEachPiece(decoration, drawing, [&](DRPoint start, DRPoint end) {
+    fObserver->ObservePiece(DRTransformed(start, drawing.transform), DRTransformed(end, drawing.transform));
+  });
 }
 
-void TDecorator::DrawDecoration(const TLineDrawContext& context, const TLine& line,
+void TDecorator::DrawDecoration(const TLineDrawContext& drawing, const TLine& line,
                                 const DecorationOverrides* overrides) const {
-  const double baseline = context.context ? DRContextGetTextPosition(context.context).y : context.origin.y;
-  const double hang = line.GetLeftHangingWidth();
-  EnumerateDecorationRuns({fType, context.deviceScale, baseline}, line, overrides,
-                          [&](const TDecorationRun& decoration) { Show(context, decoration, hang); });
+  EnumerateDecorationRuns({fType, drawing.deviceScale, drawing.baseline}, line, overrides,
+                          [&](const TDecorationRun& decoration) { Show(drawing, decoration); });
 }
 
-void TDecorator::DrawDecoration(const TLineDrawContext& context, const TRun& run, PLRange glyphs,
-                                DRPoint point) const {
-  Show(context, GetDecorationRun({fType, context.deviceScale, point.y}, run, glyphs), 0);
+void TDecorator::DrawDecoration(const TLineDrawContext& drawing, const TRun& run, PLRange glyphs) const {
+  Show(drawing, GetDecorationRun({fType, drawing.deviceScale, drawing.baseline}, run, glyphs));
 }

@@ -27,17 +27,15 @@ class TDecorator {
   explicit TDecorator(QLLineDecorationType type, const TDecoratorObserver* observer = nullptr)
       : fType(type), fObserver(observer) {}
 
-  // From the text position on, which is where the glyphs began: left of the line by what hangs there.
-  void DrawDecoration(const TLineDrawContext& context, const TLine& line,
+  void DrawDecoration(const TLineDrawContext& drawing, const TLine& line,
                       const DecorationOverrides* overrides = nullptr) const;
-  // That of some glyphs of a run. Only the height of the point counts, as that of the baseline.
-  void DrawDecoration(const TLineDrawContext& context, const TRun& run, PLRange glyphs, DRPoint point) const;
+  void DrawDecoration(const TLineDrawContext& drawing, const TRun& run, PLRange glyphs) const;
 
   // The dash pattern for a style from QLDecorationStyle; none for a solid line.
   static TInlineVector<double, 6> dashes(uint32_t style, double unit);
 
  private:
-  void Show(const TLineDrawContext& context, const TDecorationRun& decoration, double hang) const;
+  void Show(const TLineDrawContext& drawing, const TDecorationRun& decoration) const;
 
   QLLineDecorationType fType;
   const TDecoratorObserver* fObserver;

@@ -9,8 +9,8 @@ struct OverriddenDecorations {
   DecorationOverrides underlines, strikethroughs;
 };
 
-// The flags are those of TAttributes that occur in the line. The text position moves to the start, where the
-// glyphs began. With an observer nothing is drawn; it and the overrides may be null.
-void DrawDecorations(const TLine& line, const TLineDrawContext& drawing, DRPoint start, uint8_t flags,
+// The flags are those of TAttributes that occur in the line. With an observer nothing is drawn; it and the
+// overrides may be null.
+void DrawDecorations(const TLine& line, const TLineDrawContext& drawing, uint8_t flags,
                      const OverriddenDecorations* overrides = nullptr,
                      const TDecoratorObserver* observer = nullptr);

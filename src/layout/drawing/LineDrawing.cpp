@@ -10,29 +10,31 @@
 
 void TLine::DrawGlyphs(DRContext* context) const {
   if (Has(kLineTransformed)) return DrawTransformedGlyphs(context);
-  const DRPoint position = DRContextGetTextPosition(context);
-  const DRPoint start{position.x - GetLeftHangingWidth(), position.y};
-  DRContextSetTextPosition(context, start.x, start.y);
   DrawBackground(context);
+  const TLineDrawContext drawing(context, TLineDrawContext::Placement::ByAdvances);
+  const DRPoint position = DRContextGetTextPosition(context);
+  DRContextSetTextPosition(context, position.x - GetLeftHangingWidth(), position.y);
   uint8_t decoration = 0;
   for (const QLRun* run : fRuns) {
     run->run().DrawGlyphs(context, {0, run->run().GlyphCount()});
     decoration |= run->run().attributes.decoration;
   }
-  const DRPoint end = DRContextGetTextPosition(context);
-  DrawDecorations(*this, TLineDrawContext(context), start, decoration);
-  DRContextSetTextPosition(context, end.x, end.y);
+  DrawDecorations(*this, drawing, decoration);
 }
 
-// The one that all runs have.
+// All backgrounds come before the text: a glyph may reach over that of its neighbour.
 void TLine::DrawBackground(DRContext* context) const {
-  if (!fBackground || fRuns.empty()) return;
+  if (!fBackground) {
+    for (const QLRun* run : fRuns) run->run().DrawBackground(context, {0, run->run().GlyphCount()}, nullptr);
+    return;
+  }
+  if (fRuns.empty()) return;
   const TRun& first = RunAt(0);
   if (!first.attributes.SetContextAttributesForBackground(context)) return;
   const double descent = std::max(first.Font().GetWindowsDescent(), fDescent);
   const DRPoint position = DRContextGetTextPosition(context);
   const double below = DRContextHasFlippedText(context) ? fAscent : descent;
-  DRRect rect{{position.x, position.y - below}, {fWidth, descent + fAscent}};
+  DRRect rect{{position.x - GetLeftHangingWidth(), position.y - below}, {fWidth, descent + fAscent}};
   if (first.attributes.decoration & TAttributes::kTrimsWhitespaceBackground) {
     const double whitespace = GetTrailingWhitespace().width;
     rect.size.width -= whitespace;

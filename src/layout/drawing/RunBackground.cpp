@@ -39,13 +39,12 @@ DRRect FittedToPixels(DRRect rect, const DRAffineTransform& toDevice) {
 
 }  // namespace
 
-void TRun::DrawBackground(DRContext* context, PLRange range, const TAttributes* given,
-                          BackgroundPlace place) const {
+void TRun::DrawBackground(DRContext* context, PLRange range, const TAttributes* given) const {
   if (!given && line && line->HasCommonBackground()) return;
   if (!(given ? *given : attributes).SetContextAttributesForBackground(context)) return;
   DRPoint pen = DRContextGetTextPosition(context);
-  const Positions* const inLine = place == BackgroundPlace::InLine ? GetPositions() : nullptr;
-  if (inLine) pen = {pen.x + inLine->offset.width, pen.y + inLine->offset.height};
+  if (const Positions* const inLine = GetPositions())
+    pen = {pen.x + inLine->offset.width, pen.y + inLine->offset.height};
 
   DRRect rect = GetBackgroundRect();
   if (DRContextHasFlippedText(context)) rect.origin.y = -rect.origin.y - rect.size.height;
@@ -56,7 +55,9 @@ void TRun::DrawBackground(DRContext* context, PLRange range, const TAttributes* 
     rect.origin.x = pen.x + (range.location > 0 ? before + initial : 0);
     rect.size.width = storageRange.GetWidth(range) + (range.location > 0 ? 0 : initial);
   }
-  DRContextFillRect(context, FittedToPixels(rect, DRContextGetUserSpaceToDeviceSpaceTransform(context)));
+  if (DRContextGetType(context) != DRContextType::PDF)  // which has no pixels
+    rect = FittedToPixels(rect, DRContextGetUserSpaceToDeviceSpaceTransform(context));
+  DRContextFillRect(context, rect);
   DRContextRestoreGState(context);
 }
 

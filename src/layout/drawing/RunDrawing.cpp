@@ -56,9 +56,7 @@ void GetDrawnAdvances(const TStorageRange& glyphs, PLRange range, DRSize* advanc
 
 }  // namespace
 
-// The background comes first: it stands where the text would without baseline offset.
 void TRun::DrawGlyphs(DRContext* context, PLRange range) const {
-  DrawBackground(context, range, nullptr, BackgroundPlace::TextPosition);
   const double up = DRContextHasFlippedText(context) ? -1 : 1;
   const double baseline = up * attributes.BaselineOffset();
   DRPoint pen = DRContextGetTextPosition(context);
@@ -160,8 +158,7 @@ class OneShape {
 void TRun::DrawGlyphsAtPositionsInternal(DRContext* context, PLRange range, const DRPoint* positions,
                                          const DrawGlyphsAtPositionsConfiguration& configuration) const {
   const TAttributes& chosen = configuration.attributes ? *configuration.attributes : attributes;
-  if (configuration.drawsBackground)
-    DrawBackground(context, range, configuration.attributes, BackgroundPlace::InLine);
+  if (configuration.drawsBackground) DrawBackground(context, range, configuration.attributes);
 
   RunToDraw run(*this, context);
   const auto draw = [&](const uint16_t* ids, PLRange glyphs, const DRPoint* places, DRSize stretch) {
@@ -204,13 +201,13 @@ void TRun::DrawRotatedGlyphsAtPositions(DRContext* context, PLRange range, const
                                         double offset) const {
   if (offset == 0) return DrawGlyphsAtPositionsInternal(context, range, positions, configuration);
   constexpr DRAffineTransform kQuarterTurn{0, 1, -1, 0, 0, 0};
-  if (configuration.drawsBackground)
-    DrawBackground(context, range, configuration.attributes, BackgroundPlace::InLine);
+  if (configuration.drawsBackground) DrawBackground(context, range, configuration.attributes);
 
   const DRPoint position = DRContextGetTextPosition(context);
   DRContextSaveGState(context);
   DRContextConcatCTM(context, kQuarterTurn);
-  DRContextSetTextPosition(context, position.y + offset, -position.x + offset);
+  const double baseline = attributes.OwnBaselineOffset();  // raised text is so across the line
+  DRContextSetTextPosition(context, position.y + offset + baseline, -position.x + offset - baseline);
   DrawGlyphsAtPositionsInternal(context, range, positions,
                                 {.drawsBackground = false, .attributes = configuration.attributes});
   DRContextSetTextPosition(context, position.x, position.y);

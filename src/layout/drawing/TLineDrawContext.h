@@ -1,16 +1,18 @@
-// The context and transform with which a line's decorations and attribute overrides are drawn.
+// Where a line is drawn: how its own coordinates, which begin at its origin, lie in those of a context.
 #pragma once
 
 #include "platform/tracery/DRContext.h"
 
 struct TLineDrawContext {
   TLineDrawContext() = default;
-  explicit TLineDrawContext(DRContext* context);
+  // At the text position. Glyphs at positions go through the text matrix as a whole; where they follow one
+  // another by their advances, it changes only their shapes.
+  enum class Placement { ByPositions, ByAdvances };
+  explicit TLineDrawContext(DRContext* context, Placement placement = Placement::ByPositions);
 
-  // What replaces the text matrix of the context, for callers that want to know where things would be drawn.
-  bool usesOwnTransform = false;
   DRContext* context = nullptr;  // null: nothing is drawn
-  DRPoint origin;
-  DRAffineTransform transform;
-  double deviceScale = 1;  // pixels for a point
+  DRAffineTransform transform;   // from the line to the context
+  DRAffineTransform glyphShape;  // of the glyphs in the line
+  double deviceScale = 1;        // pixels for a unit across the line
+  double baseline = 0;           // above an edge of pixels, in units of the line
 };

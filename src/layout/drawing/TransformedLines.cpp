@@ -22,25 +22,20 @@ void SetTextMatrix(DRContext* context, const TRun& run, const DRAffineTransform&
 }  // namespace
 
 void TLine::DrawTransformedGlyphs(DRContext* context) const {
-  const DRAffineTransform matrix = DRContextGetTextMatrix(context);
-  const DRPoint start{matrix.tx - GetLeftHangingWidth(), matrix.ty};
-  DRContextSetTextPosition(context, start.x, start.y);
   DrawBackground(context);
-  DRContextSetTextMatrix(context, matrix);  // the positions of runs count from before what hangs
+  const DRAffineTransform matrix = DRContextGetTextMatrix(context);
   uint8_t decoration = 0;
   for (const QLRun* object : fRuns) {
     const TRun& run = object->run();
     const TRun::Positions* const positions = run.GetPositions();
     if (!positions) continue;
     const PLRange all{0, run.GlyphCount()};
-    run.DrawBackground(context, all, nullptr, TRun::BackgroundPlace::InLine);
     SetTextMatrix(context, run, matrix);
     run.DrawGlyphsAtPositions(context, all, positions->points.data(), {.drawsBackground = false});
     DRContextSetTextMatrix(context, matrix);
     decoration |= run.attributes.decoration;
   }
-  DrawDecorations(*this, TLineDrawContext(context), start, decoration);
-  DRContextSetTextMatrix(context, matrix);
+  DrawDecorations(*this, TLineDrawContext(context), decoration);
 }
 
 namespace {
@@ -91,16 +86,11 @@ void TLine::DrawGlyphsWithAttributeOverrides(const TLineDrawContext& drawing,
   uint8_t decoration = 0;
   for (const Segment& segment : segments) decoration |= segment.attributes.decoration;
 
-  DRContext* const context = drawing.context;
-  const DRAffineTransform matrix =
-      drawing.usesOwnTransform ? drawing.transform : DRContextGetTextMatrix(context);
-  const DRPoint start{matrix.tx - GetLeftHangingWidth(), matrix.ty};
-  if (observer) return DrawDecorations(*this, drawing, start, decoration, &decorations, observer);
+  if (observer) return DrawDecorations(*this, drawing, decoration, &decorations, observer);
 
-  // All backgrounds come first: a glyph may reach over that of its neighbour.
-  DRContextSetTextMatrix(context, matrix);
-  for (const auto& [run, glyphs, attributes] : segments)
-    run->DrawBackground(context, glyphs, &attributes, TRun::BackgroundPlace::InLine);
+  DRContext* const context = drawing.context;
+  const DRAffineTransform& matrix = drawing.transform;
+  for (const auto& [run, glyphs, attributes] : segments) run->DrawBackground(context, glyphs, &attributes);
   for (const auto& [run, glyphs, attributes] : segments) {
     const TRun::Positions* const positions = run->GetPositions();
     if (!positions) continue;
@@ -109,8 +99,7 @@ void TLine::DrawGlyphsWithAttributeOverrides(const TLineDrawContext& drawing,
                                {.drawsBackground = false, .attributes = &attributes});
   }
   DRContextSetTextMatrix(context, matrix);
-  DrawDecorations(*this, drawing, start, decoration, &decorations);
-  DRContextSetTextMatrix(context, matrix);
+  DrawDecorations(*this, drawing, decoration, &decorations);
 }
 
 void QLLineDrawWithAttributeOverrides(QLLineRef line, DRContextRef context,

@@ -6,13 +6,19 @@
 
 namespace {
 
-// Whether nothing but its glyphs, decorations and background are drawn, and those in their usual positions.
-bool HasPlainInk(const TRun& run) {
-  const TAttributes& attributes = run.attributes;
-  return !attributes.Has(TAttributes::kSpecialRun) && !attributes.textMatrix &&
-         !(attributes.drawing & (TAttributes::kHasShadow | TAttributes::kHasStrokeWidth)) &&
-         !(attributes.rareData && attributes.rareData->textEffects) && !run.Font().GetMatrix() &&
-         !(run.rareData && !run.rareData->stretchFactors.empty());
+// Shadows, strokes and what programs draw themselves may reach any distance.
+bool HasPlainInk(const TAttributes& attributes) {
+  return !(attributes.drawing & (TAttributes::kHasShadow | TAttributes::kHasStrokeWidth)) &&
+         !(attributes.rareData && attributes.rareData->textEffects);
+}
+
+// How far glyphs, ruby and platters may stand out from the baseline.
+double ReachOf(const TRun& run) {
+  constexpr double kReachOfGlyphs = 8;  // ems; the tallest stacks of Tibetan and Nastaliq take half of it
+  const DRAffineTransform shape = run.Font().GetEffectiveMatrix();
+  double size = run.Font().GetSize() * std::max(std::hypot(shape.a, shape.b), std::hypot(shape.c, shape.d));
+  if (run.attributes.Has(TAttributes::kHasRuby)) size = std::max(size, run.GetAscent());
+  return kReachOfGlyphs * size + std::abs(run.attributes.BaselineOffset());
 }
 
 // How far positioning has moved a glyph of the run up or down, at most.
@@ -30,10 +36,9 @@ double LargestRise(const TRun& run) {
 
 }  // namespace
 
-// Documents keep all their text, also what the clip hides.
 VisibleBand::VisibleBand(DRContext* context) {
   const DRAffineTransform text = DRContextGetTextMatrix(context);
-  if (DRContextGetType(context) != DRContextType::Bitmap || text.b != 0 || !(std::abs(text.d) <= 1) ||
+  if (text.b != 0 || !(std::abs(text.d) <= 1) ||
       DRContextGetTextDrawingMode(context) != DRTextDrawingMode::Fill)
     return;
   const DRRect visible = context->visibleRect();
@@ -42,15 +47,13 @@ VisibleBand::VisibleBand(DRContext* context) {
 }
 
 bool VisibleBand::Hides(const TLine& line, double baseline) const {
-  constexpr double kReachOfGlyphs = 8;  // ems; the tallest stacks of Tibetan and Nastaliq take half of it
   const double distance = std::max(fBottom - baseline, baseline - fTop) - line.Ascent() - line.Descent();
-  if (!(distance > 0) || line.Has(TLine::kLineTransformed)) return false;
+  if (!(distance > 0)) return false;
   double rise = 0;
   for (PLIndex i = 0; i < line.RunCount(); ++i) {
     const TRun& run = line.RunAt(i);
     rise += LargestRise(run);
-    const double reach = kReachOfGlyphs * run.Font().GetSize() + std::abs(run.attributes.BaselineOffset());
-    if (!HasPlainInk(run) || !(rise + reach < distance)) return false;
+    if (!HasPlainInk(run.attributes) || !(rise + ReachOf(run) < distance)) return false;
   }
   return true;
 }

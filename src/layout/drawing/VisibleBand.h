@@ -1,4 +1,4 @@
-// The heights between which a bitmap context can show ink. Lines beyond them need not be drawn.
+// The heights between which a context can show ink. Lines beyond them need not be drawn.
 #pragma once
 
 #include <limits>

@@ -54,18 +54,12 @@ class CaretListMaker {
       AddCluster(cluster);
     }
     FinishStretch();
-    // Characters without width, such as line ends, share their offset with the one that stands beside them.
-    std::stable_sort(fPairs.begin(), fPairs.end(), [](const CaretPair& a, const CaretPair& b) {
-      return std::pair(a.left.offset, a.glyph) < std::pair(b.left.offset, b.glyph);
-    });
+    std::ranges::stable_sort(fPairs, {}, &CaretPair::glyph);
     JoinNeighbours();
 
     std::vector<TLine::CaretInfo> carets;
     carets.reserve(2 * fPairs.size());
     for (const CaretPair& pair : fPairs) carets.insert(carets.end(), {pair.left, pair.right});
-    std::stable_sort(carets.begin(), carets.end(), [](const TLine::CaretInfo& a, const TLine::CaretInfo& b) {
-      return a.offset < b.offset;
-    });
     return carets;
   }
 
@@ -91,7 +85,8 @@ class CaretListMaker {
   }
 
   void AddCluster(const TLine::Cluster& cluster) {
-    const double left = fEdges[size_t(cluster.glyphs.location)], right = left + cluster.width;
+    const double left = fEdges[size_t(cluster.glyphs.location)] + ShiftOf(cluster);
+    const double right = left + cluster.width;
     const auto parts = cluster.characters.length > 1 ? FindParts(cluster) : std::nullopt;
     if (!parts) {
       fPairs.emplace_back(cluster.characters, left, right, cluster);
@@ -105,6 +100,16 @@ class CaretListMaker {
     }
   }
 
+  // Kerning in right-to-left text moves the letter and shortens its advance by as much.
+  double ShiftOf(const TLine::Cluster& cluster) const {
+    constexpr uint32_t kNoLetter = kGlyphCombiningMark | kGlyphFormerMark | kGlyphDeleted;
+    for (PLIndex i = cluster.glyphs.end(); cluster.isRightToLeft && i-- > cluster.glyphs.location;) {
+      const auto [run, glyph] = GlyphAt(i);
+      if (!(run->storageRange.PropsAt(glyph) & kNoLetter)) return run->storageRange.OriginAt(glyph).x;
+    }
+    return 0;
+  }
+
   // Nothing stands between the edges of two neighbours, so they share one, halfway. A character without
   // width stays in its place.
   void JoinNeighbours() {
@@ -116,7 +121,7 @@ class CaretListMaker {
     for (size_t i = 1; i < fPairs.size(); ++i) {
       double& a = fPairs[i - 1].right.offset;
       double& b = fPairs[i].left.offset;
-      a = b = std::midpoint(a, b);
+      a = b = std::max(std::midpoint(a, b), fPairs[i - 1].left.offset);
     }
   }
 

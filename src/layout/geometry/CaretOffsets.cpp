@@ -21,10 +21,16 @@ double FindCaret(const TLine& line, PLIndex character, bool isBefore) {
   return isBefore ? FindCaret(line, end - 1, false) : 0;
 }
 
-// Whether one run follows the other directly, in reading order.
+// Whether one run follows the other directly, in reading order. Shaping may have put the runs of a syllable
+// in another one.
 bool IsFollowedBy(const TLine& line, PLIndex run, PLIndex next) {
   const bool isRightToLeft = line.RunAt(run).IsRightToLeft();
-  return isRightToLeft == line.RunAt(next).IsRightToLeft() && next == (isRightToLeft ? run - 1 : run + 1);
+  if (isRightToLeft == line.RunAt(next).IsRightToLeft() && next == (isRightToLeft ? run - 1 : run + 1))
+    return true;
+  const uint8_t level = line.RunAt(run).storageRange.Level();
+  for (PLIndex i = std::min(run, next); i <= std::max(run, next); ++i)
+    if (line.RunAt(i).storageRange.Level() != level) return false;
+  return !isRightToLeft && line.Has(TLine::kLineOutOfStringOrder);
 }
 
 // The left edge of a run, or the end of the line. Where the direction changes it is the caret that the two

@@ -20,20 +20,30 @@ TPLRef<DRPath> TLine::CopyCaretPath(PLIndex character) const {
   return path;
 }
 
+// From caret to caret, and as far as the line goes at its ends. Without text there are only the glyphs.
 TPLRef<DRPath> TLine::CopyHighlightPath(PLRange characters) const {
   characters = PLRangeIntersection(characters, fStringRange);
   if (characters.length == 0 || fRuns.empty()) return nullptr;
   auto path = PLMake<DRPath>();
+  const auto cover = [&](PLIndex character, double left, double right) {
+    if (characters.contains(character))
+      path->addRect({{left, -fDescent}, {right - left, fAscent + fDescent}});
+  };
   double x = -GetLeftHangingWidth();
-  for (const QLRun* object : fRuns) {
-    const TRun& run = object->run();
-    x += run.InitialAdvance().width;
-    for (PLIndex i = 0; i < run.GlyphCount(); ++i) {
-      const double width = run.storageRange.AdvanceWidthAt(i);
-      if (characters.contains(run.storageRange.StringIndexAt(i)))
-        path->addRect({{x, -fDescent}, {width, fAscent + fDescent}});
-      x += width;
+  if (HasText(*this)) {
+    const std::vector<CaretInfo>& carets = GetCarets();
+    for (size_t i = 0; i + 1 < carets.size(); i += 2) {
+      const CaretInfo &left = carets[i], &right = carets[i + 1];
+      cover((left.isLeadingEdge ? left : right).character, i == 0 ? x : left.offset,
+            i + 2 == carets.size() ? x + fWidth : right.offset);
     }
+    return path;
+  }
+  for (const QLRun* object : fRuns) {
+    const TStorageRange& glyphs = object->run().storageRange;
+    x += object->run().InitialAdvance().width;
+    for (PLIndex i = 0; i < glyphs.Length(); x += glyphs.AdvanceWidthAt(i++))
+      cover(glyphs.StringIndexAt(i), x, x + glyphs.AdvanceWidthAt(i));
   }
   return path;
 }

@@ -32,21 +32,15 @@ class ClusterSearch {
   ClusterSearch(const TLine& line, const TCharStream& text, PLStringCharacterClusterType type)
       : fLine(line), fText(text), fUnits(text), fType(type) {}
 
+  // From the first character of the cluster: its glyph comes first, wherever shaping put those of the others.
   TLine::Cluster Find(PLIndex run, PLIndex glyphsBefore, PLIndex character) {
-    const TRun& first = fLine.RunAt(run);
-    if (first.GlyphCount() == 0) return {{character, 1}, {glyphsBefore, 0}, 0, first.IsRightToLeft()};
-    fWanted = PLRangeIntersection(fText.GetClusterRangeAtIndex(character, fType), fLine.StringRange());
-    fStart = fLast = {run, first.GetGlyphIndexForCharIndex<true>(character)};
-    // A character without a glyph of its own goes with the nearest one.
-    const PLRange ofGlyph = CharactersOf(fStart);
-    const PLRange characters = ofGlyph.length ? PLRangeUnion(ofGlyph, {character, 1}) : PLRange{character, 1};
-    if (fWanted.length == 0) fWanted = characters;
-    fFound = {characters, {glyphsBefore + fStart.glyph, 1}, GetStartWidth(), first.IsRightToLeft()};
-    fCovered.Add(characters);
-
-    ExtendBackward();
-    ExtendForward();
-    CorrectWidth();
+    const PLRange wanted =
+        PLRangeIntersection(fText.GetClusterRangeAtIndex(character, fType), fLine.StringRange());
+    if (wanted.location < character && fLine.RunAt(run).stringRange.contains(wanted.location)) {
+      FindFrom(wanted, run, glyphsBefore, wanted.location);
+      if (fFound.characters.contains(character)) return fFound;
+    }
+    FindFrom(wanted, run, glyphsBefore, character);
     return fFound;
   }
 
@@ -55,6 +49,25 @@ class ClusterSearch {
     PLIndex run;
     PLIndex glyph;
   };
+
+  void FindFrom(PLRange wanted, PLIndex run, PLIndex glyphsBefore, PLIndex character) {
+    const TRun& first = fLine.RunAt(run);
+    fFound = {{character, 1}, {glyphsBefore, 0}, 0, first.IsRightToLeft()};
+    if (first.GlyphCount() == 0) return;
+    fWanted = wanted;
+    fStart = fLast = {run, first.GetGlyphIndexForCharIndex<true>(character)};
+    // A character without a glyph of its own goes with the nearest one.
+    const PLRange ofGlyph = CharactersOf(fStart);
+    const PLRange characters = ofGlyph.length ? PLRangeUnion(ofGlyph, {character, 1}) : PLRange{character, 1};
+    if (fWanted.length == 0) fWanted = characters;
+    fFound = {characters, {glyphsBefore + fStart.glyph, 1}, GetStartWidth(), first.IsRightToLeft()};
+    fCovered = {};
+    fCovered.Add(characters);
+
+    ExtendBackward();
+    ExtendForward();
+    CorrectWidth();
+  }
 
   const TRun& RunOf(Place place) const { return fLine.RunAt(place.run); }
   uint32_t PropsOf(Place place) const { return RunOf(place).storageRange.PropsAt(place.glyph); }
@@ -75,7 +88,8 @@ class ClusterSearch {
     return PLRangeIntersection(characters, fLine.StringRange());
   }
 
-  // To the glyph of earlier or later text, as long as text in the same direction goes on.
+  // To the glyph of earlier or later text, as long as text in the same direction goes on. Where shaping has
+  // reordered runs, that is all text at the same level.
   bool Step(Place& place, int direction) const {
     const int step = fFound.isRightToLeft ? -direction : direction;
     place.glyph += step;
@@ -85,7 +99,9 @@ class ClusterSearch {
     if (place.run < 0 || place.run >= fLine.RunCount()) return false;
     const TRun& to = RunOf(place);
     place.glyph = step > 0 ? 0 : to.GlyphCount() - 1;
-    const bool isNext = direction < 0 ? from.previous == &to : to.previous == &from;
+    const bool isReordered = !fFound.isRightToLeft && fLine.Has(TLine::kLineOutOfStringOrder) &&
+                             to.storageRange.Level() == from.storageRange.Level();
+    const bool isNext = isReordered || (direction < 0 ? from.previous == &to : to.previous == &from);
     return isNext && to.GlyphCount() > 0 && to.IsRightToLeft() == fFound.isRightToLeft;
   }
 
@@ -146,8 +162,8 @@ class ClusterSearch {
   }
 
   void CorrectWidth() {
-    constexpr uint32_t kWithOwnWidth =
-        kGlyphTab | kGlyphLineBreak | kGlyphCombiningMark | kGlyphFormerMark | kGlyphSpacedForCJK;
+    constexpr uint32_t kWithOwnWidth = kGlyphTab | kGlyphLineBreak | kGlyphDeleted | kGlyphCombiningMark |
+                                       kGlyphFormerMark | kGlyphSpacedForCJK;
     const TRun& run = RunOf(fLast);
     // As at the end of a justified line.
     const bool isCollapsed = (PropsOf(fLast) & kGlyphWhitespace) && AdvanceOf(fLast) == 0;

@@ -62,6 +62,7 @@ void TransformPositions(const TRun& run, std::vector<DRPoint>& points) {
 void TRun::CacheGlyphPositions(double& x, double& y) const {
   auto made = std::make_unique<Positions>();
   made->offset = {x, y};
+  if (line) made->text = line->SharedStream();
   made->points.resize(size_t(GlyphCount()));
   const double baseline = attributes.BaselineOffset();
   DRPoint pen{x + InitialAdvance().width, y + InitialAdvance().height + baseline};

@@ -65,7 +65,8 @@ DRRect TLine::GetImageBounds(DRContext* context, PLRange range) const {
 
 double GetOpticalBoundsAdjustment(LeftOrRight side, const TRun& run, PLIndex glyph) {
   double x = 0, y = 0;
-  const DRRect ink = run.GetImageBounds(nullptr, {glyph, 1}, x, y);
+  // Without ruby and platters, whose place depends on what hangs over the margin.
+  const DRRect ink = run.TRun::GetImageBounds(nullptr, {glyph, 1}, x, y);
   const double left = x - run.storageRange.AdvanceWidthAt(glyph);
   return side == LeftOrRight::Left ? ink.origin.x - left : x - (ink.origin.x + ink.size.width);
 }

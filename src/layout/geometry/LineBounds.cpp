@@ -54,7 +54,7 @@ struct Outsets {
 
 Heights HeightsOf(const TRun& run, bool withShifts, bool withRuby) {
   Heights heights;
-  run.Font().GetDefaultMetrics(heights.ascent, heights.descent, heights.leading);
+  run.FontForHeights().GetDefaultMetrics(heights.ascent, heights.descent, heights.leading);
   if (withShifts && run.rareData) {
     heights.ascent += run.rareData->crossStreamMaximum;
     heights.descent -= run.rareData->crossStreamMinimum;

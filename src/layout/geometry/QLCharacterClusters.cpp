@@ -55,6 +55,8 @@ TPLRef<DRPath> OutlineOf(const TLine& line, const TLine::Cluster& cluster) {
 
 PLRange QLLineGetRangeOfCharacterClusterAtIndex(QLLineRef object, PLIndex index, PLArrayRef* glyphs,
                                                 DRPathRef* path) {
+  if (glyphs) *glyphs = nullptr;
+  if (path) *path = nullptr;
   if (!object || !object->object.StringRange().contains(index) || object->object.RunCount() == 0)
     return {kPLNotFound, 0};
   const TLine& line = object->object;

@@ -35,11 +35,10 @@ void QLLineSyncWithRuns(QLLineRef line) {
 // --- Metrics
 
 double QLLineGetTypographicBounds(QLLineRef line, double* ascent, double* descent, double* leading) {
-  if (!line) return 0;
-  if (ascent) *ascent = line->object.Ascent();
-  if (descent) *descent = line->object.Descent();
-  if (leading) *leading = line->object.Leading();
-  return line->object.Width();
+  if (ascent) *ascent = line ? line->object.Ascent() : 0;
+  if (descent) *descent = line ? line->object.Descent() : 0;
+  if (leading) *leading = line ? line->object.Leading() : 0;
+  return line ? line->object.Width() : 0;
 }
 
 double QLLineGetDefaultBounds(QLLineRef line, double* ascent, double* descent, double* leading) {
@@ -77,8 +76,7 @@ double QLGetDefaultLanguageAwareLineHeightRatio() { return 0.33; }
 // --- Carets and hit testing
 
 double QLLineGetOffsetForStringIndex(QLLineRef line, PLIndex index, double* secondary) {
-  if (!line) return 0;
-  const TLine::Offsets offsets = line->object.CharIndexToOffsets(index);
+  const TLine::Offsets offsets = line ? line->object.CharIndexToOffsets(index) : TLine::Offsets{};
   if (secondary) *secondary = offsets.secondary;
   return offsets.primary;
 }

@@ -66,16 +66,15 @@ DRAffineTransform QLRunGetTextMatrix(QLRunRef run) {
 // --- Metrics
 
 void QLRunGetMetrics(QLRunRef run, double* ascent, double* descent, double* leading) {
-  if (!run) return;
-  if (ascent) *ascent = run->run().GetAscent();
-  if (descent) *descent = run->run().GetDescent();
-  if (leading) *leading = run->run().GetLeading();
+  if (ascent) *ascent = run ? run->run().GetAscent() : 0;
+  if (descent) *descent = run ? run->run().GetDescent() : 0;
+  if (leading) *leading = run ? run->run().GetLeading() : 0;
 }
 
 double QLRunGetTypographicBounds(QLRunRef object, PLRange range, double* ascent, double* descent,
                                  double* leading) {
-  if (!object) return 0;
   QLRunGetMetrics(object, ascent, descent, leading);
+  if (!object) return 0;
   const TRun& run = object->run();
   const auto glyphs = VisibleGlyphs(run).ToRun(range);
   if (!glyphs) return 0;
@@ -186,7 +185,8 @@ const PLIndex* QLRunGetStringIndicesPtr(QLRunRef run) {
 }
 
 const PLIndex* QLRunGetAttachmentCountsPtr(QLRunRef run) {
-  if (!run || !run->run().storageRange.Has(TStorageRange::kNative)) return nullptr;
+  if (!run || !VisibleGlyphs(run->run()).AreAll() || !run->run().storageRange.Has(TStorageRange::kNative))
+    return nullptr;
   const auto* const storage = static_cast<const _QLNativeGlyphStorage*>(run->run().storageRange.Storage());
   return AtRun(run->run(), storage->attachmentCounts());
 }

@@ -1,6 +1,8 @@
 // White space at the ends of runs and lines. It takes room in the line, but none within the margins.
 //
 // "Left" and "right" are visual; "leading" and "trailing" are logical.
+#include <algorithm>
+
 #include "layout/model/Ranges.h"
 #include "layout/model/TLine.h"
 
@@ -89,14 +91,12 @@ TRun::Whitespace TRun::GetTrailingWhitespace() const {
   return space;
 }
 
-// Only where the text ends at the end of the line: a stretch in the other direction there keeps its spaces.
-TRun::Whitespace TLine::GetTrailingWhitespace() const {
-  if (fRuns.empty()) return {};
-  const PLIndex last = FindRunWithCharIndex(fStringRange.end() - 1);
-  if (last != (Has(kLineRightToLeftParagraph) ? 0 : RunCount() - 1)) return {};
+// Behind the last character that shows, wherever that stands in the line.
+TRun::Whitespace TLine::GetWhitespaceAtEndOfText() const {
+  const TRun& last = RunAt(FindRunWithCharIndex(fStringRange.end() - 1));
   TRun::Whitespace all;
-  for (const TRun* run = &RunAt(last); run; run = run->previous) {
-    if (run->storageRange.Level() != RunAt(last).storageRange.Level()) break;
+  for (const TRun* run = &last; run; run = run->previous) {
+    if (run->storageRange.Level() != last.storageRange.Level()) break;
     const TRun::Whitespace space = run->GetTrailingWhitespace();
     all.characters += space.characters;
     all.glyphs += space.glyphs;
@@ -106,14 +106,26 @@ TRun::Whitespace TLine::GetTrailingWhitespace() const {
   return all;
 }
 
+// Only where the text ends at the end of the line: a stretch in the other direction there keeps its spaces.
+TRun::Whitespace TLine::GetTrailingWhitespace() const {
+  const PLIndex edge = Has(kLineRightToLeftParagraph) ? 0 : RunCount() - 1;
+  const bool endsThere = !fRuns.empty() && FindRunWithCharIndex(fStringRange.end() - 1) == edge;
+  return endsThere ? GetWhitespaceAtEndOfText() : TRun::Whitespace();
+}
+
 void TLine::SetTrailingWhitespaceLevel(uint8_t level) {
-  const PLIndex count = GetTrailingWhitespace().characters;
+  const PLIndex count = GetWhitespaceAtEndOfText().characters;
   if (count == 0) return;
   PLIndex start = fStringRange.end() - count;
   // White space that a morph table has moved among other glyphs keeps their level.
   if (const TRun& run = RunAt(FindRunWithCharIndex(start)); run.IsReorderedAcross(start))
     start = run.stringRange.end();
   SetLevelRange({start, fStringRange.end() - start}, level, TRun::SubrangingStyle::AllGlyphs);
+  if (!Has(kLineVisualOrder)) return;
+  std::ranges::stable_sort(fRuns, {}, [=](const QLRun* run) {
+    const PLIndex location = run->run().stringRange.location;
+    return location < start ? 0 : level & 1 ? -location - 1 : location + 1;
+  });
 }
 
 // --- Without white space, and without what stands before a tab

@@ -22,6 +22,7 @@ enum GlyphProps : uint32_t {
   kGlyphAnchored = 0x4000,            // attached by a mark anchor
   kGlyphInContextWithNext = 0x10000,  // whitespace that a lookup has matched with glyphs of later text
   kGlyphTiedToNext = 0x20000,         // the text on both sides of a cut behind it has to be shaped again
+  kGlyphHorizontalAdvance = 0x40000,  // white space among upright glyphs, as long as in a horizontal line
   kGlyphComponentMask = 0xF000000,
   kGlyphComponentShift = 24,
   kGlyphInLigature = 0x10000000,

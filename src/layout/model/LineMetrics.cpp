@@ -35,7 +35,7 @@ void TLine::UpdateCachedMetricsForRun(TRun& run) {
   fFlags |= FlagsOf(run);
   UpdateBackground(run.attributes);
 
-  const double baseline = run.attributes.rareData ? run.attributes.rareData->baselineOffset : 0;
+  const double baseline = run.attributes.BaselineOffset();
   fAscent = std::max(fAscent, run.GetAscent() + baseline);
   fDescent = std::max(fDescent, run.GetDescent() - baseline);
   fLeading = std::max(fLeading, run.GetLeading());

@@ -40,9 +40,16 @@ void TLine::Release(QLRun& run) {
   if (IsLinked()) run.run().next = run.run().previous = nullptr;
 }
 
+// A run belongs to one line, which has given its glyphs their places. Other lines take copies.
 void TLine::SetRunArray(const PLArray* runs) {
-  for (const PLTypeRef object : *runs)
-    if (const auto* run = PLCast<QLRun>(object)) AppendRun(PLShare(run));
+  for (const PLTypeRef object : *runs) {
+    const auto* const run = PLCast<QLRun>(object);
+    if (!run) continue;
+    const bool isFree = !run->run().line && !run->run().positions.isPublished();
+    TPLRef<QLRun> own = isFree ? PLShare(run) : run->CloneEntire();
+    own->run().keptDeletedGlyph = run->run().keptDeletedGlyph;
+    AppendRun(std::move(own));
+  }
   if (fRuns.empty()) return;
   // Not from the first run to the last: the runs of a right-to-left line come in visual order.
   PLIndex start = RunAt(0).stringRange.location, end = start;

@@ -46,7 +46,7 @@ TAttributes::TAttributes(const TAttributes& other, const QLFont* font) : TAttrib
   if (!font) return;
   fFont.Retain(font);
   fontSubstituted = true;
-  baselineOffsetApplied = false;
+  SetBaselineShift(0);
   presence &= uint16_t(~(kSystemUIFont | kSystemUIFontForShaping));
   AttributeHandlerContext context{*this};
   if (fontAttributesPending) ApplyFontAttributeHandlers(*fDictionary, context);
@@ -86,15 +86,12 @@ void TAttributes::CheckComposition() {
 // --- What clients see
 
 const PLDictionary* TAttributes::GetDictionary() const {
-  if (!fontSubstituted && !baselineOffsetApplied &&
-      !(presence & (kHorizontalInVertical | kSecondaryTextScale)))
+  if (!fontSubstituted && !HasMovedBaseline() && !(presence & (kHorizontalInVertical | kSecondaryTextScale)))
     return fDictionary;
   return fReportedDictionary.get([this] {
     const auto reported = PLMake<PLMutableDictionary>(fDictionary.get());
     if (fontSubstituted) reported->set(kQLFontAttributeName, fFont);
-    if (baselineOffsetApplied)
-      reported->set(kQLBaselineOffsetAttributeName,
-                    PLNumber::Make(rareData ? rareData->baselineOffset : 0.0));
+    if (HasMovedBaseline()) reported->set(kQLBaselineOffsetAttributeName, PLNumber::Make(BaselineOffset()));
     if (Has(kHorizontalInVertical)) {
       reported->remove(kQLTrackingAttributeName);
     } else if (Has(kSecondaryTextScale) && rareData && rareData->hasTracking) {

@@ -94,6 +94,7 @@ class TAttributes {
     const PLObject* textEffects = nullptr;        // the dictionary owns it
     const PLString* baselineOffsetKey = nullptr;  // which key gave the offset
     double baselineOffset = 0;
+    double baselineShift = 0;  // from there to where layout has put the text
     int32_t underlineStyle = 0;
     int32_t strikethroughStyle = 0;
     uint16_t digitCount = 0;  // of a horizontal-in-vertical run; 0 is none
@@ -159,7 +160,12 @@ class TAttributes {
   RareData& EnsureRareData() { return rareData.Ensure(); }
   void SetRareAttributes(uint16_t bits) { EnsureRareData().bits |= bits; }
   bool HasRare(RareBits bits) const { return rareData && (rareData->bits & bits); }
-  double BaselineOffset() const { return rareData ? rareData->baselineOffset : 0; }
+  double BaselineOffset() const { return rareData ? rareData->baselineOffset + rareData->baselineShift : 0; }
+  double OwnBaselineOffset() const { return rareData ? rareData->baselineOffset : 0; }  // as the text has it
+  bool HasMovedBaseline() const { return rareData && rareData->baselineShift != 0; }
+  void SetBaselineShift(double shift) {
+    if (shift != 0 || HasMovedBaseline()) EnsureRareData().baselineShift = shift;
+  }
   // What tracking adds after a glyph, where it makes text looser.
   double GetTrailingTracking() const {
     return rareData && rareData->hasTracking && rareData->tracking > 0 ? rareData->tracking : 0;
@@ -170,7 +176,6 @@ class TAttributes {
   TPLRef<const PLObject> foregroundColor;
   TPLRef<const PLObject> shadow;
   bool fontSubstituted = false;  // by layout: clients still see the font they gave
-  bool baselineOffsetApplied = false;
   bool verticalForms = false;
   bool fontAttributesPending = false;  // some keys take effect again with another font
   std::optional<DRAffineTransform> textMatrix;

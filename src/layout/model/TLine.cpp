@@ -13,7 +13,10 @@ namespace {
 std::shared_ptr<const TCharStream> StreamOfRuns(const PLArray* runs) {
   for (const PLTypeRef object : *runs) {
     const auto* const run = PLCast<QLRun>(object);
-    if (run && run->run().line) return run->run().line->SharedStream();
+    if (!run) continue;
+    if (run->run().line) return run->run().line->SharedStream();
+    if (const TRun::Positions* places = run->run().positions.get(); places && places->text)
+      return places->text;
   }
   return std::make_shared<TCharStreamPLString>(PLSTR(""), nullptr);
 }

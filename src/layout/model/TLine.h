@@ -11,6 +11,7 @@
 #include "core/TInlineVector.h"
 #include "layout/model/TRun.h"
 
+class TBidiLevelsProvider;
 class TDecoratorObserver;
 struct DRColor;
 struct TLineDrawContext;
@@ -40,8 +41,8 @@ class TLine {
     kLineComposition = 0x2000000,
     kLineIntegerMetrics = 0x80000000,
 
-    kLineKeptFlags =
-        kLineRightToLeftParagraph | kLineMovable | kLineGlyphFixups | kLineOutOfStringOrder | kLineVertical,
+    kLineKeptFlags = kLineRightToLeftParagraph | kLineMovable | kLineGlyphFixups | kLineOutOfStringOrder |
+                     kLineVisualOrder | kLineVertical,
   };
   using TokenHandler = QLLineTruncationTokenHandler;
   struct TruncationInfo {
@@ -49,6 +50,11 @@ class TLine {
     QLLineTruncationType type;
     TPLRef<QLLine> token;  // null when a handler makes it
     TokenHandler tokenHandler;
+  };
+  struct JustificationInfo {
+    double factor;
+    double width;
+    uint64_t options;
   };
   struct CaretInfo {
     double offset;
@@ -92,6 +98,7 @@ class TLine {
   // --- Order and bidi levels
   void LinkRuns();
   void LinkRunsWithOrder(TInlineVector<PLIndex, 30>& order);
+  void LinkRunsAsIn(const TLine& source);  // which they were taken from, in its order
   PLIndex SetLevelRange(PLRange range, uint8_t level, TRun::SubrangingStyle style);
   void ReverseRuns(PLRange runs);
   void RotateRuns(PLIndex first, PLIndex middle, PLIndex last);  // brings those from `middle` on to the front
@@ -122,6 +129,9 @@ class TLine {
   std::optional<double> FillOffset() const { return fFillOffset; }
   const TruncationInfo* GetTruncationInfo() const { return fTruncationInfo.get(); }
   void SetTruncationInfo(double width, QLLineTruncationType type, const QLLine* token, TokenHandler handler);
+
+  const std::optional<JustificationInfo>& GetJustificationInfo() const { return fJustificationInfo; }
+  void SetJustificationInfo(const JustificationInfo& info) { fJustificationInfo = info; }
 
   bool operator==(const TLine& other) const;
   TPLRef<DRPath> CopyPath() const;
@@ -173,7 +183,7 @@ class TLine {
   std::pair<PLIndex, double> GetLeftWhitespaceGlyphCountAndWidth() const;
   std::pair<PLIndex, double> GetRightWhitespaceGlyphCountAndWidth() const;
   TRun::Whitespace GetTrailingWhitespace() const;
-  void SetTrailingWhitespaceLevel(uint8_t level);
+  void SetTrailingWhitespaceLevel(uint8_t level);  // and its place, when the line has its visual order
   std::pair<PLRange, double> GetVisibleGlyphRangeAndWidth() const;  // without white space at the end
   PLRange GetUnanchoredGlyphRange(PLRange glyphs) const;            // those that no tab holds in place
 
@@ -189,7 +199,7 @@ class TLine {
                           PLStringCharacterClusterType type) const;
   Cluster GetClusterRange(const TCharStream& text, PLIndex run, PLIndex glyphsBefore, PLIndex character,
                           PLStringCharacterClusterType type) const;
-  const std::vector<CaretInfo>& GetCarets() const;  // from the left
+  const std::vector<CaretInfo>& GetCarets() const;  // from the left, two by two
   struct Offsets {
     double primary;
     double secondary;  // another one at a bidi boundary
@@ -207,6 +217,7 @@ class TLine {
   friend class TTypesetter;
 
   std::shared_ptr<const TCharStream> fStream;
+  std::shared_ptr<TBidiLevelsProvider> fGivenLevels;  // of all the text, when the client gave some
   TInlineVector<TPLRef<QLRun>, 3> fRuns;
   PLRange fStringRange;
   TRun* fFirstRun = nullptr;
@@ -222,6 +233,7 @@ class TLine {
   TPLRef<DRColor> fBackground;  // the one that all runs have, if they do
   std::optional<double> fFillOffset;
   std::unique_ptr<TruncationInfo> fTruncationInfo;
+  std::optional<JustificationInfo> fJustificationInfo;
   TPublished<std::unique_ptr<std::vector<CaretInfo>>> fCarets;
 
  private:
@@ -240,11 +252,12 @@ class TLine {
   TRun* Neighbour(const TRun& run, int direction) const;
   bool BequeathCharacters(TRun& run);
   void UpdateBackground(const TAttributes& attributes);
+  TRun::Whitespace GetWhitespaceAtEndOfText() const;
   bool Holds(PLIndex index, PLIndex character) const;
   PLIndex SearchRunWithCharIndex(PLIndex character, PLIndex hint) const;
   void SetLevel(PLIndex index, uint8_t level, TRun::SubrangingStyle style);
   void CopyMeasures(const TLine& source);
-  void CopyUnorderedRuns(const TLine& source);
+  void CopyRunsInTheirOrder(const TLine& source);
   bool LinkRunsByText();
 };
 

@@ -130,14 +130,23 @@ bool TRun::IsUnsafeToBreakBefore(const TRun& following) const {
 
 // --- Metrics
 
+// A space that the text's font lacks comes from a fallback font, but is no taller than the text.
+const TFont& TRun::FontForHeights() const {
+  if (!attributes.fontSubstituted || GlyphCount() == 0) return Font();
+  for (PLIndex glyph = 0; glyph < GlyphCount(); ++glyph) {
+    if (!storageRange.IsDeleted(glyph) && !(storageRange.PropsAt(glyph) & kGlyphWhitespace)) return Font();
+  }
+  return attributes.OriginalFont()->object;  // which its dictionary keeps
+}
+
 double TRun::GetAscent() const {
-  return rareData && rareData->ascent > 0 ? rareData->ascent : Font().GetAscent();
+  return rareData && rareData->ascent > 0 ? rareData->ascent : FontForHeights().GetAscent();
 }
 double TRun::GetDescent() const {
-  return rareData && rareData->descent > 0 ? rareData->descent : Font().GetDescent();
+  return rareData && rareData->descent > 0 ? rareData->descent : FontForHeights().GetDescent();
 }
 double TRun::GetLeading() const {
-  return rareData && rareData->leading > 0 ? rareData->leading : Font().GetLeading();
+  return rareData && rareData->leading > 0 ? rareData->leading : FontForHeights().GetLeading();
 }
 
 void TRun::NoteCrossStreamPosition(double position) {

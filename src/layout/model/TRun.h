@@ -95,6 +95,7 @@ class TRun {
   PLIndex GlyphCount() const { return storageRange.Length(); }
   bool IsRightToLeft() const { return storageRange.IsRightToLeft(); }
   const TFont& Font() const { return attributes.Font(); }
+  const TFont& FontForHeights() const;
   DRSize InitialAdvance() const { return rareData ? rareData->initialAdvance : DRSize(); }
   double Width() const { return storageRange.Width() + InitialAdvance().width; }
   RareData& EnsureRareData() { return rareData.Ensure(); }
@@ -164,10 +165,8 @@ class TRun {
   void DrawRotatedGlyphsAtPositions(DRContext* context, PLRange range, const DRPoint* positions,
                                     const DrawGlyphsAtPositionsConfiguration& configuration,
                                     double offset) const;
-  // At the text position, or at the run's place in a line that begins there.
-  enum class BackgroundPlace { TextPosition, InLine };
-  void DrawBackground(DRContext* context, PLRange range, const TAttributes* attributes,
-                      BackgroundPlace place) const;
+  // At the run's place in a line that begins at the text position.
+  void DrawBackground(DRContext* context, PLRange range, const TAttributes* attributes) const;
 
   // --- Uncombined marks (geometry/UncombinedMarks.cpp)
   // The next ones with their base, if they have one. Length 0: there are none, and the search ended there.
@@ -188,10 +187,11 @@ class TRun {
   int32_t scriptCode = -1;        // as shaping decided it
   TCopiedPtr<RareData> rareData;
 
-  // The glyphs' positions in the line, computed once by the line.
+  // The glyphs' positions in the line, computed once by the line. What outlives the line has its text too.
   struct Positions {
     std::vector<DRPoint> points;
     DRSize offset;
+    std::shared_ptr<const TCharStream> text;
   };
   TPublished<std::unique_ptr<Positions>> positions;
   // The property words of the visible glyphs, for clients that ask for them in one piece.

@@ -25,7 +25,7 @@ struct TRunDelegate {
 
 template <>
 struct TPLTraits<TRunDelegate> {
-  static constexpr PLType kType{"QLRunDelegate"};
+  static constexpr PLType kType{"QLRunDelegate", true};
   static constexpr TPLForwards kForwards{};
 };
 struct QLRunDelegate final : TPLBase<TRunDelegate> {

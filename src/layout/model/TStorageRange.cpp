@@ -194,7 +194,9 @@ void TStorageRange::ResetAdvance(PLIndex index, const TFont& font, std::optional
     width = ClientStorage(fStorage).customAdvanceForIndex(fStart + index).width;
   } else if (font.GetBaseFont()) {
     const uint16_t glyph = GlyphAt(index);
-    font.GetUnsummedAdvancesForGlyphs(&glyph, &width, AdvanceStride::Widths, 1, kQLFontOrientationDefault,
+    const bool isHorizontal = PropsAt(index) & kGlyphHorizontalAdvance;
+    font.GetUnsummedAdvancesForGlyphs(&glyph, &width, AdvanceStride::Widths, 1,
+                                      isHorizontal ? kQLFontOrientationHorizontal : kQLFontOrientationDefault,
                                       style);
   }
   SetAdvance(index, {width, 0});
@@ -208,9 +210,16 @@ void TStorageRange::MeasureGlyphs(const TFont& font, std::optional<uint32_t> sty
   double* const advances = hasSizes ? &fStorage->_advances[fStart].width : fStorage->_advanceWidths + fStart;
   const auto stride = hasSizes ? AdvanceStride::Sizes : AdvanceStride::Widths;
   fWidth = font.GetAdvancesForGlyphs(glyphs, advances, stride, fLength, kQLFontOrientationDefault, style);
-  if (!HasProp(*fStorage, {fStart, fLength}, kWithoutAdvance)) return;
-  for (PLIndex i = 0; i < fLength; ++i)
-    if (PropsAt(i) & kWithoutAdvance) advances[i * long(stride)] = 0;
+  if (!HasProp(*fStorage, {fStart, fLength}, kWithoutAdvance | kGlyphHorizontalAdvance)) return;
+  for (PLIndex i = 0; i < fLength; ++i) {
+    double& advance = advances[i * long(stride)];
+    if (PropsAt(i) & kWithoutAdvance) {
+      advance = 0;
+    } else if (PropsAt(i) & kGlyphHorizontalAdvance) {
+      font.GetUnsummedAdvancesForGlyphs(glyphs + i, &advance, AdvanceStride::Widths, 1,
+                                        kQLFontOrientationHorizontal, style);
+    }
+  }
   fWidth = GetWidth({0, fLength});
 }
 

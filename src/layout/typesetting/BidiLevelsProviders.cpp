@@ -1,9 +1,7 @@
 // Bidi levels by the Unicode Bidirectional Algorithm (UAX #9), for text whose client gives none.
 #include <quillet/QLStringAttributes.h>
-#include <unicode/ubidi.h>
 
 #include <algorithm>
-#include <atomic>
 
 #include "layout/typesetting/TTypesetter.h"
 #include "platform/plinth/PLBidi.h"
@@ -12,7 +10,7 @@
 
 namespace {
 
-// Of an attributed string. The paragraphs that were resolved last are kept, since lines follow one another.
+// The paragraphs that were resolved last are kept, since lines follow one another.
 class TPLBidiLevelsProvider final : public TBidiLevelsProvider {
  public:
   explicit TPLBidiLevelsProvider(TPLRef<PLAttributedString> text) : fText(std::move(text)) {}
@@ -56,63 +54,10 @@ class TPLBidiLevelsProvider final : public TBidiLevelsProvider {
   std::vector<int8_t> fDirections;
 };
 
-// Of text without attributes. ICU's object is dear to make, so the last one serves again.
-class TICUBidiLevelsProvider final : public TBidiLevelsProvider {
- public:
-  explicit TICUBidiLevelsProvider(const TCharStream& text)
-      : fText(text), fBidi(sRetired.exchange(nullptr, std::memory_order_acquire)) {
-    if (!fBidi) fBidi = ubidi_open();
-  }
-  ~TICUBidiLevelsProvider() override {
-    UBiDi* none = nullptr;
-    if (!sRetired.compare_exchange_strong(none, fBidi, std::memory_order_release)) ubidi_close(fBidi);
-  }
-
-  const uint8_t* GetLevels(PLRange range, QLWritingDirection direction) override {
-    if (!Resolve(range, direction)) return nullptr;
-    UErrorCode status = U_ZERO_ERROR;
-    const UBiDiLevel* const levels = ubidi_getLevels(fBidi, &status);
-    return U_SUCCESS(status) ? levels : nullptr;
-  }
-  QLWritingDirection GetDefaultParagraphDirection(PLIndex index) override {
-    const PLRange all{fText.start(), fText.length()};
-    if (!all.contains(index) || !Resolve(all, QLWritingDirection::Natural))
-      return QLWritingDirection::LeftToRight;
-    UBiDiLevel level = 0;
-    UErrorCode status = U_ZERO_ERROR;
-    ubidi_getParagraph(fBidi, int32_t(index - all.location), nullptr, nullptr, &level, &status);
-    return U_SUCCESS(status) && (level & 1) ? QLWritingDirection::RightToLeft
-                                            : QLWritingDirection::LeftToRight;
-  }
-
- private:
-  bool Resolve(PLRange range, QLWritingDirection direction) {
-    if (range.length <= 0 || range.length > INT32_MAX) return false;
-    if (range == fRange) return true;
-    const char16_t* const units = fText.LazyCopyChars(range, fUnits);
-    if (!units) return false;
-    const bool isNatural = direction == QLWritingDirection::Natural;
-    UErrorCode status = U_ZERO_ERROR;
-    ubidi_setPara(fBidi, units, int32_t(range.length), isNatural ? UBIDI_DEFAULT_LTR : UBiDiLevel(direction),
-                  nullptr, &status);
-    fRange = U_SUCCESS(status) ? range : PLRange();
-    return U_SUCCESS(status);
-  }
-
-  static constinit inline std::atomic<UBiDi*> sRetired{nullptr};
-
-  const TCharStream& fText;
-  TCharStream::Buffer fUnits;  // ICU reads it later, too
-  PLRange fRange;
-  UBiDi* fBidi;
-};
-
 std::shared_ptr<TBidiLevelsProvider> MakeLevelsProvider(const TypesetterContext& context) {
   if (context.bidiOptions & kBidiForcedLevel)
     return std::make_shared<TForcedBidiLevelsProvider>(context.forcedLevel);
-  if (auto text = context.text.CopyAttributedString())
-    return std::make_shared<TPLBidiLevelsProvider>(std::move(text));
-  return std::make_shared<TICUBidiLevelsProvider>(context.text);
+  return std::make_shared<TPLBidiLevelsProvider>(context.text.CopyAttributedString());
 }
 
 }  // namespace

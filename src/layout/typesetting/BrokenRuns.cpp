@@ -6,6 +6,7 @@
 #include "layout/model/Ranges.h"
 #include "layout/typesetting/ReorderedRunCuts.h"
 #include "layout/typesetting/TGlyphEncoder.h"
+#include "layout/typesetting/TRunReorder.h"
 #include "layout/typesetting/TTypesetter.h"
 
 namespace {
@@ -68,7 +69,10 @@ void EncodeAgain(const TypesetterContext& context, const TLine& source, PLRange 
     storage->puntStringIndices({0, range.length}, range.location);
   }
   if (line.RunCount() == 0) return;
-  for (PLIndex i = 0; i < line.RunCount(); ++i) line.RunAt(i).stringRange.location += range.location;
+  for (PLIndex i = 0; i < line.RunCount(); ++i) {
+    line.RunAt(i).stringRange.location += range.location;
+    if (line.RunAt(i).attributes.verticalForms) TTypesetter::MeasureUpright(line.RunAt(i));
+  }
   line.SetStringRange(range);
   line.LinkRuns();
 
@@ -113,6 +117,7 @@ void TTypesetter::MakeLineConsistent(const TypesetterContext& context, TLine& li
     if (count == 0) continue;
     for (const auto flag : {kLineGlyphFixups, kLineOutOfStringOrder})
       if (replacement.Has(flag)) line.SetFlag(flag);
+    if (line.Has(kLineVisualOrder)) TRunReorder::ReorderRuns(replacement);
     for (PLIndex k = runs.end() - 1; k > runs.location; --k) line.SimpleRunDelete(k);
     line.ReplaceRun(runs.location, std::move(replacement));
     i = runs.location + count - 1;

@@ -50,15 +50,19 @@ bool HasSoftHyphenAt(const TLine& line, PLIndex index) {
 
 // The hyphen by itself, with the attributes of the text before it. It stands for a soft hyphen that the line
 // was cut at, and else for no character.
-TPLRef<QLRun> CreateHyphenRun(const PLString* hyphen, const TRun& before, PLRange characters) {
+TPLRef<QLRun> CreateHyphenRun(const PLString* hyphen, const TRun& before, PLRange characters,
+                              bool isVertical) {
   const auto plain = CopyAttributesForInsertedText(before.attributes);
-  TTypesetterString text(hyphen, plain ? plain.get() : before.attributes.ParsedDictionary());
+  const auto options = PLDictionary::Make(
+      {{kQLTypesetterOptionVerticalLayout, isVertical ? kPLBooleanTrue : kPLBooleanFalse}});
+  TTypesetterString text(hyphen, plain ? plain.get() : before.attributes.ParsedDictionary(), options);
   if (text.RunCount() == 0) return nullptr;
   TPLRef<QLRun> object = text.RunObjectAt(0)->CloneEntire();
   TRun& run = object->run();
   run.storageRange.DetachStorage();
   run.storageRange.Storage()->puntStringIndices({0, run.GlyphCount()}, characters.location);
   run.stringRange = characters;
+  run.scriptCode = before.scriptCode;  // which kerning asks for
   // Its own direction, but a bidi level at which it stays behind the text when the line is reordered.
   const uint8_t level = before.storageRange.Level();
   run.storageRange.SetLevel(uint8_t(level + ((level ^ run.storageRange.Level()) & 1)));
@@ -76,7 +80,8 @@ TPLRef<QLLine> CreateHyphenatedLine(const QLLine& source, PLRange range, const P
   if (last >= line.RunCount()) return nullptr;
 
   const PLIndex replaced = HasSoftHyphenAt(source.object, end);
-  auto run = CreateHyphenRun(hyphen, line.RunAt(last), {end, replaced});
+  auto run =
+      CreateHyphenRun(hyphen, line.RunAt(last), {end, replaced}, source.object.Has(TLine::kLineVertical));
   if (!run) return object;
   run->run().line = &line;
   line.DetachRuns();
@@ -100,6 +105,17 @@ std::optional<Hyphen> FindHyphen(const TLine& line) {
   return Hyphen{text, last->stringRange.location};
 }
 
+// --- Justified lines
+
+TPLRef<QLLine> CreateJustifiedLine(const QLLine& source, const TLine::JustificationInfo& info) {
+  auto line = TJustEngine::CreateJustifiedLine(source.object, info.factor, info.width, info.options);
+  if (!line) return nullptr;
+  line->object.SetJustificationInfo(info);
+  if (const TLine::TruncationInfo* cut = source.object.GetTruncationInfo())
+    line->object.SetTruncationInfo(cut->width, cut->type, cut->token, cut->tokenHandler);
+  return ExternalizeLine(std::move(line));
+}
+
 // --- Other attributes
 
 // Whether the text is another one then.
@@ -108,12 +124,11 @@ bool ApplyOverrides(PLMutableAttributedString& text, PLRange range, const QLAttr
   for (PLIndex index = range.location; index < range.end();) {
     PLRange asked{index, 0};
     const PLDictionary* const values = overrides(index, &asked);
-    const PLRange part = PLRangeIntersection(asked, range);
-    if (part.end() <= index) {
+    PLRange part{index, PLRangeIntersection(asked, range).end() - index};
+    if (!asked.contains(index)) {  // they hold for the character alone
       size_t next = size_t(index);
       PLNextCodePoint(text.string()->view(), next);
-      index = PLIndex(next);
-      continue;
+      part.length = PLIndex(next) - index;
     }
     index = part.end();
     PLRange stretch;
@@ -142,7 +157,7 @@ TPLRef<QLLine> CreateCopyWithOverrides(const QLLine& source, const QLAttributeOv
   if (!ApplyOverrides(*text, range, overrides)) return PLShare(&source);
 
   const double offset = line.FillOffset().value_or(0);
-  const TTypesetterAttrString typesetter(text);
+  const TTypesetterAttrString typesetter(text, line);
   auto copy = TPLBase_NEW<QLLine>(typesetter.SharedStream());
   if (copy) typesetter.FillLine(copy->object, range, kUnlimited, offset);
   copy = ExternalizeLine(std::move(copy));
@@ -154,19 +169,20 @@ TPLRef<QLLine> CreateCopyWithOverrides(const QLLine& source, const QLAttributeOv
   }
   if (const TLine::TruncationInfo* cut = line.GetTruncationInfo())
     copy = CreateTruncatedLine(copy, cut->width, cut->type, cut->token, cut->tokenHandler);
+  if (const auto& fitted = line.GetJustificationInfo(); copy && fitted) {
+    if (auto justified = CreateJustifiedLine(*copy, *fitted)) copy = justified;
+  }
   return copy;
 }
 
 }  // namespace
 
-// The runs are those of the line from now on, and stand as they are given: it is not finished as others are.
+// The runs stand as they are given: the line is not finished as others are.
 QLLineRef QLLineCreateWithRunArray(PLArrayRef runs) {
   if (!runs || runs->count() == 0) return nullptr;
   for (const PLTypeRef run : *runs)
     if (!PLCast<QLRun>(run)) return nullptr;
-  auto line = TPLBase_NEW<QLLine>(runs);
-  for (PLIndex i = 0; line && i < line->object.RunCount(); ++i) line->object.RunAt(i).line = &line->object;
-  return line.detach();
+  return TPLBase_NEW<QLLine>(runs).detach();
 }
 
 QLLineRef QLLineCreateFromLineWithOffset(QLLineRef line, PLIndex location, PLIndex length, double offset) {
@@ -181,8 +197,7 @@ QLLineRef QLLineCreateHyphenatedLineWithOffset(QLLineRef line, PLIndex location,
 QLLineRef QLLineCreateJustifiedLineWithOptions(QLLineRef line, uint64_t options, double factor,
                                                double width) {
   if (!line || !(width >= 0)) return nullptr;
-  factor = std::clamp(factor, 0.0, 1.0);
-  return ExternalizeLine(TJustEngine::CreateJustifiedLine(line->object, factor, width, options)).detach();
+  return CreateJustifiedLine(*line, {std::clamp(factor, 0.0, 1.0), width, options}).detach();
 }
 
 QLLineRef QLLineCreateJustifiedLine(QLLineRef line, double factor, double width) {

@@ -5,7 +5,8 @@ namespace {
 
 constexpr DRPoint kNoOrigin;
 
-// Clients see no deleted glyphs, but for the one that stands for the line's first character.
+// Clients see no deleted glyphs, but for one that stands for the line's first character, or for a run that
+// takes room all the same, as that of a run delegate.
 void HideDeletedGlyphs(TLine& line) {
   const PLIndex start = line.StringRange().location;
   TRun* const first = line.FirstRun() ? line.FirstRun() : &line.RunAt(line.FindRunWithCharIndex(start));
@@ -14,6 +15,12 @@ void HideDeletedGlyphs(TLine& line) {
     const TStorageRange& glyphs = first->storageRange;
     if (glyphs.GlyphAt(glyph) == kNoGlyph && glyphs.StringIndexAt(glyph) == start)
       first->keptDeletedGlyph = glyph;
+  }
+  for (PLIndex i = 0; i < line.RunCount(); ++i) {
+    TRun& run = line.RunAt(i);
+    if (run.attributes.Has(TAttributes::kSpecialRun) && run.Width() != 0 &&
+        run.GetNonDeletedGlyphCount() == 0)
+      run.keptDeletedGlyph = 0;
   }
   line.DeleteInvisibleRuns(*first);
 }

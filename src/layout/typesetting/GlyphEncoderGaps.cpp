@@ -10,6 +10,7 @@
 #include "layout/typesetting/TGlyphEncoder.h"
 #include "layout/typesetting/TUnicodeEncoder.h"
 #include "platform/plinth/PLLog.h"
+#include "shaping/marks/TCombiningEngine.h"
 
 // A run on its way through its own font and then through others.
 struct TGlyphEncoder::Piece {
@@ -51,6 +52,13 @@ bool IsColorEmoji(const QLFont* font) {
 bool IsTailguard(const QLFont* font) {
   const TBaseFont* const face = font ? font->object.GetBaseFont() : nullptr;
   return face && face->IsTailguard();
+}
+
+bool HasGlyphsFor(const TFont& font, std::u16string_view text) {
+  const TBaseFont* const face = font.GetBaseFont();
+  const long count = long(text.size());
+  TInlineVector<uint16_t, 30> glyphs(text.size());
+  return face && count > 0 && face->GetGlyphsForCharacters(text.data(), glyphs.data(), count) == count;
 }
 
 // What a selector or a skin tone asks for.
@@ -139,7 +147,6 @@ uint32_t TGlyphEncoder::RunUnicodeEncoderRecursively(unsigned depth, TPLRef<QLRu
   if (piece.placed > range.location) {
     AppendRunClone(search, object, piece.Rest());
   } else {
-    run.storageRange.SyncWithStorage();
     AppendRun(search, std::move(object));
   }
   return flags;
@@ -153,7 +160,7 @@ uint32_t TGlyphEncoder::EncodeWithOwnFont(Piece& piece, PLRange cluster) {
   if (start > piece.placed && PLIsVariationSelector(fCharacters.GetFullChar(first))) --start;
   piece.encoded = cluster.end();
   TRun& run = piece.run;
-  TUnicodeEncoder encoder(fCharacters, fStorage, piece.search.deleted);
+  TUnicodeEncoder encoder(fText, fStorage, piece.search.deleted);
   const uint32_t flags = encoder.Encode(run.Font(), piece.search.language, RangeBetween(start, cluster.end()),
                                         piece.presentationAware);
   if (encoder.HasTabs()) run.storageRange.SetFlag(TStorageRange::kHasTabs);
@@ -200,6 +207,20 @@ bool TGlyphEncoder::CanFallBack(const Piece& piece, PLRange cluster) const {
 uint32_t TGlyphEncoder::FallBack(Piece& piece, PLRange cluster) {
   const Gap gap = FindGap(piece, cluster);
   if (gap.range.length == 0) return 0;
+  TCharStream::Buffer buffer;
+  const auto textOf = [&](PLRange range) {
+    const char16_t* const units = fText.LazyCopyChars(range, buffer);
+    return std::u16string_view(units, units ? size_t(range.length) : 0);
+  };
+  if (gap.missing.location > gap.range.location) {  // a mark, which may be part of a character that the font has
+    const PLRange letter = PLRangeIntersection(ClusterAt(gap.range.location), gap.range);
+    const auto composed = TCombiningEngine::ComposedForm(piece.run.Font(), textOf(letter));
+    if (HasGlyphsFor(piece.run.Font(), {composed.data(), composed.size()})) {
+      AppendRunClone(piece.search, piece.object, RangeBetween(piece.placed, letter.end()));
+      piece.placed = letter.end();
+      return 0;
+    }
+  }
   AppendRunClone(piece.search, piece.object, RangeBetween(piece.placed, gap.range.location));
 
   const TAttributes& attributes = piece.run.attributes;
@@ -210,11 +231,6 @@ uint32_t TGlyphEncoder::FallBack(Piece& piece, PLRange cluster) {
     return 0;
   }
   TFontCascade& cascade = *piece.search.cascade;
-  TCharStream::Buffer buffer;
-  const auto textOf = [&](PLRange range) {
-    const char16_t* const units = fText.LazyCopyChars(range, buffer);
-    return std::u16string_view(units, units ? size_t(range.length) : 0);
-  };
   const WantedCharacters wanted(textOf(gap.missing), gap.missing.location == gap.range.location);
 
   if (gap.isCluster && wanted.policy != kQLEmojiPolicyDefault) {
@@ -234,7 +250,11 @@ uint32_t TGlyphEncoder::FallBack(Piece& piece, PLRange cluster) {
   }
 
   PLRange range = gap.range;
-  TPLRef<QLFont> font = cascade.CreateFallback(lacking->object, wanted.Text(), wanted.policy);
+  // A letter that only came along with a mark goes back to the font that the text is in.
+  const bool goesBack = piece.depth > 0 && wanted.policy == kQLEmojiPolicyDefault &&
+                        HasGlyphsFor(piece.search.font->object, wanted.Text());
+  TPLRef<QLFont> font = goesBack ? PLShare(piece.search.font)
+                                 : cascade.CreateFallback(lacking->object, wanted.Text(), wanted.policy);
   if (!font && gap.missing.location > gap.range.location) {
     font =
         PLShare(attributes.FontObject());  // which has the letter, so that only its mark is left to look for
@@ -271,14 +291,22 @@ TGlyphEncoder::Gap TGlyphEncoder::FindGap(const Piece& piece, PLRange cluster) {
   return {missing, missing, endsText && isNew};
 }
 
-// Up to a closing quotation mark, which belongs to the text around it.
+// Up to a closing quotation mark, which belongs to the text around it, or to an emoji.
 PLRange TGlyphEncoder::WidenGap(PLRange missing, PLRange first, PLRange cluster, PLRange limit) const {
   if (first.end() >= cluster.end() || std::min(cluster.end(), missing.end()) <= first.end()) return first;
+  const auto isEmoji = [&](PLRange cluster) {
+    return PolicyOf(cluster, kQLEmojiPolicyDefault) == kQLEmojiPolicyEmoji;
+  };
+  const bool endsAtEmoji = !isEmoji(first);
   TCharStreamIterator characters(fText);
   for (PLIndex index = first.end(); index < missing.end(); ++index) {
     PLRange character;
     const char32_t code = characters.GetFullChar(index, &character);
-    if (U_GET_GC_MASK(UChar32(code)) & (U_GC_PI_MASK | U_GC_PF_MASK))
+    constexpr uint32_t kOfEmoji = U_GC_S_MASK | U_GC_P_MASK | U_GC_ND_MASK;
+    const uint32_t category = U_GET_GC_MASK(UChar32(code));
+    const bool isQuote = category & (U_GC_PI_MASK | U_GC_PF_MASK);
+    const bool mayBeEmoji = endsAtEmoji && category & kOfEmoji && HasProperty(code, UCHAR_EMOJI);
+    if (isQuote || (mayBeEmoji && isEmoji(ClusterAt(character.location))))
       return RangeBetween(first.location, character.location);
   }
   const PLRange last = GetClusterRange(ClusterMatching::First, {missing.end() - 1, 1}, limit);
@@ -286,18 +314,20 @@ PLRange TGlyphEncoder::WidenGap(PLRange missing, PLRange first, PLRange cluster,
                       std::max({first.end(), last.end(), missing.end()}));
 }
 
+// How a cluster wants to appear.
+QLEmojiPolicy TGlyphEncoder::PolicyOf(PLRange cluster, QLEmojiPolicy otherwise) const {
+  TCharStream::Buffer buffer;
+  const char16_t* const units = fText.LazyCopyChars(cluster, buffer);
+  return units ? PolicyOfCluster({units, size_t(cluster.length)}, otherwise) : otherwise;
+}
+
 // The clusters at the start of the gap that all want to appear as text, or all as emoji.
 PLRange TGlyphEncoder::FindEmojiGroup(const Gap& gap, QLEmojiPolicy& policy) const {
-  TCharStream::Buffer buffer;
-  const auto policyOf = [&](PLRange cluster, QLEmojiPolicy otherwise) {
-    const char16_t* const units = fText.LazyCopyChars(cluster, buffer);
-    return units ? PolicyOfCluster({units, size_t(cluster.length)}, otherwise) : otherwise;
-  };
   PLRange group = ClusterAt(gap.range.location);
-  if (gap.missing.end() < group.end()) policy = policyOf(group, policy);
+  if (gap.missing.end() < group.end()) policy = PolicyOf(group, policy);
   while (group.end() < gap.range.end()) {
     const PLRange next = ClusterAt(group.end());
-    if (next.length == 0 || policyOf(next, kQLEmojiPolicyDefault) != policy) break;
+    if (next.length == 0 || PolicyOf(next, kQLEmojiPolicyDefault) != policy) break;
     group.length = next.end() - group.location;
   }
   return PLRangeIntersection(group, gap.range);
@@ -348,8 +378,10 @@ void TGlyphEncoder::AppendRunClone(const Search& search, const QLRun* run, PLRan
   if (range.length > 0) AppendRun(search, run->CloneRange(range, TRun::SubrangingStyle::Window));
 }
 
-// Pieces that came back to the same font become one run again.
+// Its width is known only now that all its slots are filled. Pieces that came back to the same font become one
+// run again.
 void TGlyphEncoder::AppendRun(const Search& search, TPLRef<QLRun> run) {
+  run->run().storageRange.SyncWithStorage();
   fLine.AppendRun(std::move(run));
   const PLIndex before = fLine.RunCount() - 2;
   if (before < search.firstRun) return;

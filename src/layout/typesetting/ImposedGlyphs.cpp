@@ -25,11 +25,15 @@ uint16_t ImposedGlyphOf(const TRun& run) {
 
 }  // namespace
 
-// Every character has the glyph, also one that does not show by itself.
+// Every character has the glyph, also one that does not show by itself. Nothing may tell what the text is, so
+// that its marks count as letters.
 bool TGlyphEncoder::EncodeImposedGlyph(const TPLRef<QLRun>& object, uint32_t& flags) {
   TRun& run = object->run();
   const uint16_t glyph = ImposedGlyphOf(run);
-  if (glyph == 0) return false;
+  if (glyph == 0) {
+    run.attributes.presence &= uint16_t(~TAttributes::kHasImposedGlyph);
+    return false;
+  }
   const PLRange range = run.stringRange;
   const CharacterClassifier::Slots slots{fStorage._glyphs + range.location,
                                          fStorage._advanceWidths + range.location, AdvanceStride::Widths,
@@ -40,11 +44,11 @@ bool TGlyphEncoder::EncodeImposedGlyph(const TPLRef<QLRun>& object, uint32_t& fl
   if (!text) return false;
   CharacterClassifier classifier(*run.Font().GetBaseFont(), slots, CharacterClassifier::Pairs::Split);
   const uint32_t found = classifier.Classify({text, size_t(range.length)}, 0);
-  flags |= (found & ~uint32_t(kEncodingHasDeleted)) | kEncodingNeedsShaping;
+  flags |= (found & kEncodingHasRightToLeft) | kEncodingNeedsShaping;
 
   uint32_t props = 0;
   for (PLIndex i = 0; i < range.length; ++i) {
-    slots.props[i] &= ~uint32_t(kCharacterIsDeleted | kCharacterIsRightToLeft);
+    slots.props[i] &= kCharacterIsWhitespace | kCharacterBreaksLine | kCharacterIsTab;
     props |= slots.props[i];
   }
   if (props & kGlyphTab) run.storageRange.SetFlag(TStorageRange::kHasTabs);
@@ -62,9 +66,12 @@ bool TGlyphEncoder::EncodeImposedGlyph(const TPLRef<QLRun>& object, uint32_t& fl
 // One glyph for the whole text.
 bool TGlyphEncoder::EncodeGlyphInfo(const TPLRef<QLRun>& object, uint32_t& flags) {
   TRun& run = object->run();
-  const TGlyphInfo info(run.attributes.ParsedDictionary()->value(kQLGlyphInfoAttributeName));
+  const PLDictionary& attributes = *run.attributes.ParsedDictionary();
+  const TGlyphInfo info(attributes.value(kQLGlyphInfoAttributeName));
   const PLRange range = run.stringRange;
-  const auto glyph = info.GetGlyphForFont(run.Font(), fText.CopyChars(range));
+  // The font that the text was given: in a vertical line it is set in a copy of that.
+  const auto* const font = attributes.value<QLFont>(kQLFontAttributeName);
+  const auto glyph = info.GetGlyphForFont(font ? font->object : run.Font(), fText.CopyChars(range));
   if (!glyph) return false;
   const double advance = AdvanceOf(run.Font(), *glyph);
   fStorage.setGlyph(*glyph, range.location);

@@ -71,6 +71,14 @@ void TTypesetter::FinishLayout(const TypesetterContext& context, TRunGlue& glyph
 
 // The runs of a client come encoded. Those whose glyphs do not fit their characters are not shaped.
 void TTypesetter::FinishClientRuns(const TypesetterContext& context, TLine& line) {
+  // Those of another line have been laid out there. They leave their glyphs to it, and are measured anew.
+  for (PLIndex i = 0; i < line.RunCount(); ++i) {
+    TRun& run = line.RunAt(i);
+    if (!(run.shapingBits & (TRun::kShapedWithOpenType | TRun::kShapedWithMorph))) continue;
+    run.storageRange.DetachStorage();
+    if (!run.attributes.Has(TAttributes::kHasRunDelegate))
+      run.storageRange.ResetAdvances(run.Font(), run.attributes.GetRenderingStyle());
+  }
   TRunGlue glyphs(line);
   uint32_t flags = 0;
   bool changed = false;

@@ -8,6 +8,13 @@
 #include "layout/typesetting/TTabEngine.h"
 #include "layout/typesetting/TTypesetter.h"
 
+namespace {
+
+// One that stands for no character.
+bool IsHyphenBehind(const TRun& run, PLRange text) { return run.stringRange == PLRange{text.end(), 0}; }
+
+}  // namespace
+
 // --- Filling
 
 void TTypesetter::FillLine(TLine& line, double width, double offset) {
@@ -34,8 +41,12 @@ void TTypesetter::FinishLineFill(const TypesetterContext& context, TLine& line, 
 }
 
 void TTypesetter::ReorderRunsIfNecessary(const TypesetterContext& context, TLine& line) {
-  if (line.Has(kLineBidi) && !context.layoutSkipped)
+  if (!line.Has(kLineBidi) || context.layoutSkipped) return;
+  if (context.levelsSlot) {
     TRunReorder::ReorderRuns(*GetLevelsProvider(context), line);
+  } else {  // a part of a finished line
+    TRunReorder::ReorderRuns(line, context.line.Has(kLineRightToLeftParagraph));
+  }
 }
 
 // Runs that decide on their width themselves do so by their place in the line.
@@ -63,16 +74,18 @@ double TLine::UpdateWidth(double offset) {
 // --- Copying
 
 void TLine::CopyStringRange(const TLine& source, PLRange range) {
-  if (range == source.fStringRange && !source.Has(kLineBidi)) {
+  const bool isFinished = source.Has(kLineVisualOrder) || !source.Has(kLineBidi);
+  if (range == source.fStringRange && isFinished) {
     *this = source;
     return;
   }
   fStream = source.fStream;
+  fGivenLevels = source.fGivenLevels;
   fStringRange = range;
   fFlags |= source.fFlags & kLineVertical;
   if (range.length == 0 || source.fRuns.empty()) return;
   fFlags |= source.fFlags & kLineGlyphFixups;
-  if (source.Has(kLineOutOfStringOrder)) return CopyUnorderedRuns(source);
+  if (source.Has(kLineOutOfStringOrder) || source.Has(kLineVisualOrder)) return CopyRunsInTheirOrder(source);
 
   while (range.length > 0) {
     const PLIndex index = source.FindRunWithCharIndex(range.location);
@@ -82,15 +95,27 @@ void TLine::CopyStringRange(const TLine& source, PLRange range) {
     LinkLastRun(InsertPartialRun(RunCount(), source.RunObjectAt(index), part)->run());
     range = {part.end(), range.end() - part.end()};
   }
+  if (const QLRun* last = source.fRuns.back(); IsHyphenBehind(last->run(), fStringRange))
+    LinkLastRun(InsertPartialRun(RunCount(), last, last->run().stringRange)->run());
 }
 
-void TLine::CopyUnorderedRuns(const TLine& source) {
-  fFlags |= source.fFlags & kLineVisualOrder;
-  for (const QLRun* run : source.fRuns) {
-    const PLRange part = PLRangeIntersection(run->run().stringRange, fStringRange);
-    if (part.length > 0) InsertPartialRun(RunCount(), run, part);
+void TLine::CopyRunsInTheirOrder(const TLine& source) {
+  for (const QLRun* object : source.fRuns) {
+    const TRun& run = object->run();
+    const PLRange part = PLRangeIntersection(run.stringRange, fStringRange);
+    if (part.length > 0) {
+      InsertPartialRun(RunCount(), object, part);
+    } else if (IsHyphenBehind(run, fStringRange)) {
+      InsertPartialRun(RunCount(), object, run.stringRange);
+    }
   }
-  if (!LinkRunsByText()) SetFlag(kLineOutOfStringOrder);
+  LinkRunsAsIn(source);
+}
+
+void TLine::LinkRunsAsIn(const TLine& source) {
+  fGivenLevels = source.fGivenLevels;
+  fFlags |= source.fFlags & (kLineKeptFlags & ~kLineMovable);
+  if (LinkRunsByText()) fFlags &= ~uint32_t(kLineOutOfStringOrder);
 }
 
 // Whether the runs are listed in logical order too.
@@ -108,6 +133,7 @@ bool TLine::LinkRunsByText() {
 
 void TLine::CopyMeasures(const TLine& source) {
   fStream = source.fStream;
+  fGivenLevels = source.fGivenLevels;
   fStringRange = source.fStringRange;
   fWidth = source.fWidth;
   fAscent = source.fAscent;

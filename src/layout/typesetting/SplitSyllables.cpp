@@ -37,6 +37,33 @@ void AppendFirstGlyphs(TRun& run, const TRun& next, PLIndex count) {
   run.glyphOrder = std::max(run.glyphOrder, TRun::GlyphOrder::NonMonotonic);
 }
 
+// How many of the run's last glyphs belong to the next one: the half of a split vowel that stands before its
+// consonant. The text of both runs is in order but for these.
+PLIndex CountGlyphsOfNext(const TRun& run, const TRun& next) {
+  const PLIndex border = next.stringRange.location;
+  const auto isOfNext = [=](const TRun& from, PLIndex i) {
+    return from.storageRange.StringIndexAt(i) >= border;
+  };
+  for (PLIndex i = 0; i < next.GlyphCount(); ++i)
+    if (!isOfNext(next, i)) return 0;
+  PLIndex own = run.GlyphCount();
+  while (own > 0 && isOfNext(run, own - 1)) --own;
+  for (PLIndex i = 0; i < own; ++i)
+    if (isOfNext(run, i)) return 0;
+  return own > 0 ? run.GlyphCount() - own : 0;
+}
+
+void MoveLastGlyphs(TRun& run, TRun& next, PLIndex count) {
+  const PLIndex first = run.GlyphCount() - count;
+  next.storageRange.DetachStorage();
+  next.storageRange.InsertGlyphs({0, count});
+  for (PLIndex i = 0; i < count; ++i)
+    next.storageRange.SetGlyphEntry(i, run.storageRange.GetGlyphEntry(first + i));
+  next.glyphOrder = std::max(next.glyphOrder, TRun::GlyphOrder::NonMonotonic);
+  run.TruncateStorageRange({0, first});
+  run.stringRange.length = next.stringRange.location - run.stringRange.location;
+}
+
 }  // namespace
 
 bool GatherSplitSyllables(TLine& line) {
@@ -44,6 +71,11 @@ bool GatherSplitSyllables(TLine& line) {
   for (PLIndex i = 1; i < line.RunCount(); ++i) {
     TRun &run = line.RunAt(i - 1), &next = line.RunAt(i);
     if (!ShareCharacters(run, next)) continue;
+    if (const PLIndex count = CountGlyphsOfNext(run, next)) {
+      MoveLastGlyphs(run, next, count);
+      moved = true;
+      continue;
+    }
     const SyllableEnd end = FindSyllableEnd(next.storageRange, run.stringRange.end());
     if (end.glyphs == 0) continue;
     AppendFirstGlyphs(run, next, end.glyphs);

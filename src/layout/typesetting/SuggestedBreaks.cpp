@@ -9,9 +9,8 @@
 
 namespace {
 
-TypesetterContext ContextOf(const TLine& line, PLIndex* tabOverflow,
-                            std::shared_ptr<TBidiLevelsProvider>& levels) {
-  return {.line = line, .text = *line.Stream(), .levelsSlot = &levels, .tabOverflow = tabOverflow};
+TypesetterContext ContextOf(const TLine& line, PLIndex* tabOverflow) {
+  return {.line = line, .text = *line.Stream(), .tabOverflow = tabOverflow};
 }
 
 // Characters that share a glyph, as in a ligature, may fit in part. Answers the count with those that do.
@@ -117,20 +116,17 @@ Break TTypesetter::SuggestClusterBreak(PLIndex start, double width, double offse
 
 Break TTypesetter::SuggestLineBreak(const TLine& line, PLIndex start, double width, double offset,
                                     PLIndex* tabOverflow) {
-  std::shared_ptr<TBidiLevelsProvider> levels;
-  return ::SuggestLineBreak(ContextOf(line, tabOverflow, levels), start, width, offset, {});
+  return ::SuggestLineBreak(ContextOf(line, tabOverflow), start, width, offset, {});
 }
 
 Break TTypesetter::SuggestClusterBreak(const TLine& line, PLIndex start, double width, double offset,
                                        PLIndex* tabOverflow) {
-  std::shared_ptr<TBidiLevelsProvider> levels;
-  return ::SuggestClusterBreak(ContextOf(line, tabOverflow, levels), start, width, offset, {});
+  return ::SuggestClusterBreak(ContextOf(line, tabOverflow), start, width, offset, {});
 }
 
 PLIndex TTypesetter::GetTabOverflowIndex(const TLine& line, PLIndex start, double offset) {
   PLIndex index = -1;
   if (!line.Has(kLineTabs)) return index;
-  std::shared_ptr<TBidiLevelsProvider> levels;
-  FindGraphicalBreak(ContextOf(line, &index, levels), start, std::numeric_limits<double>::max(), offset, {});
+  FindGraphicalBreak(ContextOf(line, &index), start, std::numeric_limits<double>::max(), offset, {});
   return index;
 }

@@ -71,7 +71,7 @@ uint32_t TGlyphEncoder::EncodeUnicode(TPLRef<QLRun> run, Fallbacks fallbacks) {
   const TPLRef<QLFont> font = attributes.Has(TAttributes::kSystemUIFont) ? attributes.OriginalFont()
                                                                          : PLShare(attributes.FontObject());
   const PLIndex start = run->run().stringRange.location;
-  Search search{fallbacks, attributes.language, fLine.RunCount(), {}, {}};
+  Search search{fallbacks, attributes.language, attributes.FontObject(), fLine.RunCount(), {}, {}};
   const uint32_t flags =
       RunUnicodeEncoderRecursively(0, std::move(run), font, search, ClusterMatching::None, true);
   if (search.deleted.empty()) return flags;

@@ -30,6 +30,7 @@ class TGlyphEncoder {
   struct Search {
     const Fallbacks fallbacks;
     const TPLRef<PLString> language;
+    const QLFont* const font;             // that the text is in
     const PLIndex firstRun;               // in the line
     std::optional<TFontCascade> cascade;  // made when the first character is missing
     DeletionList deleted;                 // slots of low surrogates
@@ -61,6 +62,7 @@ class TGlyphEncoder {
   Gap FindGap(const Piece& piece, PLRange cluster);
   PLRange WidenGap(PLRange missing, PLRange firstCluster, PLRange cluster, PLRange limit) const;
   PLRange FindUnknownCharacters(const Gap& gap, TFontCascade& cascade, const TFont& lacking) const;
+  QLEmojiPolicy PolicyOf(PLRange cluster, QLEmojiPolicy otherwise) const;
   PLRange FindEmojiGroup(const Gap& gap, QLEmojiPolicy& policy) const;
   uint32_t EncodeWithFont(const Piece& piece, PLRange range, const QLFont* font, const QLFont* cascadeFont,
                           ClusterMatching matching, bool presentationAware);

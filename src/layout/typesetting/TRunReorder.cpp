@@ -17,8 +17,11 @@ QLWritingDirection ParagraphDirectionOf(const TLine& line, TBidiLevelsProvider& 
 }  // namespace
 
 void TRunReorder::ReorderRuns(TBidiLevelsProvider& levels, TLine& line) {
-  if (line.RunCount() == 0) return;
-  const bool isRightToLeft = ParagraphDirectionOf(line, levels) == QLWritingDirection::RightToLeft;
+  if (line.RunCount() > 0)
+    ReorderRuns(line, ParagraphDirectionOf(line, levels) == QLWritingDirection::RightToLeft);
+}
+
+void TRunReorder::ReorderRuns(TLine& line, bool isRightToLeft) {
   line.SetTrailingWhitespaceLevel(isRightToLeft ? 1 : 0);
   if (!line.Has(TLine::kLineVisualOrder)) ReorderRuns(line);
   if (isRightToLeft) line.SetFlag(TLine::kLineRightToLeftParagraph);

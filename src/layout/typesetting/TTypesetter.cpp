@@ -4,10 +4,9 @@
 
 #include "core/TCharStreamPLString.h"
 #include "core/TCharStreamUniChar.h"
+#include "layout/typesetting/AttributedText.h"
 #include "layout/typesetting/AttributesCache.h"
 #include "layout/typesetting/BidiLevelsOption.h"
-#include "layout/typesetting/TGlyphEncoder.h"
-#include "layout/typesetting/UrduSequences.h"
 
 // --- Options
 
@@ -18,10 +17,18 @@ void TTypesetter::UnpackOptions(const PLDictionary* options) {
   if (const auto* levels = options->value<BidiLevelsOption>(kQLTypesetterOptionBidiLevelsProvider))
     fLevels = levels->Ask({0, Stream()->length()});
   if (PLIsTrue(options->value(kQLTypesetterOptionDisableBidiProcessing))) fBidiOptions |= kBidiOff;
+  uint8_t forced = 0;
   if (const auto level = PLIntegerOf(options->value(kQLTypesetterOptionForcedEmbeddingLevel))) {
-    fForcedLevel = int8_t(*level);
-    fBidiOptions |= fForcedLevel == 0 ? kBidiOff : kBidiForcedLevel;
+    forced = uint8_t(*level);
+    fBidiOptions |= forced == 0 ? kBidiOff : kBidiForcedLevel;
   }
+  if (fBidiOptions & kBidiOff) forced = 0;
+  if ((fBidiOptions & kBidiOff) || (fBidiOptions && !fLevels)) {
+    const std::vector<uint8_t> levels(size_t(Stream()->length()), forced);
+    fLevels = std::make_shared<TCallbackBidiLevelsProvider>(PLRange{0, Stream()->length()}, levels.data(),
+                                                            QLWritingDirection(forced & 1));
+  }
+  fGivenLevels = fLevels;
 }
 
 bool TTypesetter::CanLayout(bool allowsUnbounded, PLIndex length) {
@@ -43,7 +50,6 @@ TypesetterContext TTypesetter::GetContext(PLIndex* tabOverflow) const {
           .refCon = fRefCon,
           .levelsSlot = &fLevels,
           .bidiOptions = fBidiOptions,
-          .forcedLevel = fForcedLevel,
           .layoutSkipped = fLayoutSkipped,
           .tabOverflow = tabOverflow};
 }
@@ -53,6 +59,14 @@ TypesetterContext TTypesetter::GetContext(PLIndex* tabOverflow) const {
 TTypesetter::TTypesetter(std::shared_ptr<const TCharStream> text, const PLDictionary* options)
     : TLine(std::move(text)) {
   UnpackOptions(options);
+}
+
+TTypesetter::TTypesetter(std::shared_ptr<const TCharStream> text, const TLine& source)
+    : TLine(std::move(text)),
+      fLevels(source.fGivenLevels),
+      fBidiOptions(fLevels ? uint32_t(kBidiForcedLevel) : 0) {
+  fGivenLevels = fLevels;
+  SetFlag(kLineVertical, source.Has(kLineVertical));
 }
 
 template <class Encode>
@@ -74,31 +88,34 @@ void TTypesetter::LayOut(const Encode& encode) {
 TTypesetterAttrString::TTypesetterAttrString(const PLAttributedString* string, const PLDictionary* options,
                                              bool keepsCache)
     : TTypesetter(std::make_shared<TCharStreamPLAttrString>(string), options) {
+  LayOutText(keepsCache);
+}
+
+TTypesetterAttrString::TTypesetterAttrString(const PLAttributedString* string, const TLine& source)
+    : TTypesetter(std::make_shared<TCharStreamPLAttrString>(string), source) {
+  LayOutText(false);
+}
+
+void TTypesetterAttrString::LayOutText(bool keepsCache) {
   const TPLRef<PLAttributedString> text = Stream()->CopyAttributedString();  // which nobody changes
-  LayOut([&](TGlyphEncoder& encoder) { return Encode(*text, encoder, keepsCache); });
+  LayOut([&](TGlyphEncoder& encoder) {
+    return EncodeAttributedText(*text, *Stream(), encoder, *this, UrduSubstitution(text->string()),
+                                keepsCache);
+  });
 }
 
-// Stretches that have the same dictionary come as one; those with equal ones stay apart.
-uint32_t TTypesetterAttrString::Encode(const PLAttributedString& string, TGlyphEncoder& encoder,
-                                       bool keepsCache) {
-  uint32_t flags = 0;
-  UrduSubstitution urdu(string.string());
-  const auto encode = [&](PLRange part, const TAttributes& attributes) {
-    flags |= encoder.EncodeChars(part, attributes, TGlyphEncoder::Fallbacks::Allowed);
-  };
-  for (PLRange range; range.end() < string.length();) {
-    const PLDictionary* const dictionary = string.attributesAt(range.end(), &range);
-    auto attributes = GetCachedAttributes(dictionary);
-    const bool isNew = !attributes;
-    if (isNew) attributes = std::make_shared<TAttributes>(dictionary, Stream(), range, false);
-    urdu.ForEachPart(range, *attributes, encode);
-    if (isNew && !keepsCache) CacheAttributes(dictionary, std::move(attributes));
-  }
-  return flags;
+TTypesetterUniChar::TTypesetterUniChar(QLCharacterProvider provider, QLCharacterRelease release, void* refCon,
+                                       const PLDictionary* options)
+    : TTypesetter(std::make_shared<TCharStreamUniChar>(provider, release, refCon), options) {
+  const TPLRef<PLAttributedString> text = Stream()->CopyAttributedString();
+  LayOut([&](TGlyphEncoder& encoder) {
+    return EncodeAttributedText(*text, *Stream(), encoder, *this, UrduSubstitution(nullptr), true);
+  });
 }
 
-TTypesetterString::TTypesetterString(const PLString* string, const PLDictionary* dictionary)
-    : TTypesetter(std::make_shared<TCharStreamPLString>(string, dictionary), nullptr) {
+TTypesetterString::TTypesetterString(const PLString* string, const PLDictionary* dictionary,
+                                     const PLDictionary* options)
+    : TTypesetter(std::make_shared<TCharStreamPLString>(string, dictionary), options) {
   const PLRange range{0, Stream()->length()};
   if (range.length == 0) return;
   LayOut([&](TGlyphEncoder& encoder) {
@@ -107,19 +124,6 @@ TTypesetterString::TTypesetterString(const PLString* string, const PLDictionary*
     if (isNew) attributes = std::make_shared<TAttributes>(dictionary, Stream(), range, false);
     const uint32_t flags = encoder.EncodeChars(range, *attributes, TGlyphEncoder::Fallbacks::Allowed);
     if (isNew) CacheAttributes(PLDictionaryImmutableCopy(dictionary), std::move(attributes));
-    return flags;
-  });
-}
-
-TTypesetterUniChar::TTypesetterUniChar(QLCharacterProvider provider, QLCharacterRelease release, void* refCon,
-                                       const PLDictionary* options)
-    : TTypesetter(std::make_shared<TCharStreamUniChar>(provider, release, refCon), options) {
-  LayOut([&](TGlyphEncoder& encoder) {
-    uint32_t flags = 0;
-    for (const auto& chunk : static_cast<const TCharStreamUniChar*>(Stream())->chunks()) {
-      const TAttributes attributes(chunk.attributes, Stream(), chunk.text.range, false);
-      flags |= encoder.EncodeChars(chunk.text.range, attributes, TGlyphEncoder::Fallbacks::Allowed);
-    }
     return flags;
   });
 }

@@ -20,7 +20,8 @@ struct TypesetterContext {
   const TCharStream& text;
   QLRunReplacementCallback callback = nullptr;  // of a client that makes its runs itself
   void* refCon = nullptr;
-  std::shared_ptr<TBidiLevelsProvider>* levelsSlot = nullptr;  // keeps the provider, when there is one
+  // Keeps the provider, when there is one. Null for a finished line, whose runs have their levels.
+  std::shared_ptr<TBidiLevelsProvider>* levelsSlot = nullptr;
   uint32_t bidiOptions = 0;
   int8_t forcedLevel = 0;
   bool layoutSkipped = false;
@@ -72,6 +73,7 @@ class TTypesetter : public TLine {
   static void FinishLayout(const TypesetterContext& context, TRunGlue& glyphs, uint32_t encodingFlags,
                            bool changed);
   static bool ApplyVerticalLayout(TLine& line, const TCharStream& text);  // VerticalForms.cpp
+  static void MeasureUpright(TRun& run);
   static bool DoAttachments(const TypesetterContext& context, TRunGlue& glyphs, uint32_t& encodingFlags,
                             bool& changed);  // AttachmentCheck.cpp
 
@@ -82,6 +84,8 @@ class TTypesetter : public TLine {
 
  protected:
   TTypesetter(std::shared_ptr<const TCharStream> text, const PLDictionary* options);
+  TTypesetter(std::shared_ptr<const TCharStream> text,
+              const TLine& source);  // with the options that this had
 
   // Gives the encoder the whole text to encode, and lays out what comes of it.
   template <class Encode>
@@ -97,7 +101,6 @@ class TTypesetter : public TLine {
   bool fAllowsUnbounded = false;
   bool fLayoutSkipped = false;
   uint32_t fBidiOptions = 0;
-  int8_t fForcedLevel = 0;
 };
 
 class TTypesetterAttrString final : public TTypesetter {
@@ -105,14 +108,17 @@ class TTypesetterAttrString final : public TTypesetter {
   // Text that belongs to other text leaves the attributes cache to that.
   explicit TTypesetterAttrString(const PLAttributedString* string, const PLDictionary* options = nullptr,
                                  bool keepsCache = false);
+  // The text of the line with other attributes, and all else as it was laid out there.
+  TTypesetterAttrString(const PLAttributedString* string, const TLine& source);
 
  private:
-  uint32_t Encode(const PLAttributedString& string, TGlyphEncoder& encoder, bool keepsCache);
+  void LayOutText(bool keepsCache);
 };
 
 class TTypesetterString final : public TTypesetter {
  public:
-  TTypesetterString(const PLString* string, const PLDictionary* attributes);
+  TTypesetterString(const PLString* string, const PLDictionary* attributes,
+                    const PLDictionary* options = nullptr);
 };
 
 class TTypesetterUniChar final : public TTypesetter {

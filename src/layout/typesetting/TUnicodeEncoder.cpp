@@ -33,20 +33,17 @@ uint32_t TUnicodeEncoder::Encode(const TFont& font, const PLString* language, PL
   const TBaseFont* const face = font.GetBaseFont();
   if (!face) return kEncodingHasUnmapped;
   fFlags = ShapesByScript(*face) ? kEncodingNeedsShaping : 0u;
-  const bool usesCache = HasPlainAdvances(font);
-
-  for (PLIndex start = range.location; start < range.end();) {
-    const std::u16string_view piece = fCharacters.GetPiece(start).substr(0, size_t(range.end() - start));
-    if (piece.empty()) break;
-    const PLIndex cached = usesCache ? EncodeFromCache(font, piece, start) : 0;
-    if (const auto rest = piece.substr(size_t(cached)); !rest.empty())
-      EncodeSlowly(font, rest, start + cached, presentationAware);
-    if (!(fFlags & kEncodingNeedsShaping)) {
-      font.InitShapingGlyphs();
-      if (font.NeedsShapingForGlyphs(fStorage._glyphs + start, long(piece.size()), language))
-        fFlags |= kEncodingNeedsShaping;
-    }
-    start += PLIndex(piece.size());
+  TCharStream::Buffer buffer;
+  const char16_t* const units = fText.LazyCopyChars(range, buffer);
+  if (!units) return kEncodingHasUnmapped;
+  const std::u16string_view text(units, size_t(range.length));
+  const PLIndex cached = HasPlainAdvances(font) ? EncodeFromCache(font, text, range.location) : 0;
+  if (cached < range.length)
+    EncodeSlowly(font, text.substr(size_t(cached)), range.location + cached, presentationAware);
+  if (!(fFlags & kEncodingNeedsShaping)) {
+    font.InitShapingGlyphs();
+    if (font.NeedsShapingForGlyphs(fStorage._glyphs + range.location, long(range.length), language))
+      fFlags |= kEncodingNeedsShaping;
   }
   return fFlags;
 }

@@ -1,7 +1,7 @@
 // Maps text in any script to a font's nominal glyphs, and notes the properties of its characters.
 #pragma once
 
-#include "core/TCharStreamIterator.h"
+#include "core/TCharStream.h"
 #include "fonts/face/CharacterClassifier.h"
 #include "fonts/sized/TFont.h"
 #include "layout/model/GlyphStorage.h"
@@ -12,8 +12,8 @@ class TUnicodeEncoder {
 
   // The storage has a slot for each unit, at the unit's index. Slots that will have no glyph of their own,
   // those of low surrogates, go into the list.
-  TUnicodeEncoder(TCharStreamIterator& characters, _QLNativeGlyphStorage& storage, DeletionList& deleted)
-      : fCharacters(characters), fStorage(storage), fDeleted(deleted) {}
+  TUnicodeEncoder(const TCharStream& text, _QLNativeGlyphStorage& storage, DeletionList& deleted)
+      : fText(text), fStorage(storage), fDeleted(deleted) {}
 
   // Aware of emoji presentation, it leaves a variation selector for the other presentation unmapped. Returns
   // EncodingFlags.
@@ -24,7 +24,7 @@ class TUnicodeEncoder {
   PLIndex EncodeFromCache(const TFont& font, std::u16string_view text, PLIndex start);
   void EncodeSlowly(const TFont& font, std::u16string_view text, PLIndex start, bool presentationAware);
 
-  TCharStreamIterator& fCharacters;
+  const TCharStream& fText;
   _QLNativeGlyphStorage& fStorage;
   DeletionList& fDeleted;
   uint32_t fFlags = 0;

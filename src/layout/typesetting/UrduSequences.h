@@ -14,8 +14,8 @@ bool IsInSystemUIFont(const PLDictionary* attributes);
 
 class UrduSubstitution {
  public:
-  explicit UrduSubstitution(const PLString* text)
-      : fText(text), fIsWanted(ShouldCheckForKnownUrduSequences()) {}
+  explicit UrduSubstitution(const PLString* text)  // null: nothing is substituted
+      : fText(text), fIsWanted(text && ShouldCheckForKnownUrduSequences()) {}
 
   // Calls the function with the parts of the range, one after another, and the attributes that each has. The
   // ranges come in the order of the text.

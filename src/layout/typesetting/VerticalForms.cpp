@@ -83,18 +83,21 @@ class RunTurner {
     const PLIndex end = run->stringRange.end();
     const auto first = FirstVisibleCharacter(*run);
     if (!first) {
-      fLine.RunAt(index).attributes.SetVerticalFont(fonts.vertical());
+      if (fIsUpright) fLine.RunAt(index).attributes.SetVerticalFont(fonts.vertical());
       return false;
     }
     PLIndex next = *first;
-    const bool isUpright = IsUpright(Classify(*run, fonts, next));
+    const bool isUpright = StandsUpright(*run, fonts, next);
+    fIsUpright = isUpright;
     while (next < end) {
       PLIndex following = next;
-      if (IsUpright(Classify(*run, fonts, following)) != isUpright) break;
+      if (StandsUpright(*run, fonts, following) != isUpright) break;
       next = following;
     }
     if (next < end)
       fLine.SplitRun(index, next - run->stringRange.location, TRun::SubrangingStyle::BetweenClusters);
+    const auto& rare = fLine.RunAt(index).attributes.rareData;
+    fIsUpright |= rare && rare->digitCount > 0;
     if (!(isUpright ? StandUp(index, fonts) : LieDown(index, fonts))) return false;
     if (fLine.RunAt(index).attributes.Has(TAttributes::kHasRuby))
       Replace(index, CreateRubyRun(*fLine.RunObjectAt(index), true));
@@ -108,6 +111,15 @@ class RunTurner {
     PLIndex glyph = run.GetGlyphIndexForCharIndex<false>(character);
     if (run.storageRange.IsDeleted(glyph)) character = run.GetNextChar(character, &glyph);
     return character < run.stringRange.end() ? std::optional(character) : std::nullopt;
+  }
+
+  // What has no ink goes with the text before it, or else it would bring the heights of another font into the
+  // line.
+  bool StandsUpright(const TRun& run, const VerticalFonts& fonts, PLIndex& index) {
+    const PLIndex start = index;
+    if (IsUpright(Classify(run, fonts, index))) return true;
+    return fIsUpright && (u_isUWhiteSpace(fCharacters.GetChar(start)) ||
+                          run.storageRange.IsDeleted(run.GetGlyphIndexForCharIndex<true>(start)));
   }
 
   // Of the cluster at the index, which moves past it.
@@ -130,7 +142,7 @@ class RunTurner {
   bool StandUp(PLIndex index, const VerticalFonts& fonts) {
     TRun& run = fLine.RunAt(index);
     run.attributes.SetVerticalFont(fonts.vertical());
-    Measure(run);
+    TTypesetter::MeasureUpright(run);
     return true;
   }
 
@@ -165,9 +177,21 @@ class RunTurner {
   TLine& fLine;
   const TCharStream& fText;
   TCharStreamIterator fCharacters;
+  bool fIsUpright = true;  // the text so far
 };
 
 }  // namespace
+
+// White space is as long as in a horizontal line, unless the text asks for vertical forms itself.
+void TTypesetter::MeasureUpright(TRun& run) {
+  if (!run.attributes.ParsedDictionary()->contains(kQLVerticalFormsAttributeName)) {
+    for (PLIndex i = 0; i < run.GlyphCount(); ++i) {
+      const uint32_t props = run.storageRange.PropsAt(i);
+      if (props & kGlyphWhitespace) run.storageRange.SetProps(i, props | kGlyphHorizontalAdvance);
+    }
+  }
+  run.storageRange.ResetAdvances(run.Font(), run.attributes.GetRenderingStyle());
+}
 
 bool TTypesetter::ApplyVerticalLayout(TLine& line, const TCharStream& text) {
   RunTurner turner(line, text);

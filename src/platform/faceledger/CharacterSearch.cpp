@@ -78,3 +78,11 @@ std::string FamilyFor(const char* generic, FcConfig* configuration, const FcFont
   const Pattern font(FcFontSetMatch(configuration, sets, 1, request.get(), &result), FcPatternDestroy);
   return font ? std::string(Face(font.get(), false).name(Face::NameKind::Family)) : std::string();
 }
+
+bool IsSerifFamily(const char* family, FcConfig* configuration) {
+  const Pattern request = RequestFor(configuration, family);
+  FcChar8* name = nullptr;
+  for (int i = 0; FcPatternGetString(request.get(), FC_FAMILY, i, &name) == FcResultMatch; ++i)
+    if (std::string_view(reinterpret_cast<const char*>(name)) == "serif") return true;
+  return false;
+}

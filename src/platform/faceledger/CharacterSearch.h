@@ -25,3 +25,5 @@ class CharacterSearch {
 
 // The family that the system's rules choose for a generic one, such as "sans-serif"; "" without fonts.
 std::string FamilyFor(const char* generic, FcConfig* configuration, const FcFontSet* records);
+// Whether those rules count a family among the ones with serifs.
+bool IsSerifFamily(const char* family, FcConfig* configuration);

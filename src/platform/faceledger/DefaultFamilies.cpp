@@ -22,7 +22,17 @@ std::string FaceTable::defaultFamily(XTDefaultFamily family) const {
   const auto& [preference, generic] = kDefaultFamilies[int(family)];
   const auto chosen = PLPreferencesCopyValue(&preference);
   const auto* name = PLCast<PLString>(chosen.get());
-  return name ? name->utf8() : genericFamily(generic);
+  if (name && hasFamily(name->utf8())) return name->utf8();
+  // Fontconfig has no aliases for this one, and may take a font of dingbats.
+  return family == XTDefaultFamily::Fantasy ? std::string() : genericFamily(generic);
+}
+
+bool FaceTable::isSerifFamily(const std::string& name) const {
+  return IsSerifFamily(name.c_str(), fInstalled.configuration.get());
+}
+
+bool XTIsSerifFamily(const PLString* family) {
+  return family && Registry::Shared().table()->isSerifFamily(family->utf8());
 }
 
 TPLRef<PLString> XTCopyDefaultFamilyName(XTDefaultFamily family) {

@@ -110,6 +110,13 @@ bool Face::hasName(NameKind kind, std::string_view text) const {
   return false;
 }
 
+bool Face::hasPlainName(NameKind kind, std::string_view text) const {
+  for (int i = 0; const auto candidate = name(kind, i); ++i) {
+    if (candidate->text == text && candidate->language == "en") return true;
+  }
+  return name(kind) == text;
+}
+
 // The black face of "Text" may also be the regular one of "Text Black", but never that of "Text".
 bool Face::hasNames(std::string_view family, std::string_view style) const {
   if (!hasName(NameKind::Family, family) || !hasName(NameKind::Style, style)) return false;

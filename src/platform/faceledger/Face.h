@@ -48,6 +48,7 @@ class Face {
   std::optional<Name> name(NameKind kind, int index) const;  // a name in each language, and some twice
   std::string_view name(NameKind kind) const;                // in English, else the first
   bool hasName(NameKind kind, std::string_view text) const;
+  bool hasPlainName(NameKind kind, std::string_view text) const;         // one in English, or the only one
   bool hasNames(std::string_view family, std::string_view style) const;  // that belong together
 
   TPLRef<PLURL> url() const;

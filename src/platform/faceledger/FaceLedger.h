@@ -25,6 +25,7 @@ enum XTOptions : uint32_t {
   kXTPostScriptNameOnly = 0x8,
   kXTUnsorted = 0x10,
   kXTDisabledToo = 0x20,
+  kXTPlainNames = 0x40,  // not by names in other languages than English, where there are English ones
   kXTNoActivation = 0x30000,
   kXTStubsToo = 0x80000,
   kXTForText = 0x100000,  // no colour emoji font
@@ -46,9 +47,11 @@ TPLRef<PLArray> XTCopyAvailableFontURLs(uint32_t scopes, uint32_t options);
 TPLRef<PLURL> XTCopyFontForCharacter(char32_t character, uint32_t scopes, uint32_t options);
 
 // The families for text that names none: as set in the preferences "DefaultSansSerifFamily",
-// "DefaultSerifFamily" and so on, else what fontconfig gives. Null without fonts.
+// "DefaultSerifFamily" and so on, else what fontconfig gives. Null without fonts, and for a fantasy
+// family that is not set.
 enum class XTDefaultFamily { SansSerif, Serif, Monospaced, Cursive, Fantasy };
 TPLRef<PLString> XTCopyDefaultFamilyName(XTDefaultFamily family);
+bool XTIsSerifFamily(const PLString* family);  // by fontconfig's rules
 
 // Names that surely belong to no font of the system's interface. Empty: each is asked there first.
 inline std::span<const PLString* const> XTGetCommonFontNames() { return {}; }

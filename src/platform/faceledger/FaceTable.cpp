@@ -22,6 +22,10 @@ std::pair<int, size_t> RankOfFile(const Face& face) {
   return {RankOfFormat(face), face.isVariable() ? face.file().size() : 0};
 }
 
+KnownFace InstalledFace(const Face& face) {
+  return {&face, kXTScopeUser, true, !face.file().starts_with("/usr/share/"), true};
+}
+
 // Lists every face once, with the scopes of all its registrations.
 class Gatherer {
  public:
@@ -33,10 +37,10 @@ class Gatherer {
     };
     const bool isWhole = fonts.names.contains("");
     for (const auto& face : fonts.source->faces()) {
-      if (isWhole || isNamed(face)) add(*face, fonts.scope, true, isWhole);
+      if (isWhole || isNamed(face)) add({face.get(), fonts.scope, true, true, isWhole});
       if (isWhole) continue;
       for (const auto& instance : face->instances()) {
-        if (isNamed(instance)) add(*instance, fonts.scope, true, false);
+        if (isNamed(instance)) add({instance.get(), fonts.scope, true, true, false});
       }
     }
   }
@@ -53,9 +57,7 @@ class Gatherer {
       const Face*& best = bestLike(*face);
       if (!best || RankOfFile(*face) < RankOfFile(*best)) best = face.get();
     }
-    const auto keep = [&](const Face& face) {
-      add(face, kXTScopeUser, !face.file().starts_with("/usr/share/"), true);
-    };
+    const auto keep = [&](const Face& face) { add(InstalledFace(face)); };
     std::vector<const Face*> namesakes;
     for (const auto& face : installed.faces()) {
       if (bestLike(*face) != face.get()) continue;
@@ -69,14 +71,14 @@ class Gatherer {
     for (const Face* face : namesakes) keep(*face);
   }
 
-  void add(const Face& face, uint32_t scopes, bool isUserInstalled, bool hasInstances) {
+  void add(const KnownFace& known) {
     const auto [position, isNew] =
-        fPositions.try_emplace({face.postScriptName(), face.file()}, fFaces.size());
+        fPositions.try_emplace({known.face->postScriptName(), known.face->file()}, fFaces.size());
     if (isNew) {
-      fFaces.push_back({&face, scopes, true, isUserInstalled, hasInstances});
+      fFaces.push_back(known);
     } else {
-      fFaces[position->second].scopes |= scopes;
-      fFaces[position->second].hasInstances |= hasInstances;
+      fFaces[position->second].scopes |= known.scopes;
+      fFaces[position->second].hasInstances |= known.hasInstances;
     }
   }
 
@@ -108,13 +110,11 @@ std::vector<KnownFace> FaceTable::withInstances(const std::vector<KnownFace>& pl
   std::vector<KnownFace> faces;
   faces.reserve(plain.size());
   Gatherer gatherer(faces);
-  for (const KnownFace& known : plain) {
-    gatherer.add(*known.face, known.scopes, known.isUserInstalled, known.hasInstances);
-  }
+  for (const KnownFace& known : plain) gatherer.add(known);
   for (const KnownFace& known : plain) {
     if (!known.hasInstances) continue;
     for (const auto& instance : known.face->instances()) {
-      gatherer.add(*instance, known.scopes, known.isUserInstalled, false);
+      gatherer.add({instance.get(), known.scopes, true, known.isUserInstalled, false});
     }
   }
   for (KnownFace& known : faces) known.isEnabled = fSettings.enable(known);
@@ -164,6 +164,11 @@ const std::vector<std::string_view>& FaceTable::families() const {
   });
 }
 
+bool FaceTable::hasFamily(std::string_view name) const {
+  return std::ranges::any_of(
+      fPlain, [&](const KnownFace& known) { return known.face->hasName(Face::NameKind::Family, name); });
+}
+
 const NameIndex& FaceTable::plainNames() const {
   return *fPlainNames.get([&] { return std::make_unique<NameIndex>(fPlain); });
 }
@@ -210,11 +215,21 @@ std::optional<KnownFace> FaceTable::at(const FontLocation& location) const {
   return std::nullopt;
 }
 
-std::vector<KnownFace> FaceTable::ofFile(std::string_view file) const {
+std::vector<KnownFace> FaceTable::plainFacesOf(std::string_view file) const {
   std::vector<KnownFace> faces;
   for (const KnownFace& known : fPlain) {
     if (known.face->file() == file) faces.push_back(known);
   }
+  if (!faces.empty()) return faces;
+  for (const auto& face : fInstalled.faces->faces()) {
+    if (face->file() == file) faces.push_back(InstalledFace(*face));
+  }
+  for (KnownFace& known : faces) known.isEnabled = fSettings.enable(known);
+  return faces;
+}
+
+std::vector<KnownFace> FaceTable::ofFile(std::string_view file) const {
+  const auto faces = plainFacesOf(file);
   return faces.empty() ? faces : withInstances(faces);
 }
 

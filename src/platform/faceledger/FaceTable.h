@@ -54,6 +54,8 @@ class FaceTable {
   const KnownFace* plainFaceNamed(std::string_view name) const;     // opens no font file
   const KnownFace* emojiAlias(std::string_view name) const;         // null for names that are none
   std::vector<KnownFace> ofFile(std::string_view file) const;
+  // Also of a file whose fonts another file has too, and so are not among all faces.
+  std::vector<KnownFace> plainFacesOf(std::string_view file) const;
   bool isInstalled(std::string_view file) const;         // in a font folder, registered or not
   const FaceSource* madeFrom(const PLData* data) const;  // null when the data is not registered
 
@@ -62,6 +64,8 @@ class FaceTable {
   const std::string& genericFamily(
       GenericFamily family) const;                          // the one that stands for it; "" without fonts
   std::string defaultFamily(XTDefaultFamily family) const;  // the user's choice, else the generic one
+  bool hasFamily(std::string_view name) const;
+  bool isSerifFamily(const std::string& name) const;
 
  private:
   void sort(std::vector<KnownFace>& faces) const;

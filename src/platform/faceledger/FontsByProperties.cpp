@@ -31,12 +31,27 @@ class Request {
     }
   }
 
-  std::vector<KnownFace> find(const FaceTable& table) const {
+  std::vector<KnownFace> find(const FaceTable& table) {
+    auto found = findByNames(table);
+    if (!found.empty() || !fName || fFamily || fFilter.options & kXTPostScriptNameOnly) return found;
+    fFamily.swap(fName);  // the name may be that of a family
+    return findByNames(table);
+  }
+
+ private:
+  std::vector<KnownFace> findByNames(const FaceTable& table) const {
     if (fAsksForSplicedFonts) return {};
     if (const KnownFace* emoji = fName ? table.emojiAlias(*fName) : nullptr) return matching({*emoji});
     std::vector<KnownFace> plain;
-    for (const KnownFace& known : table.plainFaces()) {
-      if (couldMatch(known)) plain.push_back(known);
+    const auto take = [&](const std::vector<KnownFace>& faces) {
+      for (const KnownFace& known : faces) {
+        if (isOrLacks(*known.face, Face::NameKind::Family, fFamily)) plain.push_back(known);
+      }
+    };
+    if (fLocation) {
+      take(table.plainFacesOf(fLocation->file));
+    } else {
+      take(table.plainFaces());
     }
     // A name is mostly that of a plain face: then the variable fonts stay closed.
     auto found = fName ? matching(plain) : std::vector<KnownFace>();
@@ -44,7 +59,6 @@ class Request {
     return found;
   }
 
- private:
   void add(const PLString* key, PLTypeRef value) {
     const auto* text = PLCast<PLString>(value);
     if (PLEqual(key, kXTFontPropertyName)) {
@@ -65,10 +79,9 @@ class Request {
     }
   }
 
-  // What named instances have in common with their face.
-  bool couldMatch(const KnownFace& known) const {
-    return (!fFamily || known.face->hasName(Face::NameKind::Family, *fFamily)) &&
-           (!fLocation || known.face->file() == fLocation->file);
+  bool isOrLacks(const Face& face, Face::NameKind kind, const std::optional<std::string>& name) const {
+    if (!name) return true;
+    return fFilter.options & kXTPlainNames ? face.hasPlainName(kind, *name) : face.hasName(kind, *name);
   }
 
   std::vector<KnownFace> matching(const std::vector<KnownFace>& faces) const {
@@ -91,16 +104,13 @@ class Request {
   }
 
   bool hasNames(const Face& face) const {
-    const auto isOrLacks = [&](const std::optional<std::string>& name, Face::NameKind kind) {
-      return !name || face.hasName(kind, *name);
-    };
     if (fName && !EqualIgnoringCase(face.postScriptName(), *fName) &&
-        ((fFilter.options & kXTPostScriptNameOnly) || !face.hasName(Face::NameKind::Full, *fName)))
+        ((fFilter.options & kXTPostScriptNameOnly) || !isOrLacks(face, Face::NameKind::Full, fName)))
       return false;
     if (fLocation && !fLocation->postScriptName.empty() && face.postScriptName() != fLocation->postScriptName)
       return false;
     if (fFamily && fStyle && !face.hasNames(*fFamily, *fStyle)) return false;
-    return isOrLacks(fStyle, Face::NameKind::Style) && isOrLacks(fFullName, Face::NameKind::Full);
+    return isOrLacks(face, Face::NameKind::Style, fStyle) && isOrLacks(face, Face::NameKind::Full, fFullName);
   }
 
   static bool hasValue(const KnownFace& known, const PLString* key, PLTypeRef wanted) {

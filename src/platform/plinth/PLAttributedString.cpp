@@ -11,6 +11,12 @@ const PLDictionary* OrEmpty(const PLDictionary* attributes) {
   return attributes ? attributes : &empty;
 }
 
+bool MayShare(const PLDictionary& a, const PLDictionary& b) {
+  return a.equal(b) && std::ranges::none_of(a.entries(), [](const PLDictionary::Entry& entry) {
+           return entry.value && entry.value->type().isForWholeStretch;
+         });
+}
+
 }  // namespace
 
 PLAttributedString::PLAttributedString(const PLString* string, const PLDictionary* attributes) {
@@ -87,8 +93,7 @@ TPLRef<PLString> PLAttributedString::describe() const {
   return PLString::Make(text.view());
 }
 
-void PLMutableAttributedString::change(
-    PLRange range, const std::function<TPLRef<PLDictionary>(const PLDictionary*)>& changed) {
+void PLMutableAttributedString::change(PLRange range, const Change& changed) {
   if (range.length <= 0) return;
   splitAt(range.end());
   TPLRef<PLDictionary> before, after;  // stretches that share a dictionary go on sharing one
@@ -101,13 +106,25 @@ void PLMutableAttributedString::change(
   }
 }
 
+// Text is laid out as before when a change is taken back: stretches that are alike then share a dictionary.
+void PLMutableAttributedString::changeAndJoin(PLRange range, const Change& changed) {
+  const PLDictionary* const next = attributesAt(range.end());
+  TPLRef<PLDictionary> last = PLShare(attributesAt(range.location - 1));
+  change(range, [&](const PLDictionary* before) {
+    const TPLRef<PLDictionary> after = changed(before);
+    const bool isNew = after != before;
+    if (isNew && MayShare(*after, *last)) return last;
+    return last = isNew && MayShare(*after, *next) ? PLShare(next) : after;
+  });
+}
+
 void PLMutableAttributedString::setAttributes(PLRange range, const PLDictionary* attributes) {
   const TPLRef<PLDictionary> copy = PLDictionaryImmutableCopy(OrEmpty(attributes));
   change(range, [&](const PLDictionary*) { return copy; });
 }
 
 void PLMutableAttributedString::setAttribute(PLRange range, const PLString* name, PLTypeRef value) {
-  change(range, [&](const PLDictionary* before) {
+  changeAndJoin(range, [&](const PLDictionary* before) {
     PLMutableDictionary attributes(before);
     attributes.set(name, value);
     return PLDictionaryImmutableCopy(&attributes);
@@ -115,7 +132,7 @@ void PLMutableAttributedString::setAttribute(PLRange range, const PLString* name
 }
 
 void PLMutableAttributedString::removeAttribute(PLRange range, const PLString* name) {
-  change(range, [&](const PLDictionary* before) {
+  changeAndJoin(range, [&](const PLDictionary* before) {
     if (!before->contains(name)) return PLShare(before);
     PLMutableDictionary attributes(before);
     attributes.remove(name);

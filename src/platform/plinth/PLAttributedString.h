@@ -59,7 +59,9 @@ struct PLMutableAttributedString final : PLAttributedString {
 
  private:
   std::u16string& edit();
-  void change(PLRange range, const std::function<TPLRef<PLDictionary>(const PLDictionary*)>& changed);
+  using Change = std::function<TPLRef<PLDictionary>(const PLDictionary*)>;
+  void change(PLRange range, const Change& changed);
+  void changeAndJoin(PLRange range, const Change& changed);
 };
 
 // The same object when it cannot change.

@@ -35,7 +35,7 @@ class PLObjectTable {
 };
 
 struct PLDictionary : PLTyped<PLDictionary> {
-  static constexpr PLType kType{"PLDictionary"};
+  static constexpr PLType kType{"PLDictionary", true};
   using Pair = std::pair<PLTypeRef, PLTypeRef>;
   using Entry = PLObjectTable::Entry;
 

@@ -12,6 +12,9 @@ struct PLString;
 // The record of a type. Its address is the type's identifier.
 struct PLType {
   const char* name;
+  // Whether such an attribute value belongs to a stretch of text as a whole, so that two neighbouring stretches
+  // with equal ones are still two.
+  bool isForWholeStretch = false;
   PLTypeID identifier() const { return reinterpret_cast<PLTypeID>(this); }
 };
 

@@ -46,7 +46,9 @@ constexpr SubstituteFamily kSubstituteFamilies[] = {
     {".ZRKorean", "Noto Sans CJK KR", &kKoreanMetrics, SansSerif, U'가'},
 
     // Symbols, and text fonts that the interface falls back on.
-    {".ZRSymbols", "Noto Sans Math", nullptr, SansSerif, U'∀'},
+    {".ZRSymbols", "Noto Sans Math", kDefault, SansSerif, U'∀'},
+    {".ZRSigns", "Noto Sans Symbols", kDefault, SansSerif, U'⚙'},
+    {".ZRMoreSigns", "Noto Sans Symbols2", kDefault, SansSerif, U'☑'},
     {".ZRDingbats", "DejaVu Sans", nullptr, SansSerif, U'✁'},
     {".ZRBraille", "DejaVu Sans", nullptr, SansSerif, U'⠁'},
     {".ZRSerifText", "Liberation Serif", nullptr, Serif},

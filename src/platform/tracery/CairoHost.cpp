@@ -54,8 +54,6 @@ void CairoHost::borrow(std::span<const Clip> clips) {
   cairo_set_tolerance(fCairo, 0.1);
   cairo_set_fill_rule(fCairo, CAIRO_FILL_RULE_WINDING);
   cairo_set_line_cap(fCairo, CAIRO_LINE_CAP_BUTT);
-  cairo_set_line_join(fCairo, CAIRO_LINE_JOIN_MITER);
-  cairo_set_miter_limit(fCairo, 10);
   cairo_set_antialias(fCairo, CAIRO_ANTIALIAS_DEFAULT);
   for (const Clip& clip : clips) {
     DRPath path;

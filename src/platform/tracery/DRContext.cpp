@@ -128,8 +128,11 @@ static cairo_rectangle_t InkOfRecording(cairo_surface_t* recording) {
 }
 
 void DRContext::beginLayer() {
-  const CairoSurface recording = RecordingAround(Access(*this).clipBox(), shadowInPixels().reach());
-  fLayers.push_back({CairoContext(cairo_create(recording.get())), state, {}});
+  const Access outside(*this);
+  const CairoSurface recording = RecordingAround(outside.clipBox(), shadowInPixels().reach());
+  CairoContext cairo(cairo_create(recording.get()));
+  cairo_set_line_join(cairo.get(), cairo_get_line_join(outside));
+  fLayers.push_back({std::move(cairo), state, {}});
   state.alpha = 1;
   state.shadow = {};
   state.blendMode = DRBlendMode::Normal;

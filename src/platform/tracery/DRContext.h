@@ -41,6 +41,7 @@ struct DRContext final : PLTyped<DRContext> {
     TPLRef<DRFont> font;
     DRFloat fontSize = 0;
     bool drawBitmapRuns = false;
+    bool keepsText = true;
     bool antialias = true;
     bool quantizesGlyphs = true;
     bool isClipped = false;
@@ -65,7 +66,7 @@ struct DRContext final : PLTyped<DRContext> {
 
   void clip(DRRect rect);
   void fill(const DRPath& path);
-  void stroke(const DRPath& path);
+  void stroke(const DRPath& path, bool isText = false);
   void draw(const DRImage& image, DRRect rect);
   TPLRef<DRImage> copyImage() const;  // null unless this is a bitmap
 
@@ -150,6 +151,8 @@ inline void DRContextSetShouldDrawBitmapRuns(DRContextRef context, bool draw) {
   context->state.drawBitmapRuns = draw;
 }
 inline bool DRContextGetShouldDrawBitmapRuns(DRContextRef context) { return context->state.drawBitmapRuns; }
+// Else glyphs leave only their outlines in a document.
+inline void DRContextSetShouldKeepText(DRContextRef context, bool keep) { context->state.keepsText = keep; }
 // Subpixel positioning: in bitmaps, small upright glyphs stand at the nearest quarter of a pixel unless this
 // is switched off.
 inline void DRContextSetShouldSubpixelQuantizeFonts(DRContextRef context, bool quantize) {

@@ -101,7 +101,7 @@ void DRContext::fill(const DRPath& path) {
   if (fBitmap && state.blendMode == DRBlendMode::Clear) cairo_surface_mark_dirty(fSurface.get());
 }
 
-void DRContext::stroke(const DRPath& path) {
+void DRContext::stroke(const DRPath& path, bool isText) {
   DRPainting cr(*this);
   if (!cr) return;
   cr.setColor(*state.stroke);
@@ -112,6 +112,10 @@ void DRContext::stroke(const DRPath& path) {
   cairo_set_tolerance(cr, std::max(cairo_get_tolerance(cr), width * scale / 200));
   cr->setMatrix(toPixels());
   cairo_set_line_width(cr, width);
+  // Mitres would stick out of letters with sharp corners, such as M. They are cairo's default: a caller's
+  // choice stands.
+  if (isText && cairo_get_line_join(cr) == CAIRO_LINE_JOIN_MITER)
+    cairo_set_line_join(cr, CAIRO_LINE_JOIN_ROUND);
   cairo_set_dash(cr, state.dashes.data(), int(state.dashes.size()), state.dashPhase);
   cairo_stroke(cr);
   cairo_restore(cr);

@@ -17,10 +17,6 @@ constexpr DRFloat kInvisible = 1 / 255.0;
 // From somewhere above this size on FreeType refuses, and the smaller text of the font is lost with it.
 constexpr DRFloat kLargestText = 10000;
 
-// PDF viewers judge the size of a font by its glyphs, taken to be half as wide as high. Images are wider.
-constexpr DRFloat kUnseenWidth = 2.4;
-
-bool HasColorLayers(const DRFont& font) { return font.parserFont && font.parserFont->table(Tag("COLR")); }
 }  // namespace
 
 void DRContext::showInTextSpace(const uint16_t* glyphs, const DRPoint* positions, PLIndex count,
@@ -49,8 +45,9 @@ void DRContext::show(const uint16_t* glyphs, const DRPoint* origins, PLIndex cou
   if (!whole) return;
   const bool fills = state.textMode != DRTextDrawingMode::Stroke;
   const bool strokes = state.textMode != DRTextDrawingMode::Fill;
-  const bool filled = type == DRContextType::PDF ? showText(glyphs, origins, count, text, fills)
-                                                 : fills && showInPixels(whole, glyphs, origins, count);
+  const bool filled = type == DRContextType::PDF
+                          ? state.keepsText && showText(glyphs, origins, count, text, fills)
+                          : fills && showInPixels(whole, glyphs, origins, count);
   if (filled && !strokes) return;
 
   // All glyphs are one shape, so that they do not show through each other where they overlap.
@@ -63,7 +60,7 @@ void DRContext::show(const uint16_t* glyphs, const DRPoint* origins, PLIndex cou
     DRFontAddGlyphPath(state.font, glyphs[i], matrix, fOutlines);
   }
   if (fills && !filled) fill(fOutlines);
-  if (strokes) stroke(fOutlines);
+  if (strokes) stroke(fOutlines, true);
 }
 
 bool DRContext::showInPixels(const DRPainting& cr, const uint16_t* glyphs, const DRPoint* origins,
@@ -103,15 +100,10 @@ void DRContext::paintCoverage(const DRPainting& cr, const CoverageBuffer& covera
 
 bool DRContext::showText(const uint16_t* glyphs, const DRPoint* origins, PLIndex count,
                          const DRTextRecord* text, bool visible) {
-  // Images stand in the text as U+FFFC, or as glyphs without an outline. Nor are coloured glyphs text for
-  // cairo, which would draw them even unseen.
-  const bool picture = (text && text->characters == u"\uFFFC") || DRFontIsBitmapOnly(state.font) ||
-                       (state.alpha == 0 && HasColorLayers(*state.font));
-
-  const DRFloat height = state.fontSize, width = picture ? height * kUnseenWidth : height;
+  const DRFloat height = state.fontSize;
   const DRAffineTransform shape{
       // cairo's glyphs have their y axis down
-      width * textMatrix.a, width * textMatrix.b, -height * textMatrix.c, -height * textMatrix.d, 0, 0};
+      height * textMatrix.a, height * textMatrix.b, -height * textMatrix.c, -height * textMatrix.d, 0, 0};
   const DRAffineTransform onPage = DRAffineTransformConcat(shape, toPixels());
   const DRFloat largest =
       std::max({std::abs(onPage.a), std::abs(onPage.b), std::abs(onPage.c), std::abs(onPage.d)});
@@ -119,14 +111,17 @@ bool DRContext::showText(const uint16_t* glyphs, const DRPoint* origins, PLIndex
 
   const DRPoint em{height * textMatrix.a, height * textMatrix.b};
   const DocumentText content(state.font, em, glyphs, origins, count, text);
-  cairo_font_face_t* const face =
-      picture ? resources().unseenFace() : resources().faceOf(*state.font, content.glyphs());
-  const CairoScaledFont font =
-      face ? SizedForGlyphs(face, DRCairoMatrix(shape), DRCairoMatrix(toPixels()), content.glyphs())
-           : nullptr;
+  const auto sized = [&](cairo_font_face_t* face) {
+    return SizedForGlyphs(face, DRCairoMatrix(shape), DRCairoMatrix(toPixels()), content.glyphs());
+  };
+  auto [font, hasInk] = sized(resources().faceOf(*state.font, content.glyphs()));
+  if (font && !hasInk && !content.isWhitespace()) {
+    font = sized(resources().unseenFaceOf(*state.font)).font;
+    visible = false;
+  }
   if (!font) return false;
 
-  const DRFloat alpha = visible && !picture ? state.fill->alpha * state.alpha : 0;
+  const DRFloat alpha = visible ? state.fill->alpha * state.alpha : 0;
   if (state.drawBitmapRuns && alpha > kInvisible && alpha < 1) {
     // Overlapping glyphs would show through each other, so they are drawn opaque into a layer.
     const DRFloat contextAlpha = std::exchange(state.alpha, alpha);
@@ -144,6 +139,8 @@ void DRContext::paintText(const DocumentText& content, cairo_scaled_font_t* font
   const Access cr(*this);
   cr.setMatrix(toPixels());
   cairo_set_scaled_font(cr, font);
+  cairo_set_source_rgba(cr, 0, 0, 0, kInvisible);
+  ShowGauge(cr, font, content.glyphs());
   cairo_set_source_rgba(cr, state.fill->red, state.fill->green, state.fill->blue, alpha);
   content.show(cr);
   cr.setMatrix(DRAffineTransformIdentity);

@@ -85,16 +85,6 @@ PLIndex DRFontGetNumberOfGlyphs(const DRFont* font) {
   return parserFont ? PLIndex(parserFont->face.glyphCount) : 0;
 }
 
-bool DRFontIsBitmapOnly(const DRFont* font) {
-  const FRFont* parserFont = DRFontGetParserFont(font);
-  if (!parserFont) return false;
-  for (uint32_t outlines : {Tag("glyf"), Tag("CFF "), Tag("CFF2")}) {
-    if (parserFont->table(outlines)) return false;
-  }
-  const auto face = parserFont->freeType->lock();
-  return face && !FT_IS_SCALABLE(face);
-}
-
 DRFontRef DRFontCreateWithData(PLDataRef data) {
   auto fonts = DRFontCreateFontsFromData(PLCast<PLData>(data));
   return fonts.empty() ? nullptr : fonts.front().detach();

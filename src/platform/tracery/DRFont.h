@@ -71,7 +71,6 @@ TPLRef<PLURL> DRFontCopyInMemoryURL(const DRFont* font);
 std::vector<uint32_t> DRFontCopyTableTags(const DRFont* font);
 TPLRef<PLData> DRFontCopyTableForTag(const DRFont* font, uint32_t tag);  // as stored; null when absent
 PLIndex DRFontGetNumberOfGlyphs(const DRFont* font);
-bool DRFontIsBitmapOnly(const DRFont* font);
 void DRFontGetGlyphsForUnichars(const DRFont* font, const char16_t* characters, uint16_t* glyphs,
                                 PLIndex count);  // one a code point
 TPLRef<PLCharacterSet> DRFontCopyCharacterSet(const DRFont* font);

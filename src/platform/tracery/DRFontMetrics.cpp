@@ -148,7 +148,9 @@ std::optional<DRLineMetrics> DRFontGetHMetrics(const DRFont* font) {
 std::optional<DRLineMetrics> DRFontGetVMetrics(const DRFont* font) {
   const FRFont* parserFont = DRFontGetParserFont(font);
   if (!parserFont) return {};
-  if (const auto metrics = LineMetrics(parserFont->table(Tag("vhea")))) return metrics;
+  // Some fonts have the table and no heights in it, with which columns would lie on one another.
+  const auto metrics = LineMetrics(parserFont->table(Tag("vhea")));
+  if (metrics && metrics->ascent != metrics->descent) return metrics;
   const auto em = int32_t(parserFont->face.unitsPerEm);
   return DRLineMetrics{em / 2, -em / 2, 0, em};
 }

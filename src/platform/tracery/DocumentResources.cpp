@@ -34,7 +34,7 @@ cairo_font_face_t* DocumentResources::faceOf(const DRFont& font, std::span<const
   };
   // Cairo would load the colour glyphs itself. It may not come to an end with strikes, and FreeType reads
   // beyond a damaged 'SVG ' table.
-  constexpr uint32_t kArtwork[] = {Tag("CBDT"), Tag("sbix"), Tag("SVG ")};
+  constexpr uint32_t kArtwork[] = {Tag("COLR"), Tag("CBDT"), Tag("sbix"), Tag("SVG ")};
   const bool hasArtwork =
       std::ranges::any_of(kArtwork, [&](uint32_t tag) { return bool(font.parserFont->table(tag)); });
   if (!hasArtwork && isSound({0, 0, 0}) && std::ranges::all_of(glyphs, isSound)) {
@@ -45,7 +45,8 @@ cairo_font_face_t* DocumentResources::faceOf(const DRFont& font, std::span<const
   return known.outlines.get();
 }
 
-cairo_font_face_t* DocumentResources::unseenFace() {
-  if (!fUnseen) fUnseen = MakeUnseenFont();
-  return fUnseen.get();
+cairo_font_face_t* DocumentResources::unseenFaceOf(const DRFont& font) {
+  Font& known = fFonts.try_emplace(&font, font).first->second;
+  if (!known.unseen) known.unseen = MakeUnseenFont(font);
+  return known.unseen.get();
 }

@@ -16,7 +16,7 @@ class DocumentResources {
   cairo_surface_t* surfaceOf(const DRImage& image);
   // The font itself where it passes the check with these glyphs, else one made of its outlines. May be null.
   cairo_font_face_t* faceOf(const DRFont& font, std::span<const cairo_glyph_t> glyphs);
-  cairo_font_face_t* unseenFace();
+  cairo_font_face_t* unseenFaceOf(const DRFont& font);
 
  private:
   struct Font {
@@ -25,10 +25,9 @@ class DocumentResources {
     TPLRef<DRFont> font;
     EmbeddingCheck check;
     std::vector<bool> isChecked;  // by glyph
-    CairoFontFace embedded, outlines;
+    CairoFontFace embedded, outlines, unseen;
   };
 
   std::unordered_map<const DRImage*, CairoSurface> fImages;  // a surface keeps its image
   std::unordered_map<const DRFont*, Font> fFonts;
-  CairoFontFace fUnseen;
 };

@@ -127,6 +127,13 @@ DocumentText::DocumentText(const DRFont* font, DRPoint em, const uint16_t* glyph
   }
 }
 
+bool DocumentText::isWhitespace() const {
+  UChar32 character = ' ';
+  for (int32_t next = 0; next < int32_t(fText.size()) && u_isUWhiteSpace(character);)
+    U8_NEXT(fText.data(), next, int32_t(fText.size()), character);
+  return u_isUWhiteSpace(character);
+}
+
 // PDF viewers reverse the glyphs of a right-to-left line, but not the characters of one glyph. So each
 // character of a ligature, or of a base with marks, gets a share of the width, the last one on the left.
 // Blank glyphs show where the shares begin and end, always on the baseline, which marks are not.

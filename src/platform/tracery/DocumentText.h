@@ -15,6 +15,7 @@ class DocumentText {
                const DRTextRecord* record);
 
   const std::vector<cairo_glyph_t>& glyphs() const { return fGlyphs; }
+  bool isWhitespace() const;
   void show(cairo_t* cr) const;
 
  private:

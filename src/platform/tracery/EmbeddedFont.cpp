@@ -35,7 +35,20 @@ CairoFontFace MakeEmbeddedFont(const FRFont& font) {
   return made;
 }
 
-CairoFontFace MakeOutlineFont(const DRFont& font) {
+// --- Type 3 fonts
+
+namespace {
+
+constexpr unsigned long kGauge = 0xFFFF;  // no font has a glyph with this number
+
+// Cairo drops text without ink.
+void DrawSpeck(cairo_t* cr) {
+  cairo_rectangle(cr, 0, -0.01, 0.01, 0.01);
+  cairo_fill(cr);
+}
+
+template <class DrawGlyph>
+CairoFontFace MakeDrawnFont(const DRFont& font, DrawGlyph) {
   static constinit cairo_user_data_key_t key{};
   CairoFontFace face(cairo_user_font_face_create());
   const auto release = [](void* data) { PLRelease(static_cast<DRFont*>(data)); };
@@ -45,35 +58,55 @@ CairoFontFace MakeOutlineFont(const DRFont& font) {
   PLRetain(&font);
   cairo_user_font_face_set_render_glyph_func(face.get(), [](cairo_scaled_font_t* sized, unsigned long index,
                                                             cairo_t* cr, cairo_text_extents_t* extents) {
-    const auto* const font = static_cast<const DRFont*>(
+    if (index == kGauge) {
+      DrawSpeck(cr);
+      extents->x_advance = 0.5;
+      return CAIRO_STATUS_SUCCESS;
+    }
+    const auto& font = *static_cast<const DRFont*>(
         cairo_font_face_get_user_data(cairo_scaled_font_get_font_face(sized), &key));
     const uint16_t glyph = uint16_t(index);
-    const DRFloat scale = 1.0 / DRFontGetUnitsPerEm(font);
-    DRPath outline;
-    DRFontAddGlyphPath(font, glyph, DRAffineTransformIdentity, outline);
-    DRSetCairoPath(cr, outline, {scale, 0, 0, -scale, 0, 0});
-    cairo_fill(cr);
-    FRFontGetGlyphIdealAdvanceWidths(font->parserFont, &glyph, &extents->x_advance, 1);
+    const DRFloat scale = 1.0 / DRFontGetUnitsPerEm(&font);
+    DrawGlyph()(cr, font, glyph, scale);
+    FRFontGetGlyphIdealAdvanceWidths(font.parserFont, &glyph, &extents->x_advance, 1);
     extents->x_advance *= scale;
     return CAIRO_STATUS_SUCCESS;
   });
   return face;
 }
 
-CairoFontFace MakeUnseenFont() {
-  CairoFontFace face(cairo_user_font_face_create());
-  cairo_user_font_face_set_render_glyph_func(
-      face.get(), [](cairo_scaled_font_t*, unsigned long, cairo_t* cr, cairo_text_extents_t* extents) {
-        cairo_rectangle(cr, 0, -0.01, 0.01, 0.01);
-        cairo_fill(cr);
-        extents->x_advance = 0.5;
-        return CAIRO_STATUS_SUCCESS;
-      });
-  return face;
+}  // namespace
+
+CairoFontFace MakeOutlineFont(const DRFont& font) {
+  return MakeDrawnFont(font, [](cairo_t* cr, const DRFont& font, uint16_t glyph, DRFloat scale) {
+    DRPath outline;
+    DRFontAddGlyphPath(&font, glyph, DRAffineTransformIdentity, outline);
+    DRSetCairoPath(cr, outline, {scale, 0, 0, -scale, 0, 0});
+    cairo_fill(cr);
+  });
 }
 
-CairoScaledFont SizedForGlyphs(cairo_font_face_t* face, const cairo_matrix_t& fontMatrix,
-                               const cairo_matrix_t& matrix, std::span<const cairo_glyph_t> glyphs) {
+CairoFontFace MakeUnseenFont(const DRFont& font) {
+  return MakeDrawnFont(font, [](cairo_t* cr, const DRFont&, uint16_t, DRFloat) { DrawSpeck(cr); });
+}
+
+void ShowGauge(cairo_t* cr, cairo_scaled_font_t* font, std::span<const cairo_glyph_t> glyphs) {
+  static constinit cairo_user_data_key_t key{};
+  if (glyphs.empty() ||
+      cairo_font_face_get_type(cairo_scaled_font_get_font_face(font)) != CAIRO_FONT_TYPE_USER ||
+      cairo_scaled_font_get_user_data(font, &key))
+    return;
+  cairo_scaled_font_set_user_data(font, &key, &key, nullptr);
+  const cairo_glyph_t gauge{kGauge, glyphs[0].x, glyphs[0].y};
+  const cairo_text_cluster_t withoutText{0, 1};
+  cairo_show_text_glyphs(cr, "", 0, &gauge, 1, &withoutText, 1, {});
+}
+
+// --- Sizes
+
+SizedFont SizedForGlyphs(cairo_font_face_t* face, const cairo_matrix_t& fontMatrix,
+                         const cairo_matrix_t& matrix, std::span<const cairo_glyph_t> glyphs) {
+  if (!face) return {};
   cairo_font_options_t* options = cairo_font_options_create();
   cairo_font_options_set_hint_style(options, CAIRO_HINT_STYLE_NONE);
   cairo_font_options_set_hint_metrics(options, CAIRO_HINT_METRICS_OFF);
@@ -81,5 +114,6 @@ CairoScaledFont SizedForGlyphs(cairo_font_face_t* face, const cairo_matrix_t& fo
   cairo_font_options_destroy(options);
   cairo_text_extents_t extents;
   cairo_scaled_font_glyph_extents(font.get(), glyphs.data(), int(glyphs.size()), &extents);
-  return cairo_scaled_font_status(font.get()) == CAIRO_STATUS_SUCCESS ? std::move(font) : nullptr;
+  if (cairo_scaled_font_status(font.get()) != CAIRO_STATUS_SUCCESS) return {};
+  return {std::move(font), extents.width > 0 && extents.height > 0};
 }

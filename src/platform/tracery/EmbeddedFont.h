@@ -11,11 +11,17 @@ CairoFontFace MakeEmbeddedFont(const FRFont& font);  // null for a damaged font
 // A Type 3 font of the outlines, for fonts whose bytes cairo must not see.
 CairoFontFace MakeOutlineFont(const DRFont& font);
 
-// Carries the text of what is drawn as images. Its glyphs are half an em wide, with a speck of ink, since
-// cairo drops text without.
-CairoFontFace MakeUnseenFont();
+// Carries the text of what is drawn as pictures: the same glyphs, each with no more than a speck of ink.
+CairoFontFace MakeUnseenFont(const DRFont& font);
 
-// The face at a size, if cairo can show all these glyphs with it. An attempt that fails would end the
-// whole document.
-CairoScaledFont SizedForGlyphs(cairo_font_face_t* face, const cairo_matrix_t& fontMatrix,
-                               const cairo_matrix_t& matrix, std::span<const cairo_glyph_t> glyphs);
+// PDF viewers judge the size of a Type 3 font by its first glyph, taken to be half as wide as high. So before
+// any other, such a font shows one that is, and that stands for no text.
+void ShowGauge(cairo_t* cr, cairo_scaled_font_t* font, std::span<const cairo_glyph_t> glyphsToFollow);
+
+struct SizedFont {
+  CairoScaledFont
+      font;             // null when cairo can't show all the glyphs: the attempt would end the whole document
+  bool hasInk = false;  // in these glyphs
+};
+SizedFont SizedForGlyphs(cairo_font_face_t* face, const cairo_matrix_t& fontMatrix,
+                         const cairo_matrix_t& matrix, std::span<const cairo_glyph_t> glyphs);

@@ -68,13 +68,14 @@ std::string Uncompressed(std::string_view bytes, size_t largest) {
 
 // The library cuts off what is translucent where the page of a document ends, and glyphs stand above the
 // upper edge of the em. So a document that says nothing of its page gets one with room around the em.
-RsvgRectangle MakeRoom(std::string& document, double em) {
+DRRect MakeRoom(std::string& document, double em) {
   const size_t root = document.find("<svg"), end = document.find('>', root);
   if (end == document.npos || document.substr(root, end - root).find("viewBox") != document.npos)
-    return {0, 0, em, em};
-  const RsvgRectangle page{-em, -2 * em, 3 * em, 3 * em};
+    return {{0, 0}, {em, em}};
+  const DRRect page{{-em, -2 * em}, {3 * em, 3 * em}};
   char box[80];
-  std::snprintf(box, sizeof box, " viewBox=\"%.0f %.0f %.0f %.0f\"", page.x, page.y, page.width, page.height);
+  std::snprintf(box, sizeof box, " viewBox=\"%.0f %.0f %.0f %.0f\"", page.origin.x, page.origin.y,
+                page.size.width, page.size.height);
   document.insert(root + 4, box);
   return page;
 }
@@ -83,7 +84,9 @@ RsvgRectangle MakeRoom(std::string& document, double em) {
 
 struct VecglyphDocument {
   std::unique_ptr<RsvgHandle, Unref> handle;  // null when it can't be read
-  RsvgRectangle page;                         // in font units, y down
+  DRPoint corner;                             // of the page, in font units, y down
+  RsvgRectangle page;                         // from its corner: the library measures no other rightly
+  double em;
   std::mutex lock;  // the library reads and draws a document in one thread at a time
 };
 
@@ -116,7 +119,10 @@ std::shared_ptr<VecglyphDocument> VecglyphTable::documentAt(const Entry& entry) 
   std::string text = WithPaletteColors(
       Uncompressed({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, limits.bytes), *fColors);
   const auto document = std::make_shared<VecglyphDocument>();
-  document->page = MakeRoom(text, fUnitsPerEm);
+  const DRRect page = MakeRoom(text, fUnitsPerEm);
+  document->em = fUnitsPerEm;
+  document->corner = page.origin;
+  document->page = {0, 0, page.size.width, page.size.height};
   // Without a place of its own, the document can refer to no file.
   if (size_t(std::ranges::count(text, '<')) <= limits.tags)
     document->handle.reset(GetRsvg().rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(text.data()),
@@ -149,22 +155,63 @@ std::unique_ptr<VecglyphRecording> VecglyphRecording::Make(std::shared_ptr<Vecgl
       !GetRsvg().rsvg_handle_get_geometry_for_layer(handle, name, &document->page, &ink, nullptr, nullptr))
     return nullptr;
   recording->fScale = scale;
-  recording->fInk = {{ink.x * scale, -(ink.y + ink.height) * scale}, {ink.width * scale, ink.height * scale}};
+  recording->fInk = {{ink.x, ink.y}, {ink.width, ink.height}};
   recording->fDocument = std::move(document);
   return recording;
 }
 
+DRRect VecglyphRecording::bounds() const {
+  const auto [x, y] = fDocument->corner;
+  return DRRectApplyAffineTransform(DRRectOffset(fInk, x, y), {fScale, 0, 0, -fScale, 0, 0});
+}
+
+// Far below this size, in pixels, cairo fails at gradients and then draws nothing more.
+static bool IsSpeck(const DRAffineTransform& m, double em) {
+  constexpr double kSmallestEm = 0.125;
+  const double area = std::abs(m.a * m.d - m.b * m.c);
+  return !(em * area > kSmallestEm * std::max(std::hypot(m.a, m.b), std::hypot(m.c, m.d)));
+}
+
+// With its origin at that of the context.
+void VecglyphRecording::drawPage(cairo_t* cr) const {
+  const std::lock_guard lock(fDocument->lock);
+  GetRsvg().rsvg_handle_render_layer(fDocument->handle.get(), cr, fName.c_str(), &fDocument->page, nullptr);
+}
+
+// The library loses translucent parts and leaves its states behind where the page is turned or mirrored. So
+// that is drawn upright, into a picture of its own.
+void VecglyphRecording::drawTurnedPage(const DRPainting& cr, const DRAffineTransform& toPixels) const {
+  constexpr double kMargin = 2, kLargest = 4096;  // pixels
+  const auto& [corner, size] = fInk;
+  const double scale = std::min(DRScaleOf(toPixels), kLargest / std::max(size.width, size.height));
+  const cairo_rectangle_t extents{0, 0, std::ceil(size.width * scale) + 2 * kMargin,
+                                  std::ceil(size.height * scale) + 2 * kMargin};
+  const CairoSurface picture(cairo_recording_surface_create(CAIRO_CONTENT_COLOR_ALPHA, &extents));
+  const CairoContext upright(cairo_create(picture.get()));
+  cairo_translate(upright.get(), kMargin - corner.x * scale, kMargin - corner.y * scale);
+  cairo_scale(upright.get(), scale, scale);
+  drawPage(upright.get());
+  if (cairo_status(upright.get()) != CAIRO_STATUS_SUCCESS) return;
+  cr->setMatrix(DRAffineTransformScale(toPixels, 1 / scale, 1 / scale));
+  cairo_set_source_surface(cr, picture.get(), corner.x * scale - kMargin, corner.y * scale - kMargin);
+  cairo_paint(cr);
+}
+
 void VecglyphRecording::play(DRContext* context) const {
-  const DRAffineTransform matrix = DRAffineTransformScale(context->toPixels(), fScale, -fScale);
+  const DRAffineTransform matrix = DRAffineTransformTranslate(
+      DRAffineTransformScale(context->toPixels(), fScale, -fScale), fDocument->corner.x, fDocument->corner.y);
   const DRContext::State& state = context->state;
-  if (!DRIsUsable(matrix) || state.alpha == 0) return;
+  if (!DRIsUsable(matrix) || IsSpeck(matrix, fDocument->em) || state.alpha == 0) return;
   const bool isLayer = state.alpha < 1 || state.blendMode != DRBlendMode::Normal;
   if (isLayer) context->beginLayer();
   if (const DRPainting cr(*context); cr) {
-    const std::lock_guard lock(fDocument->lock);
     cairo_save(cr);
-    cr->setMatrix(matrix);
-    GetRsvg().rsvg_handle_render_layer(fDocument->handle.get(), cr, fName.c_str(), &fDocument->page, nullptr);
+    if (matrix.a > 0 && matrix.d > 0 && matrix.b == 0 && matrix.c == 0) {
+      cr->setMatrix(matrix);
+      drawPage(cr);
+    } else {
+      drawTurnedPage(cr, matrix);
+    }
     cairo_restore(cr);
   }
   if (isLayer) context->endLayer();

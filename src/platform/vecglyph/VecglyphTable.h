@@ -19,14 +19,17 @@ class VecglyphRecording {
   static std::unique_ptr<VecglyphRecording> Make(std::shared_ptr<VecglyphDocument> document, uint16_t glyph,
                                                  double scale);
 
-  void play(DRContext* context) const;           // at the origin
-  const DRRect& bounds() const { return fInk; }  // in points
+  void play(DRContext* context) const;  // at the origin
+  DRRect bounds() const;                // in points
 
  private:
+  void drawPage(cairo_t* cr) const;
+  void drawTurnedPage(const DRPainting& cr, const DRAffineTransform& toPixels) const;
+
   std::shared_ptr<VecglyphDocument> fDocument;
   std::string fName;
   double fScale;
-  DRRect fInk;
+  DRRect fInk;  // on the page of the document
 };
 
 // Any thread may use it.

@@ -3,6 +3,8 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <cmath>
+#include <optional>
 
 #include "core/TCharStreamIterator.h"
 #include "fonts/face/TBaseFont.h"
@@ -34,6 +36,8 @@ bool IsSkipped(char32_t character) {
 bool HasHalfWidth(char32_t character, QLCompositionLanguage language) {
   switch (CJKCompositionEngine::GetCharacterClass(character)) {
     case CJKCompositionEngine::kFullwidthMark:
+      return language != QLCompositionLanguage::Japanese;
+    case CJKCompositionEngine::kFullwidthStop:
       return language == QLCompositionLanguage::Japanese;
     case CJKCompositionEngine::kNarrow:
     case CJKCompositionEngine::kSpace:
@@ -62,29 +66,55 @@ bool SubstituteHalfWidths(TRunGlue& glyphs, const Signs& signs) {
   return sync.changed;
 }
 
-// Fonts without 'hwid' glyphs may have half-width metrics ('halt', 'vhal'). Otherwise the space after a
-// punctuation mark would come on top of its blank half.
+// By how much a sign gets narrower, and how far its ink moves in it, in points along the line.
+struct Cut {
+  double width;
+  double moved;
+};
+
+std::optional<Cut> CutByFont(TRunGlue& glyphs, const OTL::GPOS& gpos, const OTL::PlannedLookups& lookups,
+                             PLIndex sign) {
+  size_t axisCount = 0;
+  const int16_t* const coordinates = glyphs.Font().GetVariationValues(&axisCount);
+  const double scale = glyphs.GetLineScale().x;
+  const auto cut = gpos.GetSinglePosAdjustments(lookups, glyphs.GetGlyphID(sign), {coordinates, axisCount});
+  const Cut found = glyphs.IsVertical() ? Cut{cut.yAdvance * scale, -cut.yPlacement * scale}
+                                        : Cut{cut.xAdvance * scale, cut.xPlacement * scale};
+  return found.width != 0 ? std::optional(found) : std::nullopt;
+}
+
+double BlankBefore(const TRun& run, PLIndex sign) {
+  return GetOpticalBoundsAdjustment(LeftOrRight::Left, run, sign);
+}
+
+// The blank side goes, or the half of each side where the ink is in the middle.
+Cut CutByInk(const TRun& run, PLIndex sign) {
+  const double half = run.Font().GetSize() / 2, left = BlankBefore(run, sign);
+  const double right = GetOpticalBoundsAdjustment(LeftOrRight::Right, run, sign);
+  const bool isInMiddle = std::abs(left - right) < half / 2;
+  return {-half, isInMiddle ? -half / 2 : left > right ? -half : 0};
+}
+
+// Fonts without 'hwid' glyphs may have half-width metrics ('halt', 'vhal'). Others have signs that fill a
+// square. The space after a punctuation mark must not come on top of its blank half.
 bool CutToHalfWidths(TRunGlue& glyphs, const Signs& signs) {
   const TFont& font = glyphs.Font();
+  const TRun& run = glyphs.Line().RunAt(glyphs.FirstRun());
   const OTL::GPOS& gpos = TLayoutTables::Of(font).GPOSFor(0, 0);
-  if (!gpos) return false;
-  const bool isVertical = glyphs.IsVertical();
-  const OTL::PlannedLookups lookups = gpos.GetLookups({{isVertical ? Tag("vhal") : Tag("halt"), 1}});
-  if (lookups.empty()) return false;
-  size_t axisCount = 0;
-  const int16_t* const coordinates = font.GetVariationValues(&axisCount);
-  const double scale = glyphs.GetLineScale().x;
+  const uint32_t feature = glyphs.IsVertical() ? Tag("vhal") : Tag("halt");
+  const OTL::PlannedLookups lookups = gpos ? gpos.GetLookups({{feature, 1}}) : OTL::PlannedLookups();
   bool changed = false;
   for (const PLIndex sign : signs) {
     const DRSize advance = glyphs.GetAdvance(sign);
     if (advance.width < 0.75 * font.GetSize()) continue;  // it is narrow already
-    const auto cut = gpos.GetSinglePosAdjustments(lookups, glyphs.GetGlyphID(sign), {coordinates, axisCount});
-    const double width = isVertical ? cut.yAdvance : cut.xAdvance;
-    if (width == 0) continue;
+    const auto ofFont = lookups.empty() ? std::nullopt : CutByFont(glyphs, gpos, lookups, sign);
+    Cut cut = ofFont ? *ofFont : CutByInk(run, sign);
+    // A question mark is higher than half a square.
+    if (glyphs.IsVertical()) cut.moved = std::max(cut.moved, -BlankBefore(run, sign));
     const DRPoint origin = glyphs.GetOrigin(sign);
-    const double moved = isVertical ? -cut.yPlacement : cut.xPlacement;
-    glyphs.SetAdvance(sign, {advance.width + width * scale, advance.height});
-    glyphs.SetOrigin(sign, {origin.x + moved * scale, origin.y});
+    glyphs.SetAdvance(sign, {advance.width + cut.width, advance.height});
+    glyphs.SetOrigin(sign, {origin.x + cut.moved, origin.y});
+    glyphs.OrGlyphProps(sign, kGlyphSpacedForCJK);  // its width is its own from now on
     changed = true;
   }
   return changed;
@@ -130,6 +160,39 @@ RunStarts RunsInTextOrder(const TLine& line) {
   if (line.Has(TLine::kLineVisualOrder))
     std::ranges::stable_sort(runs.begin(), runs.end(), {}, &Place::character);
   return runs;
+}
+
+// Signs in text without rules have their whole width, and meet others as letters do.
+Rules::CharacterClass ClassIn(const TRun& run, char32_t character) {
+  if (IsComposed(run)) return Rules::GetCharacterClass(character, run.attributes.GetCompositionLanguage());
+  const Rules::CharacterClass ofClass = Rules::GetCharacterClass(character, QLCompositionLanguage::Japanese);
+  return ofClass < Rules::kNarrow ? Rules::kNotAdjusted : ofClass;
+}
+
+struct Character {
+  Place place;
+  PLIndex end;
+  char32_t code;
+  Rules::CharacterClass ofClass;
+};
+
+// Text without rules keeps the spacing that it has.
+Rules::Spacing SpacingBetween(const TLine& line, const Character& first, const Character& second) {
+  const TRun &before = line.RunAt(first.place.run), &after = line.RunAt(second.place.run);
+  const bool firstTakesPart = IsComposed(before), secondTakesPart = IsComposed(after);
+  if (!firstTakesPart && !secondTakesPart) return {};
+  const TAttributes& attributes = secondTakesPart ? after.attributes : before.attributes;
+  Rules::Spacing spacing = Rules::GetCharacterSpacing(attributes.GetCompositionLanguage(), first.code,
+                                                      first.ofClass, second.code, second.ofClass);
+  if (!firstTakesPart) {
+    spacing.firstSpace = 0;
+    spacing.trimFirst = spacing.tightenFirst = false;
+  }
+  if (!secondTakesPart) {
+    spacing.secondSpace = 0;
+    spacing.trimSecond = spacing.tightenSecond = false;
+  }
+  return spacing;
 }
 
 enum class Side { After, Before };
@@ -233,51 +296,39 @@ bool TCompositionEngine::AdjustSpacing(TLine& line, const TCharStream& text) {
   LineSpacer spacer(line, text);
   TCharStreamIterator characters(text);
   const RunStarts runs = RunsInTextOrder(line);
-  Place previous = runs[0];
-  PLIndex next = previous.character;
-  char32_t previousCharacter = characters.GetFullChar(next);
-  Rules::CharacterClass previousClass = Rules::GetCharacterClass(
-      previousCharacter, line.RunAt(previous.run).attributes.GetCompositionLanguage());
-  ++next;
+  const auto read = [&](Place place) {
+    PLIndex last = place.character;
+    const char32_t code = characters.GetFullChar(last);
+    return Character{place, last + 1, code, ClassIn(line.RunAt(place.run), code)};
+  };
+  Character previous = read(runs[0]);
+  PLIndex next = previous.end;
   // Punctuation at the end of a line may stand closer to the margin.
   const auto endLine = [&] {
-    const TRun& last = line.RunAt(previous.run);
+    const TRun& last = line.RunAt(previous.place.run);
     bool isAngleBracket = false;
     if (!IsComposed(last) || line.Has(TLine::kLineBidi) ||
-        !Rules::ShouldGlyphImageRightFlush(last.attributes.GetCompositionLanguage(), previousCharacter,
+        !Rules::ShouldGlyphImageRightFlush(last.attributes.GetCompositionLanguage(), previous.code,
                                            &isAngleBracket))
       return;
-    spacer.AddAfter(previous, {Side::After, 0, true, true, isAngleBracket});
+    spacer.AddAfter(previous.place, {Side::After, 0, true, true, isAngleBracket});
     changed = true;
   };
   for (const auto& [start, i, glyphsBefore] : runs) {
     const TRun& run = line.RunAt(i);
-    if (run.stringRange.length == 0) continue;
-    if (!IsComposed(run)) {
-      // What follows is spaced from its last character, as it would be from the last one with such rules.
-      next = run.stringRange.end() - 1;
-      previous = {next, i, glyphsBefore};
-      previousCharacter = characters.GetFullChar(next);
-      ++next;
-      continue;
-    }
-    const QLCompositionLanguage language = run.attributes.GetCompositionLanguage();
-    for (next = std::max(next, start); next < run.stringRange.end(); ++next) {
-      const Place place{next, i, glyphsBefore};
-      const char32_t character = characters.GetFullChar(next);
-      if (IsSkipped(character)) continue;
-      const Rules::CharacterClass ofClass = Rules::GetCharacterClass(character, language);
-      const Rules::Spacing spacing =
-          Rules::GetCharacterSpacing(language, previousCharacter, previousClass, character, ofClass);
-      if (PLEndsLine(character)) {
+    for (next = std::max(next, start); next < run.stringRange.end();) {
+      const Character character = read({next, i, glyphsBefore});
+      next = character.end;
+      if (IsSkipped(character.code)) continue;
+      if (PLEndsLine(character.code)) {
         endLine();
-      } else if (spacing.IsApplied()) {
-        spacer.Add(previous, place, spacing);
+      } else if (const auto spacing = SpacingBetween(line, previous, character); spacing.IsApplied()) {
+        spacer.Add(previous.place, character.place, spacing);
         changed = true;
       }
-      previous = place;
-      previousCharacter = character;
-      previousClass = ofClass;
+      previous = character;
+      // Of text without rules only the ends meet other text.
+      if (!IsComposed(run)) next = std::max(next, run.stringRange.end() - 1);
     }
   }
   endLine();

@@ -7,8 +7,10 @@
 
 namespace {
 
+// Class 2, which Unicode leaves free, is for marks that enclose their base or lie within it.
 constexpr MarkPlacement kPlacements[] = {
-    {1, MarkPlacement::Center, MarkPlacement::Middle, false, true},
+    {1, MarkPlacement::Center, MarkPlacement::Through, false, true},
+    {2, MarkPlacement::Center, MarkPlacement::Middle, false, true},
     {200, MarkPlacement::Left, MarkPlacement::Below, false, true},
     {202, MarkPlacement::Center, MarkPlacement::Below, false, true},
     {204, MarkPlacement::Right, MarkPlacement::Below, false, true},
@@ -36,7 +38,7 @@ uint8_t ResolveCombiningClass(uint8_t combiningClass) {
     uint8_t first, last, place;
   } kClasses[] = {
       {1, 1, 1},       {7, 7, 220},     {8, 8, 226},     {9, 18, 220},    {19, 19, 228},
-      {20, 20, 220},   {21, 21, 1},     {22, 22, 220},   {23, 23, 230},   {24, 24, 232},
+      {20, 20, 220},   {21, 21, 2},     {22, 22, 220},   {23, 23, 230},   {24, 24, 232},
       {25, 25, 228},   {26, 28, 230},   {29, 29, 220},   {30, 31, 230},   {32, 32, 220},
       {33, 36, 230},   {84, 84, 232},   {91, 91, 220},   {103, 103, 222}, {107, 107, 232},
       {118, 118, 220}, {122, 122, 230}, {129, 129, 220}, {130, 130, 230}, {132, 132, 220},
@@ -57,7 +59,7 @@ bool IsOverlay(char32_t character) {
 
 const MarkPlacement* MarkPlacement::OfCharacter(char32_t character) {
   const uint8_t combiningClass =
-      IsOverlay(character) ? 1 : ResolveCombiningClass(u_getCombiningClass(UChar32(character)));
+      IsOverlay(character) ? 2 : ResolveCombiningClass(u_getCombiningClass(UChar32(character)));
   const auto found = std::find_if(std::begin(kPlacements), std::end(kPlacements),
                                   [=](const MarkPlacement& p) { return p.combiningClass == combiningClass; });
   return found == std::end(kPlacements) ? nullptr : found;
@@ -75,7 +77,7 @@ DRPoint MarkPlacement::OffsetOn(DRRect letter, double advance, DRRect mark, doub
         offset.x = right - mark.origin.x - mark.size.width;
         break;
       case Center:
-        // Marks above and below are centred on the advance of the base.
+        // Marks above, below and through the base are centred on its advance.
         if (IsCentered() && advance > 0) {
           offset.x = (advance - mark.size.width) * 0.5 - mark.origin.x;
         } else {
@@ -100,6 +102,13 @@ DRPoint MarkPlacement::OffsetOn(DRRect letter, double advance, DRRect mark, doub
       case Below:
         offset.y -= mark.origin.y + mark.size.height + distance;
         break;
+      case Through:
+        // A stroke keeps its height, so that it is one line through all letters of a word.
+        if (mark.size.width > mark.size.height) {
+          offset.y = 0;
+          break;
+        }
+        [[fallthrough]];
       case Middle:
         offset.y += (letter.size.height - mark.size.height) * 0.5 - mark.origin.y;
         break;

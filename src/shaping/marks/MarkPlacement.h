@@ -7,7 +7,7 @@
 
 struct MarkPlacement {
   enum Across : uint8_t { Left, Center, Right, BeforeLeft, BeyondRight, Double };
-  enum Up : uint8_t { Below, Above, Middle, Bottom };
+  enum Up : uint8_t { Below, Above, Middle, Bottom, Through };
 
   // None for marks that have no place of their own.
   static const MarkPlacement* OfCharacter(char32_t character);

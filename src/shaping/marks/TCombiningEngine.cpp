@@ -108,9 +108,10 @@ const char16_t* TCombiningEngine::CharactersWithGlyphs(const Cluster& cluster, T
 const QLFont* TCombiningEngine::FontOf(const Cluster& cluster) {
   if (!fGlyphs.HasLine()) return fGlyphs.FontHandle();
   const TLine& line = fGlyphs.Line();
-  const QLFont* const font =
-      line.RunAt(line.FindRunWithCharIndex(cluster.characters.location)).attributes.FontObject();
-  return font->object.GetBaseFont() ? font : nullptr;
+  const TAttributes& attributes =
+      line.RunAt(line.FindRunWithCharIndex(cluster.characters.location)).attributes;
+  const bool hasGlyphsOfText = attributes.Font().GetBaseFont() && !attributes.Has(TAttributes::kHasImposedGlyph);
+  return hasGlyphsOfText ? attributes.FontObject() : nullptr;
 }
 
 // --- Composing characters
@@ -131,7 +132,7 @@ TCombiningEngine::Result TCombiningEngine::ResolveCombiningMarks(bool isRightToL
           return;
         }
         MarkedText text({characters, characters + cluster.characters.length});
-        if (!Compose(cluster, font->object, text, result.needsShaping)) {
+        if (!Compose(cluster.direction, font->object, text, result.needsShaping)) {
           result.resolvedAll = false;
         } else if (!font->object.GetBaseFont()->IsTailguard()) {
           const bool isApplied = Apply(cluster, font, text);
@@ -143,12 +144,18 @@ TCombiningEngine::Result TCombiningEngine::ResolveCombiningMarks(bool isRightToL
   return result;
 }
 
-bool TCombiningEngine::Compose(const Cluster& cluster, const TFont& font, MarkedText& text,
-                               bool& needsShaping) {
-  if (cluster.direction < 0 && IsAllIn(kArabic, text.characters)) return ComposeArabic(text, needsShaping);
-  if (cluster.direction < 0 && IsAllIn(kHebrew, text.characters))
+bool TCombiningEngine::Compose(int direction, const TFont& font, MarkedText& text, bool& needsShaping) {
+  if (direction < 0 && IsAllIn(kArabic, text.characters)) return ComposeArabic(text, needsShaping);
+  if (direction < 0 && IsAllIn(kHebrew, text.characters))
     return ComposeHebrew(font, text, needsShaping);
   return !HasShapingEngine(text.characters) && text.ComposeCanonically();
+}
+
+MarkedText::Characters TCombiningEngine::ComposedForm(const TFont& font, std::u16string_view cluster) {
+  constexpr int kRightToLeft = -1;  // as text in Hebrew and Arabic is, and other text does not mind
+  MarkedText text({cluster.begin(), cluster.end()});
+  bool needsShaping = false;
+  return Compose(kRightToLeft, font, text, needsShaping) ? text.characters : MarkedText::Characters();
 }
 
 bool TCombiningEngine::ComposeArabic(MarkedText& text, bool& needsShaping) {

@@ -22,6 +22,10 @@ class TCombiningEngine {
   // After positioning: moves glyphs of a line. Whether any changed.
   bool PlaceCombiningMarks();
 
+  // What the first of these will make of a letter and its marks, in a font that has the characters. Empty when it
+  // leaves them as they are.
+  static MarkedText::Characters ComposedForm(const TFont& font, std::u16string_view cluster);
+
  private:
   // A base with its marks, or marks without one.
   struct Cluster {
@@ -34,7 +38,7 @@ class TCombiningEngine {
   const char16_t* CharactersWithGlyphs(const Cluster& cluster, TCharStream::Buffer& buffer,
                                        MarkedText::Sources& indices, bool keepsJoiners);
   const QLFont* FontOf(const Cluster& cluster);
-  static bool Compose(const Cluster& cluster, const TFont& font, MarkedText& text, bool& needsShaping);
+  static bool Compose(int direction, const TFont& font, MarkedText& text, bool& needsShaping);
   static bool ComposeArabic(MarkedText& text, bool& needsShaping);
   static bool ComposeHebrew(const TFont& font, MarkedText& text, bool& needsShaping);
   bool Apply(const Cluster& cluster, const QLFont* font, const MarkedText& text);

@@ -218,7 +218,8 @@ void TGlyphComposer::PlaceMark(Mark& mark, DRRect box, Cluster& cluster) {
   }
   run->storageRange.SetAdvance(glyph, {});
   run->NoteCrossStreamPosition(mark.offset.y);
-  cluster.rightmost = std::max(cluster.rightmost, mark.offset.x);
+  if (!placement || placement->up != MarkPlacement::Through)
+    cluster.rightmost = std::max(cluster.rightmost, mark.offset.x);
 
   // Marks that stick out make room for themselves, unless they stand in the middle.
   const DRRect ink = Moved(box, mark.offset);

@@ -117,7 +117,7 @@ bool PositioningPass::ApplyPairPos(TableView subtable, const Place& place) {
   const PLIndex second = std::exchange(glyphs.current, first);
   if (!hasSecond) return false;
   const auto pair = FindPair(subtable, place.coverageIndex - 1, firstGlyph, fGlyphs.GetGlyphID(second));
-  if (!pair) return false;
+  if (!pair || fGlyphs.IsLineEndBetween(first, second)) return false;
   fGlyphs.NoteContext(first, second);
   ApplyValue(pair->first, first);
   if (!pair->second.Format()) return true;
@@ -136,12 +136,12 @@ bool PositioningPass::ApplyPairPosFast(const Lookup& lookup, uint16_t index, TGl
     const uint16_t secondGlyph = glyphs.CurrentGlyphID();
     bool isSecondFree = true;
     if (const auto change = known.Find(index, firstGlyph, secondGlyph)) {
-      if (*change != 0) {
+      if (*change != 0 && !fGlyphs.IsLineEndBetween(first, glyphs.current)) {
         Widen(first, double(*change));
         fGlyphs.NoteContext(first, glyphs.current);
         changed = true;
       }
-    } else {
+    } else if (!fGlyphs.IsLineEndBetween(first, glyphs.current)) {
       changed |= ApplyNewPair(lookup, index, first, glyphs.current, isSecondFree);
     }
     isCovered = (isSecondFree && lookup.CoversGlyph(secondGlyph)) || glyphs.NextCoveredBy(lookup);

@@ -158,7 +158,11 @@ PLStringRef QLFontCopyExternalFontName(QLFontRef font, bool visible) {
   const PLString* style = PLCast<PLString>(attribute);
   if (!style) style = TDescriptorSource::TextStyleForUIFontName(face->GetPostScriptName());
   if (style) return PLShare(TDescriptorSource::ExternalFontNameForTextStyle(style, visible)).detach();
-  return TDescriptorSource::CopyExternalFontNameForName(face->GetPostScriptName(), false, visible).detach();
+  auto name = TDescriptorSource::CopyExternalFontNameForName(face->GetPostScriptName(), false, visible);
+  // A hidden name without a public one: the installed font that stands for it.
+  if (name && name->view().starts_with(u'.'))
+    name = FRFontCopyPostScriptName(DRFontGetParserFont(face->GetInitializedGraphicsFont()));
+  return name.detach();
 }
 
 bool QLFontIsExternalFontName(PLStringRef name) { return TDescriptorSource::IsExternalFontName(name); }

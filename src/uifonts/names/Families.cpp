@@ -70,6 +70,11 @@ SystemFamily FamilyOfUIDesign(const PLString* design) {
   return found ? found->family : SystemFamily::None;
 }
 
+const PLString* UIDesignOfFamily(SystemFamily family) {
+  const auto* found = FindSpliceFamily([&](const SpliceFamily& row) { return row.family == family; });
+  return found && found->design ? *found->design : nullptr;
+}
+
 const PLString* TDescriptorSource::GetUIFontFamilyNameForDesign(const PLString* design) {
   return FamilyName(FamilyOfUIDesign(design));
 }

@@ -72,3 +72,4 @@ QLFontUIFontType MapTextStyleValue(const PLString* style);  // kQLUIFontDocument
 
 const PLString* FamilyName(SystemFamily family);        // hidden, like the names of its fonts
 SystemFamily FamilyOfUIDesign(const PLString* design);  // None for unknown designs
+const PLString* UIDesignOfFamily(SystemFamily family);  // null for families of no design of their own

@@ -47,6 +47,14 @@ constexpr std::pair<std::u16string_view, std::u16string_view> kEmojiAsText[] = {
                  \u2668 \u2716 \u2747 \u27A1 \u2B05-\u2B07])"},
 };
 
+// Of a few letters, as fonts without Greek have them for formulas, none may stand in words.
+void RemovePartOfGreek(PLMutableCharacterSet& characters) {
+  if (characters.contains(U'α')) return;
+  const TPLMutableCharacterSet greek;
+  greek->addRange(0x0370, 0x03FF);
+  characters.remove(*greek);
+}
+
 const PLString* SystemUITrimKey() { return PLSTR("system-ui"); }
 
 bool PrefersDigits(std::u16string_view prefix) {
@@ -113,6 +121,7 @@ TPLRef<PLCharacterSet> CreateTrimmedCharacterSetForKey(const PLCharacterSet* cha
   for (const auto& [language, emoji] : kEmojiAsText) {
     if (key && key->view() == language) trimmed->remove(*PLCharacterSet::MakePattern(emoji));
   }
+  RemovePartOfGreek(*trimmed);
   AddSynthesizedCharactersToCharacterSet(*trimmed);
   return PLCharacterSetImmutableCopy(trimmed);
 }

@@ -31,6 +31,7 @@ struct LocalizedTrimSet {
 };
 LocalizedTrimSet GetLocalizedTrimCharacterSet(const PLString* language);  // null: the user's
 
-// Without the characters of the key, and with those that a font can synthesize. "system-ui" takes out the
-// trim set of the user's language; "zh", "ja" and "ko" the emoji that fonts of these languages have as text.
+// Without the characters of the key and the letters of an alphabet that the font lacks, and with those that a
+// font can synthesize. "system-ui" takes out the trim set of the user's language; "zh", "ja" and "ko" the
+// emoji that fonts of these languages have as text; "alphabets" nothing more.
 TPLRef<PLCharacterSet> CreateTrimmedCharacterSetForKey(const PLCharacterSet* characters, const PLString* key);

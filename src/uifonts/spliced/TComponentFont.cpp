@@ -25,7 +25,7 @@ TPLRef<QLFontDescriptor> CopyComponentFontDescriptor(const PLString* name, const
         name, options, kNameLookupPostScriptNameOnly | kNameLookupSkipCommonNames);
   }
   const auto request = PLDictionary::Make({{kQLFontNameAttribute, name}, {kQLFontURLAttribute, url}});
-  return TDescriptorSource().CopyDescriptorForRequest(request, nullptr, nullptr, options);
+  return TDescriptorSource().CopyDescriptorForRequest(request, nullptr, options);
 }
 
 uint32_t FlagsOfPlainComponent(const PLDictionary& component) {

@@ -119,8 +119,11 @@ size_t RowOf(int64_t category, QLFontTextStylePlatform platform) {
 }
 
 // The height of lines in the style's font for the language, which takes in a part of its outsets.
-double MeasuredLineHeight(const PLString* style, PLTypeRef category, const PLString* language, double size) {
-  const auto descriptor = TDescriptorSource::CreateDescriptorForTextStyle(style, category, language, nullptr);
+double MeasuredLineHeight(const PLString* style, PLTypeRef category, QLFontTextStylePlatform platform,
+                          const PLString* language, double size) {
+  const auto number = PLNumber::Make(int32_t(platform));
+  const auto descriptor = TDescriptorSource::CreateDescriptorForTextStyle(
+      style, category, language, PLDictionary::Make({{kQLFontTextStylePlatformAttribute, number}}));
   const auto font = PLAdopt(QLFontCreateWithFontDescriptor(descriptor, 0, nullptr));
   return size * (QLFontGetAscent(font) + QLFontGetDescent(font) + QLFontGetLeading(font)) /
          QLFontGetSize(font);
@@ -136,6 +139,8 @@ double GetTextStyleSize(const PLString* style, PLTypeRef category, QLFontTextSty
     const double given = PLDoubleOfText(instance->size).value_or(0);
     const double size = (given != 0 ? given : kDefaultSize) * kScales[row];
     if (leading) *leading = size * kLineHeight;
+    const auto spec = UsageSpecOfFont(NameOf(SystemFontOfTextStyle(instance->base)), platform);
+    if (weight && spec) *weight = GetWeightForLocalTrait(spec->fontIndex);
     return size;
   }
 
@@ -145,7 +150,7 @@ double GetTextStyleSize(const PLString* style, PLTypeRef category, QLFontTextSty
   if (weight) *weight = GetWeightForLocalTrait(spec->fontIndex);
   if (!leading) return size;
   const double ratio = languageAware ? spec->lineSpacingRatio(language) : 0;
-  *leading = ratio > 0 && ratio <= 1 ? MeasuredLineHeight(style, category, language, size)
+  *leading = ratio > 0 && ratio <= 1 ? MeasuredLineHeight(style, category, platform, language, size)
                                      : spec->rows[row].leading * (ratio != 0 ? ratio : 1);
   return size;
 }
@@ -164,7 +169,8 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CreateDescriptorForTextStyle(const P
                                                                          PLTypeRef category,
                                                                          const PLString* language,
                                                                          const PLDictionary* attributes) {
-  const QLFontUIFontType type = MapTextStyleValue(style);
+  const auto instance = VariableSizeTextStyleInstance(style);
+  const QLFontUIFontType type = MapTextStyleValue(instance ? instance->base : style);
   const auto info = DescriptorInfoForUIType(type);
   if (!info) return nullptr;
   const auto platform =
@@ -175,8 +181,11 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CreateDescriptorForTextStyle(const P
   const auto* traits = attributes ? attributes->value<PLDictionary>(kQLFontTraitsAttribute) : nullptr;
   const bool isCondensed =
       traits && traits->count() == 1 && GetSymbolicTraitsFromTraits(traits) & kQLTraitCondensed;
-  const double size = MapTextStyleSizeCategory(
-      isCondensed ? FindFontNameForTextStyle(style, traits, nullptr) : info->name.get(), index, platform);
+  const double size =
+      instance ? GetTextStyleSize(style, category, platform, nullptr, nullptr, false, nullptr)
+               : MapTextStyleSizeCategory(
+                     isCondensed ? FindFontNameForTextStyle(style, traits, nullptr) : info->name.get(), index,
+                     platform);
 
   const bool hasMore = language || attributes;
   const auto request = PLMake<PLMutableDictionary>();
@@ -223,8 +232,9 @@ bool QLFontDescriptorCanCreateWithTextStyle(PLStringRef style) {
 }
 
 PLStringRef QLFontDescriptorGetTextStyleWithSymbolicTraits(PLStringRef style, uint32_t traits) {
-  return TDescriptorSource::TextStyleForUIFontName(TDescriptorSource::FindFontNameForNameAndTrait(
+  const SystemFont* variant = SystemFontNamed(TDescriptorSource::FindFontNameForNameAndTrait(
       NameOf(SystemFontOfTextStyle(style)), 0, traits, traits));
+  return variant && variant->type != kQLUIFontNone ? &variant->textStyle : nullptr;
 }
 
 double QLFontDescriptorGetTextStyleSize(PLStringRef style, PLTypeRef category,

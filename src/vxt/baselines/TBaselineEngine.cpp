@@ -98,7 +98,7 @@ class LineAligner {
  public:
   LineAligner(TLine& line, const TCharStream& text) : fLine(line), fText(text) {}
 
-  // Whether the height of a run changed.
+  // Whether the line has to be measured again.
   bool Align(const TScriptRunInfo& script) {
     // Splitting keeps the object of the last part, so that it must not go while it is looked at.
     const TPLRef<QLRun> object =
@@ -128,7 +128,7 @@ class LineAligner {
     if (!isAligned) isAligned = TVXTBslnEngine(info).AlignBaselinesForRuns();
     if (!isAligned) isAligned = TGenericBaselineEngine(info).AlignBaselinesForRuns();
     CarryOver(script, isScaled, isAligned);
-    return changed;
+    return changed || isAligned || isScaled;
   }
 
  private:
@@ -145,7 +145,7 @@ class LineAligner {
           rare && rare->baselineOffsetKey ? run.attributes.GetOriginalValueOf(rare->baselineOffsetKey) : 0;
       fCarried = {script.scriptTag, run.attributes.BaselineOffset() - own};
     } else if (fCarried.scriptTag == script.scriptTag && script.characters == run.stringRange) {
-      MoveBaseline(run, fCarried.offset);
+      run.attributes.SetBaselineShift(fCarried.offset);
     }
   }
 

@@ -1,11 +1,5 @@
 #include "vxt/baselines/TBaselineEngineImplementation.h"
 
-void MoveBaseline(TRun& run, double by) {
-  if (by == 0) return;
-  run.attributes.EnsureRareData().baselineOffset += by;
-  run.attributes.baselineOffsetApplied = true;
-}
-
 bool TBaselineEngineImplementation::SplitRunAt(PLIndex index, PLIndex character) {
   const TRun& run = fInfo.line.RunAt(index);
   if (run.IsReorderedAcross(character)) return false;
@@ -31,9 +25,10 @@ std::optional<double> TBaselineEngineImplementation::ShiftFor(BaselineClass base
 bool TBaselineEngineImplementation::ApplySameBaselineToAllGlyphs(BaselineClass baseline) {
   const std::optional<double> shift = ShiftFor(baseline);
   if (!shift) return false;
-  if (*shift == 0) return true;
+  // A text that is laid out again may have the shift from before.
+  if (*shift == 0 && !fInfo.firstRun.attributes.HasMovedBaseline()) return true;
   ApplyToRuns([&](TRun& run) {
-    MoveBaseline(run, *shift);
+    run.attributes.SetBaselineShift(*shift);
     return false;
   });
   return true;

@@ -56,8 +56,6 @@ class TBaselineEngineImplementation {
   TBaselineScriptRunInfo& fInfo;
 };
 
-void MoveBaseline(TRun& run, double by);
-
 // For fonts without a 'BASE' or 'bsln' table.
 class TGenericBaselineEngine final : public TBaselineEngineImplementation {
  public:

@@ -75,7 +75,7 @@ void TVXTBslnEngine::ProcessBSLNFormatsWithMap(BaselineClass otherwise) {
     };
     double lowest = 0;
     for (PLIndex i = 0; i < glyphs.Length(); ++i) lowest = std::min(lowest, shiftAt(i));
-    MoveBaseline(run, lowest);
+    run.attributes.SetBaselineShift(lowest);
     for (PLIndex i = 0; i < glyphs.Length(); ++i) {
       const DRPoint origin = glyphs.OriginAt(i);
       if (const double rise = shiftAt(i) - lowest; rise != 0)

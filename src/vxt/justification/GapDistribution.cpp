@@ -59,22 +59,27 @@ void CloseEnds(const TLine& line, PLRange glyphs, JustMaximaList& maxima) {
 }
 
 // Is given the glyphs from the left. Space on the left of a glyph belongs to the advance of the one before
-// it, which therefore is written one glyph late.
+// it, which therefore is written one glyph late, or comes before the first one of its run.
 class AdvanceWriter {
  public:
   void Add(TRun& run, PLIndex glyph, double left, double right) {
     if (fGlyphs) {
       Write(fPending + left);
     } else if (left != 0) {
-      run.AdvanceInitialAdvance({left, 0});  // there are only run delegates before it
+      run.AdvanceInitialAdvance({left, 0});
       Count(left);
     }
     fGlyphs = &run.storageRange;
     fGlyph = glyph;
     fPending = right;
   }
-  double Finish() {
+  // A run delegate keeps its width.
+  void PassDelegate() {
     if (fGlyphs) Write(fPending);
+    fGlyphs = nullptr;
+  }
+  double Finish() {
+    PassDelegate();
     return fSum;
   }
 
@@ -113,7 +118,7 @@ double TJustEngine::DistributeGap(TLine& line, const Gap& gap, JustMaximaList& m
   AdvanceWriter advances;
   ForEachRunWithGlyphs(line, gap.glyphs, [&](PLIndex index, PLRange part, PLIndex offset) {
     TRun& run = line.RunAt(index);
-    if (run.attributes.Has(TAttributes::kHasRunDelegate)) return;
+    if (run.attributes.Has(TAttributes::kHasRunDelegate)) return advances.PassDelegate();
     for (PLIndex glyph = part.location; glyph < part.end(); ++glyph) {
       if (run.storageRange.IsDeleted(glyph)) continue;  // clients don't see it, nor would they its advance
       const auto& [left, right, priority, unlimited] = maxima[size_t(offset + glyph)];

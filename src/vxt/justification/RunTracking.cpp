@@ -23,53 +23,109 @@ PLIndex CountClustersEndingIn(const RunOfLine& place, PLRange glyphs) {
   return count;
 }
 
-// The line has one run. Each segment gets as much as its clusters would, wherever it can take it. Answers
-// whether glyphs were changed, so that it has to be done again.
-bool TrackSegments(TLine& line, const TCharStream& text, CutClusters cut, double amount, bool withActions) {
-  const RunOfLine place{line, text, 0, 0, cut};
-  const TStorageRange& glyphs = line.RunAt(0).storageRange;
-  TRunJustifier engines(place);
-  JustMaximaList maxima(size_t(glyphs.Length()));
-  JustDeltas deltas(maxima.size());
-  for (PLRange segment; segment.end() < glyphs.Length();) {
-    segment = SegmentFrom(glyphs, segment.end());
-    const double gap = double(CountClustersEndingIn(place, segment)) * amount;
-    bool pendingBoundary = false;
-    const auto served =
-        engines.GenerateMaximas({segment, gap > 0, Distribution::Tracking}, maxima, pendingBoundary);
-    if (served == TRunJustifier::Served::WithKashidas) TRunJustifier::LetKashidasTakeTheRest(maxima, segment);
-    TJustEngine::DistributeGap(line, {segment, gap, Distribution::Tracking}, maxima, deltas);
+// What takes up the tracking of its clusters as one. A word may have several runs.
+struct Segment {
+  PLRange glyphs;  // of the line
+  bool isSpace;
+  PLIndex clusters = 0;
+  bool hasKashidas = false;
+};
+
+class WordTracker {
+ public:
+  WordTracker(TLine& line, const TCharStream& text, std::span<const CutClusters> cuts, double amount)
+      : fLine(line), fText(text), fCuts(cuts), fAmount(amount) {}
+
+  // Whether glyphs were changed, so that it has to be done again.
+  bool Track(bool withActions) {
+    JustMaximaList maxima(size_t(fLine.GlyphCount()));
+    JustDeltas deltas(maxima.size());
+    PostcompList postcompensation;
+    PLIndex offset = 0;
+    for (PLIndex run = 0; run < fLine.RunCount(); ++run) {
+      const RunOfLine place{fLine, fText, run, offset, fCuts[size_t(run)]};
+      TRunJustifier engines(place);
+      FindLimits(place, engines, maxima);
+      if (withActions) engines.AddPostcompensation(postcompensation);
+      offset += fLine.RunAt(run).GlyphCount();
+    }
+    for (const Segment& segment : fSegments) {
+      if (segment.hasKashidas) TRunJustifier::LetKashidasTakeTheRest(maxima, segment.glyphs);
+      const double gap = double(segment.clusters) * fAmount;
+      TJustEngine::DistributeGap(fLine, {segment.glyphs, gap, Distribution::Tracking}, maxima, deltas);
+    }
+    return TPostcompEngine::DoActions(fLine, postcompensation, deltas);
   }
-  PostcompList postcompensation;
-  if (withActions) engines.AddPostcompensation(postcompensation);
-  return TPostcompEngine::DoActions(line, postcompensation, deltas);
-}
+
+ private:
+  void FindLimits(const RunOfLine& place, TRunJustifier& engines, JustMaximaList& maxima) {
+    const TStorageRange& glyphs = fLine.RunAt(place.index).storageRange;
+    for (PLRange part; part.end() < glyphs.Length();) {
+      part = SegmentFrom(glyphs, part.end());
+      const bool isSpace = glyphs.PropsAt(part.location) & kGlyphWhitespace;
+      if (fSegments.empty() || fSegments.back().isSpace != isSpace)
+        fSegments.push_back({{place.glyphOffset + part.location, 0}, isSpace});
+      Segment& segment = fSegments.back();
+      bool pendingBoundary = false;
+      const auto served =
+          engines.GenerateMaximas({part, fAmount > 0, Distribution::Tracking}, maxima, pendingBoundary);
+      segment.hasKashidas |= served == TRunJustifier::Served::WithKashidas;
+      segment.clusters += CountClustersEndingIn(place, part);
+      segment.glyphs.length += part.length;
+    }
+  }
+
+  TLine& fLine;
+  const TCharStream& fText;
+  const std::span<const CutClusters> fCuts;  // for each run
+  const double fAmount;
+  TInlineVector<Segment, 30> fSegments;
+};
 
 void MeasureWithoutTracking(TLine& line, const TCharStream& text) {
-  TRun& run = line.RunAt(0);
-  run.storageRange.ResetAdvances(run.Font(), run.attributes.GetRenderingStyle());
-  if (run.rareData) run.rareData->stretchFactors.clear();
+  for (PLIndex index = 0; index < line.RunCount(); ++index) {
+    TRun& run = line.RunAt(index);
+    run.storageRange.ResetAdvances(run.Font(), run.attributes.GetRenderingStyle());
+    if (run.rareData) run.rareData->stretchFactors.clear();
+  }
   TRunGlue glyphs(line);
   TKerningEngine::KernGlyphs(glyphs, text, kEncodingHasMarks);
 }
 
 }  // namespace
 
-bool TJustEngine::ApplyTrackingToRun(TLine& line, const TCharStream& text, PLIndex runIndex, double amount) {
-  const PLIndex count = line.RunAt(runIndex).GlyphCount();
-  const PLIndex lastPass = LastPassFor(line.RunAt(runIndex).stringRange);
-  if (count == 0) return false;
-  const CutClusters cut = TClusterWalk::FindCutClusters(line, text, runIndex);
-  TLine alone(line.SharedStream());
-  alone.AppendRun(line.RunObjectAt(runIndex)->CloneEntire());
-  // With the whole range, a search for clusters would miss the glyphs of the other runs.
-  alone.SetStringRange(alone.RunAt(0).stringRange);
-  alone.LinkRuns();
-  alone.RunAt(0).storageRange.DetachStorage();
+// Copies of the runs stand in visual order, so that the glyphs of a word are beside each other.
+void TJustEngine::ApplyTrackingToRuns(TLine& line, const TCharStream& text, PLRange runs, double amount) {
+  const auto isBefore = [&](PLIndex a, PLIndex b) {
+    return line.RunAt(a).stringRange.location < line.RunAt(b).stringRange.location;
+  };
+  const PLIndex last = runs.end() - 1;
+  const bool isReversed = line.RunAt(last).IsRightToLeft() && isBefore(runs.location, last);
+  const auto placeOf = [&](PLIndex i) { return isReversed ? last - i : runs.location + i; };
 
-  for (PLIndex pass = 0; TrackSegments(alone, text, cut, amount, pass < lastPass); ++pass)
-    MeasureWithoutTracking(alone, text);
-  line.InsertedGlyphs(alone.RunAt(0).GlyphCount() - count);
-  line.ReplaceRun(runIndex, std::move(alone));
-  return true;
+  TLine copies(line.SharedStream());
+  TInlineVector<CutClusters, 8> cuts;
+  TInlineVector<PLIndex, 30> order;
+  PLRange characters = line.RunAt(last).stringRange;
+  for (PLIndex i = 0; i < runs.length; ++i) {
+    cuts.push_back(TClusterWalk::FindCutClusters(line, text, placeOf(i)));
+    copies.AppendRun(line.RunObjectAt(placeOf(i))->CloneEntire());
+    copies.RunAt(i).storageRange.DetachStorage();
+    characters = PLRangeUnion(characters, copies.RunAt(i).stringRange);
+    order.push_back(i);
+  }
+  // With the whole range of the line, a search for clusters would miss the glyphs of the other runs.
+  copies.SetStringRange(characters);
+  std::ranges::sort(order, {}, [&](PLIndex i) { return copies.RunAt(i).stringRange.location; });
+  copies.LinkRunsWithOrder(order);
+
+  const PLIndex count = copies.GlyphCount(), lastPass = LastPassFor(characters);
+  for (PLIndex pass = 0; WordTracker(copies, text, cuts, amount).Track(pass < lastPass); ++pass)
+    MeasureWithoutTracking(copies, text);
+  line.InsertedGlyphs(copies.GlyphCount() - count);
+  for (PLIndex i = 0; i < runs.length; ++i) {
+    TPLRef<QLRun> tracked = PLShare(copies.RunObjectAt(0));
+    copies.SimpleRunDelete(0);
+    line.ReplaceRun(placeOf(i), std::move(tracked));
+  }
 }

@@ -1,5 +1,6 @@
 #include "vxt/justification/TArabicJustEngine.h"
 
+#include <unicode/uchar.h>
 #include <unicode/ushape.h>
 
 #include <algorithm>
@@ -12,20 +13,22 @@
 
 namespace {
 
-// The characters of some glyphs, and their presentation forms. A lam-alef leaves a space in the place of
-// alef.
+// The characters of some glyphs with the words that they are a part of, and their presentation forms. A
+// lam-alef leaves a space in the place of alef.
 class PresentationForms {
  public:
-  PresentationForms(const TCharStream& text, const TStorageRange& glyphs, PLRange range) {
-    const PLIndex* const indices = glyphs.Storage()->_stringIndices + glyphs.Start() + range.location;
-    const auto [first, last] = std::minmax_element(indices, indices + range.length);
-    const PLIndex end = *last + 1 + glyphs.AttachmentCountAt(range.location + (last - indices));
-    fStart = *first - 1;
+  PresentationForms(const RunOfLine& place, PLRange glyphs) {
+    const TStorageRange& ofRun = place.line.RunAt(place.index).storageRange;
+    const PLIndex* const indices = ofRun.Storage()->_stringIndices + ofRun.Start() + glyphs.location;
+    const auto [first, last] = std::minmax_element(indices, indices + glyphs.length);
+    fOwn = {*first, *last + 1 + ofRun.AttachmentCountAt(glyphs.location + (last - indices)) - *first};
+    TCharStreamIterator units(place.text);
+    fWords = WithWholeWords(units, fOwn, place.line.StringRange());
+
     // ICU moves spaces from one end of the text to the other, so the text is put between two other
     // characters.
-    fPlain.resize(size_t(end - fStart + 1), u'.');
-    TCharStreamIterator units(text);
-    for (PLIndex i = *first; i < end; ++i) fPlain[size_t(i - fStart)] = units.GetChar(i);
+    fPlain.resize(size_t(fWords.length + 2), u'.');
+    for (PLIndex i = 0; i < fWords.length; ++i) fPlain[size_t(i + 1)] = units.GetChar(fWords.location + i);
     fShaped.resize(fPlain.size());
     const auto length = int32_t(fPlain.size());
     UErrorCode status = U_ZERO_ERROR;
@@ -35,14 +38,30 @@ class PresentationForms {
         &status);
   }
 
-  bool IsSpace(PLIndex index) const { return fPlain[size_t(index - fStart)] == u' '; }
+  bool IsSpace(PLIndex index) const { return fPlain[PlaceOf(index)] == u' '; }
   KashidaClass ClassAt(PLIndex index) const {
-    const char16_t form = fShaped[size_t(index - fStart)];
+    const char16_t form = fShaped[PlaceOf(index)];
     return form == u' ' && !IsSpace(index) ? KashidaClass::Ignored : KashidaClassOf(form);
   }
+  // What a change of colour or the like has cut off from the words at both ends.
+  PLRange Before() const { return {fWords.location, fOwn.location - fWords.location}; }
+  PLRange After() const { return {fOwn.end(), fWords.end() - fOwn.end()}; }
 
  private:
-  PLIndex fStart;
+  static PLRange WithWholeWords(TCharStreamIterator& units, PLRange characters, PLRange line) {
+    constexpr PLIndex kFarthest = 32;
+    const auto isInWord = [&](PLIndex i) { return line.contains(i) && !u_isUWhiteSpace(units.GetChar(i)); };
+    PLIndex start = characters.location, end = characters.end();
+    if (isInWord(start))
+      while (start > characters.location - kFarthest && isInWord(start - 1)) --start;
+    if (isInWord(end - 1))
+      while (end < characters.end() + kFarthest && isInWord(end)) ++end;
+    return {start, end - start};
+  }
+  size_t PlaceOf(PLIndex index) const { return size_t(index - fWords.location + 1); }
+
+  PLRange fOwn;
+  PLRange fWords;
   TInlineVector<char16_t, 128> fPlain;
   TInlineVector<char16_t, 128> fShaped;
 };
@@ -51,7 +70,9 @@ class PresentationForms {
 
 TArabicJustEngine::TArabicJustEngine(const RunOfLine& place)
     : TJustEngineImplementation(place),
-      fKashidaGlyph(IsArabic(place.line, place.text, fRun) ? KashidaGlyphOf(fRun.Font()) : 0) {}
+      fKashidaGlyph(TScriptRun::FirstScriptOf(place.line, place.text, fRun) == USCRIPT_ARABIC
+                        ? KashidaGlyphOf(fRun.Font())
+                        : 0) {}
 
 uint16_t TArabicJustEngine::KashidaGlyphOf(const TFont& font) {
   constexpr char16_t kTatweel = 0x640;
@@ -63,24 +84,18 @@ uint16_t TArabicJustEngine::KashidaGlyphOf(const TFont& font) {
   return advance > 0 && !face->HasCursiveAttachment() ? glyph : 0;
 }
 
-// By the script that the run begins in. Its first letter tells, so the rest need not be looked at.
-bool TArabicJustEngine::IsArabic(const TLine& line, const TCharStream& text, const TRun& run) {
-  constexpr PLIndex kStep = 4;
-  const auto [start, length] = run.stringRange;
-  for (PLIndex count = kStep;; count *= kStep) {
-    TScriptRun scripts(line, text, {start, std::min(count, length)});
-    if (!scripts.NextRun({})) return false;
-    const uint32_t tag = scripts.Current().scriptTag;
-    if (tag != Tag("DFLT") || count >= length) return tag == Tag("arab");
-  }
-}
-
 TArabicJustEngine::Kinds TArabicJustEngine::Classify(PLRange range) {
   const TStorageRange& glyphs = fRun.storageRange;
-  const PresentationForms forms(fPlace.text, glyphs, range);
+  const PresentationForms forms(fPlace, range);
   fCategories.resize(size_t(glyphs.Length()));
   Kinds kinds(size_t(range.length), Kind::Fixed);
   TKashidaStateMachine machine;
+  uint16_t elsewhere = 0;
+  const auto pass = [&](PLRange characters) {
+    for (PLIndex i = characters.location; i < characters.end(); ++i)
+      machine.Step(forms.ClassAt(i), elsewhere);
+  };
+  pass(forms.Before());
   for (PLIndex passed = 0; passed < range.length; ++passed) {
     const PLIndex glyph = fRun.IsRightToLeft() ? range.end() - 1 - passed : range.location + passed;
     Kind& kind = kinds[size_t(glyph - range.location)];
@@ -96,11 +111,14 @@ TArabicJustEngine::Kinds TArabicJustEngine::Classify(PLRange range) {
     }
     machine.Step(letter, fCategories[size_t(glyph)]);
   }
+  pass(forms.After());
   return kinds;
 }
 
-bool TArabicJustEngine::GenerateMaximas(const Request& request, JustMaximaList& maxima, bool&) {
+bool TArabicJustEngine::GenerateMaximas(const Request& request, JustMaximaList& maxima,
+                                        bool& pendingBoundary) {
   if (!fKashidaGlyph) return false;
+  pendingBoundary = false;
   if (request.glyphs.length == 0) return true;
   const double em = fRun.Font().GetSize();
   const double ofSpace = request.grows ? 0.5 * em : -0.5 * em, growth = request.grows ? em : 0;
@@ -108,7 +126,7 @@ bool TArabicJustEngine::GenerateMaximas(const Request& request, JustMaximaList& 
   for (const Kind kind : Classify(request.glyphs)) {
     JustLeftRightMaxima& limits = MaximaOfRun(maxima)[glyph];
     if (kind == Kind::Space) {
-      limits = {ofSpace, ofSpace, kInterLetterPriority};
+      limits = {0, ofSpace, kInterLetterPriority};
     } else if (kind == Kind::Fixed) {
       limits = {0, 0, kInterLetterPriority};
     } else if (fCategories[size_t(glyph)] == TKashidaStateMachine::kPreferred) {

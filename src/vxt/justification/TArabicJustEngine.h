@@ -9,7 +9,6 @@ class TArabicJustEngine final : public TJustEngineImplementation {
 
   // The font's tatweel; 0 when it has none, or attaches letters to each other by cursive anchors.
   static uint16_t KashidaGlyphOf(const TFont& font);
-  static bool IsArabic(const TLine& line, const TCharStream& text, const TRun& run);
 
   bool GenerateMaximas(const Request& request, JustMaximaList& maxima, bool& pendingBoundary) override;
   bool HasPostcompensation() const override { return true; }

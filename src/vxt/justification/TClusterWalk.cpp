@@ -9,13 +9,29 @@ TClusterWalk::Cluster TClusterWalk::FindCluster(PLIndex glyph) const {
   all.location -= fPlace.glyphOffset;
   PLIndex right = std::clamp(all.end(), glyph + 1, fRange.end()) - 1;
   while (fRun.storageRange.IsDeleted(right)) --right;
+  right = WithSignsOfEarlierText(glyph, right);
   const bool isCutLeft = fPlace.cut.left && !HasLiveGlyph(0, glyph);
   const bool isCutRight = fPlace.cut.right && !HasLiveGlyph(right + 1, fRun.GlyphCount());
   return {glyph, right, isCutLeft || HasLiveGlyph(all.location, glyph),
           isCutRight || HasLiveGlyph(fRange.end(), all.end())};
 }
 
+// Shaping may put a sign of earlier letters behind later ones, as the Kannada repha. It belongs to these.
+PLIndex TClusterWalk::WithSignsOfEarlierText(PLIndex left, PLIndex right) const {
+  if (fRun.IsRightToLeft() || fRun.glyphOrder < TRun::GlyphOrder::NonMonotonic) return right;
+  const TStorageRange& glyphs = fRun.storageRange;
+  PLIndex character = 0;
+  for (PLIndex i = left; i <= right; ++i) character = std::max(character, glyphs.StringIndexAt(i));
+  for (PLIndex i = right + 1; i < fRange.end(); ++i) {
+    if (glyphs.IsDeleted(i)) continue;
+    if (glyphs.StringIndexAt(i) >= character) break;
+    right = i;
+  }
+  return right;
+}
+
 // Runs need not stand in the order of the text: a pre-base vowel of another colour is left of its consonant.
+// Right-to-left ones do so until the line is finished; what will be beside them is told by the text.
 CutClusters TClusterWalk::FindCutClusters(const TLine& line, const TCharStream& text, PLIndex index) {
   const auto characterAtEdge = [](const TRun& run, bool isRight) {
     return run.IsRightToLeft() != isRight ? run.stringRange.end() - 1 : run.stringRange.location;
@@ -23,9 +39,9 @@ CutClusters TClusterWalk::FindCutClusters(const TLine& line, const TCharStream& 
   const auto isCut = [&](bool isRight) {
     const TRun& run = line.RunAt(index);
     const PLIndex own = characterAtEdge(run, isRight), beside = index + (isRight ? 1 : -1);
-    const PLIndex other = beside >= 0 && beside < line.RunCount()
-                              ? characterAtEdge(line.RunAt(beside), !isRight)
-                              : own + (run.IsRightToLeft() != isRight ? 1 : -1);
+    const bool hasNeighbour = !run.IsRightToLeft() && beside >= 0 && beside < line.RunCount();
+    const PLIndex other = hasNeighbour ? characterAtEdge(line.RunAt(beside), !isRight)
+                                       : own + (run.IsRightToLeft() != isRight ? 1 : -1);
     return text.GetClusterRangeAtIndex(own, kComposed).contains(other);
   };
   return {isCut(false), isCut(true)};

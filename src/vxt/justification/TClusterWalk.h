@@ -50,6 +50,7 @@ class TClusterWalk {
     return fPlace.text.GetClusterRangeAtIndex(index, kComposed).length == 1;
   }
   Cluster FindCluster(PLIndex glyph) const;
+  PLIndex WithSignsOfEarlierText(PLIndex left, PLIndex right) const;
   bool HasLiveGlyph(PLIndex start, PLIndex end) const;
 
   static constexpr auto kComposed = PLStringCharacterClusterType::ComposedCharacter;

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "core/locale/Scripts.h"
 #include "fonts/face/TBaseFont.h"
 #include "vxt/justification/TClusterWalk.h"
 
@@ -20,8 +21,9 @@ GenericLimits GenericLimitsFor(const TJustEngineImplementation::Request& request
     const JustLeftRightMaxima all{0, request.grows ? em : -em, kKashidaPriority};
     return {all, all};
   }
+  // A space grows on its right alone, so that two in a row, or one behind a picture, grow as any other.
   const double letter = em * (request.grows ? 37 : -11) / 256, space = em * (request.grows ? 128 : -11) / 256;
-  return {{letter, letter, kInterLetterPriority}, {space, space, kWhitespacePriority}};
+  return {{letter, letter, kInterLetterPriority}, {0, space, kWhitespacePriority}};
 }
 
 bool HasEastAsianWidth(char32_t character) {
@@ -31,21 +33,22 @@ bool HasEastAsianWidth(char32_t character) {
   return width == U_EA_HALFWIDTH || width == U_EA_FULLWIDTH || width == U_EA_WIDE;
 }
 
-// Arabic letters are never moved apart. Those under a headline, and those that fill their square, can't be
-// moved together.
+// Letters that join are never moved apart. Those under a headline, and those that fill their square, can't be
+// moved together by justification.
 bool TakesLetterSpacing(char32_t character, const TJustEngineImplementation::Request& request) {
   constexpr char32_t kFirstArabic = 0x600;
-  if (request.distribution == Distribution::Tracking || character < kFirstArabic) return true;
+  if (character < kFirstArabic) return true;
   UErrorCode status = U_ZERO_ERROR;
-  switch (uscript_getScript(UChar32(character), &status)) {
-    case USCRIPT_ARABIC:
-      return false;
+  const int32_t script = uscript_getScript(UChar32(character), &status);
+  if (IsJoiningScript(script)) return false;
+  if (request.grows || request.distribution == Distribution::Tracking) return true;
+  switch (script) {
     case USCRIPT_BENGALI:
     case USCRIPT_DEVANAGARI:
     case USCRIPT_HAN:
-      return request.grows;
+      return false;
     case USCRIPT_COMMON:
-      return request.grows || !HasEastAsianWidth(character);
+      return !HasEastAsianWidth(character);
     default:
       return true;
   }

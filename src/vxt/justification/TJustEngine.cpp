@@ -35,14 +35,14 @@ void KeepTogether(std::span<JustLeftRightMaxima> maxima) {
 
 // --- The line
 
-// Those between the last tab and the white space at the end. Hanging punctuation keeps its advance, or else
-// more would hang than was reckoned with. The advance of the last glyph never grows.
+// Those between the last tab and the white space at the end. Hanging punctuation keeps its advance and its
+// distance, so that the letters beside it stand at the margins.
 PLRange JustifiableGlyphsOf(const TLine& line, PLRange visible, bool hasHangers) {
   if (visible.length == 0) return {};
   const PLRange unanchored = line.GetUnanchoredGlyphRange(visible);
   if (!hasHangers) return unanchored;
   const PLIndex start = line.GetLeftHangersGlyphCountAndWidth(nullptr).first;
-  const PLIndex end = line.GlyphCount() - line.GetRightHangersGlyphCountAndWidth(nullptr).first + 1;
+  const PLIndex end = line.GlyphCount() - line.GetRightHangersGlyphCountAndWidth(nullptr).first;
   return PLRangeIntersection(unanchored, {start, end - start});
 }
 
@@ -96,7 +96,8 @@ void ShortenLastGlyph(TLine& line, double by) {
 void TJustEngine::GenerateMaximaList(const TLine& line, const TCharStream& text, const Gap& gap,
                                      JustMaximaList& maxima, PostcompList& postcompensation) {
   using enum TRunJustifier::Served;
-  bool pendingBoundary = false, followsKashidas = false, hasKashidas = false;
+  bool pendingBoundary = false, hasKashidas = false;
+  TInlineVector<std::span<JustLeftRightMaxima>, 8> generic;
   ForEachRunWithGlyphs(line, gap.glyphs, [&](PLIndex index, PLRange part, PLIndex offset) {
     TRunJustifier engines({line, text, index, offset, TClusterWalk::FindCutClusters(line, text, index)});
     const auto served =
@@ -104,17 +105,15 @@ void TJustEngine::GenerateMaximaList(const TLine& line, const TCharStream& text,
     engines.AddPostcompensation(postcompensation);
 
     const std::span ofPart(maxima.data() + offset + part.location, size_t(part.length));
-    if (served != Generically) {
-      followsKashidas = served == WithKashidas;
-    } else if (followsKashidas) {
-      Postpone(ofPart);
-    }
+    hasKashidas |= served == WithKashidas;
+    if (served == Generically) generic.push_back(ofPart);
     if (line.RunAt(index).attributes.Has(TAttributes::kHorizontalInVertical)) KeepTogether(ofPart);
-    hasKashidas |= followsKashidas;
     if (gap.options & kQLLineJustificationLimitsCompression)
       KeepToTrackingFloor(ofPart, line.RunAt(index).Font());
   });
-  if (hasKashidas) TRunJustifier::LetKashidasTakeTheRest(maxima, gap.glyphs);
+  if (!hasKashidas) return;
+  for (const auto ofPart : generic) Postpone(ofPart);
+  TRunJustifier::LetKashidasTakeTheRest(maxima, gap.glyphs);
 }
 
 TPLRef<QLLine> TJustEngine::CreateJustifiedLine(const TLine& source, double factor, double width,

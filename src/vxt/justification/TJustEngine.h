@@ -11,9 +11,9 @@ struct TJustEngine {
   // The factor says how much of the gap to fill, from 0 to 1. Null when the line can't be made that narrow.
   static TPLRef<QLLine> CreateJustifiedLine(const TLine& line, double factor, double width, uint64_t options);
 
-  // Adds the amount for each cluster of a run, which is replaced by a tracked copy. False for a run without
-  // glyphs (RunTracking.cpp).
-  static bool ApplyTrackingToRun(TLine& line, const TCharStream& text, PLIndex runIndex, double amount);
+  // Adds the amount for each cluster of runs that share a word, and that are replaced by tracked copies
+  // (RunTracking.cpp).
+  static void ApplyTrackingToRuns(TLine& line, const TCharStream& text, PLRange runs, double amount);
 
   // --- The steps of both
 

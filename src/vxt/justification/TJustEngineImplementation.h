@@ -61,13 +61,10 @@ class TJustEngineImplementation {
   std::vector<uint16_t> TakeCategories() { return std::move(fCategories); }
 
  protected:
-  // A space grows and shrinks on one side only: none is added between it and the word before it.
+  // Between a word and the white space behind it nothing is added.
   static void HandleWhitespaceBoundary(JustMaximaList& maxima, PLIndex index) {
-    for (PLIndex i = index; --i >= 0;) {
-      if (maxima[size_t(i)].priority == kNotJustifiable) continue;
-      maxima[size_t(i)].right = maxima[size_t(index)].left = 0;
-      return;
-    }
+    while (--index >= 0 && maxima[size_t(index)].priority == kNotJustifiable) continue;
+    if (index >= 0) maxima[size_t(index)].right = 0;
   }
   JustLeftRightMaxima* MaximaOfRun(JustMaximaList& maxima) const {
     return maxima.data() + fPlace.glyphOffset;

@@ -9,17 +9,19 @@ TRunJustifier::Served TRunJustifier::GenerateMaximas(const TJustEngineImplementa
   if (fPlace.line.RunAt(fPlace.index).attributes.Has(TAttributes::kHasRunDelegate)) {
     std::fill_n(maxima.begin() + fPlace.glyphOffset + request.glyphs.location, request.glyphs.length,
                 JustLeftRightMaxima{.priority = kNotJustifiable});
+    pendingBoundary = false;
     return Served::Generically;
   }
   if (fTable.GenerateMaximas(request, maxima, pendingBoundary)) {
     NoteActions(fTable, request.glyphs);
     return Served::ByTable;
   }
+  if (!fTable.HasPostcompensation() && fArabic.GenerateMaximas(request, maxima, pendingBoundary)) {
+    NoteActions(fArabic, request.glyphs);
+    return Served::WithKashidas;
+  }
   fGeneric.GenerateMaximas(request, maxima, pendingBoundary);
-  if (fTable.HasPostcompensation() || !fArabic.GenerateMaximas(request, maxima, pendingBoundary))
-    return Served::Generically;
-  NoteActions(fArabic, request.glyphs);
-  return Served::WithKashidas;
+  return Served::Generically;
 }
 
 void TRunJustifier::NoteActions(TJustEngineImplementation& engine, PLRange glyphs) {

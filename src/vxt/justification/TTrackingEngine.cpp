@@ -1,27 +1,57 @@
 #include "vxt/justification/TTrackingEngine.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 
+#include "core/locale/Scripts.h"
 #include "fonts/face/TBaseFont.h"
-#include "vxt/justification/TArabicJustEngine.h"
+#include "shaping/TScriptRun.h"
 #include "vxt/justification/TClusterWalk.h"
 #include "vxt/justification/TJustEngine.h"
+
+namespace {
+
+bool HasJoinedLetters(const TLine& line, const TCharStream& text, PLIndex run) {
+  const auto script = TScriptRun::FirstScriptOf(line, text, line.RunAt(run));
+  return script && IsJoiningScript(*script);
+}
+
+// Whether a word is cut between two runs that stand beside each other: at a change of colour, say.
+bool ShareWord(const TLine& line, const TCharStream& text, PLIndex index) {
+  const TRun &run = line.RunAt(index), &other = line.RunAt(index + 1);
+  if (run.storageRange.Level() != other.storageRange.Level() ||
+      run.attributes.Has(TAttributes::kHasRunDelegate))
+    return false;
+  const PLIndex border = std::max(run.stringRange.location, other.stringRange.location);
+  TCharStreamIterator units(text);
+  return !u_isUWhiteSpace(units.GetChar(border - 1)) && !u_isUWhiteSpace(units.GetChar(border));
+}
+
+// Whether not every glyph can take the same amount.
+bool NeedsClusters(const TLine& line, const TCharStream& text, PLIndex index) {
+  const TRun& run = line.RunAt(index);
+  const TBaseFont* const face = run.Font().GetBaseFont();
+  return run.glyphOrder != TRun::GlyphOrder::Plain || (run.shapingBits & TRun::kHasCombiningMarks) ||
+         (face && face->HasTable(Tag("just"))) || TClusterWalk::FindCutClusters(line, text, index).right;
+}
+
+}  // namespace
 
 bool TTrackingEngine::TrackRuns(TLine& line, const TCharStream& text, PLRange runs, double amount) {
   if (amount == 0) return false;
   bool changed = false;
-  for (PLIndex index = runs.end(); --index >= runs.location;) {
-    TRun& run = line.RunAt(index);
-    if (run.attributes.Has(TAttributes::kHasRunDelegate)) continue;
-    const TBaseFont* const face = run.Font().GetBaseFont();
-    if ((run.shapingBits & TRun::kHasCombiningMarks) || (face && face->HasTable(Tag("just"))) ||
-        TArabicJustEngine::IsArabic(line, text, run) ||
-        TClusterWalk::FindCutClusters(line, text, index).right) {
-      changed |= TJustEngine::ApplyTrackingToRun(line, text, index, amount);
+  for (PLIndex first = runs.end() - 1, last = first; first >= runs.location; last = --first) {
+    TRun& run = line.RunAt(first);
+    if (run.GlyphCount() == 0 || run.attributes.Has(TAttributes::kHasRunDelegate)) continue;
+    const bool isJoined = HasJoinedLetters(line, text, first);
+    while (isJoined && first > runs.location && ShareWord(line, text, first - 1)) --first;
+    if (isJoined || NeedsClusters(line, text, first)) {
+      TJustEngine::ApplyTrackingToRuns(line, text, {first, last + 1 - first}, amount);
     } else {
       TSimpleTracking::TrackRun(run, amount);
-      changed = true;
     }
+    changed = true;
   }
   return changed;
 }

@@ -96,13 +96,15 @@ template <class ValueFor>
 void TKerningEngineImplementation::KernPairs(const ValueFor& valueFor) {
   WithGlyphCursor(fGlyphs, 0, [&](auto glyph) {
     uint16_t left = glyph.glyphID();
+    PLIndex leftIndex = 0;
     for (glyph.MoveBy(1); glyph.Index() < fLength; glyph.MoveBy(1)) {
       if (glyph.IsDeleted()) continue;
       const uint16_t right = glyph.glyphID();
       const std::optional<int16_t> value = valueFor(left, right);
       if (!value) return;
-      if (*value) HandleKern(glyph.Index(), *value);
+      if (*value && !fGlyphs.IsLineEndBetween(leftIndex, glyph.Index())) HandleKern(glyph.Index(), *value);
       left = right;
+      leftIndex = glyph.Index();
     }
   });
 }

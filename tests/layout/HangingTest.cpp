@@ -98,6 +98,7 @@ TEST(HangingTest, MeasuresWhiteSpaceAtTheEndOfTheText) {
   EXPECT_EQ(QLLineGetTrailingWhitespaceWidth(tracked),
             tracked->object.RunAt(0).storageRange.GetWidth({2, 2}) + 3)
       << space;
+  EXPECT_EQ(QLLineGetTrailingWhitespaceWidth(LineWithTracking(u"\u05D0\u05D1", 3)), 0) << "it has it within";
   EXPECT_EQ(QLLineGetTrailingWhitespaceWidth(LineWithTracking(u"  ", 3)),
             LineWithTracking(u"  ", 3)->object.Width());
 }

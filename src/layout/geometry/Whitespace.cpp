@@ -78,8 +78,8 @@ TRun::Whitespace TRun::GetTrailingWhitespace() const {
   PLIndex start = stringRange.end();
   while (stringRange.contains(character)) {
     if (!IsTrailing(storageRange, glyph)) {
-      // That of a right-to-left letter stands between it and the one before.
-      if (!IsRightToLeft()) space.width += attributes.GetTrailingTracking();
+      // That of a right-to-left letter, or in a right-to-left line, stands within the line.
+      if (storageRange.Level() == 0) space.width += attributes.GetTrailingTracking();
       break;
     }
     ++space.glyphs;

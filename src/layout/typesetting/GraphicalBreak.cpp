@@ -2,6 +2,7 @@
 //
 // The advances of the paragraph line tell it for most text. Where they don't, because a line has other glyphs
 // or other widths when it stands alone, lines are built and measured.
+#include <algorithm>
 #include <limits>
 
 #include "core/TCharStreamIterator.h"
@@ -31,8 +32,7 @@ class GraphicalBreak {
     if (found.flags & kBreakSpecialWidths) found = WithSpecialWidths(found);
     if (found.flags & kBreakTabs) found = WithTabs(found);
     const bool isCut = (fMeasuresCuts && (found.flags & kBreakInCluster)) ||
-                       ((found.flags & (kBreakTabs | kBreakSpecialWidths)) &&
-                        !(found.flags & (kBreakNowhere | kBreakRequired)));
+                       ((found.flags & kBreakTabs) && !(found.flags & (kBreakNowhere | kBreakRequired)));
     if (!fTabOverflow && isCut && found.count > 0) found = WithOwnGlyphs(found);
     // Behind a run that was refused there is no room to gain.
     const bool endsAtRefusal = found.flags & kBreakNotAcceptedWhole;
@@ -60,7 +60,6 @@ class GraphicalBreak {
     line.CopyStringRange(*fSource, {fStart, count});
     TTypesetter::MakeLineConsistent(fContext, line);
     TTypesetter::ReorderRunsIfNecessary(fContext, line);
-    line.UpdateWidth(fOffset);
     if (!line.Has(TLine::kLineTabs)) return true;
     const auto tabs = TTabEngine(line, fContext.text).ApplyTabs(fOffset, fWidth);
     const bool hasRoom = tabs.position - fOffset - fWidth <= LineBreakEpsilon();
@@ -115,8 +114,8 @@ class GraphicalBreak {
     return limit;
   }
 
-  // Glyphs are reshaped where a line is cut through a cluster, tabs change where it is cut through the column
-  // behind them, and both parts of a platter have ends. They may then need more room.
+  // Glyphs are reshaped where a line is cut through a cluster, and tabs change where it is cut through the
+  // column behind them. They may then need more room.
   Break WithOwnGlyphs(const Break& found) {
     Break exact;
     for (PLIndex count = found.count; count > 0; count = std::min(exact.count, count - 1)) {
@@ -146,7 +145,9 @@ class GraphicalBreak {
       if (exact.flags & kBreakNowhere) exact.flags = found.flags;
       if (exact.count > best.count) best = exact;
       if (exact.count < count || count >= fRest) return best;
-      count += IsPairAt(fStart + count) ? 2 : 1;
+      const PLRange next = fContext.text.GetClusterRangeAtIndex(
+          fStart + count, PLStringCharacterClusterType::ComposedCharacter);
+      count = std::min(next.end() - fStart, fRest);
     }
   }
   bool IsTrackedAt(PLIndex index) const {
@@ -159,11 +160,6 @@ class GraphicalBreak {
                      line.GetRightHangersGlyphCountAndWidth(nullptr).second
                : line.GetLeftHangersGlyphCountAndWidth(nullptr).second +
                      line.GetRightPartialHangingGlyphCountAndWidth(nullptr).second;
-  }
-  bool IsPairAt(PLIndex index) const {
-    PLRange range;
-    TCharStreamIterator(fContext.text).GetFullChar(index, &range);
-    return range.length == 2;
   }
 
   const TypesetterContext& fContext;

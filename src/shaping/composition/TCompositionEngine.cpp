@@ -331,7 +331,6 @@ bool TCompositionEngine::AdjustSpacing(TLine& line, const TCharStream& text) {
       if (!IsComposed(run)) next = std::max(next, run.stringRange.end() - 1);
     }
   }
-
   endLine();
   return changed;
 }

@@ -31,4 +31,7 @@ uint32_t GetLocaleChangedCount() {
 
 void AdvanceLocaleChangedCount() { sLocaleChangedCount.fetch_add(1, std::memory_order_acq_rel); }
 
-void _QLForceLocaleChange() { HandleLocaleChanged(nullptr, nullptr, nullptr, nullptr); }
+void _QLForceLocaleChange() {
+  PLLocaleReadEnvironment();
+  HandleLocaleChanged(nullptr, nullptr, nullptr, nullptr);
+}

@@ -21,7 +21,7 @@ FileKind KindOf(const PLURL& url) {
   const auto isOneOf = [&](std::initializer_list<std::string_view> extensions) {
     return std::find(extensions.begin(), extensions.end(), extension) != extensions.end();
   };
-  if (isOneOf({"suit", "dfont", "pfa", "pfb"})) return FileKind::FontOfAnyContents;
+  if (isOneOf({"pfa", "pfb", "t1"})) return FileKind::FontOfAnyContents;
   return isOneOf({"ttf", "otf", "ttc", "otc", "woff", "woff2"}) ? FileKind::Font : FileKind::None;
 }
 

@@ -57,7 +57,12 @@ void QLFontManagerEnableAllUserFonts(bool enable) {
 bool QLFontManagerSystemVisibleFontsEnabled() { return gVisibleSystemFontsEnabled; }
 void QLFontManagerEnableSystemVisibleFonts() { ShowSystemFonts(true); }
 void _QLFontManagerDisableSystemVisibleFonts() { ShowSystemFonts(false); }
-void QLFontManagerInstalledFontsChanged() { TGenerationSeed::Advance(); }
+
+void QLFontManagerInstalledFontsChanged() {
+  XTRefreshFonts();
+  TDescriptorSource().PurgeFromCaches(nullptr);  // a file may hold another font by the same name now
+  TGenerationSeed::Advance();
+}
 
 void QLFontManagerSetAutoActivationSetting(PLStringRef bundleIdentifier, uint32_t setting) {
   XTSetAutoActivationSetting(bundleIdentifier, setting);

@@ -119,12 +119,16 @@ TEST_F(Collections, ChangeOnlyWhenMutable) {
 TEST_F(Collections, AnnounceChangesInsideThatOfTheirFonts) {
   const auto collection = Collection({Family("Plain")});
   std::string heard;
-  for (const char* property :
-       {"matchingDescriptors", "queryDescriptors", "exclusionDescriptors", "attributes", "matchingOptions"}) {
-    KXFontCollectionAddObserver(collection, &heard, String(property), [&](PLStringRef name, bool did) {
-      heard += (did ? "</" : "<") + Text(name).substr(0, 9) + ">";
-    });
-  }
+  const auto listenTo = [&](QLFontCollectionRef observed) {
+    for (const char* property : {"matchingDescriptors", "queryDescriptors", "exclusionDescriptors",
+                                 "attributes", "matchingOptions"}) {
+      KXFontCollectionAddObserver(observed, &heard, String(property), [&](PLStringRef name, bool did) {
+        heard += (did ? "</" : "<") + Text(name).substr(0, 9) + ">";
+      });
+    }
+  };
+  listenTo(collection);
+  TPLRef<__QLFontCollection> named;
   const struct {
     std::function<void()> change;
     const char* announced;
@@ -138,7 +142,12 @@ TEST_F(Collections, AnnounceChangesInsideThatOfTheirFonts) {
       {[&] { QLFontCollectionSetMatchingOptions(collection, nullptr); },
        "<matchingD><matchingO></matchingO></matchingD>"},
       {[&] { Register("Colored.ttf"); }, ""},  // only those with a name tell of new fonts
-      {[&] { KXFontCollectionShow(collection, PLSTR("A"), KXFontCollectionVisibilityProcess, nullptr); }, ""},
+      {[&] {
+         KXFontCollectionShow(collection, PLSTR("A"), KXFontCollectionVisibilityProcess, nullptr);
+         named = PLAdopt(KXFontCollectionCopyWithName(PLSTR("A")));
+         listenTo(named);
+       },
+       ""},
       {[&] { Register("Optical.ttf"); },
        "<matchingD><queryDesc><exclusion></exclusion></queryDesc></matchingD>"},
       {[&] {
@@ -165,7 +174,7 @@ TEST_F(Collections, EditsTakeThePlaceOfWhatTheyCover) {
       {{member, other}, {}, true, {family}, {other, family}, {}},
       {{member, other}, {}, false, {family}, {other}, {family}},
       {{family}, {}, false, {member}, {family}, {member}},
-      {{family}, {member}, true, {member}, {family, member}, {}},
+      {{family}, {member}, true, {member}, {family}, {}},
       {{other}, {styled}, true, {member}, {other, member}, {}},
   };
   const auto isList = [](PLArrayRef list, const Descriptors& expected) {

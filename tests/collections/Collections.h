@@ -3,8 +3,6 @@
 
 #include <gmock/gmock.h>
 #include <quillet/Quillet.h>
-#include <sys/wait.h>
-#include <unistd.h>
 
 #include <functional>
 #include <mutex>
@@ -13,6 +11,7 @@
 #include "platform/plinth/PLLog.h"
 #include "platform/plinth/PLNumber.h"
 #include "support/Objects.h"
+#include "support/Processes.h"
 
 inline TPLRef<__QLFontDescriptor> Asking(std::initializer_list<PLDictionary::Pair> attributes) {
   return PLAdopt(QLFontDescriptorCreateWithAttributes(PLDictionary::Make(attributes)));
@@ -53,15 +52,6 @@ inline std::string FontsOf(QLFontCollectionRef collection) {
 inline void Register(const std::string& fixture) {
   ASSERT_TRUE(QLFontManagerRegisterFontsForURL(PLURL::MakeWithPath(TEST_FONTS "/" + fixture),
                                                kQLFontManagerScopeProcess, nullptr));
-}
-
-// False when the work fails, or does not end by returning or with exit(0).
-inline bool InAnotherProcess(const std::function<bool()>& work) {
-  const pid_t child = fork();
-  if (child == 0) _exit(work() ? 0 : 1);
-  int status = -1;
-  waitpid(child, &status, 0);
-  return status == 0;
 }
 
 // Without installed fonts, and with the log kept.

@@ -104,6 +104,37 @@ TEST_F(NamedCollections, AreFoundInTheNarrowestVisibility) {
   EXPECT_EQ(FontsOf(Find("B")), "Plain-Regular");
 }
 
+TEST_F(NamedCollections, AreSharedButForCopiesToEdit) {
+  const auto empty = [](QLMutableFontCollectionRef collection) {
+    QLFontCollectionSetQueryDescriptors(collection, nullptr);
+  };
+  empty(PLAdopt(KXMutableFontCollectionCopyWithName(KXFontCollectionAllFonts)));
+  EXPECT_EQ(FontsOf(Find("kestrelhq.AllFonts")), "Plain-Regular Upright-Regular");
+
+  ASSERT_TRUE(Show("Plain", "A") && Show("Plain", "P", kProcess));
+  for (const char* name : {"A", "P"}) {
+    const uint32_t visibility = *name == 'A' ? kUser : kProcess;
+    const auto edited = PLAdopt(KXMutableFontCollectionCopyWithName(String(name)));
+    const auto held = Find(name);
+    KXMutableFontCollectionAddQueryForDescriptors(edited, List({Family("Upright")}));
+    EXPECT_EQ(FontsOf(held), "Plain-Regular") << name;
+    ASSERT_TRUE(KXFontCollectionShow(edited, String(name), visibility, nullptr));
+    EXPECT_EQ(FontsOf(held), "Plain-Regular Upright-Regular") << name;
+    EXPECT_EQ(Find(name).get(), held.get()) << name;
+    empty(edited);
+    EXPECT_EQ(FontsOf(held), "Plain-Regular Upright-Regular") << name;
+  }
+}
+
+// An administrator changes the folder, or a process whose session has another folder for triggers.
+TEST_F(NamedCollections, FollowTheirFolders) {
+  ASSERT_TRUE(Show("Plain", "A") && Show("Upright", "B"));
+  const auto held = Find("A");
+  std::filesystem::rename(folder + "B.collection", folder + "A.collection");
+  EXPECT_FALSE(Find("B"));
+  EXPECT_EQ(FontsOf(held), "Upright-Regular");
+}
+
 TEST_F(NamedCollections, AreListedAfterTheLibrarysOwn) {
   const auto hidden = Collection({});
   QLFontCollectionSetAttributes(hidden, PLDictionary::Make({{KXFontCollectionHiddenKey, kPLBooleanTrue}}));
@@ -178,6 +209,9 @@ TEST_F(NamedCollections, AreNotLostByWhatFails) {
   EXPECT_EQ(show(other, PLSTR("A"), kUser | kComputer), EINVAL);
   EXPECT_EQ(show(other, nullptr, kUser), EINVAL);
   EXPECT_EQ(show(odd, PLSTR("A"), kUser), EINVAL);
+  const auto filtered = PLAdopt(QLFontCollectionCreateWithFilterCallback(
+      [](QLFontDescriptorRef, const void*) { return 0; }, nullptr, nullptr));
+  EXPECT_EQ(show(filtered, PLSTR("A"), kUser), EINVAL);
   EXPECT_EQ(rename(PLSTR("B"), kUser, PLSTR("A")), EEXIST);
   EXPECT_EQ(rename(PLSTR("P"), kProcess, PLSTR("Q")), EEXIST);
   EXPECT_EQ(rename(PLSTR("A"), kUser, PLSTR("")), 514);

@@ -52,6 +52,10 @@ TEST(Languages, IdentifiersGetTheFormThatTheirUseNeeds) {
       {"ks-Aran", "ur", "ks-Aran", "ks-Aran", "ks-Aran"},
       {"my", "my", "my", "my", "my"},
       {"my-Qaag", "my-Qaag", "my-Qaag", "my-Qaag", "my-Qaag"},
+      {"cmn-Hant-TW", "zh-Hant", "zh-Hant", "zh-Hant", "zh-Hant"},
+      {"ZH-TW", "zh-Hant", "zh-Hant", "zh-Hant", "zh-Hant"},
+      {"und-Hant", "zh-Hant", "zh-Hant", "zh-Hant", "zh-Hant"},
+      {"pes", "ar", "fa", "fa", "fa"},
       {"und-Thai", "th", "th-Thai", "th-Thai", "th-Thai"},
       {"", "", "", "", ""},
   };

@@ -27,6 +27,10 @@ TEST(Samples, LanguagesShowTheirLetters) {
       {"zh-TW", Kind::Short, "漢字"},
       {"yi", Kind::VeryShort, "א"},
       {"de-AT", Kind::Short, "Aa"},
+      {"az-AZ", Kind::Short, "Aa"},
+      {"uz", Kind::VeryShort, "A"},
+      {"ps", Kind::VeryShort, "ا"},
+      {"sd", Kind::Short, "اب"},
       {"chr", Kind::Short, ""},
       {"en", Kind(3), ""},
   };

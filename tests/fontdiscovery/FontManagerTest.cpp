@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 #include <plinth/PLNotificationCenter.h>
+#include <quillet/QLFont.h>
 #include <quillet/QLFontManager.h>
 
+#include <filesystem>
 #include <fstream>
 
 #include "core/Generations.h"
@@ -51,6 +53,28 @@ TEST_F(FontManager, NotifiesOfTheFontsThatCameAndWent) {
   QLFontManagerUnregisterFontsForURL(Fixture("Plain.ttf"), kQLFontManagerScopeProcess, nullptr);
   PLNotificationCenterRemoveObserver(&heard, nullptr);
   EXPECT_EQ(heard, "+-");
+}
+
+TEST_F(FontManager, LearnsOfFontsThatArePutIntoAFontFolder) {
+  XTSetFontFolders({});
+  const std::string folder = UserDataFolder() + "/fonts";
+  EXPECT_FALSE(IsFound(PLSTR("Plain-Regular")));
+  std::filesystem::create_directories(folder);
+  std::filesystem::copy_file(TEST_FONTS "/Plain.ttf", folder + "/a.ttf");
+  QLFontManagerInstalledFontsChanged();
+  EXPECT_TRUE(IsFound(PLSTR("Plain-Regular")));
+
+  std::filesystem::rename(folder + "/a.ttf", folder + "/b.ttf");  // as an update may do
+  QLFontManagerInstalledFontsChanged();
+  const auto font = PLAdopt(QLFontCreateWithName(PLSTR("Plain-Regular"), 12, nullptr));
+  const char16_t letter = u'A';
+  uint16_t glyph = 0;
+  EXPECT_TRUE(QLFontGetGlyphsForCharacters(font, &letter, &glyph, 1));
+  EXPECT_EQ(Text(PLAdopt(QLFontCopyPostScriptName(font))), "Plain-Regular");
+
+  std::filesystem::remove_all(folder);
+  QLFontManagerInstalledFontsChanged();
+  EXPECT_FALSE(IsFound(PLSTR("Plain-Regular")));
 }
 
 TEST_F(FontManager, RegistersFilesAndTellsWhatWentWrong) {

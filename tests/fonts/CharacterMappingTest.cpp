@@ -105,6 +105,9 @@ TEST(CharacterMapping, TakesCodePointsToo) {
   EXPECT_THAT(glyphsOf(U"xA", true), ElementsAre(4, 2));
   EXPECT_THAT(glyphsOf(U"A\U0001F600x", true), ElementsAre(2, 5, 4));
   EXPECT_THAT(glyphsOf(U"\U0001F601\U0001F600", false), ElementsAre(0, 5));
+  EXPECT_THAT(glyphsOf(U"\U0001F600\uFE0F", true), ElementsAre(5, 0)) << "a selector needs no glyph";
+  EXPECT_THAT(glyphsOf(std::u32string{0x110000 + 'A', 0x1F600}, false), ElementsAre(0, 5))
+      << "past the last character";
   EXPECT_THAT(glyphsOf(U"", true), ElementsAre());
   uint16_t glyphs[3];
   ASSERT_TRUE(QLFontGetGlyphsForCharacterRange(font, glyphs, {0x1F5FF, 3}));

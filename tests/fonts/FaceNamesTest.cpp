@@ -120,8 +120,10 @@ TEST(FaceNames, OfTheLibraryAreInAllItsLanguages) {
   EXPECT_GE(languages->count(), 10);
   for (PLTypeRef language : *languages) {
     const auto* localization = PLCast<PLString>(language);
-    for (const PLString* key : {PLSTR("regular"), PLSTR("condensed bold")}) {
-      EXPECT_TRUE(PLBundleCopyLocalizedStringForLocalization(bundle, key, PLSTR("StyleNames"), localization))
+    for (const auto& [key, table] : {std::pair(PLSTR("regular"), PLSTR("StyleNames")),
+                                     std::pair(PLSTR("condensed bold"), PLSTR("StyleNames")),
+                                     std::pair(PLSTR("weight"), PLSTR("AxisNames"))}) {
+      EXPECT_TRUE(PLBundleCopyLocalizedStringForLocalization(bundle, key, table, localization))
           << Text(localization);
     }
   }

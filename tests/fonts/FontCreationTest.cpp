@@ -87,6 +87,7 @@ TEST_F(Fonts, StandInForMissingOnes) {
     return PLAdopt(QLFontCreateWithNameAndOptions(name, 12, nullptr, kQLFontOptionNoSubstitute));
   };
   EXPECT_EQ(orNothing(PLSTR("Nowhere-Regular")), nullptr);
+  EXPECT_EQ(orNothing(nullptr), nullptr);
   EXPECT_EQ(NameOf(orNothing(PLSTR("Plain-Bold"))), "Plain-Bold");
   EXPECT_EQ(QLFontCreateWithFontDescriptor(nullptr, 12, nullptr), nullptr);
 }

@@ -46,6 +46,16 @@ TEST(GlyphDrawing, PutsGlyphsAtPositionsAndBesideEachOther) {
   }
 }
 
+TEST(GlyphDrawing, CountsFromTheSamePointEachTime) {
+  const DRAffineTransform wide{2, 0, 0, 1, 0, 0};
+  const uint16_t glyphs[] = {kBox, kBox};
+  Canvas canvas(60, 30);
+  for (const double y : {0, 15})
+    QLFontDrawGlyphsAtPoint(FontOf(FixtureFace("Plain.ttf"), 10, &wide), glyphs, 2, {10, y}, canvas.context);
+  EXPECT_EQ(canvas.row(3), canvas.row(18));
+  EXPECT_EQ(canvas.row(3).substr(8, 28), "..+##########++##########+..");
+}
+
 // The matrix shapes the glyphs and leaves them where they are.
 TEST(GlyphDrawing, AppliesTheMatrixOfTheFont) {
   const DRAffineTransform wide{2, 0, 0, 1, 0, 0};

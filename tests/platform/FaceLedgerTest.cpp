@@ -1,4 +1,6 @@
 #include <gmock/gmock.h>
+#include <signal.h>
+#include <sys/time.h>
 #include <unistd.h>
 
 #include <atomic>
@@ -19,6 +21,7 @@
 #include "platform/system/Files.h"
 #include "platform/tracery/DRFont.h"
 #include "support/Objects.h"
+#include "support/Processes.h"
 
 namespace {
 
@@ -321,14 +324,19 @@ TEST_F(FaceLedger, KeepsRegistrationsOfTheUserForOtherProcesses) {
 
 TEST_F(FaceLedger, ReadsDamagedListsOfFonts) {
   const Folder folder;
-  const FontListFile file(folder.path(), "fonts.plist");
+  const FontListFile file(folder.path() + "/fonts.plist");
   FontList list;
   const std::string font = Fixture("Variable.ttf");
   ASSERT_TRUE(file.update(list, [&](FontList& changed) {
     changed.files[font] = {ReadFontFile(font).faces, {""}, FileVersion(font)};
     return true;
   }));
-  ASSERT_TRUE(file.read({}).files.at(font).source);
+  const auto read = [&] {
+    FontList stored;
+    file.refresh(stored);
+    return stored;
+  };
+  ASSERT_TRUE(read().files.at(font).source);
 
   std::ifstream stream(folder.path() + "/fonts.plist");
   const std::string sound{std::istreambuf_iterator<char>(stream), {}};
@@ -337,10 +345,59 @@ TEST_F(FaceLedger, ReadsDamagedListsOfFonts) {
     std::string damaged = sound;
     for (int j = 0; j < 5; ++j) damaged[random() % damaged.size()] = char(' ' + random() % 95);
     folder.write("fonts.plist", damaged);
-    for (const auto& [path, registered] : file.read({}).files) {
+    for (const auto& [path, registered] : read().files) {
       EXPECT_TRUE(!registered.source || !registered.source->faces().empty());
     }
   }
+
+  // What cannot be read is never overwritten.
+  std::string wrong = sound;
+  wrong[wrong.find("Disabled")] = 'X';
+  for (const std::string& damaged : {wrong, sound.substr(0, sound.size() / 2), std::string()}) {
+    folder.write("fonts.plist", damaged);
+    EXPECT_FALSE(file.update(list, [](FontList&) { return true; }));
+    std::stringstream kept;
+    kept << std::ifstream(folder.path() + "/fonts.plist").rdbuf();
+    EXPECT_EQ(kept.str(), damaged);
+    EXPECT_TRUE(list.files.contains(font));
+  }
+}
+
+TEST_F(FaceLedger, TakesOverWhatOtherProcessesRegister) {
+  const auto urls = URLs({Fixture("Plain.ttf")});
+  EXPECT_EQ(Found("Plain-Regular"), "none");
+  ASSERT_TRUE(InAnotherProcess([&] { return XTRegisterFonts(urls, kXTScopeSession, nullptr); }));
+  EXPECT_THAT(Register(urls, kXTScopeSession), ElementsAre(105));
+  EXPECT_EQ(Found("Plain-Regular"), "Plain-Regular");
+  ASSERT_TRUE(InAnotherProcess([&] { return XTUnregisterFonts(urls, kXTScopeSession, nullptr); }));
+  XTRefreshFonts();
+  EXPECT_EQ(Found("Plain-Regular"), "none");
+}
+
+// Signals interrupt whoever waits for the other.
+TEST_F(FaceLedger, LosesNothingOfWhatTwoProcessesChangeAtOnce) {
+  const auto urls = XTCopyAvailableFontURLs(kXTScopeAll, kXTUnsorted);
+  const PLIndex count = std::min<PLIndex>(urls->count(), 60);
+  const auto disableEachSecond = [&](PLIndex first) {
+    struct sigaction action {};
+    action.sa_handler = [](int) {};
+    sigaction(SIGALRM, &action, nullptr);
+    const itimerval often{{0, 500}, {0, 500}};
+    setitimer(ITIMER_REAL, &often, nullptr);
+    for (PLIndex i = first; i < count; i += 2) XTDisableFonts(PLArray::Make({urls->at(i)}));
+    return true;
+  };
+  const pid_t other = fork();
+  if (other == 0) _exit(!disableEachSecond(1));
+  EXPECT_TRUE(InAnotherProcess([&] { return disableEachSecond(0); }));
+  int status = -1;
+  waitpid(other, &status, 0);
+  EXPECT_EQ(status, 0);
+
+  XTRefreshFonts();
+  const auto request = PLDictionary::Make({{kXTFontPropertyEnabled, kPLBooleanFalse}});
+  EXPECT_EQ(XTCopyFontsWithProperties(request, kXTScopeAll, 0)->count(), count);
+  XTEnableFonts(urls);
 }
 
 TEST_F(FaceLedger, RegistersFontsInMemoryAndReportsThem) {

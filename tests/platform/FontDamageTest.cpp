@@ -88,12 +88,32 @@ TEST(FontDamage, CutFilesAreRefused) {
     const bool hasTables =
         !std::string_view(fixture).ends_with(".bdf");  // other formats can't be vouched for
     EXPECT_EQ(!FRFontCreateMemorySafeFontsFromData(PLData::Copy(bytes)).empty(), hasTables) << fixture;
-    bytes.resize(bytes.size() / 2);
+    bytes.resize(bytes.size() / 3);
     EXPECT_TRUE(FRFontCreateFontsWithData(PLData::Copy(bytes)).empty()) << fixture;
   }
   EXPECT_TRUE(FRFontCreateFontsWithPath("/dev/zero").empty());
   EXPECT_TRUE(FRFontCreateFontsWithPath(TEST_FONTS).empty());
   EXPECT_TRUE(FRFontCreateFontsWithPath(TEST_FONTS "/make-fonts.py").empty());
+}
+
+TEST(FontDamage, TablesThatReachPastTheEndAreLeftOut) {
+  const struct {
+    uint32_t tag;
+    bool isOpened;
+  } cases[] = {{Tag("post"), true}, {Tag("name"), true}, {Tag("glyf"), false}, {Tag("head"), false}};
+  for (const auto& [tag, isOpened] : cases) {
+    std::vector<std::byte> bytes = BytesOf("Plain.ttf");
+    for (size_t record = 12; record < 12 + 16 * std::to_integer<size_t>(bytes[5]); record += 16) {
+      if (TableView(bytes).u32(record) == tag) bytes[record + 12] = std::byte(0x7F);  // its length
+    }
+    const auto font = FRFontCreateWithData(PLData::Copy(bytes));
+    ASSERT_EQ(font != nullptr, isOpened) << tag;
+    if (!font) continue;
+    const char16_t letter = u'A';
+    uint16_t glyph = 0;
+    EXPECT_TRUE(FRFontGetGlyphsForCharacters(font, &letter, &glyph, 1));
+    EXPECT_GT(FRFontGetControlPoints(font, glyph, nullptr, 0), 0u);
+  }
 }
 
 TEST(FontFiles, AreSharedUntilTheyChange) {

@@ -24,6 +24,11 @@ TEST(Locale, MakesCanonicalLanguageIdentifiers) {
       {"und", "und"},
       {"und-Arab", "und-Arab"},
       {"fr_CA.UTF-8", "fr-CA"},
+      {"cmn_TW", "zh-TW"},
+      {"npi", "ne"},
+      {"arb", "ar"},
+      {"pes", "fa"},
+      {"nb", "nb"},
       {"", "(null)"},
       {"!!!", "(null)"},
       {"1", "(null)"},
@@ -83,6 +88,21 @@ TEST(Locale, ChoosesLocalizationsForPreferences) {
       PLBundleCopyLocalizationsForPreferences(PLArray::Make({kPLNull}), PLArray::Make({kPLNull}))->count(),
       0);
   EXPECT_EQ(PLBundleCopyLocalizationsForPreferences(nullptr, nullptr)->count(), 0);
+}
+
+TEST(Locale, ReadsTheLocaleForMessagesAsTheCLibraryDoes) {
+  const char* const names[] = {"LANG", "LC_MESSAGES", "LC_ALL"};
+  const char* const languages[] = {"de", "ja", "ko"};
+  for (int i = 0; i < 3; ++i) {
+    setenv(names[i], languages[i], 1);
+    PLLocaleReadEnvironment();
+    EXPECT_EQ(Joined(PLLocaleCopyPreferredLanguages()), languages[i]) << names[i];
+  }
+  PLLocaleSetPreferredLanguages(List("fr"));
+  PLLocaleReadEnvironment();
+  EXPECT_EQ(Joined(PLLocaleCopyPreferredLanguages()), "fr") << "the program's own choice";
+  unsetenv("LC_ALL");
+  unsetenv("LC_MESSAGES");
 }
 
 TEST(Locale, FollowsTheUsersLanguages) {

@@ -145,6 +145,15 @@ void ReadAndChangePreferences() {
   PLPreferencesSetValue(PLSTR("Size"), nullptr);
   EXPECT_TRUE(PLPreferencesGetBoolean(PLSTR("Off")));
   EXPECT_FALSE(PLPreferencesCopyValue(PLSTR("Size")));
+
+  std::ofstream(UserConfigFolder() + "/quillet/.0123456789abcdef.tmp") << "of a process that was killed";
+  EXPECT_TRUE(PLPreferencesStoreValue(PLSTR("New"), PLSTR("kept")));
+  EXPECT_TRUE(PLEqual(PLPreferencesCopyValue(PLSTR("New")), PLSTR("kept")));
+  EXPECT_TRUE(PLEqual(PLPropertyListReadFile(path), PLDictionary::Make({{PLSTR("Size"), PLNumber::Make(15)},
+                                                                        {PLSTR("Off"), kPLBooleanFalse},
+                                                                        {PLSTR("New"), PLSTR("kept")}})));
+  const auto files = std::filesystem::directory_iterator(UserConfigFolder() + "/quillet");
+  EXPECT_EQ(std::distance(begin(files), end(files)), 1);
 }
 
 TEST(Preferences, ComeFromTheUsersFileAndChangeInThisProcess) {

@@ -111,7 +111,10 @@ TPLRef<PLString> NormalizeForNames(const PLString* identifier, const PLString* l
   return PLShare(PLLocaleCopySystemLanguages()->contains(identifier) ? identifier : language);
 }
 
-TPLRef<PLString> Normalize(const PLString* identifier, Usage usage) {
+TPLRef<PLString> Normalize(const PLString* given, Usage usage) {
+  // "ZH-TW", "cmn_TW" and "zh-TW" are the same.
+  const auto canonical = PLLocaleCreateCanonicalLanguageIdentifierFromString(given);
+  const PLString* const identifier = canonical ? canonical.get() : given;
   if (identifier->view().starts_with(u"zh")) return NormalizeChinese(identifier, usage);
 
   PLLocaleComponents locale = PLLocaleCreateComponentsFromLocaleIdentifier(identifier);
@@ -121,6 +124,10 @@ TPLRef<PLString> Normalize(const PLString* identifier, Usage usage) {
   if (Is(locale.language, u"und")) {
     const auto likely = PLLocaleCreateComponentsFromLocaleIdentifier(MaximizedLocaleIdentifier(identifier));
     if (likely.language) locale.language = likely.language;
+    if (Is(locale.language, u"zh")) {
+      const auto chinese = PLLocaleCreateLocaleIdentifierFromComponents(locale);
+      return NormalizeChinese(PLLocaleCreateCanonicalLanguageIdentifierFromString(chinese), usage);
+    }
     if (locale.script) locale.script = likely.script;
   }
   return usage == Usage::Fonts ? NormalizeForFonts(identifier, locale.language, locale.script)

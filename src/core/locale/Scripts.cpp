@@ -92,6 +92,9 @@ int32_t ScriptCodeForLanguage(const PLString* language) {
   std::string locale = PLStringASCIIPrefix(language);
   // ICU gives ancient Greek the syllables of Cyprus, which were written long before the texts we have.
   if (locale == "grc") return USCRIPT_GREEK;
+  // The slanted style of Arabic is no script of its own to ICU.
+  if (const size_t slanted = locale.find("Aran"); slanted != std::string::npos)
+    locale.replace(slanted, 4, "Arab");
   // Without a separator ICU looks for a script of that name first, and finds Yi for Yiddish.
   if (locale.find_first_of("-_") == std::string::npos) locale += '_';
   UScriptCode scripts[8];

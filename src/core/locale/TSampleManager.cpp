@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "core/locale/Languages.h"
+#include "core/locale/Scripts.h"
 #include "platform/plinth/PLLocale.h"
 
 namespace {
@@ -51,7 +52,10 @@ const SampleText* FindSampleForLanguage(const PLString* language) {
   }();
   if (const SampleText* sample = FindSample(language->view())) return sample;
   const auto matches = PLBundleCopyLocalizationsForPreferences(keys, PLArray::Make({language}));
-  return matches->count() > 0 ? FindSample(matches->at<PLString>(0)->view()) : nullptr;
+  const auto* match = matches->count() > 0 ? matches->at<PLString>(0) : nullptr;
+  // Who reads Azerbaijani may well read Russian, but not in a sample of Azerbaijani.
+  const bool isOfScript = match && ScriptCodeForLanguage(match) == ScriptCodeForLanguage(language);
+  return isOfScript ? FindSample(match->view()) : nullptr;
 }
 
 SampleLetters LettersOfSample(const SampleText& sample, QLFontSampleString kind) {

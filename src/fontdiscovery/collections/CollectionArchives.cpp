@@ -84,6 +84,7 @@ TPLRef<PLDictionary> TCollection::CreateDictionaryForArchiving(const PLDictionar
 }
 
 TPLRef<PLData> ArchiveCollection(const TCollection& collection, const PLDictionary* furtherAttributes) {
+  if (collection.HasFilter()) return nullptr;  // a function of this process
   LetDescriptorsBeArchived();
   try {
     return KXArchive(&kArchiveRootKey, collection.CreateDictionaryForArchiving(furtherAttributes));

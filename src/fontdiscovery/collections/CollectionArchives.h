@@ -4,7 +4,7 @@
 
 #include "fontdiscovery/collections/TCollection.h"
 
-// Null, and logged, when an attribute cannot be archived.
+// Null when the collection has a filter and, logged, when an attribute cannot be archived.
 TPLRef<PLData> ArchiveCollection(const TCollection& collection, const PLDictionary* furtherAttributes);
 // Null when the bytes are damaged or hold something else.
 TPLRef<QLCollection> UnarchiveCollection(std::span<const std::byte> archive, Mutability mutability);

@@ -52,11 +52,8 @@ void ChangeCollection(const QLCollection& collection, std::initializer_list<cons
   collection.observers.didChange(matches);
 }
 
-void ReplaceDescriptorsFromCollection(const QLCollection& collection, const QLCollection& source) {
-  ChangeDescriptors(collection, [&](TCollection& target) {
-    target.SetQueryDescriptors(source.object.CopyQueryDescriptors());
-    target.SetExclusionDescriptors(source.object.CopyExclusionDescriptors());
-  });
+void ReplaceFromCollection(const QLCollection& collection, const QLCollection& source) {
+  ChangeDescriptors(collection, [&](TCollection& target) { target.SetAll(source.object); });
 }
 
 void KXFontCollectionAddObserver(QLFontCollectionRef collection, const void* observer, PLStringRef property,

@@ -10,5 +10,5 @@
 void ChangeCollection(const QLCollection& collection, std::initializer_list<const PLString*> properties,
                       const std::function<void(TCollection&)>& change);
 
-// Takes over the query and the exclusions. Named collections follow their files so, even immutable ones.
-void ReplaceDescriptorsFromCollection(const QLCollection& collection, const QLCollection& source);
+// Named collections follow what is stored so, even immutable ones.
+void ReplaceFromCollection(const QLCollection& collection, const QLCollection& source);

@@ -69,6 +69,17 @@ class Edit {
   PLMutableArray fSpecific, fGeneral;  // what each of the other descriptors matches
 };
 
+// Whether the query has all fonts of the descriptor, which would be there twice with it.
+bool HasFontsOf(const TCollection& collection, const PLArray* query, PLTypeRef descriptor) {
+  const auto fonts = collection.CopyMatchesForDescriptors(PLArray::Make({descriptor}));
+  const auto present = collection.CopyMatchesForDescriptors(query);
+  if (!fonts || !present) return false;
+  for (PLTypeRef font : *fonts) {
+    if (!present->contains(font)) return false;
+  }
+  return true;
+}
+
 enum class EditedList { Query, Exclusions };
 
 void EditQuery(QLMutableFontCollectionRef collection, const PLArray* descriptors, EditedList list) {
@@ -76,7 +87,10 @@ void EditQuery(QLMutableFontCollectionRef collection, const PLArray* descriptors
   const Edit edit(collection->object, *descriptors);
   const auto query = edit.whatStaysOf(collection->object.CopyQueryDescriptors());
   const auto exclusions = edit.whatStaysOf(collection->object.CopyExclusionDescriptors());
-  (list == EditedList::Query ? query : exclusions)->append(descriptors);
+  if (list == EditedList::Exclusions) exclusions->append(descriptors);
+  for (PLIndex i = 0; list == EditedList::Query && i < descriptors->count(); ++i) {
+    if (!HasFontsOf(collection->object, query, descriptors->at(i))) query->append(descriptors->at(i));
+  }
   QLFontCollectionSetQueryDescriptors(collection, query);
   QLFontCollectionSetExclusionDescriptors(collection, exclusions);
 }

@@ -7,20 +7,13 @@
 #include "fontdiscovery/collections/CollectionArchives.h"
 #include "platform/plinth/PLLog.h"
 #include "platform/plinth/PLPercentEscapes.h"
+#include "platform/system/FolderLock.h"
 
 namespace {
 
 constexpr std::string_view kCollectionExtension = ".collection";
 
-// Empty when the visibility has none.
-std::string CollectionsFolder(uint32_t visibility) {
-  if (visibility == KXFontCollectionVisibilityProcess) return {};
-  const std::string library = KXFileManager::libraryFolder(
-      visibility == KXFontCollectionVisibilityUser ? KXDomain::User : KXDomain::Computer);
-  return library.empty() ? library : library + "/FontCollections/";
-}
-
-std::string CollectionsFolder(uint32_t visibility, TPLRef<PLError>& error) {
+std::string ExpectedFolder(uint32_t visibility, TPLRef<PLError>& error) {
   const std::string folder = CollectionsFolder(visibility);
   if (folder.empty()) {
     error = PLMake<PLError>(kPLErrorDomainPOSIX, ENOENT, nullptr);
@@ -49,11 +42,11 @@ void LogDamagedFileOnce(const std::string& path) {
         "Failed to read a font collection file at %s. Recommend manually removing the file.", path.c_str());
 }
 
-TPLRef<QLCollection> FindFileNamed(const std::string& fileName, uint32_t& visibility, Mutability mutability) {
+TPLRef<QLCollection> FindFileNamed(const std::string& fileName, uint32_t& visibility) {
   for (const uint32_t tried : kVisibilities) {
     const std::string folder = CollectionsFolder(tried);
     if (!Reaches(visibility, tried) || folder.empty()) continue;
-    if (auto collection = ReadCollectionFile(folder + fileName, mutability)) {
+    if (auto collection = ReadCollectionFile(folder + fileName)) {
       visibility = tried;
       return collection;
     }
@@ -62,6 +55,13 @@ TPLRef<QLCollection> FindFileNamed(const std::string& fileName, uint32_t& visibi
 }
 
 }  // namespace
+
+std::string CollectionsFolder(uint32_t visibility) {
+  if (visibility == KXFontCollectionVisibilityProcess) return {};
+  const std::string library = KXFileManager::libraryFolder(
+      visibility == KXFontCollectionVisibilityUser ? KXDomain::User : KXDomain::Computer);
+  return library.empty() ? library : library + "/FontCollections/";
+}
 
 std::string FileNameForName(std::string_view name) {
   std::string fileName;
@@ -92,19 +92,19 @@ std::vector<CollectionFile> ListCollectionFiles(uint32_t visibility) {
   return files;
 }
 
-TPLRef<QLCollection> ReadCollectionFile(const std::string& path, Mutability mutability) {
+TPLRef<QLCollection> ReadCollectionFile(const std::string& path) {
   const auto bytes = KXFileManager::read(path);
   if (!bytes) return nullptr;
-  auto collection = UnarchiveCollection(*bytes, mutability);
+  auto collection = UnarchiveCollection(*bytes, Mutability::Immutable);
   if (!collection) LogDamagedFileOnce(path);
   return collection;
 }
 
-TPLRef<QLCollection> FindCollectionFile(CollectionKey& key, Mutability mutability) {
+TPLRef<QLCollection> FindCollectionFile(CollectionKey& key) {
   const std::string fileName = FileNameForName(key.name);
-  if (auto collection = FindFileNamed(fileName, key.visibility, mutability)) return collection;
+  if (auto collection = FindFileNamed(fileName, key.visibility)) return collection;
   const auto older = OlderFileNameForName(key.name);
-  auto collection = older ? FindFileNamed(*older, key.visibility, mutability) : nullptr;
+  auto collection = older ? FindFileNamed(*older, key.visibility) : nullptr;
   if (collection) {
     const std::string folder = CollectionsFolder(key.visibility);
     KXFileManager::move(folder + *older, folder + fileName);
@@ -113,7 +113,7 @@ TPLRef<QLCollection> FindCollectionFile(CollectionKey& key, Mutability mutabilit
 }
 
 bool SaveCollectionFile(const TCollection& collection, const CollectionKey& key, TPLRef<PLError>& error) {
-  const std::string folder = CollectionsFolder(key.visibility, error), fileName = FileNameForName(key.name);
+  const std::string folder = ExpectedFolder(key.visibility, error), fileName = FileNameForName(key.name);
   if (folder.empty()) return false;
   const auto archive = ArchiveCollection(
       collection, PLDictionary::Make({{KXFontCollectionNameKey, PLString::MakeUTF8(key.name).get()},
@@ -123,7 +123,7 @@ bool SaveCollectionFile(const TCollection& collection, const CollectionKey& key,
     error = PLMake<PLError>(kPLErrorDomainPOSIX, EINVAL, nullptr);
   } else if (!KXFileManager::createFolder(folder, &error)) {
     PLLog(PLLogLevel::Error, "unable to create directory: %s", folder.c_str());
-  } else if (KXFileManager::replace(path, archive->bytes(), &error)) {
+  } else if (const FolderLock lock(folder); KXFileManager::replace(path, archive->bytes(), &error)) {
     return true;
   }
   PLLog(PLLogLevel::Error, "Failed to save collection %s to %s: %@", key.name.c_str(), path.c_str(),
@@ -132,12 +132,12 @@ bool SaveCollectionFile(const TCollection& collection, const CollectionKey& key,
 }
 
 bool RemoveCollectionFile(const CollectionKey& key, TPLRef<PLError>& error) {
-  const std::string folder = CollectionsFolder(key.visibility, error);
+  const std::string folder = ExpectedFolder(key.visibility, error);
   return !folder.empty() && KXFileManager::remove(folder + FileNameForName(key.name), &error);
 }
 
 bool RenameCollectionFile(const CollectionKey& key, const std::string& name, TPLRef<PLError>& error) {
-  const std::string folder = CollectionsFolder(key.visibility, error);
+  const std::string folder = ExpectedFolder(key.visibility, error);
   if (folder.empty()) return false;
   if (KXFileManager::move(folder + FileNameForName(key.name), folder + FileNameForName(name), &error))
     return true;

@@ -31,15 +31,22 @@ void LogStep(const char* step, const CollectionKey& key) {
 // A file that cannot be read leaves the collection as it is.
 void RefreshFromFile(const CollectionKey& key, const std::string& path) {
   const auto collection = DesignatedCollections::Shared().at(key);
-  const auto stored = collection ? ReadCollectionFile(path, Mutability::Immutable) : nullptr;
-  if (stored) ReplaceDescriptorsFromCollection(*collection, *stored);
+  const auto stored = collection ? ReadCollectionFile(path) : nullptr;
+  if (stored) ReplaceFromCollection(*collection, *stored);
 }
 
-// The favourites have an empty object before they have a file.
-bool IsEmptyStandIn(const CollectionKey& key) {
-  const auto collection = DesignatedCollections::Shared().at(key);
-  const auto query = collection ? collection->object.CopyQueryDescriptors() : nullptr;
-  return collection && (!query || !query->count());
+// The favourites have an empty object before they have a file. And who looked up the computer's collection of
+// that name gets the user's from now on.
+void TakeNewFile(const CollectionKey& key, const std::string& path) {
+  auto& collections = DesignatedCollections::Shared();
+  if (collections.at(key)) return RefreshFromFile(key, path);
+  if (!collections.lookUp({KXFontCollectionVisibilityComputer, key.name})) return;
+  if (const auto stored = ReadCollectionFile(path)) collections.addUnlessFound(key, *stored);
+}
+
+size_t VersionOfFolders() {
+  return std::hash<std::string>()(FileVersion(CollectionsFolder(KXFontCollectionVisibilityUser)) + '/' +
+                                  FileVersion(CollectionsFolder(KXFontCollectionVisibilityComputer)));
 }
 
 }  // namespace
@@ -54,13 +61,16 @@ void PostCollectionDidChange(const PLString* action, const CollectionKey& key, c
   if (IsLoggingEnabled()) PLLog(PLLogLevel::Notice, "posted notification with userInfo %@", info.get());
 }
 
-CollectionWatcher::CollectionWatcher() : fTrigger("KXFontCollectionDidChange_private"), fSeen(Scan()) {
+CollectionWatcher::CollectionWatcher()
+    : fTrigger("KXFontCollectionDidChange_private"), fSeenFolders(VersionOfFolders()), fSeen(Scan()) {
   if (IsLoggingEnabled()) PLLog(PLLogLevel::Notice, "KXFontCollection logging enabled");
 }
 
 CollectionWatcher& CollectionWatcher::Current() {
   static auto& watcher = *new CollectionWatcher;
-  if (watcher.fTrigger.fired()) watcher.pollModificationDates();
+  const size_t folders = VersionOfFolders();
+  const bool haveFoldersChanged = watcher.fSeenFolders.exchange(folders) != folders;
+  if (watcher.fTrigger.fired() || haveFoldersChanged) watcher.pollModificationDates();
   return watcher;
 }
 
@@ -99,7 +109,7 @@ void CollectionWatcher::pollModificationDates() {
 
   for (const CollectionKey& key : added) {
     LogStep("showing", key);
-    if (IsEmptyStandIn(key)) RefreshFromFile(key, now.at(key).path);
+    TakeNewFile(key, now.at(key).path);
     PostCollectionDidChange(KXFontCollectionWasShown, key);
   }
   for (const CollectionKey& key : removed) {

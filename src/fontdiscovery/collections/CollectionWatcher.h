@@ -1,5 +1,5 @@
-// Finds out what happened to the files of named collections, and tells this process. All that passes between
-// processes is a trigger: each then compares the folders with what it saw last.
+// Finds out what happened to the files of named collections, and tells this process. A trigger or the date of
+// a folder shows that something did: the files are then compared with those seen last.
 #pragma once
 
 #include "fontdiscovery/collections/CollectionFiles.h"
@@ -24,6 +24,7 @@ class CollectionWatcher {
   void pollModificationDates();
 
   KXTrigger fTrigger;
+  std::atomic<size_t> fSeenFolders;
   std::recursive_mutex fPollingLock;  // observers of a pass may change collections themselves
   SeenFiles fSeen;
 };

@@ -49,9 +49,11 @@ void DesignatedCollections::set(const CollectionKey& key, const QLCollection& co
   std::swap(fCollections[key], other);
 }
 
-void DesignatedCollections::addUnlessFound(const CollectionKey& key, const QLCollection& collection) {
+TPLRef<QLCollection> DesignatedCollections::addUnlessFound(const CollectionKey& key,
+                                                           const QLCollection& collection) {
   const std::lock_guard lock(fLock);
-  if (!lookUpLocked(key)) fCollections.emplace(key, PLShare(&collection));
+  if (auto known = lookUpLocked(key)) return known;
+  return fCollections[key] = PLShare(&collection);
 }
 
 void DesignatedCollections::remove(const CollectionKey& key) {

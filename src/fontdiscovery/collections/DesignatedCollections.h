@@ -32,7 +32,8 @@ class DesignatedCollections {
   std::vector<std::string> namesOfProcess() const;              // these collections are nowhere else
 
   void set(const CollectionKey& key, const QLCollection& collection);
-  void addUnlessFound(const CollectionKey& key, const QLCollection& collection);
+  // Gives the one that is looked up from now on.
+  TPLRef<QLCollection> addUnlessFound(const CollectionKey& key, const QLCollection& collection);
   void remove(const CollectionKey& key);
   void rename(const CollectionKey& key, const std::string& name);
 

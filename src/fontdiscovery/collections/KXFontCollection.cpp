@@ -5,6 +5,7 @@
 #include <cerrno>
 
 #include "core/Collections.h"
+#include "fontdiscovery/collections/CollectionChanges.h"
 #include "fontdiscovery/collections/CollectionWatcher.h"
 #include "platform/bedrock/KXException.h"
 #include "platform/faceledger/FaceLedger.h"
@@ -30,9 +31,8 @@ bool IsKeptByPanel(const PLString* name) {
   return PLEqual(name, KXFontCollectionFavorites) || PLEqual(name, KXFontCollectionRecentlyUsed);
 }
 
-TPLRef<QLCollection> CreateOwnCollection(const PLArray* query, const PLDictionary* attributes,
-                                         Mutability mutability) {
-  auto collection = CreateCollection(query, nullptr, mutability);
+TPLRef<QLCollection> CreateOwnCollection(const PLArray* query, const PLDictionary* attributes) {
+  auto collection = CreateCollection(query, nullptr);
   if (collection) collection->object.SetAttributes(attributes);
   return collection;
 }
@@ -54,22 +54,22 @@ bool IsComputed(const PLString* name) {
   return PLEqual(name, KXFontCollectionAllFonts) || PLEqual(name, KXFontCollectionUser);
 }
 
-TPLRef<QLCollection> CreateComputedCollection(const PLString* name, Mutability mutability) {
+TPLRef<QLCollection> CreateComputedCollection(const PLString* name) {
   const auto query =
       PLEqual(name, KXFontCollectionUser) ? CreateQueryForUserFonts() : TCollection::CreateQueryForAllFonts();
   const auto attributes =
       PLDictionary::Make({{KXFontCollectionNameKey, name}, {KXFontCollectionReadOnlyKey, kPLBooleanTrue}});
-  return CreateOwnCollection(query, attributes, mutability);
+  return CreateOwnCollection(query, attributes);
 }
 
-TPLRef<QLCollection> CreateEmptyPanelCollection(const PLString* name, Mutability mutability) {
+TPLRef<QLCollection> CreateEmptyPanelCollection(const PLString* name) {
   const auto attributes = PLMake<PLMutableDictionary>();
   attributes->set(KXFontCollectionNameKey, name);
   attributes->set(KXFontCollectionFileNameKey, PLString::MakeUTF8(FileNameForName(name->utf8())));
   attributes->set(KXFontCollectionStyleKey, PLSTR("KXFontPanelFavoritesStyle"));
   if (PLEqual(name, KXFontCollectionRecentlyUsed))
     attributes->set(KXFontCollectionReadOnlyKey, kPLBooleanTrue);
-  return CreateOwnCollection(PLArray::Make({}), attributes, mutability);
+  return CreateOwnCollection(PLArray::Make({}), attributes);
 }
 
 // --- Looking up
@@ -80,26 +80,24 @@ bool CanNameCollection(const PLString* name) {
          PLEqual(name, PLString::MakeUTF8(name->utf8()));
 }
 
-TPLRef<QLCollection> LookUpCollection(const PLString* name, uint32_t visibility, Mutability mutability) {
+// Everybody gets the same object, which only changes with what is stored.
+TPLRef<QLCollection> LookUpCollection(const PLString* name, uint32_t visibility) {
   if (!CanNameCollection(name) || !visibility) return nullptr;
   CollectionKey key{std::min<uint32_t>(std::bit_floor(visibility), KXFontCollectionVisibilityComputer),
                     name->utf8()};
   if (HasFiles(key.visibility)) CollectionWatcher::Current();
-  if (const auto known = DesignatedCollections::Shared().lookUp(key)) {
-    return mutability == Mutability::Mutable ? PLAdopt(QLFontCollectionCreateMutableCopy(known)) : known;
-  }
+  if (auto known = DesignatedCollections::Shared().lookUp(key)) return known;
 
   auto found = key.visibility == KXFontCollectionVisibilityComputer && IsComputed(name)
-                   ? CreateComputedCollection(name, mutability)
-                   : FindCollectionFile(key, mutability);
+                   ? CreateComputedCollection(name)
+                   : FindCollectionFile(key);
   if (!found && IsKeptByPanel(name)) {
-    found = CreateEmptyPanelCollection(name, mutability);
+    found = CreateEmptyPanelCollection(name);
     // It stands in for the user's file, and is to follow that once it is there.
     if (!HasFiles(key.visibility)) return found;
     key.visibility = KXFontCollectionVisibilityUser;
   }
-  if (found) DesignatedCollections::Shared().addUnlessFound(key, *found);
-  return found;
+  return found ? DesignatedCollections::Shared().addUnlessFound(key, *found) : nullptr;
 }
 
 uint32_t UsualVisibilityOf(const PLString* name) {
@@ -130,13 +128,17 @@ bool ShowCollection(const QLCollection& collection, const PLString* name, uint32
   if (!CanStoreUnder(name, error)) return false;
   const CollectionKey key{visibility, name->utf8()};
   if (!HasFiles(visibility)) {
-    DesignatedCollections::Shared().set(key, collection);
+    if (const auto known = DesignatedCollections::Shared().at(key)) {
+      ReplaceFromCollection(*known, collection);
+    } else {
+      const auto copy = PLAdopt(QLFontCollectionCreateCopyWithFontDescriptors(&collection, nullptr, nullptr));
+      DesignatedCollections::Shared().set(key, *copy);
+    }
     PostCollectionDidChange(KXFontCollectionWasShown, key);
     return true;
   }
   CollectionWatcher& watcher = CollectionWatcher::Current();
   if (!SaveCollectionFile(collection.object, key, error)) return false;
-  DesignatedCollections::Shared().set(key, collection);
   watcher.filesChanged();
   return true;
 }
@@ -196,7 +198,7 @@ QLFontCollectionRef KXFontCollectionCopyWithName(PLStringRef name) {
 }
 
 QLFontCollectionRef KXFontCollectionCopyWithNameAndVisibility(PLStringRef name, uint32_t visibility) {
-  return LookUpCollection(name, visibility, Mutability::Immutable).detach();
+  return LookUpCollection(name, visibility).detach();
 }
 
 QLMutableFontCollectionRef KXMutableFontCollectionCopyWithName(PLStringRef name) {
@@ -205,7 +207,8 @@ QLMutableFontCollectionRef KXMutableFontCollectionCopyWithName(PLStringRef name)
 
 QLMutableFontCollectionRef KXMutableFontCollectionCopyWithNameAndVisibility(PLStringRef name,
                                                                             uint32_t visibility) {
-  return LookUpCollection(name, visibility, Mutability::Mutable).detach();
+  const auto collection = LookUpCollection(name, visibility);
+  return collection ? QLFontCollectionCreateMutableCopy(collection) : nullptr;
 }
 
 PLArrayRef KXFontCollectionCopyAllNames() {
@@ -230,7 +233,7 @@ PLArrayRef KXFontCollectionCopyNamesWithVisibility(uint32_t visibility, bool inc
   for (const uint32_t listed : kVisibilities) {
     if (!Reaches(visibility, listed)) break;
     for (const auto& [key, path] : ListCollectionFiles(listed)) {
-      const auto collection = ReadCollectionFile(path, Mutability::Immutable);
+      const auto collection = ReadCollectionFile(path);
       if (!collection) continue;
       if (includingHidden ||
           !PLIsTrue(collection->object.CopyAttributes()->value(KXFontCollectionHiddenKey))) {

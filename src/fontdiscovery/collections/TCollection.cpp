@@ -181,6 +181,13 @@ void TCollection::SetOptions(const PLDictionary* options) {
   fFields.flags = MakeFlags(options);
 }
 
+void TCollection::SetAll(const TCollection& source) {
+  Fields fields = source.CopyFields();
+  const std::lock_guard lock(fCollectionLock);
+  std::swap(fFields, fields);
+  fMatches = nullptr;
+}
+
 // --- Matching
 
 TPLRef<PLArray> TCollection::Fields::CopyMatches() const {

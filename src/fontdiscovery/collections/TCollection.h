@@ -33,6 +33,7 @@ class TCollection {
   static TPLRef<PLArray> CreateQueryForAllFonts();
 
   bool IsMutable() const { return fMutability == Mutability::Mutable; }
+  bool HasFilter() const { return CopyFields().filter; }
   bool operator==(const TCollection& other) const { return CopyFields() == other.CopyFields(); }
 
   TPLRef<PLArray> CopyQueryDescriptors() const { return PLArrayImmutableCopy(CopyFields().query); }
@@ -43,6 +44,7 @@ class TCollection {
   void SetExclusionDescriptors(const PLArray* exclusions) { SetDescriptors(&Fields::exclusions, exclusions); }
   void SetAttributes(const PLDictionary* attributes);
   void SetOptions(const PLDictionary* options);
+  void SetAll(const TCollection& source);
 
   // Null options stand for the collection's own.
   TPLRef<PLArray> CopyMatchingFontDescriptors(const PLDictionary* options = nullptr) const;

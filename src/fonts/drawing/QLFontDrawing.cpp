@@ -51,12 +51,16 @@ void QLFontDrawGlyphsAtPoint(QLFontRef font, const uint16_t* glyphs, PLIndex cou
   own->GetUnsummedAdvancesForGlyphs(glyphs, &advances[0].width, AdvanceStride::Sizes, count,
                                     kQLFontOrientationDefault);
   TInlineVector<DRPoint, 30> positions;
+  DRPoint pen{};
   for (const DRSize& advance : advances) {
-    positions.push_back(point);
-    point = {point.x + advance.width, point.y + advance.height};
+    positions.push_back(pen);
+    pen = {pen.x + advance.width, pen.y + advance.height};
   }
-  DrawGlyphsAtPositions(*own, glyphs, positions.data(), count, context, {});
-  DRContextSetTextPosition(context, point.x, point.y);
+  DRContextSetTextPosition(context, point.x, point.y);  // the origin of text space
+  DrawGlyphsAtPositions(*own, glyphs, positions.data(), count, context,
+                        {.glyphTransform = own->GetEffectiveMatrix()});
+  const DRPoint end = DRPointApplyAffineTransform(pen, DRContextGetTextMatrix(context));
+  DRContextSetTextPosition(context, end.x, end.y);
 }
 
 DRPathRef QLFontCreatePathForGlyph(QLFontRef font, uint16_t glyph, const DRAffineTransform* matrix) {

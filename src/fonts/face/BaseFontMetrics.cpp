@@ -173,7 +173,14 @@ double TBaseFont::GetXHeight(const DRAffineTransform& matrix) const {
 }
 
 double TBaseFont::GetSlantAngle(const DRAffineTransform&) const {
-  return DRFontGetItalicAngle(GetInitializedGraphicsFont());
+  const DRFont* const font = GetInitializedGraphicsFont();
+  // The angle of 'post' is that of the standard instance.
+  if (const FRFont* const parserFont = DRFontGetParserFont(font)) {
+    for (size_t i = 0; i < parserFont->axes.size(); ++i) {
+      if (parserFont->axes[i].tag == Tag("slnt")) return parserFont->coordinates[i];
+    }
+  }
+  return DRFontGetItalicAngle(font);
 }
 
 double TBaseFont::GetMaxAdvance(const DRAffineTransform& matrix, bool vertical) const {

@@ -13,19 +13,20 @@ long GetGlyphsForLongCharacters(const TFont& font, const char32_t* characters, u
   const TBaseFont& face = *font.GetBaseFont();
   TInlineVector<char16_t, 60> text(2 * size_t(count));
   size_t length = 0;
-  for (long i = 0; i < count; ++i) length += PLEncodeUTF16(characters[i], text.data() + length);
+  for (long i = 0; i < count; ++i) {
+    const char32_t character = characters[i] < kPLCharacterCount ? characters[i] : U'\xFFFF';
+    length += PLEncodeUTF16(character, text.data() + length);
+  }
   if (length == size_t(count)) return face.GetGlyphsForCharacters(text.data(), glyphs, count);
 
   TInlineVector<uint16_t, 30> glyphsOfUnits(length);
-  face.GetGlyphsForCharacters(text.data(), glyphsOfUnits.data(), long(length));
-  long mapped = 0;
-  const uint16_t* unit = glyphsOfUnits.data();
+  const long mapped = face.GetGlyphsForCharacters(text.data(), glyphsOfUnits.data(), long(length));
+  size_t unit = 0;
   for (long i = 0; i < count; ++i) {
-    glyphs[i] = *unit;
-    mapped += glyphs[i] != 0;
-    unit += characters[i] < 0x10000 ? 1 : 2;
+    glyphs[i] = glyphsOfUnits[unit];
+    unit += characters[i] >= 0x10000 && characters[i] < kPLCharacterCount ? 2 : 1;
   }
-  return mapped;
+  return mapped - (long(length) - count);  // the second unit of a pair counts as mapped
 }
 
 bool QLFontGetGlyphsForCharacters(QLFontRef font, const char16_t* characters, uint16_t* glyphs,

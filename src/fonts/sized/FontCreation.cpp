@@ -57,6 +57,7 @@ QLFontRef QLFontCreateWithNameAndOptions(PLStringRef name, double size, const DR
                                          uint64_t options) {
   if (!(options & kQLFontOptionNoSubstitute))
     return TPLBase_NEW<QLFont>(TFont::by_name_t(), name, size, matrix, options).detach();
+  if (!name) return nullptr;
   const auto descriptor = TPLBase_NEW<QLFontDescriptor>(name, size, DescriptorOptionsOf(options));
   return QLFontCreateWithFontDescriptorAndOptions(descriptor, size, matrix, options);
 }

@@ -28,7 +28,7 @@ DRRect UnionOfBoxes(const DRRect* boxes, long count) {
   return all;
 }
 
-// None for a glyph that is drawn as its outline.
+// Without the font's matrix. None for a glyph that is drawn as its outline.
 static std::optional<DRRect> BoundsOfArtwork(const TFont& font, uint16_t glyph) {
   const VecglyphTable* const documents = font.ensureSVGTableObject();
   if (const auto recording = documents ? documents->createRecording(glyph) : nullptr)
@@ -37,7 +37,8 @@ static std::optional<DRRect> BoundsOfArtwork(const TFont& font, uint16_t glyph) 
   const auto boundsOfOutline = [&](uint16_t shape) {
     DRRect box;
     DRFontGetGlyphBBoxes(face.GetInitializedGraphicsFont(), &shape, 1, &box);
-    return DRRectApplyAffineTransform(box, font.GetScaledMatrix());
+    const double scale = font.GetScaleFactor();
+    return DRRectApplyAffineTransform(box, {scale, 0, 0, scale, 0, 0});
   };
   if (const TGlyphImages* const images = font.GetGlyphImages()) {
     if (images->HasBearings()) return images->BoundsOfGlyph(glyph, font.GetEffectiveSize());
@@ -67,6 +68,7 @@ void TFont::GetBoundingBoxesForArtwork(const DRAffineTransform* matrix, const ui
     if (IsVertical(orientation) && GetUnscaledVerticalTranslationsForGlyphs(&glyphs[i], &translation, 1))
       boxes[i] = DRRectOffset(DRRectApplyAffineTransform(boxes[i], kRotateLeftTransform), -translation.height,
                               translation.width);
+    boxes[i] = DRRectApplyAffineTransform(boxes[i], GetEffectiveMatrix());
     if (matrix) boxes[i] = DRRectApplyAffineTransform(boxes[i], *matrix);
   }
 }

@@ -9,6 +9,7 @@
 #include "platform/plinth/PLArray.h"
 #include "platform/plinth/PLPreferences.h"
 #include "platform/plinth/PLPropertyList.h"
+#include "platform/system/FolderLock.h"
 #include "platform/system/SerialQueue.h"
 
 namespace {
@@ -28,8 +29,9 @@ bool CopyCatalog(const std::string& source, const std::string& store) {
   const auto bytes = KXFileManager::read(source + kCatalogFile);
   if (!bytes) return false;
   if (bytes == KXFileManager::read(store + kCatalogFile)) return true;
-  return AssetsIn(PLPropertyListRead(*bytes)) && KXFileManager::createFolder(store) &&
-         KXFileManager::replace(store + kCatalogFile, *bytes);
+  if (!AssetsIn(PLPropertyListRead(*bytes)) || !KXFileManager::createFolder(store)) return false;
+  const FolderLock lock(store);
+  return KXFileManager::replace(store + kCatalogFile, *bytes);
 }
 
 }  // namespace

@@ -1,7 +1,6 @@
 #include "platform/assetlane/ALDownload.h"
 
 #include <fcntl.h>
-#include <sys/file.h>
 #include <sys/stat.h>
 
 #include <cerrno>
@@ -10,7 +9,7 @@
 
 #include "platform/assetlane/ALCatalog.h"
 #include "platform/bedrock/KXFileManager.h"
-#include "platform/system/FileDescriptor.h"
+#include "platform/system/FolderLock.h"
 
 namespace {
 
@@ -27,16 +26,14 @@ SerialQueue& StallQueue() {
 // left there when it ended is cleared by the next.
 class StagingFolder {
  public:
-  explicit StagingFolder(const std::string& assets)
-      : fPath(assets + "/.partial"), fStore(open(assets.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
-    while (flock(fStore, LOCK_EX) != 0 && errno == EINTR) continue;
-    clear();
+  explicit StagingFolder(const std::string& assets) : fPath(assets + "/.partial"), fLock(assets) {
+    if (fLock) clear();
   }
   ~StagingFolder() {
-    clear();
-    flock(fStore, LOCK_UN);  // a forked child may hold the file open
+    if (fLock) clear();
   }
 
+  bool isOwn() const { return bool(fLock); }
   const std::string& path() const { return fPath; }
 
   // An older edition, whose fonts may be registered, is there until the new one is, where the file system
@@ -57,7 +54,7 @@ class StagingFolder {
   }
 
   const std::string fPath;
-  const FileDescriptor fStore;
+  const FolderLock fLock;
 };
 
 }  // namespace
@@ -130,6 +127,7 @@ void ALDownload::notify(bool isStalled) {
 bool ALDownload::copyAsset() {
   if (!KXFileManager::createFolder(ALAsset::AssetsFolder())) return false;
   const StagingFolder staging(ALAsset::AssetsFolder());
+  if (!staging.isOwn()) return false;
   if (fAsset.isPresent()) return true;  // another process was quicker
 
   const std::string path = ALCatalog::SourceFolder() + '/' + fAsset.relativePath();

@@ -15,7 +15,7 @@ bool XTRegisterDataFont(const PLData* data) {
   const auto source = data ? ReadFontData(data) : nullptr;
   if (!source) return false;
   const std::string location(source->faces().front()->file());
-  return Registry::Shared().changeList(kXTScopeProcess, {location}, [&](FontList& list) {
+  return Registry::Shared().changeList(kXTScopeProcess, [&](FontList& list) {
     for (const auto& [path, file] : list.files) {
       if (Holds(file, data)) return false;
     }
@@ -29,7 +29,7 @@ bool XTUnregisterDataFont(const PLData* data) {
   const FaceSource* const source = table->madeFrom(data);
   if (!source) return false;
   const std::string location(source->faces().front()->file());
-  return Registry::Shared().changeList(kXTScopeProcess, {location},
+  return Registry::Shared().changeList(kXTScopeProcess,
                                        [&](FontList& list) { return list.files.erase(location) != 0; });
 }
 

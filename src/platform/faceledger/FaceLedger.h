@@ -83,6 +83,7 @@ TPLRef<PLURL> XTCopyFontURLForDataFont(const PLData* data);  // null when the da
 void XTEnableFonts(const PLArray* urls);
 void XTDisableFonts(const PLArray* urls);
 void XTEnableUserFaceLedger(bool enabled);
+void XTRefreshFonts();  // brings in the fonts that were installed, registered or switched off elsewhere
 uint32_t XTGetScopeForFont(const PLURL* url);
 // Whether fonts may be switched on when that program asks for them: kept, though nothing here does so.
 void XTSetAutoActivationSetting(const PLString* bundleIdentifier, uint32_t setting);

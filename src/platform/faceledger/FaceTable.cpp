@@ -245,6 +245,31 @@ const FaceSource* FaceTable::madeFrom(const PLData* data) const {
   return nullptr;
 }
 
+std::optional<std::set<std::string>> FaceTable::filesThatDifferFrom(const FaceTable& other) const {
+  if (fInstalled.faces != other.fInstalled.faces ||
+      fSettings.userFontsEnabled != other.fSettings.userFontsEnabled) {
+    return std::nullopt;
+  }
+  std::set<std::string> files;
+  auto own = fRegistered, others = other.fRegistered;
+  std::ranges::sort(own);
+  std::ranges::sort(others);
+  std::vector<RegisteredFonts> changed;
+  std::ranges::set_symmetric_difference(own, others, std::back_inserter(changed));
+  for (const RegisteredFonts& fonts : changed) files.emplace(fonts.source->faces().front()->file());
+
+  const auto addSwitched = [&](const PLSet* disabled, const PLSet* otherwise) {
+    if (!disabled) return;
+    for (const auto& entry : disabled->entries()) {
+      const auto* url = PLCast<PLURL>(entry.key.get());
+      if (!otherwise || !otherwise->contains(url)) files.insert(FontLocationOf(url).file);
+    }
+  };
+  addSwitched(fSettings.disabled, other.fSettings.disabled);
+  addSwitched(other.fSettings.disabled, fSettings.disabled);
+  return files;
+}
+
 const std::string& FaceTable::genericFamily(GenericFamily family) const {
   constexpr const char* kNames[] = {"sans-serif", "serif", "monospace", "cursive", "fantasy", "emoji"};
   return *fGenericFamilies[int(family)].get([&] {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -20,6 +21,8 @@ struct RegisteredFonts {
   std::shared_ptr<const FaceSource> source;
   uint32_t scope;
   std::set<std::string> names;  // of the faces that were registered; "" is the whole source
+
+  auto operator<=>(const RegisteredFonts&) const = default;
 };
 
 // What the user has switched off.
@@ -58,6 +61,8 @@ class FaceTable {
   std::vector<KnownFace> plainFacesOf(std::string_view file) const;
   bool isInstalled(std::string_view file) const;         // in a font folder, registered or not
   const FaceSource* madeFrom(const PLData* data) const;  // null when the data is not registered
+  // Those that were registered, or whose fonts were switched on or off. None when any file may differ.
+  std::optional<std::set<std::string>> filesThatDifferFrom(const FaceTable& other) const;
 
   // The face that shows a character best, by fontconfig's rules and the user's languages.
   const KnownFace* covering(char32_t character, const FaceFilter& filter) const;

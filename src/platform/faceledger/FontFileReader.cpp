@@ -31,13 +31,16 @@ FcPattern* RecordOf(const FRFont& font, const std::string& file, const PLString*
   return record;
 }
 
-bool StartsLikeAFont(std::span<const std::byte> bytes) {
-  static constexpr std::string_view kStarts[] = {{"\0\1\0\0", 4}, "OTTO",           "true",       "ttcf",
-                                                 "typ1",          "%!PS-AdobeFont", "%!FontType", "\x80\x01",
-                                                 "\1fcp",         "STARTFONT"};
-  const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
-  return std::any_of(std::begin(kStarts), std::end(kStarts),
-                     [&](auto start) { return text.starts_with(start); });
+bool StartsWithAny(const PLData& data, std::initializer_list<std::string_view> starts) {
+  const std::string_view text(reinterpret_cast<const char*>(data.bytes().data()), data.bytes().size());
+  return std::ranges::any_of(starts, [&](auto start) { return text.starts_with(start); });
+}
+
+bool IsType1(const PLData& data) { return StartsWithAny(data, {"%!PS-AdobeFont", "%!FontType", "\x80\x01"}); }
+
+bool StartsLikeAFont(const PLData& data) {
+  return IsType1(data) ||
+         StartsWithAny(data, {{"\0\1\0\0", 4}, "OTTO", "true", "ttcf", "typ1", "\1fcp", "STARTFONT"});
 }
 
 QLFontManagerError ErrorFor(const std::error_code& failure) {
@@ -66,10 +69,12 @@ FontFileContents ReadFontFile(const std::string& path) {
   std::error_code failure;
   const auto data = PLMake<PLData>(ReadFile(path, failure));
   if (failure) return {nullptr, ErrorFor(failure)};
-  if (!StartsLikeAFont(data->bytes())) return {nullptr, kQLFontManagerErrorNotAFont};
+  if (!StartsLikeAFont(*data)) return {nullptr, kQLFontManagerErrorNotAFont};
 
   const auto records = MakeRecords();
-  const auto fonts = FRFontCreateMemorySafeFontsFromData(data);
+  // Type 1 has no tables that could be checked: FreeType reads it whole.
+  const auto fonts =
+      IsType1(*data) ? FRFontCreateFontsWithData(data) : FRFontCreateMemorySafeFontsFromData(data);
   for (const auto& font : fonts) {
     if (FcPattern* record = RecordOf(*font, path, FRFontCopyPostScriptName(font))) {
       FcFontSetAdd(records.get(), record);

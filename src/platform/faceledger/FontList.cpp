@@ -1,16 +1,15 @@
 #include "platform/faceledger/FontList.h"
 
-#include <fcntl.h>
-#include <sys/file.h>
 #include <sys/stat.h>
-#include <unistd.h>
 
-#include <filesystem>
+#include <algorithm>
+#include <optional>
 
 #include "platform/faceledger/FontFileReader.h"
 #include "platform/faceledger/FontLocation.h"
 #include "platform/plinth/PLArray.h"
-#include "platform/plinth/PLPropertyList.h"
+#include "platform/plinth/PLLog.h"
+#include "platform/plinth/PLStoredList.h"
 
 namespace {
 
@@ -46,21 +45,65 @@ std::shared_ptr<const FaceSource> SourceWithRecords(const PLArray* texts, const 
   return source->faces().empty() ? nullptr : source;
 }
 
-// Keeps other processes from changing the folder's lists.
-class FolderLock {
- public:
-  explicit FolderLock(const std::string& folder)
-      : fFolder(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
-    if (fFolder >= 0) flock(fFolder, LOCK_EX);
-  }
-  FolderLock(const FolderLock&) = delete;
-  ~FolderLock() {
-    if (fFolder >= 0) close(fFolder);
-  }
+// Takes over what is unchanged. None when something is missing or wrong: it would be lost with the next
+// change.
+std::optional<FontList> ListFrom(const PLDictionary& stored, const FontList& before) {
+  FontList list;
+  if (!stored.count()) return list;
+  const auto* disabled = stored.value<PLArray>(DisabledKey());
+  const auto* entries = stored.value<PLArray>(FilesKey());
+  if (!disabled || !entries) return std::nullopt;
 
- private:
-  const int fFolder;
-};
+  auto urls = PLMake<PLMutableSet>();
+  for (PLTypeRef text : *disabled) {
+    const auto url = PLURL::MakeWithString(PLCast<PLString>(text));
+    if (!url) return std::nullopt;
+    urls->add(url);
+  }
+  list.disabled = urls;
+  for (PLTypeRef value : *entries) {
+    const auto* entry = PLCast<PLDictionary>(value);
+    const auto url = entry ? PLURL::MakeWithString(entry->value<PLString>(URLKey())) : nullptr;
+    const std::string path = FontLocationOf(url).file;
+    const auto* version = entry ? entry->value<PLString>(VersionKey()) : nullptr;
+    const auto* names = entry ? entry->value<PLArray>(NamesKey()) : nullptr;
+    if (path.empty() || !version || !names) return std::nullopt;
+
+    FontList::File file;
+    file.version = FileVersion(path);
+    for (PLTypeRef name : *names) {
+      if (const auto* text = PLCast<PLString>(name)) file.names.insert(text->utf8());
+    }
+    const auto known = before.files.find(path);
+    if (known != before.files.end() && known->second.version == file.version) {
+      file.source = known->second.source;
+    } else if (version->utf8() == file.version) {
+      file.source = SourceWithRecords(entry->value<PLArray>(RecordsKey()), path);
+    }
+    if (!file.source && !file.version.empty()) file.source = ReadFontFile(path).faces;
+    list.files.emplace(path, std::move(file));
+  }
+  return list;
+}
+
+TPLRef<PLDictionary> StoredFormOf(const FontList& list) {
+  auto entries = PLMake<PLMutableArray>();
+  for (const auto& [path, file] : list.files) {
+    auto names = PLMake<PLMutableArray>();
+    for (const std::string& name : file.names) names->append(PLString::MakeUTF8(name));
+    const auto version = PLString::MakeASCII(file.source ? file.version : "");
+    entries->append(
+        PLDictionary::Make({{URLKey(), PLURL::MakeWithPath(path)->string()},
+                            {NamesKey(), names},
+                            {VersionKey(), version},
+                            {RecordsKey(), file.source ? RecordsOf(*file.source) : PLArray::Make({})}}));
+  }
+  auto disabled = PLMake<PLMutableArray>();
+  if (list.disabled) {
+    for (const auto& url : list.disabled->entries()) disabled->append(PLCast<PLURL>(url.key.get())->string());
+  }
+  return PLDictionary::Make({{FilesKey(), entries}, {DisabledKey(), disabled}});
+}
 
 }  // namespace
 
@@ -83,71 +126,33 @@ std::string FileVersion(const std::string& path) {
          std::to_string(status.st_size) + ' ' + std::to_string(status.st_ino);
 }
 
-FontList FontListFile::read(const FontList& before) const {
-  FontList list;
-  if (fFolder.empty()) return list;
-  const auto stored = PLPropertyListReadFile(fFolder + '/' + fName);
-  const auto* contents = PLCast<PLDictionary>(stored);
-  if (!contents) return list;
-
-  if (const auto* texts = contents->value<PLArray>(DisabledKey())) {
-    auto urls = PLMake<PLMutableSet>();
-    for (PLTypeRef text : *texts) {
-      if (const auto url = PLURL::MakeWithString(PLCast<PLString>(text))) urls->add(url);
-    }
-    list.disabled = urls;
-  }
-  const auto* entries = contents->value<PLArray>(FilesKey());
-  for (PLIndex i = 0; entries && i < entries->count(); ++i) {
-    const auto* entry = entries->at<PLDictionary>(i);
-    const auto url = entry ? PLURL::MakeWithString(entry->value<PLString>(URLKey())) : nullptr;
-    const std::string path = FontLocationOf(url).file;
-    const auto* version = entry ? entry->value<PLString>(VersionKey()) : nullptr;
-    const auto* names = entry ? entry->value<PLArray>(NamesKey()) : nullptr;
-    if (path.empty() || !version || !names) continue;
-
-    FontList::File file;
-    file.version = FileVersion(path);
-    for (PLTypeRef name : *names) {
-      if (const auto* text = PLCast<PLString>(name)) file.names.insert(text->utf8());
-    }
-    const auto known = before.files.find(path);
-    if (known != before.files.end() && known->second.version == file.version) {
-      file.source = known->second.source;
-    } else if (version->utf8() == file.version) {
-      file.source = SourceWithRecords(entry->value<PLArray>(RecordsKey()), path);
-    }
-    if (!file.source && !file.version.empty()) file.source = ReadFontFile(path).faces;
-    list.files.emplace(path, std::move(file));
-  }
+std::optional<FontList> FontListFile::listFrom(const PLDictionary& stored, const FontList& before) const {
+  auto list = ListFrom(stored, before);
+  if (!list) PLLog(PLLogLevel::Error, "%s is damaged, and is kept as it is", fPath.c_str());
   return list;
 }
 
-bool FontListFile::update(FontList& list, const std::function<bool(FontList&)>& change) const {
-  std::error_code error;
-  if (fFolder.empty() || (std::filesystem::create_directories(fFolder, error), error)) return false;
-  const FolderLock lock(fFolder);
-  FontList changed = read(list);
-  if (!change(changed)) return false;
+void FontListFile::refresh(FontList& list) const {
+  if (fPath.empty()) return;
+  const std::string version = FileVersion(fPath);
+  const bool isCurrent = std::ranges::all_of(
+      list.files, [](const auto& entry) { return entry.second.version == FileVersion(entry.first); });
+  if (isCurrent && list.version == version) return;
+  const auto stored = PLStoredListRead(fPath);
+  if (auto changed = stored ? listFrom(*stored, list) : std::nullopt) list = std::move(*changed);
+  list.version = version;
+}
 
-  auto entries = PLMake<PLMutableArray>();
-  for (const auto& [path, file] : changed.files) {
-    auto names = PLMake<PLMutableArray>();
-    for (const std::string& name : file.names) names->append(PLString::MakeUTF8(name));
-    const auto version = PLString::MakeASCII(file.source ? file.version : "");
-    entries->append(
-        PLDictionary::Make({{URLKey(), PLURL::MakeWithPath(path)->string()},
-                            {NamesKey(), names},
-                            {VersionKey(), version},
-                            {RecordsKey(), file.source ? RecordsOf(*file.source) : PLArray::Make({})}}));
-  }
-  auto disabled = PLMake<PLMutableArray>();
-  if (changed.disabled) {
-    for (const auto& url : changed.disabled->entries())
-      disabled->append(PLCast<PLURL>(url.key.get())->string());
-  }
-  const auto contents = PLDictionary::Make({{FilesKey(), entries}, {DisabledKey(), disabled}});
-  if (!PLPropertyListWriteFile(contents, fFolder + '/' + fName)) return false;
+bool FontListFile::update(FontList& list, const std::function<bool(FontList&)>& change) const {
+  if (fPath.empty()) return false;
+  FontList changed;
+  const auto store = [&](const PLDictionary& stored) -> TPLRef<PLDictionary> {
+    auto present = listFrom(stored, list);
+    if (!present) return nullptr;
+    list = changed = std::move(*present);
+    return change(changed) ? StoredFormOf(changed) : nullptr;
+  };
+  if (!PLStoredListUpdate(fPath, store)) return false;
   list = std::move(changed);
   return true;
 }

@@ -4,6 +4,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <optional>
 #include <set>
 #include <string>
 
@@ -18,6 +19,7 @@ struct FontList {
   };
   std::map<std::string, File> files;  // by path, or by location for fonts in memory
   TPLRef<PLSet> disabled;             // URLs that the user has switched off, or null
+  std::string version;                // of the list file that this was read from
 
   // Whether a font of another file goes by the name of one of these: a look-up could find only one.
   bool hasNameOf(const FaceSource& fonts, const std::string& path) const;
@@ -29,14 +31,17 @@ std::string FileVersion(const std::string& path);  // "" when there is no such f
 // so that the font file is not opened again until it has changed.
 class FontListFile {
  public:
-  explicit FontListFile(std::string folder, std::string name)
-      : fFolder(std::move(folder)), fName(std::move(name)) {}
+  explicit FontListFile(std::string path) : fPath(std::move(path)) {}  // empty when there is no place for it
 
-  FontList read(const FontList& before) const;  // takes over what is unchanged
-  // Gives the present list to the change and writes what it made. False when the change answers so,
-  // or when the file cannot be written.
+  // Reads the file when it has changed, or one of its fonts. One that cannot be read leaves the list as it
+  // is.
+  void refresh(FontList& list) const;
+  // Reads the file, gives the list to the change and stores what it made. False when the change answers so,
+  // or when the file cannot be read or written. The list has what other processes did in every case.
   bool update(FontList& list, const std::function<bool(FontList&)>& change) const;
 
  private:
-  const std::string fFolder, fName;
+  std::optional<FontList> listFrom(const PLDictionary& stored, const FontList& before) const;
+
+  const std::string fPath;
 };

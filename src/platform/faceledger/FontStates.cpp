@@ -17,16 +17,12 @@ std::vector<KnownFace> FacesAt(const FaceTable& table, const PLURL* url) {
 void Switch(const PLArray* urls, bool isEnabled) {
   const auto table = Registry::Shared().table();
   std::vector<KnownFace> faces;
-  std::vector<std::string> files;
   for (PLIndex i = 0; urls && i < urls->count(); ++i) {
     if (FontLocationOf(urls->at<PLURL>(i)).isInMemory) continue;  // the user's list outlives such fonts
-    for (const KnownFace& known : FacesAt(*table, urls->at<PLURL>(i))) {
-      faces.push_back(known);
-      files.emplace_back(known.face->file());
-    }
+    for (const KnownFace& known : FacesAt(*table, urls->at<PLURL>(i))) faces.push_back(known);
   }
   if (faces.empty()) return;
-  Registry::Shared().changeList(kXTScopeUser, files, [&](FontList& list) {
+  Registry::Shared().changeList(kXTScopeUser, [&](FontList& list) {
     auto disabled = PLMake<PLMutableSet>(list.disabled);
     const PLIndex count = disabled->count();
     for (const KnownFace& known : faces) {
@@ -59,7 +55,7 @@ uint32_t XTGetScopeForFont(const PLURL* url) {
 }
 
 void XTSetAutoActivationSetting(const PLString* bundleIdentifier, uint32_t setting) {
-  PLPreferencesSetValue(AutoActivationKey(bundleIdentifier), PLNumber::Make(setting));
+  PLPreferencesStoreValue(AutoActivationKey(bundleIdentifier), PLNumber::Make(setting));
 }
 
 uint32_t XTGetAutoActivationSetting(const PLString* bundleIdentifier) {

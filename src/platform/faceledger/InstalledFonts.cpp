@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "platform/faceledger/FontList.h"
+
 namespace {
 
 // Opens every file, so that the records are never older than the fonts.
@@ -25,15 +27,32 @@ std::shared_ptr<FcFontSet> ReadFolders(const std::vector<std::string>& folders) 
   return records;
 }
 
+void AddVersions(FcStrList* folders, std::map<std::string, std::string>& versions) {
+  while (const FcChar8* const folder = folders ? FcStrListNext(folders) : nullptr) {
+    const std::string path(reinterpret_cast<const char*>(folder));
+    versions[path] = FileVersion(path);
+  }
+  if (folders) FcStrListDone(folders);
+}
+
 }  // namespace
 
+// Fontconfig only sees changes of a later second, and none of a folder that was not there yet.
+bool InstalledFonts::isCurrent() const {
+  const auto isUnchanged = [](const auto& folder) { return folder.second == FileVersion(folder.first); };
+  return faces && FcConfigUptoDate(configuration.get()) && std::ranges::all_of(folders, isUnchanged);
+}
+
 InstalledFonts LoadInstalledFonts(const std::vector<std::string>& folders) {
-  InstalledFonts fonts{{FcInitLoadConfig(), FcConfigDestroy}, nullptr};
+  InstalledFonts fonts{{FcInitLoadConfig(), FcConfigDestroy}, nullptr, {}};
   std::shared_ptr<FcFontSet> records;
   if (!folders.empty()) {
+    for (const std::string& folder : folders) fonts.folders[folder] = FileVersion(folder);
     records = ReadFolders(folders);
   } else if (FcConfig* const configuration = fonts.configuration.get()) {
     FcConfigBuildFonts(configuration);
+    AddVersions(FcConfigGetConfigDirs(configuration), fonts.folders);
+    AddVersions(FcConfigGetFontDirs(configuration), fonts.folders);
     records = {fonts.configuration, FcConfigGetFonts(configuration, FcSetSystem)};
   }
   fonts.faces = std::make_shared<const FaceSource>(records ? records : MakeRecords());

@@ -31,12 +31,6 @@ std::vector<RegistrationRequest> RequestsFor(const PLArray* urls, uint32_t scope
   return requests;
 }
 
-std::vector<std::string> FilesOf(const std::vector<RegistrationRequest>& requests) {
-  std::vector<std::string> files;
-  for (const RegistrationRequest& request : requests) files.push_back(request.location.file);
-  return files;
-}
-
 void Read(RegistrationRequest& request) {
   if (request.location.isInMemory) {
     request.source = ReadInMemoryFont(DRFontCopyInMemoryFont(request.location.file));
@@ -79,10 +73,11 @@ QLFontManagerError Unregister(FontList& list, const RegistrationRequest& request
   if (known == list.files.end())
     return request.isInstalled ? kQLFontManagerErrorRequiredBySystem : kQLFontManagerErrorNotRegistered;
   if (!name.empty()) {
-    auto& [source, names, version] = known->second;
-    if (names.contains("") && source) names = NamesIn(*source);
+    auto& file = known->second;
+    auto names = file.names.contains("") && file.source ? NamesIn(*file.source) : file.names;
     if (!names.erase(name)) return kQLFontManagerErrorNotRegistered;
-    if (!names.empty()) return kXTNoError;
+    file.names = std::move(names);
+    if (!file.names.empty()) return kXTNoError;
   }
   list.files.erase(known);
   return kXTNoError;
@@ -93,7 +88,7 @@ using Action = QLFontManagerError (*)(FontList&, const RegistrationRequest&);
 // Fonts that fail do not keep the others from being changed.
 bool Change(std::vector<RegistrationRequest>& requests, uint32_t scope, Action action,
             std::vector<XTFailure>* failures) {
-  const bool isKept = Registry::Shared().changeList(XTScope(scope), FilesOf(requests), [&](FontList& list) {
+  const bool isKept = Registry::Shared().changeList(XTScope(scope), [&](FontList& list) {
     bool hasChanged = false;
     for (RegistrationRequest& request : requests) {
       if (request.error == kXTNoError) request.error = action(list, request);

@@ -17,18 +17,21 @@ namespace {
 constinit std::atomic<XTFontsChangedCallback> gCallback{nullptr};
 
 FontListFile ListIn(const std::string& folder, const char* name) {
-  return FontListFile(folder.empty() ? folder : folder + "/quillet", name);
+  return FontListFile(folder.empty() ? folder : folder + "/quillet/" + name);
 }
 
-TPLRef<PLSet> EnabledURLs(const FaceTable& table, const std::vector<std::string>& files) {
+TPLRef<PLSet> EnabledURLs(const FaceTable& table, const std::optional<std::set<std::string>>& files) {
   auto urls = PLMake<PLMutableSet>();
   const auto add = [&](const std::vector<KnownFace>& faces) {
     for (const KnownFace& known : faces) {
       if (known.isEnabled) urls->add(known.face->url()->string());
     }
   };
-  if (files.empty()) add(table.faces());
-  for (const std::string& file : files) add(table.ofFile(file));
+  if (!files) {
+    add(table.faces());
+  } else {
+    for (const std::string& file : *files) add(table.ofFile(file));
+  }
   return urls;
 }
 
@@ -40,7 +43,9 @@ TPLRef<PLArray> Missing(const PLSet& from, const PLSet& in) {
   return missing;
 }
 
-void Report(const FaceTable& before, const FaceTable& after, const std::vector<std::string>& files) {
+void Report(const FaceTable& before, const FaceTable& after) {
+  const auto files = after.filesThatDifferFrom(before);
+  if (files && files->empty()) return;
   const auto old = EnabledURLs(before, files), now = EnabledURLs(after, files);
   const auto removed = Missing(*now, *old), added = Missing(*old, *now);
   if (const auto callback = gCallback.load()) callback(removed, added);
@@ -70,13 +75,7 @@ const std::shared_ptr<const FaceTable>& Registry::currentTable() {
   const uint32_t localeChangeCount = PLLocaleGetChangeCount();
   if (fTable && fLocaleChangeCount == localeChangeCount) return fTable;
   fLocaleChangeCount = localeChangeCount;
-
-  if (!std::exchange(fHasReadLists, true)) {
-    for (Scope& scope : fScopes) {
-      if (scope.file) scope.list = scope.file->read({});
-    }
-  }
-  if (!fInstalled.faces) fInstalled = LoadInstalledFonts(fFolders);
+  if (!fInstalled.faces) catchUp();
 
   std::vector<RegisteredFonts> registered;
   for (const Scope& scope : fScopes) {
@@ -89,28 +88,43 @@ const std::shared_ptr<const FaceTable>& Registry::currentTable() {
   return fTable;
 }
 
+void Registry::catchUp() {
+  for (Scope& scope : fScopes) {
+    if (scope.file) scope.file->refresh(scope.list);
+  }
+  if (!fInstalled.isCurrent()) fInstalled = LoadInstalledFonts(fFolders);
+}
+
 template <class Change>
-bool Registry::changeAndReport(const std::vector<std::string>& files, const Change& change) {
+bool Registry::changeAndReport(const Change& change) {
   std::shared_ptr<const FaceTable> before, after;
+  bool isDone;
   {
     std::lock_guard lock(fLock);
     before = currentTable();
-    if (!change()) return false;
+    isDone = change();
     fTable = nullptr;
     after = currentTable();
   }
-  Report(*before, *after, files);
-  return true;
+  Report(*before, *after);
+  return isDone;
 }
 
-bool Registry::changeList(XTScope which, const std::vector<std::string>& files,
-                          const std::function<bool(FontList&)>& change) {
-  return changeAndReport(files, [&] {
+bool Registry::changeList(XTScope which, const std::function<bool(FontList&)>& change) {
+  return changeAndReport([&] {
+    catchUp();
     for (Scope& scope : fScopes) {
       if (scope.scope == which)
         return scope.file ? scope.file->update(scope.list, change) : change(scope.list);
     }
     return false;
+  });
+}
+
+void Registry::refresh() {
+  changeAndReport([&] {
+    catchUp();
+    return true;
   });
 }
 
@@ -122,7 +136,7 @@ void Registry::setFolders(std::vector<std::string> folders) {
       return;
     }
   }
-  changeAndReport({}, [&] {
+  changeAndReport([&] {
     fFolders = std::move(folders);
     fInstalled = {};
     return true;
@@ -130,10 +144,12 @@ void Registry::setFolders(std::vector<std::string> folders) {
 }
 
 void Registry::enableUserFonts(bool enabled) {
-  changeAndReport({}, [&] { return std::exchange(fUserFontsEnabled, enabled) != enabled; });
+  changeAndReport([&] { return std::exchange(fUserFontsEnabled, enabled) != enabled; });
 }
 
 void XTSetFontFolders(std::vector<std::string> folders) { Registry::Shared().setFolders(std::move(folders)); }
+
+void XTRefreshFonts() { Registry::Shared().refresh(); }
 
 void XTEnableUserFaceLedger(bool enabled) { Registry::Shared().enableUserFonts(enabled); }
 

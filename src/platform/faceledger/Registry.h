@@ -14,17 +14,19 @@ class Registry {
 
   std::shared_ptr<const FaceTable> table();
 
-  // Changes a scope's list, then reports which fonts of the files came and went. False when the
-  // change answers so, and when a list that outlives the process cannot be kept.
-  bool changeList(XTScope scope, const std::vector<std::string>& files,
-                  const std::function<bool(FontList&)>& change);
+  // These report which fonts came and went, also by what other processes did.
+
+  // False when the change answers so, and when a list that outlives the process cannot be kept.
+  bool changeList(XTScope scope, const std::function<bool(FontList&)>& change);
+  void refresh();  // looks for fonts that others installed, registered or switched off
   void setFolders(std::vector<std::string> folders);
   void enableUserFonts(bool enabled);
 
  private:
   const std::shared_ptr<const FaceTable>& currentTable();
+  void catchUp();  // with what other processes did
   template <class Change>
-  bool changeAndReport(const std::vector<std::string>& files, const Change& change);
+  bool changeAndReport(const Change& change);
 
   struct Scope {
     XTScope scope;
@@ -37,7 +39,6 @@ class Registry {
   std::vector<std::string> fFolders;
   bool fUserFontsEnabled = true;
 
-  bool fHasReadLists = false;
   InstalledFonts fInstalled;
   std::shared_ptr<const FaceTable> fTable;
   uint32_t fLocaleChangeCount = 0;

@@ -24,6 +24,17 @@ DRAffineTransform MovedFirst(const DRAffineTransform& t, DRSize offset) {
           t.ty + t.b * offset.width + t.d * offset.height};
 }
 
+// How high above the baseline a column's origin is. 'vmtx' tells how far it lies above the outline; without
+// 'VVAR' that varies with the phantom points, which FreeType reads.
+double OriginAboveOutline(const FRFont& font, uint16_t glyph, const DRRect& box) {
+  const AdvanceTable& vertical = font.metrics().vertical;
+  if (vertical.varies() || font.isAtStandard())
+    return box.origin.y + box.size.height + vertical.bearing(glyph);
+  const auto face = font.freeType->lock();
+  if (!face || FT_Load_Glyph(face, glyph, FT_LOAD_NO_SCALE | FT_LOAD_IGNORE_TRANSFORM)) return 0;
+  return double(face->glyph->metrics.horiBearingY + face->glyph->metrics.vertBearingY);
+}
+
 }  // namespace
 
 DRSize FRFontGetVerticalOffset(const FRFont* font, uint16_t glyph) {
@@ -34,8 +45,7 @@ DRSize FRFontGetVerticalOffset(const FRFont* font, uint16_t glyph) {
   if (const auto origin = metrics.verticalOrigin(glyph)) return {-width / 2, -*origin};
   if (!metrics.vertical.empty()) {
     const DRRect box = GlyphOutlineBounds(*font, glyph);
-    if (box.size.height > 0)
-      return {-width / 2, -(box.origin.y + box.size.height + metrics.vertical.bearing(glyph))};
+    if (box.size.height > 0) return {-width / 2, -OriginAboveOutline(*font, glyph, box)};
   }
   return {-width / 2, -double(font->table(Tag("hhea")).i16(4))};
 }

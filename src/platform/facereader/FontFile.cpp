@@ -52,14 +52,25 @@ bool IsFaceSignature(uint32_t signature) {
          signature == Tag("typ1") || signature == 0x00020000;
 }
 
-// Null unless every table lies within the file and those that all others build on can be read.
+// No letter can be shown without these, though some formats do without one or the other.
+bool IsVital(uint32_t tag) {
+  constexpr uint32_t kTags[] = {Tag("cmap"), Tag("hhea"), Tag("hmtx"), Tag("glyf"),
+                                Tag("loca"), Tag("CFF "), Tag("CFF2")};
+  return std::ranges::find(kTags, tag) != std::end(kTags);
+}
+
+// Tables that reach past the end of the file are left out, as FreeType does. Null when the others are no use
+// then.
 std::unique_ptr<FaceTables> ReadFace(TableView file, size_t offset) {
   if (!IsFaceSignature(file.u32(offset))) return nullptr;
   auto face = std::make_unique<FaceTables>();
   face->file = file;
-  face->directory = file.array<TableRecord>(offset + kDirectoryOffset, file.u16(offset + 4));
-  for (const TableRecord& record : face->directory) {
-    if (!file.holds(record.offset, record.length)) return nullptr;
+  for (const TableRecord& record : file.array<TableRecord>(offset + kDirectoryOffset, file.u16(offset + 4))) {
+    if (file.holds(record.offset, record.length)) {
+      face->directory.push_back(record);
+    } else if (IsVital(record.tag)) {
+      return nullptr;
+    }
   }
   const TableView maxp = face->table(Tag("maxp"));
   TableView head = face->table(Tag("head"));

@@ -20,7 +20,7 @@ static_assert(sizeof(TableRecord) == 16);
 // One face of a file: what is the same at all variation coordinates.
 struct FaceTables {
   TableView file;
-  Array<TableRecord> directory;  // empty for formats without tables, such as Type 1
+  std::vector<TableRecord> directory;  // empty for formats without tables, such as Type 1
   unsigned glyphCount = 0;
   unsigned unitsPerEm = 1000;
 

@@ -6,7 +6,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <cstring>
 #include <mutex>
 
 #include "platform/plinth/PLNotificationCenter.h"
@@ -30,9 +29,12 @@ constexpr const char* kSystemLanguages[] = {
 constinit std::mutex gLock;
 constinit std::atomic<uint32_t> gChangeCount{0};
 
-// The user's languages, or null until they are asked for.
-TPLRef<PLArray>& Languages() {
-  static auto& languages = *new TPLRef<PLArray>;
+struct UserLanguages {
+  TPLRef<PLArray> list;  // null until they are asked for
+  bool areSet = false;   // by the program, not read from the environment
+};
+UserLanguages& Languages() {
+  static auto& languages = *new UserLanguages;
   return languages;
 }
 
@@ -45,13 +47,11 @@ std::string NameOf(const PLString* identifier) {
 }
 
 std::string CanonicalTag(const std::string& name) {
-  char canonical[ULOC_FULLNAME_CAPACITY], tag[ULOC_FULLNAME_CAPACITY];
+  if (name.empty()) return {};
   UErrorCode status = U_ZERO_ERROR;
-  uloc_canonicalize(name.c_str(), canonical, sizeof canonical, &status);
-  uloc_toLanguageTag(canonical, tag, sizeof tag, false, &status);
-  if (name.empty() || U_FAILURE(status) || status == U_STRING_NOT_TERMINATED_WARNING) return {};
+  const auto tag = icu::Locale::createCanonical(name.c_str()).toLanguageTag<std::string>(status);
   // Whatever ICU cannot read becomes "und".
-  return std::strcmp(tag, "und") == 0 && name != "und" ? std::string() : tag;
+  return U_FAILURE(status) || (tag == "und" && name != "und") ? std::string() : tag;
 }
 
 // The tag for a name as the C library writes it: "sr_RS.UTF-8@latin" gives "sr-Latn-RS".
@@ -74,6 +74,14 @@ std::string_view Environment(const char* name) {
   return value ? value : "";
 }
 
+// The locale for messages, by the rules of the C library.
+std::string_view LocaleOfEnvironment() {
+  for (const char* name : {"LC_ALL", "LC_MESSAGES"}) {
+    if (const std::string_view locale = Environment(name); !locale.empty()) return locale;
+  }
+  return Environment("LANG");
+}
+
 TPLRef<PLArray> LanguagesOfEnvironment() {
   PLMutableArray languages;
   const auto add = [&](std::string_view locale) {
@@ -87,7 +95,7 @@ TPLRef<PLArray> LanguagesOfEnvironment() {
     add(list.substr(0, end));
     list.remove_prefix(std::min(end + 1, list.size()));
   }
-  add(Environment("LANG"));
+  add(LocaleOfEnvironment());
   return PLArrayImmutableCopy(&languages);
 }
 
@@ -125,7 +133,7 @@ bool HasData(const std::string& name) {
 
 TPLRef<PLArray> PLLocaleCopyPreferredLanguages() {
   std::lock_guard lock(gLock);
-  TPLRef<PLArray>& languages = Languages();
+  TPLRef<PLArray>& languages = Languages().list;
   if (!languages) languages = LanguagesOfEnvironment();
   return languages;
 }
@@ -133,10 +141,16 @@ TPLRef<PLArray> PLLocaleCopyPreferredLanguages() {
 void PLLocaleSetPreferredLanguages(const PLArray* languages) {
   {
     std::lock_guard lock(gLock);
-    Languages() = PLArrayImmutableCopy(languages);
+    Languages() = {PLArrayImmutableCopy(languages), languages != nullptr};
     gChangeCount.fetch_add(1, std::memory_order_release);
   }
   PLNotificationCenterPost(kPLLocaleCurrentLocaleDidChangeNotification, nullptr, nullptr);
+}
+
+void PLLocaleReadEnvironment() {
+  std::lock_guard lock(gLock);
+  if (!Languages().areSet) Languages().list = nullptr;
+  gChangeCount.fetch_add(1, std::memory_order_release);
 }
 
 uint32_t PLLocaleGetChangeCount() { return gChangeCount.load(std::memory_order_acquire); }
@@ -162,7 +176,7 @@ TPLRef<PLString> PLLocaleCopyCurrentCountryCode() {
   const TPLRef<PLArray> languages = PLLocaleCopyPreferredLanguages();
   std::string country;
   if (languages->count() > 0) country = PartOf(NameOf(languages->at<PLString>(0)), uloc_getCountry);
-  if (country.empty()) country = PartOf(TagOfSystemLocale(Environment("LANG")), uloc_getCountry);
+  if (country.empty()) country = PartOf(TagOfSystemLocale(LocaleOfEnvironment()), uloc_getCountry);
   return StringOrNull(country);
 }
 

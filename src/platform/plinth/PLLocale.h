@@ -4,11 +4,13 @@
 #include "platform/plinth/PLArray.h"
 #include "platform/plinth/PLString.h"
 
-// The user's languages, best first: as set below, else from LANGUAGE and LANG. May be empty.
+// The user's languages, best first: as set below, else from LANGUAGE and the locale for messages. May be
+// empty.
 TPLRef<PLArray> PLLocaleCopyPreferredLanguages();
 // Null goes back to the environment. Posts the notification that the current locale changed.
 void PLLocaleSetPreferredLanguages(const PLArray* languages);
 extern const PLStringRef kPLLocaleCurrentLocaleDidChangeNotification;
+void PLLocaleReadEnvironment();     // once more, unless languages were set
 uint32_t PLLocaleGetChangeCount();  // grows with each such change
 
 TPLRef<PLArray> PLLocaleCopySystemLanguages();       // those the system itself is translated to

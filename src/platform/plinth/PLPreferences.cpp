@@ -4,7 +4,7 @@
 
 #include "platform/plinth/PLDictionary.h"
 #include "platform/plinth/PLNumber.h"
-#include "platform/plinth/PLPropertyList.h"
+#include "platform/plinth/PLStoredList.h"
 #include "platform/plinth/PLString.h"
 #include "platform/system/Folders.h"
 
@@ -15,13 +15,27 @@ struct Preferences {
   PLMutableDictionary values;
 };
 
-TPLRef<const PLObject> Stored() {
+// Empty when there is no place for it.
+std::string PathOfPreferences() {
   const std::string folder = UserConfigFolder();
-  return folder.empty() ? nullptr : PLPropertyListReadFile(folder + "/quillet/preferences.plist");
+  return folder.empty() ? folder : folder + "/quillet/preferences.plist";
+}
+
+TPLRef<PLDictionary> Stored() {
+  const std::string path = PathOfPreferences();
+  return path.empty() ? nullptr : PLStoredListRead(path);
+}
+
+void Set(PLMutableDictionary& values, const PLString* key, PLTypeRef value) {
+  if (value) {
+    values.set(PLStringImmutableCopy(key), value);
+  } else {
+    values.remove(key);
+  }
 }
 
 Preferences& Shared() {
-  static Preferences& preferences = *new Preferences{{}, PLMutableDictionary(PLCast<PLDictionary>(Stored()))};
+  static Preferences& preferences = *new Preferences{{}, PLMutableDictionary(Stored())};
   return preferences;
 }
 
@@ -41,9 +55,15 @@ bool PLPreferencesGetBoolean(const PLString* key, bool otherwise) {
 void PLPreferencesSetValue(const PLString* key, PLTypeRef value) {
   Preferences& preferences = Shared();
   std::lock_guard lock(preferences.lock);
-  if (value) {
-    preferences.values.set(PLStringImmutableCopy(key), value);
-  } else {
-    preferences.values.remove(key);
-  }
+  Set(preferences.values, key, value);
+}
+
+bool PLPreferencesStoreValue(const PLString* key, PLTypeRef value) {
+  PLPreferencesSetValue(key, value);
+  const std::string path = PathOfPreferences();
+  return !path.empty() && PLStoredListUpdate(path, [&](const PLDictionary& stored) -> TPLRef<PLDictionary> {
+    auto values = PLMake<PLMutableDictionary>(&stored);
+    Set(*values, key, value);
+    return values;
+  });
 }

@@ -5,4 +5,5 @@
 
 TPLRef<const PLObject> PLPreferencesCopyValue(const PLString* key);  // null when it is not set
 bool PLPreferencesGetBoolean(const PLString* key, bool otherwise = false);
-void PLPreferencesSetValue(const PLString* key, PLTypeRef value);  // for this process; null removes
+void PLPreferencesSetValue(const PLString* key, PLTypeRef value);    // for this process; null removes
+bool PLPreferencesStoreValue(const PLString* key, PLTypeRef value);  // also for those to come

@@ -6,6 +6,7 @@
 
 #include <cerrno>
 #include <cstdio>
+#include <filesystem>
 #include <random>
 
 #include "platform/system/FileDescriptor.h"
@@ -20,6 +21,11 @@ std::string TemporaryNameFor(const std::string& path) {
   char name[40];
   snprintf(name, sizeof name, ".%08x%08x.tmp", random(), random());
   return path.substr(0, path.rfind('/') + 1) + name;
+}
+
+bool IsTemporaryName(std::string_view name) {
+  return name.size() == 21 && name.starts_with('.') && name.ends_with(".tmp") &&
+         name.find_first_not_of("0123456789abcdef", 1) == 17;
 }
 
 }  // namespace
@@ -81,5 +87,13 @@ void ReplaceFile(const std::string& path, std::span<const std::byte> bytes, std:
       rename(temporary.c_str(), path.c_str()) != 0) {
     error = LastError();
     unlink(temporary.c_str());
+  }
+}
+
+void RemoveUnfinishedFiles(const std::string& folder) {
+  std::error_code error;
+  for (std::filesystem::directory_iterator entry(folder, error), end; !error && entry != end;
+       entry.increment(error)) {
+    if (IsTemporaryName(entry->path().filename().native())) unlink(entry->path().c_str());
   }
 }

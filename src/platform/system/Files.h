@@ -15,3 +15,6 @@ void WriteFile(const std::string& path, std::span<const std::byte> bytes, std::e
 
 // The file holds either all the bytes or what it held before, whatever happens meanwhile.
 void ReplaceFile(const std::string& path, std::span<const std::byte> bytes, std::error_code& error);
+// What processes left that were killed while they replaced a file. For whoever keeps others from writing
+// there.
+void RemoveUnfinishedFiles(const std::string& folder);

@@ -114,6 +114,12 @@ int LetterHeight(const DRFont* font, size_t offset, uint32_t variation, char32_t
   return int(std::lround(box.origin.y + box.size.height));
 }
 
+// How long a column's glyphs are in a font that does not tell: as high as its lines.
+int32_t HeightOfLine(const DRFont* font) {
+  const auto line = DRFontGetHMetrics(font);
+  return line ? line->ascent - line->descent : DRFontGetUnitsPerEm(font);
+}
+
 int32_t InUnitsOfFile(const DRFont* font, int32_t reported) {
   return int32_t(
       std::lround(double(reported) * DRFontGetUnitsPerEm(font) / font->reportedMetrics->unitsPerEm));
@@ -152,7 +158,8 @@ std::optional<DRLineMetrics> DRFontGetVMetrics(const DRFont* font) {
   const auto metrics = LineMetrics(parserFont->table(Tag("vhea")));
   if (metrics && metrics->ascent != metrics->descent) return metrics;
   const auto em = int32_t(parserFont->face.unitsPerEm);
-  return DRLineMetrics{em / 2, -em / 2, 0, em};
+  const bool hasHeights = !parserFont->metrics().vertical.empty();
+  return DRLineMetrics{em / 2, -em / 2, 0, hasHeights ? em : HeightOfLine(font)};
 }
 
 bool DRFontGetGlyphAdvancesForStyle(const DRFont* font, const DRAffineTransform* matrix, uint32_t style,
@@ -179,8 +186,7 @@ bool DRFontGetGlyphVerticalAdvances(const DRFont* font, const uint16_t* glyphs, 
   const FRFont* parserFont = DRFontGetParserFont(font);
   if (!parserFont || !glyphs || !advances) return parserFont && count == 0;
   const AdvanceTable& heights = parserFont->metrics().vertical;
-  const auto line = DRFontGetHMetrics(font);
-  const int32_t lineHeight = line ? line->ascent - line->descent : int32_t(parserFont->face.unitsPerEm);
+  const int32_t lineHeight = HeightOfLine(font);
   for (PLIndex i = 0; i < count; ++i) {
     if (glyphs[i] >= parserFont->face.glyphCount) {
       advances[i] = 0;

@@ -5,6 +5,7 @@
 #include <tracery/DRGeometry.h>
 
 #include <array>
+#include <cmath>
 
 #include "fonts/face/FontTraits.h"
 #include "fonts/face/NameTranslations.h"
@@ -86,7 +87,10 @@ class TSplicedFontDict {
   DRRect ModifyRawBoundingBox(DRRect standard) const;
   double GetUnderlinePosition(double standard, const DRAffineTransform& matrix) const;
   double GetUnderlineThickness(double standard, const DRAffineTransform& matrix) const;
-  double GetSlantAngle(double standard) const { return Metric(kFOItalicAngleKey).value_or(standard); }
+  double GetSlantAngle(double standard) const {
+    const auto angle = Metric(kFOItalicAngleKey);
+    return angle ? -std::abs(*angle) : standard;  // recipes tell how far the letters lean
+  }
   double GetMaxAdvance(double standard, const DRAffineTransform& matrix) const;
 
   // --- Traits. Values that are known stay.

@@ -1,7 +1,11 @@
 #include "platform/faceledger/InstalledFonts.h"
 
+#include <fcntl.h>
+
 #include <algorithm>
 #include <filesystem>
+
+#include "platform/system/FileDescriptor.h"
 
 namespace {
 
@@ -37,5 +41,7 @@ InstalledFonts LoadInstalledFonts(const std::vector<std::string>& folders) {
     records = {fonts.configuration, FcConfigGetFonts(configuration, FcSetSystem)};
   }
   fonts.faces = std::make_shared<const FaceSource>(records ? records : MakeRecords());
+  // Fontconfig does not tell why it found none.
+  if (fonts.faces->faces().empty()) fonts.isComplete = FileDescriptor(open("/", O_RDONLY | O_CLOEXEC)) >= 0;
   return fonts;
 }

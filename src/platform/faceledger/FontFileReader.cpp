@@ -63,10 +63,13 @@ std::shared_ptr<const FaceSource> ReadInMemoryFonts(std::vector<TPLRef<DRFont>> 
 }  // namespace
 
 FontFileContents ReadFontFile(const std::string& path) {
+  constexpr size_t kLongestStart = 16, kLargestFile = 1 << 30;
   std::error_code failure;
-  const auto data = PLMake<PLData>(ReadFile(path, failure));
+  const auto start = ReadStartOfFile(path, kLongestStart, failure);
   if (failure) return {nullptr, ErrorFor(failure)};
-  if (!StartsLikeAFont(data->bytes())) return {nullptr, kQLFontManagerErrorNotAFont};
+  if (!StartsLikeAFont(start)) return {nullptr, kQLFontManagerErrorNotAFont};
+  const auto data = PLMake<PLData>(ReadFile(path, failure, kLargestFile));
+  if (failure) return {nullptr, ErrorFor(failure)};
 
   const auto records = MakeRecords();
   const auto fonts = FRFontCreateMemorySafeFontsFromData(data);

@@ -128,6 +128,8 @@ TEST(BitmapGlyphs, HaveSeveralFormats) {
   std::string huge = file("Glyph.jpg");
   huge.replace(huge.find(FromHex("ffc0")) + 5, 4, U16({20000, 20000}));
   EXPECT_TRUE(firstPixel("jpg ", huge).empty());
+  EXPECT_FALSE(firstPixel("png ", PNG(1000)).empty());
+  EXPECT_TRUE(firstPixel("png ", PNG(4000)).empty()) << "millions of pixels from some thousand bytes";
   for (const auto& [type, name] : {std::pair("jpg ", "Glyph.jpg"), {"tiff", "Glyph.tiff"}})
     ForEachDamagedCopy(file(name), 40, [&](const std::string& data) { firstPixel(type, data); });
 }

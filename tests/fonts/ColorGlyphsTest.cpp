@@ -67,6 +67,16 @@ TEST(ColorGlyphs, HaveLayersInColoursOfThePaletteAndTheText) {
   EXPECT_EQ(PLArrayRef(_QLFontGetPaletteColors(nullptr))->count(), 0);
 }
 
+TEST(ColorGlyphs, HaveNoThousandsOfLayers) {
+  constexpr int kLayers = 20000;  // which any number of glyphs may share
+  TableWriter colr;
+  colr.u16({0, 1}).u32(14).u32(20).u16({kLayers, kLayered, 0, kLayers});
+  for (int i = 0; i < kLayers; ++i) colr.u16({kUpper, 0});
+  const std::vector<std::byte> table = colr.bytes();
+  const size_t count = LayerRecordsForGlyph(std::span(table), kLayered).size();
+  EXPECT_TRUE(count > 500 && count < 5000) << count;
+}
+
 TEST(ColorGlyphs, AreOnePictureWithOneShadow) {
   const Drawn shadow(Colored(10), kLayered, [](DRContextRef context) {
     DRContextSetShadow(context, {0, -4}, 0, PLMake<DRColor>(0, 0, 0, 1));

@@ -1,8 +1,10 @@
 #include <gmock/gmock.h>
 #include <quillet/QLFont.h>
 
+#include "fonts/sized/GlyphSubstitutes.h"
 #include "fonts/sized/GlyphVariants.h"
 #include "fonts/sized/TFont.h"
+#include "support/Fonts.h"
 #include "support/SfntFile.h"
 #include "support/TableWriter.h"
 
@@ -93,6 +95,36 @@ TEST(GlyphVariants, LeaveOutTheGlyphItself) {
     EXPECT_TRUE(features && features->count() == 0) << variant;
   }
   EXPECT_EQ(PLAdopt(QLFontCopyVariantsOfGlyph(nullptr, 0))->count(), 0);
+}
+
+TEST(GlyphVariants, AreVisitedOnceForAFeatureAndNotWithoutEnd) {
+  constexpr int kAlternates = 20000;
+  TableWriter alternates;
+  alternates.u16({kAlternates});
+  for (int i = 0; i < kAlternates; ++i) alternates.u16({1});
+  for (const int featureCount : {2, 500}) {
+    // Every feature lists the same lookup three times, which is one for alternates of glyph 1.
+    const auto feature = TableWriter().u16({0, 3, 0, 0, 0});
+    TableWriter features;
+    features.u16({featureCount});
+    const int offset = 2 + 6 * featureCount;
+    for (int i = 0; i < featureCount; ++i) features.u32(Tag("a000") + uint32_t(i)).u16({offset});
+    const auto subtable =
+        TableWriter().u16({1}).offset16(TableWriter().u16({1, 1, 1})).u16({1}).offset16(alternates);
+    const auto lookups =
+        TableWriter().u16({1}).offset16(TableWriter().u16({3, 0, 1}).offset16(subtable));
+    const std::string featureList = BytesOf(features) + BytesOf(feature);
+    const std::string table =
+        U16({1, 0, 0, 10, int(10 + featureList.size())}) + featureList + BytesOf(lookups);
+    const auto font = FontOf(FixtureFace("Plain.ttf", {{Tag("GSUB"), table}}), 12);
+    int visits = 0;
+    AddVariantsOfGlyph(font->object, 1, [&](uint16_t, const PLObject*) { ++visits; });
+    if (featureCount == 2) {
+      EXPECT_EQ(visits, 2 * kAlternates);
+    } else {
+      EXPECT_LT(visits, 20 * kAlternates);
+    }
+  }
 }
 
 }  // namespace

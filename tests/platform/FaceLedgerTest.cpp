@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 #include <signal.h>
+#include <sys/resource.h>
 #include <sys/time.h>
 #include <unistd.h>
 
@@ -18,6 +19,7 @@
 #include "platform/plinth/PLCharacterSet.h"
 #include "platform/plinth/PLNumber.h"
 #include "platform/plinth/PLPreferences.h"
+#include "platform/plinth/PLPropertyList.h"
 #include "platform/system/Files.h"
 #include "platform/tracery/DRFont.h"
 #include "support/Objects.h"
@@ -398,6 +400,28 @@ TEST_F(FaceLedger, LosesNothingOfWhatTwoProcessesChangeAtOnce) {
   const auto request = PLDictionary::Make({{kXTFontPropertyEnabled, kPLBooleanFalse}});
   EXPECT_EQ(XTCopyFontsWithProperties(request, kXTScopeAll, 0)->count(), count);
   XTEnableFonts(urls);
+}
+
+TEST_F(FaceLedger, RefusesFilesOfAnySize) {
+  const Folder folder;
+  for (const char* start : {"OTTO", "no font"}) {
+    const std::string path = folder.write("sparse.otf", start);
+    fs::resize_file(path, uintmax_t(100) << 30);
+    EXPECT_EQ(ReadFontFile(path).error, kQLFontManagerErrorNotAFont) << start;
+    EXPECT_FALSE(PLPropertyListReadFile(path));
+  }
+}
+
+TEST_F(FaceLedger, LooksAgainWhenItHadNoFileDescriptors) {
+  rlimit limit;
+  ASSERT_EQ(getrlimit(RLIMIT_NOFILE, &limit), 0);
+  const rlimit none{0, limit.rlim_max};
+  Registry registry;
+  setrlimit(RLIMIT_NOFILE, &none);
+  EXPECT_TRUE(registry.table()->faces().empty());
+  setrlimit(RLIMIT_NOFILE, &limit);
+  EXPECT_FALSE(registry.table()->faces().empty());
+  EXPECT_EQ(registry.table(), registry.table());
 }
 
 TEST_F(FaceLedger, RegistersFontsInMemoryAndReportsThem) {

@@ -8,7 +8,10 @@
 #include "platform/facereader/FRNameTable.h"
 #include "platform/tracery/DRFont.h"
 #include "platform/tracery/DRPath.h"
+#include "support/Bytes.h"
 #include "support/DamagedFonts.h"
+#include "support/SfntFile.h"
+#include "support/TableWriter.h"
 
 namespace {
 
@@ -113,6 +116,53 @@ TEST(FontDamage, TablesThatReachPastTheEndAreLeftOut) {
     uint16_t glyph = 0;
     EXPECT_TRUE(FRFontGetGlyphsForCharacters(font, &letter, &glyph, 1));
     EXPECT_GT(FRFontGetControlPoints(font, glyph, nullptr, 0), 0u);
+  }
+}
+
+// The font as all faces of a collection, with further room in the file.
+std::vector<std::byte> CollectionOf(const std::vector<std::byte>& font, uint32_t faceCount, size_t room) {
+  TableWriter header;
+  header.u32(Tag("ttcf")).u32(0x10000).u32(faceCount);
+  const auto start = uint32_t(12 + 4 * faceCount);
+  for (uint32_t i = 0; i < faceCount; ++i) header.u32(start);
+  std::vector<std::byte> file = header.bytes();
+  file.insert(file.end(), font.begin(), font.end());
+  for (size_t at = start + 12; const TableRecord& record : TableView(font).array<TableRecord>(
+                                   12, TableView(font).u16(4))) {
+    TableRecord moved = record;
+    moved.offset = record.offset + start;
+    std::memcpy(&file[at], &moved, sizeof moved);
+    at += sizeof moved;
+  }
+  file.resize(file.size() + room);
+  return file;
+}
+
+TEST(FontDamage, SmallFilesCannotClaimMuch) {
+  const std::vector<std::byte> font = BytesOf("Plain.ttf");
+  const struct {
+    uint32_t faceCount;
+    size_t room;
+    bool opens;
+    const char* why;
+  } collections[] = {{2, 0, true, "two faces"},
+                     {1000, 1 << 20, true, "a large file"},
+                     {1000, 0, false, "more tables than the file has room for"},
+                     {5000, 1 << 20, false, "more faces than any collection"}};
+  for (const auto& [faceCount, room, opens, why] : collections) {
+    const auto data = PLMake<PLData>(CollectionOf(font, faceCount, room));
+    EXPECT_EQ(FRFontCreateMemorySafeFontsFromData(data).size(), opens ? faceCount : 0) << why;
+  }
+
+  constexpr int kLength = 60000;
+  for (const int nameCount : {10, 1000}) {
+    TableWriter names;  // all are the same long text
+    names.u16({0, nameCount, 6 + 12 * nameCount});
+    for (int i = 0; i < nameCount; ++i) names.u16({3, 1, 0x409, i, kLength, 0});
+    std::vector<std::byte> table = names.bytes();
+    table.resize(table.size() + kLength, std::byte('a'));
+    const auto named = FontWithTables("Plain.ttf", {{Tag("name"), StringOf(table)}});
+    EXPECT_EQ(FRFontCreateFontsWithData(PLData::Copy(named)).size(), nameCount == 10) << nameCount << " names";
   }
 }
 

@@ -39,6 +39,23 @@ TEST(Plinth, CarriesValuesInAndOut) {
   EXPECT_EQ(PLDataGetLength(PLAdopt(PLDataCreate("abc", 3))), 3);
 }
 
+// Or sets of them, which files from anywhere may hold, would take quadratic time.
+TEST(Plinth, HashesDifferentValuesApart) {
+  const auto one = [](double value) {
+    const auto key = Make("key");
+    const auto number = PLAdopt(PLNumberCreateWithDouble(value));
+    const PLTypeRef keys[] = {key}, values[] = {number};
+    return PLAdopt(PLDictionaryCreate(keys, values, 1));
+  };
+  EXPECT_EQ(PLHash(one(1)), PLHash(one(1)));
+  EXPECT_NE(PLHash(one(1)), PLHash(one(2)));
+
+  // The highest bits of a product depend on the lower ones, but no other bit depends on them.
+  const auto hash = [](const char16_t* text) { return PLHash(PLAdopt(PLStringCreateWithUTF16(text, 8))); };
+  EXPECT_EQ(hash(u"abcdefgh"), hash(u"abcdefgh"));
+  EXPECT_NE(hash(u"abcdefgh"), hash(u"abc\x8064" u"e\x8066" u"g\x8068"));
+}
+
 TEST(Plinth, AnswersWrongArgumentsWithNothing) {
   const auto text = Make("abc");
   const PLTypeRef holes[] = {text, nullptr};

@@ -27,7 +27,8 @@ Array<COLRLayerRecord> LayerRecordsForGlyph(TableView colr, uint16_t glyph) {
       bases.begin(), bases.end(), glyph,
       [](const COLRBaseGlyphRecord& record, uint16_t wanted) { return record.glyph < wanted; });
   if (base == bases.end() || base->glyph != glyph) return {};
+  constexpr size_t kMostLayers = 1024;  // fonts have some dozens, but glyphs may share theirs
   const size_t first =
       colr.record<COLRHeader>()->layerRecordsOffset + sizeof(COLRLayerRecord) * base->firstLayerIndex;
-  return colr.arrayThatFits<COLRLayerRecord>(first, base->numLayers);
+  return colr.arrayThatFits<COLRLayerRecord>(first, std::min<size_t>(base->numLayers, kMostLayers));
 }

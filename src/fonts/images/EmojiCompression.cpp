@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <new>
 
+#include "platform/pixelmill/ImageCodecs.h"
 #include "platform/squeeze/ByteStreams.h"
 #include "platform/squeeze/Squeeze.h"
 
@@ -195,7 +196,8 @@ TPLRef<DRImage> DecodeCompressedEmoji(std::span<const std::byte> record) {
   EmojiPixelSize size;
   const size_t length = emoji_compression_decode(record, {}, EmojiAlpha::Premultiplied, nullptr, size);
   const auto width = PLIndex(size.width), height = PLIndex(size.height);
-  auto pixels = DRImage::IsSizeToDecode(width, height) ? TryToAllocate<uint8_t>(length) : nullptr;
+  auto pixels =
+      DRImageIsSizeToDecode(width, height, record.size()) ? TryToAllocate<uint8_t>(length) : nullptr;
   if (!pixels) return nullptr;
   const SharedEmojiScratch scratch(size);
   if (!emoji_compression_decode(record, {pixels.get(), length}, EmojiAlpha::Premultiplied, scratch.get(),

@@ -1,5 +1,7 @@
 #include "fonts/sized/GlyphSubstitutes.h"
 
+#include <vector>
+
 #include "core/Strings.h"
 #include "fonts/features/FeatureConversion.h"
 #include "fonts/features/MasterFeatureMap.h"
@@ -27,7 +29,10 @@ class VariantsOfGlyph {
 
   bool AddFeature(uint32_t tag, const OTL::FeatureTable& feature) {
     fTag = tag;
+    std::vector<bool> isKnown(fLookups.records.size());
     for (const uint16_t index : feature.LookupIndices()) {
+      if (isKnown[index]) continue;
+      isKnown[index] = true;
       const OTL::LookupTable lookup(fLookups.table.from(fLookups.records[index]));
       if (!lookup || !AddLookup(lookup)) return false;
     }
@@ -35,8 +40,12 @@ class VariantsOfGlyph {
   }
 
  private:
+  // Features may share all their lookups, and lookups their subtables.
+  static constexpr size_t kMostWork = 1 << 17;
+
   bool AddLookup(const OTL::LookupTable& lookup) {
     for (size_t i = 0; i < lookup.SubtableCount(); ++i) {
+      if (++fWork > kMostWork) return false;
       const auto [table, type] = OTL::ResolveLookupSubtableWithIndex(lookup, i);
       if (!table.holds(0, 2)) return false;
       if (type != OTL::kSingleSubstitution && type != OTL::kAlternateSubstitution) break;
@@ -66,6 +75,8 @@ class VariantsOfGlyph {
   bool AddAlternates(TableView table, uint32_t place) {
     if (table.u16(0) != 1) return true;
     const OTL::RecordList<BE16> alternates = OTL::ListForGlyph(table, place);
+    fWork += alternates.records.size();
+    if (fWork > kMostWork) return false;
     for (size_t i = 0; i < alternates.records.size(); ++i) Add(alternates.records[i], uint32_t(i + 1));
     return bool(alternates);
   }
@@ -80,6 +91,7 @@ class VariantsOfGlyph {
   const uint16_t fGlyph;
   const VisitVariant& fVisit;
   uint32_t fTag = 0;
+  size_t fWork = 0;  // subtables and alternates so far
 };
 
 }  // namespace

@@ -2,6 +2,8 @@
 
 #include <quillet/QLFont.h>
 
+#include <unordered_map>
+
 #include "fonts/CharacterProps.h"
 #include "fonts/sized/GlyphSubstitutes.h"
 #include "fonts/sized/TFont.h"
@@ -100,12 +102,20 @@ size_t ZapfTable::AppendGlyphs(size_t offset, size_t count, Variants& variants) 
 
 TPLRef<PLDictionary> TFont::CopyVariantsOfGlyph(uint16_t glyph) const {
   auto variants = PLMake<PLMutableDictionary>();
+  struct Features {
+    TPLRef<PLMutableArray> list;
+    PLMutableSet known;  // the same
+  };
+  std::unordered_map<uint16_t, Features> featuresOf;
   AddVariantsOfGlyph(*this, glyph, [&](uint16_t variant, const PLObject* feature) {
-    const auto key = PLNumber::Make(int32_t(variant));
-    const auto* known = variants->value<PLArray>(key);
-    auto features = PLMake<PLMutableArray>(known);
-    if (feature && !features->contains(feature)) features->append(feature);
-    variants->set(key, features);
+    Features& features = featuresOf[variant];
+    if (!features.list) {
+      features.list = PLMake<PLMutableArray>();
+      variants->set(PLNumber::Make(int32_t(variant)), features.list);
+    }
+    if (!feature || features.known.contains(feature)) return;
+    features.known.add(feature);
+    features.list->append(feature);
   });
   if (!fBaseFont) return variants;
   if (auto table = fBaseFont->CopyTable(Tag("Zapf"))) {

@@ -186,13 +186,15 @@ PLRange TGlyphEncoder::GetClusterRange(ClusterMatching matching, PLRange unmappe
 
 bool TGlyphEncoder::CanFallBack(const Piece& piece, PLRange cluster) const {
   constexpr unsigned kMaximumDepth = 32;
+  constexpr PLIndex kShownUnits = 16;  // of the user's text
   Search& search = piece.search;
   if (search.fallbacks != Fallbacks::Allowed) return false;
   if (piece.depth >= kMaximumDepth) {
     static constinit std::atomic<int> count{0};
     if (count.fetch_add(1, std::memory_order_relaxed) < 10)
       PLLog(PLLogLevel::Error, "Quillet: *** Unmapped \"%@\" %@",
-            fText.DebugDescriptionForRange(cluster).get(), piece.cascadeFont);
+            fText.DebugDescriptionForRange({cluster.location, std::min(cluster.length, kShownUnits)}).get(),
+            piece.cascadeFont);
     return false;
   }
   if (!search.cascade) {

@@ -31,16 +31,18 @@ FcPattern* RecordOf(const FRFont& font, const std::string& file, const PLString*
   return record;
 }
 
-bool StartsWithAny(const PLData& data, std::initializer_list<std::string_view> starts) {
-  const std::string_view text(reinterpret_cast<const char*>(data.bytes().data()), data.bytes().size());
+using Bytes = std::span<const std::byte>;
+
+bool StartsWithAny(Bytes bytes, std::initializer_list<std::string_view> starts) {
+  const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
   return std::ranges::any_of(starts, [&](auto start) { return text.starts_with(start); });
 }
 
-bool IsType1(const PLData& data) { return StartsWithAny(data, {"%!PS-AdobeFont", "%!FontType", "\x80\x01"}); }
+bool IsType1(Bytes bytes) { return StartsWithAny(bytes, {"%!PS-AdobeFont", "%!FontType", "\x80\x01"}); }
 
-bool StartsLikeAFont(const PLData& data) {
-  return IsType1(data) ||
-         StartsWithAny(data, {{"\0\1\0\0", 4}, "OTTO", "true", "ttcf", "typ1", "\1fcp", "STARTFONT"});
+bool StartsLikeAFont(Bytes bytes) {
+  return IsType1(bytes) ||
+         StartsWithAny(bytes, {{"\0\1\0\0", 4}, "OTTO", "true", "ttcf", "typ1", "\1fcp", "STARTFONT"});
 }
 
 QLFontManagerError ErrorFor(const std::error_code& failure) {
@@ -66,15 +68,18 @@ std::shared_ptr<const FaceSource> ReadInMemoryFonts(std::vector<TPLRef<DRFont>> 
 }  // namespace
 
 FontFileContents ReadFontFile(const std::string& path) {
+  constexpr size_t kLongestStart = 16, kLargestFile = 1 << 30;
   std::error_code failure;
-  const auto data = PLMake<PLData>(ReadFile(path, failure));
+  const auto start = ReadStartOfFile(path, kLongestStart, failure);
   if (failure) return {nullptr, ErrorFor(failure)};
-  if (!StartsLikeAFont(*data)) return {nullptr, kQLFontManagerErrorNotAFont};
+  if (!StartsLikeAFont(start)) return {nullptr, kQLFontManagerErrorNotAFont};
+  const auto data = PLMake<PLData>(ReadFile(path, failure, kLargestFile));
+  if (failure) return {nullptr, ErrorFor(failure)};
 
   const auto records = MakeRecords();
   // Type 1 has no tables that could be checked: FreeType reads it whole.
   const auto fonts =
-      IsType1(*data) ? FRFontCreateFontsWithData(data) : FRFontCreateMemorySafeFontsFromData(data);
+      IsType1(start) ? FRFontCreateFontsWithData(data) : FRFontCreateMemorySafeFontsFromData(data);
   for (const auto& font : fonts) {
     if (FcPattern* record = RecordOf(*font, path, FRFontCopyPostScriptName(font))) {
       FcFontSetAdd(records.get(), record);

@@ -1,9 +1,12 @@
 #include "platform/faceledger/InstalledFonts.h"
 
+#include <fcntl.h>
+
 #include <algorithm>
 #include <filesystem>
 
 #include "platform/faceledger/FontList.h"
+#include "platform/system/FileDescriptor.h"
 
 namespace {
 
@@ -56,5 +59,7 @@ InstalledFonts LoadInstalledFonts(const std::vector<std::string>& folders) {
     records = {fonts.configuration, FcConfigGetFonts(configuration, FcSetSystem)};
   }
   fonts.faces = std::make_shared<const FaceSource>(records ? records : MakeRecords());
+  // Fontconfig does not tell why it found none.
+  if (fonts.faces->faces().empty()) fonts.isComplete = FileDescriptor(open("/", O_RDONLY | O_CLOEXEC)) >= 0;
   return fonts;
 }

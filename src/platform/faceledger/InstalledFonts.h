@@ -12,6 +12,7 @@ struct InstalledFonts {
   std::shared_ptr<FcConfig> configuration;  // the system's rules for families and languages
   std::shared_ptr<const FaceSource> faces;
   std::map<std::string, std::string> folders;  // those that were searched, and their versions
+  bool isComplete = true;  // false when the process had no file descriptor left to look for fonts
 
   bool isCurrent() const;  // no font has come or gone since
 };

@@ -72,6 +72,10 @@ std::shared_ptr<const FaceTable> Registry::table() {
 }
 
 const std::shared_ptr<const FaceTable>& Registry::currentTable() {
+  if (!fInstalled.isComplete) {
+    fInstalled = {};
+    fTable = nullptr;
+  }
   const uint32_t localeChangeCount = PLLocaleGetChangeCount();
   if (fTable && fLocaleChangeCount == localeChangeCount) return fTable;
   fLocaleChangeCount = localeChangeCount;

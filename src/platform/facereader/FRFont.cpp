@@ -35,7 +35,8 @@ bool IsSafe(const FRFont& font) {
   if (font.face.directory.empty()) return false;
   const unsigned unitsPerEm = font.table(Tag("head")).u16(18);
   if (unitsPerEm < 16 || unitsPerEm > 16384 || font.face.glyphCount == 0) return false;
-  return !font.face.characters().empty() && font.freeType->lock();
+  // The font's own FreeType face would stay open, for each face of a collection.
+  return !font.face.characters().empty() && FreeTypeFace(font.file->bytes, font.faceIndex, {}).lock();
 }
 
 }  // namespace

@@ -32,6 +32,12 @@ FRNameTable FRNameTable::OfFace(const FRFont* font) {
   return table;
 }
 
+size_t FRNameTable::lengthOfTexts(TableView table) {
+  size_t length = 0;
+  for (const Record& record : table.arrayThatFits<Record>(6, table.u16(2))) length += record.length;
+  return length;
+}
+
 TPLRef<PLString> FRNameTable::name(uint16_t nameID) const { return find(nameID, nullptr); }
 
 TPLRef<PLString> FRNameTable::name(uint16_t nameID, const PLString* locale) const {

@@ -28,6 +28,9 @@ class FRNameTable {
   // Identifiers such as "zh-Hant", in table order; of one name or of all.
   TPLRef<PLArray> locales(std::optional<uint16_t> nameID = {}) const;
 
+  // Of all records of a 'name' table together, which may share their texts.
+  static size_t lengthOfTexts(TableView table);
+
  private:
   struct Record {
     BE16 platform;

@@ -9,6 +9,7 @@
 #include <mutex>
 #include <unordered_map>
 
+#include "platform/facereader/FRNameTable.h"
 #include "platform/facereader/FreeTypeFace.h"
 
 struct FontFile::Origin {
@@ -161,10 +162,14 @@ bool FontFile::readFaces() {
   const auto* collection = bytes.record<CollectionHeader>();
   if (!collection) return false;
   if (collection->tag == Tag("ttcf")) {
-    // Each face has a directory and its tables, so a greater count is made up.
+    constexpr size_t kMostFaces = 2048;  // the largest collections have some hundreds
     const size_t count = collection->faceCount;
-    if (count > bytes.size() / 32) return false;
+    if (count > kMostFaces) return false;
+    // Faces share tables but not their directories, which therefore fit into the file together.
+    size_t directories = 0;
     for (const BE32& offset : bytes.array<BE32>(sizeof(CollectionHeader), count)) {
+      directories += kDirectoryOffset + bytes.u16(offset + 4) * sizeof(TableRecord);
+      if (directories > bytes.size()) return false;
       faces.push_back(ReadFace(bytes, offset));
       if (!faces.back()) return false;
     }
@@ -172,7 +177,11 @@ bool FontFile::readFaces() {
     faces.push_back(IsFaceSignature(collection->tag) ? ReadFace(bytes, 0) : ReadOtherFormat(bytes));
     if (!faces.back()) return false;
   }
-  return !faces.empty();
+  // Fontconfig copies every name.
+  constexpr size_t kFewNames = 1 << 20;
+  size_t names = 0;
+  for (const auto& face : faces) names += FRNameTable::lengthOfTexts(face->table(Tag("name")));
+  return !faces.empty() && names <= std::max(kFewNames, bytes.size());
 }
 
 TPLRef<FontFile> FontFile::Open(const std::string& path) {

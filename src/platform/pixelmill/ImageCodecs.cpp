@@ -19,7 +19,8 @@ static_assert(sizeof(PNGBeginning) == 24);
 
 TPLRef<DRImage> DecodePNG(TableView file) {
   const auto* header = file.record<PNGBeginning>();
-  if (!header || header->chunkType != Tag("IHDR") || !DRImage::IsSizeToDecode(header->width, header->height))
+  if (!header || header->chunkType != Tag("IHDR") ||
+      !DRImageIsSizeToDecode(header->width, header->height, file.size()))
     return nullptr;
   const auto read = [](void* closure, unsigned char* bytes, unsigned count) {
     TableView& rest = *static_cast<TableView*>(closure);
@@ -63,8 +64,8 @@ struct PixbufLibrary : OptionalLibrary {
 };
 
 // A loader that is asked for no pixels gives up before it allocates any.
-void RefuseHugeImage(GdkPixbufLoader* loader, int width, int height, void*) {
-  if (!DRImage::IsSizeToDecode(width, height))
+void RefuseHugeImage(GdkPixbufLoader* loader, int width, int height, void* fileSize) {
+  if (!DRImageIsSizeToDecode(width, height, *static_cast<size_t*>(fileSize)))
     PixbufLibrary::Shared().gdk_pixbuf_loader_set_size(loader, 0, 0);
 }
 
@@ -73,7 +74,8 @@ TPLRef<DRImage> DecodeWithPixbuf(std::span<const std::byte> file, const char* fo
   GdkPixbufLoader* const loader =
       gdk && !file.empty() ? gdk.gdk_pixbuf_loader_new_with_type(format, nullptr) : nullptr;
   if (!loader) return nullptr;
-  gdk.g_signal_connect_data(loader, "size-prepared", G_CALLBACK(RefuseHugeImage), nullptr, nullptr,
+  size_t fileSize = file.size();
+  gdk.g_signal_connect_data(loader, "size-prepared", G_CALLBACK(RefuseHugeImage), &fileSize, nullptr,
                             GConnectFlags());
   GError* error = nullptr;
   // A failed writing closes the loader.
@@ -92,6 +94,12 @@ TPLRef<DRImage> DecodeWithPixbuf(std::span<const std::byte> file, const char* fo
 }
 
 }  // namespace
+
+bool DRImageIsSizeToDecode(int64_t width, int64_t height, size_t fileSize) {
+  constexpr int64_t kFewPixels = 1 << 20, kMostPixelsOfByte = 256;
+  return DRImage::IsSizeToDecode(width, height) &&
+         width * height <= std::max(kFewPixels, kMostPixelsOfByte * int64_t(fileSize));
+}
 
 TPLRef<DRImage> DRImageDecode(std::span<const std::byte> file, const PLString* type) {
   if (PLEqual(type, kKTTypePNG)) return DecodePNG(file);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/plinth/PLFormat.h"
+#include "platform/plinth/PLNumber.h"
 
 const PLObjectTable::Entry* PLObjectTable::find(PLTypeRef key) const {
   if (fSlots.empty()) {
@@ -73,10 +74,17 @@ void PLObjectTable::rebuild() {
 
 namespace {
 
+// 0 for types whose equal objects may hash apart, and for those that hold any.
+uint64_t HashOfValue(PLTypeRef value) {
+  const bool isPlain = PLCast<PLString>(value) || PLCast<PLNumber>(value) || PLCast<PLBoolean>(value);
+  return isPlain ? PLHash(value) : 0;
+}
+
 // Equal tables hash alike whatever the order of their entries.
 uint64_t HashOf(const PLObjectTable& table) {
   uint64_t hash = table.entries().size();
-  for (const auto& entry : table.entries()) hash += entry.hash * 0x9e3779b97f4a7c15;
+  for (const auto& entry : table.entries())
+    hash += (entry.hash ^ HashOfValue(entry.value.get()) * 31) * 0x9e3779b97f4a7c15;
   return hash;
 }
 

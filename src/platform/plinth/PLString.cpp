@@ -1,5 +1,7 @@
 #include "platform/plinth/PLString.h"
 
+#include <sys/random.h>
+
 #include <algorithm>
 #include <cstring>
 
@@ -52,17 +54,34 @@ void PLString::destroy() const {
   PLTyped::destroy();
 }
 
-uint64_t PLHashUnits(std::u16string_view units) {
-  uint64_t hash = 0x9e3779b97f4a7c15 ^ units.size();
-  size_t i = 0;
-  for (; i + 4 <= units.size(); i += 4) {
-    uint64_t four;
-    std::memcpy(&four, units.data() + i, sizeof four);
-    hash = (hash ^ four) * 0xff51afd7ed558ccd;
-    hash ^= hash >> 32;
+namespace {
+
+// Random for each process, so that nobody can prepare texts that hash alike.
+struct HashKey {
+  uint64_t start = 0x9e3779b97f4a7c15, factor = 0xff51afd7ed558ccd;
+
+  HashKey() {
+    (void)!getrandom(this, sizeof *this, GRND_NONBLOCK);
+    factor |= 1;
   }
-  for (; i < units.size(); ++i) hash = (hash ^ units[i]) * 0x100000001b3;
-  hash ^= hash >> 29;
+};
+
+}  // namespace
+
+uint64_t PLHashUnits(std::u16string_view units) {
+  __extension__ using Product = unsigned __int128;
+  static const HashKey key;
+  uint64_t hash = key.start ^ units.size();
+  // Both halves of the product: differences in the highest bits alone would survive in the lower one.
+  const auto add = [&](const char16_t* next, size_t count) {
+    uint64_t four = 0;
+    std::memcpy(&four, next, count * sizeof *next);
+    const Product product = Product(hash ^ four) * key.factor;
+    hash = uint64_t(product) ^ uint64_t(product >> 64);
+  };
+  size_t i = 0;
+  for (; i + 4 <= units.size(); i += 4) add(units.data() + i, 4);
+  if (i < units.size()) add(units.data() + i, units.size() - i);
   return hash ? hash : 1;
 }
 

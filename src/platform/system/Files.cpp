@@ -39,7 +39,7 @@ bool WriteAll(int file, std::span<const std::byte> bytes) {
   return true;
 }
 
-std::vector<std::byte> ReadFile(const std::string& path, std::error_code& error) {
+std::vector<std::byte> ReadFile(const std::string& path, std::error_code& error, size_t limit) {
   error.clear();
   const FileDescriptor file(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
   struct stat status;
@@ -50,6 +50,10 @@ std::vector<std::byte> ReadFile(const std::string& path, std::error_code& error)
   if (!S_ISREG(status.st_mode)) {
     error = std::make_error_code(S_ISDIR(status.st_mode) ? std::errc::is_a_directory
                                                          : std::errc::invalid_argument);
+    return {};
+  }
+  if (size_t(status.st_size) > limit) {
+    error = std::make_error_code(std::errc::file_too_large);
     return {};
   }
   std::vector<std::byte> bytes(size_t(status.st_size) + 1);  // one more shows the end without growing
@@ -64,6 +68,16 @@ std::vector<std::byte> ReadFile(const std::string& path, std::error_code& error)
     length += size_t(count);
     if (length == bytes.size()) bytes.resize(length * 2);
   }
+}
+
+std::vector<std::byte> ReadStartOfFile(const std::string& path, size_t length, std::error_code& error) {
+  error.clear();
+  const FileDescriptor file(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
+  std::vector<std::byte> bytes(length);
+  const ssize_t count = file < 0 ? -1 : read(file, bytes.data(), length);
+  if (count < 0) error = LastError();
+  bytes.resize(count < 0 ? 0 : size_t(count));
+  return bytes;
 }
 
 void WriteFile(const std::string& path, std::span<const std::byte> bytes, std::error_code& error) {

@@ -17,7 +17,7 @@ PL_EXPORT void QLFontDrawGlyphsAtPositions(QLFontRef font, const uint16_t* glyph
 // Side by side from the text position on, which moves behind the last glyph.
 PL_EXPORT void QLFontDrawGlyphsWithAdvances(QLFontRef font, const uint16_t* glyphs, const DRSize* advances,
                                             PLIndex count, DRContextRef context);
-// With the advances that the font gives them. The point counts from the text position.
+// With the advances that the font gives them. The point is in user space.
 PL_EXPORT void QLFontDrawGlyphsAtPoint(QLFontRef font, const uint16_t* glyphs, PLIndex count, DRPoint point,
                                        DRContextRef context);
 

@@ -64,7 +64,8 @@ PL_EXPORT void QLFontManagerEnableAllUserFonts(bool enable);
 PL_EXPORT bool QLFontManagerSystemVisibleFontsEnabled();
 PL_EXPORT void QLFontManagerEnableSystemVisibleFonts();
 PL_EXPORT void _QLFontManagerDisableSystemVisibleFonts();
-PL_EXPORT void QLFontManagerInstalledFontsChanged();  // makes every cache of fonts look again
+// Looks for fonts that others installed, removed, registered or switched off since.
+PL_EXPORT void QLFontManagerInstalledFontsChanged();
 // A number that is kept for a program among the user's settings. Nothing on this system heeds it.
 PL_EXPORT void QLFontManagerSetAutoActivationSetting(PLStringRef bundleIdentifier, uint32_t setting);
 PL_EXPORT uint32_t QLFontManagerGetAutoActivationSetting(PLStringRef bundleIdentifier);

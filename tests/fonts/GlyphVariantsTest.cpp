@@ -111,8 +111,7 @@ TEST(GlyphVariants, AreVisitedOnceForAFeatureAndNotWithoutEnd) {
     for (int i = 0; i < featureCount; ++i) features.u32(Tag("a000") + uint32_t(i)).u16({offset});
     const auto subtable =
         TableWriter().u16({1}).offset16(TableWriter().u16({1, 1, 1})).u16({1}).offset16(alternates);
-    const auto lookups =
-        TableWriter().u16({1}).offset16(TableWriter().u16({3, 0, 1}).offset16(subtable));
+    const auto lookups = TableWriter().u16({1}).offset16(TableWriter().u16({3, 0, 1}).offset16(subtable));
     const std::string featureList = BytesOf(features) + BytesOf(feature);
     const std::string table =
         U16({1, 0, 0, 10, int(10 + featureList.size())}) + featureList + BytesOf(lookups);

@@ -53,7 +53,9 @@ TEST(Plinth, HashesDifferentValuesApart) {
   // The highest bits of a product depend on the lower ones, but no other bit depends on them.
   const auto hash = [](const char16_t* text) { return PLHash(PLAdopt(PLStringCreateWithUTF16(text, 8))); };
   EXPECT_EQ(hash(u"abcdefgh"), hash(u"abcdefgh"));
-  EXPECT_NE(hash(u"abcdefgh"), hash(u"abc\x8064" u"e\x8066" u"g\x8068"));
+  EXPECT_NE(hash(u"abcdefgh"), hash(u"abc\x8064"
+                                    u"e\x8066"
+                                    u"g\x8068"));
 }
 
 TEST(Plinth, AnswersWrongArgumentsWithNothing) {

@@ -62,10 +62,17 @@ TEST(Baselines, MeetTheReferenceOfTheText) {
   // Lines that are cut from it are shaped again, and stay where they are.
   const auto khmer =
       PLMake<PLAttributedString>(PLString::Make(u"កម្ពុជាកម្ពុជា").get(), PLDictionaryImmutableCopy(attributes));
-  const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedString(khmer));
-  for (PLIndex end = 1; end < khmer->length(); ++end) {
-    const auto part = PLAdopt(QLTypesetterCreateLine(typesetter, {0, end}));
-    EXPECT_EQ(part->object.RunAt(0).attributes.BaselineOffset(), 5) << end;
+  for (const PLTypeRef isVertical : {kPLBooleanFalse, kPLBooleanTrue}) {
+    const auto options = PLDictionary::Make({{kQLTypesetterOptionVerticalLayout, isVertical}});
+    const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedStringAndOptions(khmer, options));
+    const auto offsetOf = [&](PLRange range) {
+      return PLAdopt(QLTypesetterCreateLine(typesetter, range))->object.RunAt(0).attributes.BaselineOffset();
+    };
+    const double offset = offsetOf({});
+    if (isVertical == kPLBooleanFalse) {
+      EXPECT_EQ(offset, 5);
+    }
+    for (PLIndex end = 1; end < khmer->length(); ++end) EXPECT_EQ(offsetOf({0, end}), offset) << end;
   }
 }
 

@@ -229,7 +229,7 @@ class TFont {
   struct Copies {
     TPublished<TPLRef<struct __QLFont>> vertical, withoutLigatures, withAllLigatures, emoji;
     TPublished<TPLRef<struct __QLFont>> ruby, rubyWithKana;  // in the first size that was asked for
-    TPublished<TPLRef<const PLObject>> fallbacks;            // in other faces (fonts/fallback/TFontCascade.cpp)
+    TPublished<TPLRef<const PLObject>> fallbacks;  // in other faces (fonts/fallback/TFontCascade.cpp)
   } copies;
 
   // What is known of the font for the secondary text scale (uifonts/TextScale.cpp).

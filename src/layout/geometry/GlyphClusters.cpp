@@ -1,5 +1,7 @@
 // The glyph cluster of a character: its grapheme cluster, widened by ligatures and by reordered glyphs.
 #include <algorithm>
+#include <optional>
+#include <tuple>
 
 #include "core/TCharStreamIterator.h"
 #include "layout/model/Ranges.h"
@@ -36,8 +38,12 @@ class ClusterSearch {
   TLine::Cluster Find(PLIndex run, PLIndex glyphsBefore, PLIndex character) {
     const PLRange wanted =
         PLRangeIntersection(fText.GetClusterRangeAtIndex(character, fType), fLine.StringRange());
-    if (wanted.location < character && fLine.RunAt(run).stringRange.contains(wanted.location)) {
-      FindFrom(wanted, run, glyphsBefore, wanted.location);
+    if (wanted.location < character) {
+      const PLIndex first = fLine.FindRunWithCharIndex(wanted.location);
+      PLIndex glyphsBeforeFirst = glyphsBefore;
+      for (PLIndex i = first; i < run; ++i) glyphsBeforeFirst -= fLine.RunAt(i).GlyphCount();
+      for (PLIndex i = run; i < first; ++i) glyphsBeforeFirst += fLine.RunAt(i).GlyphCount();
+      FindFrom(wanted, first, glyphsBeforeFirst, wanted.location);
       if (fFound.characters.contains(character)) return fFound;
     }
     FindFrom(wanted, run, glyphsBefore, character);
@@ -135,8 +141,10 @@ class ClusterSearch {
     if (fWanted.location < reach && reach < fWanted.end()) fWanted = {reach, fWanted.end() - reach};
   }
 
-  // Later clusters are taken in as long as some of the wanted characters have no glyph yet.
+  // Later clusters are taken in as long as some of the wanted characters have no glyph yet. None of them
+  // stays when there is no such glyph further on.
   void ExtendForward() {
+    std::optional<std::pair<TLine::Cluster, Place>> own;
     for (Place place = fStart; Step(place, 1);) {
       const PLRange characters = CharactersOf(place);
       if (characters.length == 0) break;
@@ -145,13 +153,17 @@ class ClusterSearch {
       } else {
         if (!PLRangesOverlap(characters, fWanted)) {
           const PLRange cluster = fText.GetClusterRangeForRange(characters, fType);
-          if (!PLRangesOverlap(cluster, fWanted) && fCovered.Covers(fWanted)) break;
+          if (!PLRangesOverlap(cluster, fWanted)) {
+            if (fCovered.Covers(fWanted)) break;
+            if (!own) own.emplace(fFound, fLast);
+          }
           fWanted = PLRangeUnion(fWanted, cluster);
         }
         fLast = place;
       }
       Include(place, characters, 1);
     }
+    if (own && !fCovered.Covers(fWanted)) std::tie(fFound, fLast) = *own;
   }
 
   // --- The width is that of the cluster by itself, without kerning to the next one or added space.

@@ -74,6 +74,7 @@ void EncodeAgain(const TypesetterContext& context, const TLine& source, PLRange 
     if (line.RunAt(i).attributes.verticalForms) TTypesetter::MeasureUpright(line.RunAt(i));
   }
   line.SetStringRange(range);
+  line.SetFlag(TLine::kLineVertical, source.Has(TLine::kLineVertical));  // which baselines go by
   line.LinkRuns();
 
   // The bidi level was resolved with the text around it, which decides on digits for one.

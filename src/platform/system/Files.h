@@ -7,8 +7,8 @@
 #include <system_error>
 #include <vector>
 
-// Only ordinary files: a pipe could keep the reader waiting. A file above the limit is an error: it may claim any
-// size, and no list or collection comes near that.
+// Only ordinary files: a pipe could keep the reader waiting. A file above the limit is an error: it may claim
+// any size, and no list or collection comes near that.
 std::vector<std::byte> ReadFile(const std::string& path, std::error_code& error, size_t limit = 64 << 20);
 std::vector<std::byte> ReadStartOfFile(const std::string& path, size_t length, std::error_code& error);
 

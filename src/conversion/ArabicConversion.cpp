@@ -53,8 +53,8 @@ bool MorxContextualSubtableBuilder::FromArabicPresentationForms(const TBaseFont&
     return CreateLookupTableFromCharacterSwashes(font, pairs, fBitmap);
   };
   return PrepareArabicStateTable(font, {}, {}) &&
-         BuildArabicSubtableData(tableOf(forms.initial), tableOf(forms.medial), tableOf(forms.final),
-                                 tableOf({}));
+         SetSubstitutionTable(
+             std::array{tableOf(forms.initial), tableOf(forms.medial), tableOf(forms.final), tableOf({})});
 }
 
 bool MorxTableBuilder::FromArabicPresentationForms(const TBaseFont& font) {

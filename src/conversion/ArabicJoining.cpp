@@ -12,49 +12,42 @@ namespace {
 namespace joining {
 
 enum Class : uint16_t {
-  kDual = ClassTableBuilder::kFirstClass,
+  kDual = ClassTableBuilder::kFirstClass,  // and what causes joining
   kRight,
   kTransparent,
-  kJoinCausing,
   kClassCount
 };
+// A dual-joining letter is marked, and stays as it is until the next letter or the end of the word tells its
+// form.
 enum State : uint16_t {
   kStart = 0,
-  kMarked = 2,   // a dual-joining letter that joins nothing yet
-  kMarkedFinal,  // one that joins the letter before it; it becomes medial when another follows
-  kAfterJoiner,
-  kAfterLetterAndJoiner,
+  kMarked = 2,
+  kMarkedAndJoined,  // to the letter before it
 };
 enum Form : uint16_t { kInitial, kMedial, kFinal, kIsolated, kSame = kNoMorxIndex };  // the lookup tables
 constexpr uint16_t kSetMark = MorxContextualEntry::kSetMark;
 
 // The new state, flags, and the forms of the marked and of the current glyph.
 constexpr MorxStateEntryTwo kEntries[] = {
-    {kStart, 0, kSame, kSame},                    // 0
-    {kMarked, kSetMark, kSame, kSame},            // 1
-    {kMarked, 0, kSame, kSame},                   // 2
-    {kMarkedFinal, kSetMark, kInitial, kFinal},   // 3
-    {kStart, 0, kInitial, kFinal},                // 4
-    {kMarkedFinal, 0, kSame, kSame},              // 5
-    {kMarkedFinal, kSetMark, kMedial, kFinal},    // 6
-    {kStart, 0, kMedial, kFinal},                 // 7
-    {kAfterJoiner, 0, kSame, kSame},              // 8
-    {kMarkedFinal, kSetMark, kSame, kFinal},      // 9
-    {kStart, 0, kSame, kFinal},                   // 10
-    {kAfterLetterAndJoiner, 0, kInitial, kSame},  // 11
-    {kAfterLetterAndJoiner, 0, kSame, kSame},     // 12
-    {kAfterLetterAndJoiner, 0, kMedial, kSame},   // 13
-    {kStart, 0, kIsolated, kSame},                // 14
+    {kStart, 0, kSame, kSame},                      // 0
+    {kMarked, kSetMark, kSame, kSame},              // 1
+    {kStart, 0, kSame, kIsolated},                  // 2
+    {kMarked, 0, kSame, kSame},                     // 3
+    {kStart, 0, kIsolated, kSame},                  // 4
+    {kMarkedAndJoined, kSetMark, kInitial, kSame},  // 5
+    {kStart, 0, kInitial, kFinal},                  // 6
+    {kMarkedAndJoined, 0, kSame, kSame},            // 7
+    {kStart, 0, kFinal, kSame},                     // 8
+    {kMarkedAndJoined, kSetMark, kMedial, kSame},   // 9
+    {kStart, 0, kMedial, kFinal},                   // 10
 };
 
 // By state and class: end of text, no class, deleted, end of line, then the joining types.
 constexpr uint16_t kStateArray[][kClassCount] = {
-    {0, 0, 0, 0, 1, 0, 0, 8},      // start of text
-    {0, 0, 0, 0, 1, 0, 0, 8},      // start of line
-    {14, 14, 2, 14, 3, 4, 2, 11},  // kMarked
-    {0, 0, 5, 0, 6, 7, 5, 13},     // kMarkedFinal
-    {0, 0, 8, 0, 9, 10, 8, 8},     // kAfterJoiner
-    {0, 0, 12, 0, 9, 10, 12, 12},  // kAfterLetterAndJoiner
+    {0, 0, 0, 0, 1, 2, 0},   // start of text
+    {0, 0, 0, 0, 1, 2, 0},   // start of line
+    {4, 4, 3, 4, 5, 6, 3},   // kMarked
+    {8, 8, 7, 8, 9, 10, 7},  // kMarkedAndJoined
 };
 
 std::u16string ArabicCharactersWithJoiningType(std::u16string_view type) {
@@ -74,22 +67,32 @@ std::u16string ArabicCharactersWithJoiningType(std::u16string_view type) {
   return characters;
 }
 
-void AddClassesOfCharacters(ClassTableBuilder& classes, const TBaseFont& font) {
-  static const auto& sQuads = *new std::u16string(ArabicCharactersWithJoiningType(u"Dual_Joining"));
+// False when a glyph stands for characters that join in different ways.
+bool AddClassesOfCharacters(ClassTableBuilder& classes, const TBaseFont& font) {
+  static const auto& sQuads = *new std::u16string(ArabicCharactersWithJoiningType(u"Dual_Joining") +
+                                                  u"\u0640\u200D");  // tatweel and ZWJ
   static const auto& sDoubles = *new std::u16string(ArabicCharactersWithJoiningType(u"Right_Joining"));
   static const auto& sIgnores = *new std::u16string(ArabicCharactersWithJoiningType(u"Transparent"));
-  constexpr std::u16string_view kTatweelAndZWJ = u"\u0640\u200D";
+  static const auto& sOthers =
+      *new std::u16string(ArabicCharactersWithJoiningType(u"Non_Joining") + u'\u200C');
 
+  bool isUnambiguous = true;
   GlyphList glyphs;
-  for (const std::u16string_view characters :
-       std::initializer_list<std::u16string_view>{sQuads, sDoubles, sIgnores, kTatweelAndZWJ}) {
-    const uint16_t glyphClass = classes.NewClass();  // in the order of Class
+  const auto forEachGlyph = [&](std::u16string_view characters, const auto& visit) {
     glyphs.assign(characters.size(), 0);
     font.GetGlyphsForCharacters(characters.data(), glyphs.data(), std::ssize(characters));
-    for (const uint16_t glyph : glyphs) {
-      if (glyph) classes.Set(glyph, glyphClass);
-    }
+    for (const uint16_t glyph : glyphs)
+      if (glyph) visit(glyph);
+  };
+  for (const std::u16string_view characters : {sQuads, sDoubles, sIgnores}) {
+    const uint16_t glyphClass = classes.NewClass();  // in the order of Class
+    forEachGlyph(characters, [&](uint16_t glyph) {
+      isUnambiguous &= classes.ClassOf(glyph).value_or(glyphClass) == glyphClass;
+      classes.Set(glyph, glyphClass);
+    });
   }
+  forEachGlyph(sOthers, [&](uint16_t glyph) { isUnambiguous &= !classes.ClassOf(glyph); });
+  return isUnambiguous;
 }
 
 // A ligature joins like its first component, if the others do so too or are transparent.
@@ -132,7 +135,9 @@ bool MorxContextualSubtableBuilder::PrepareArabicStateTable(const TBaseFont& fon
                                                             const LigInputs& prevLigatures,
                                                             const GlyphList& expandedGlyphs) {
   ClassTableBuilder classes(size_t(font.GetGlyphCount()));
-  joining::AddClassesOfCharacters(classes, font);
+  // Fonts without substitutions have no other table to go by.
+  const bool isUnambiguous = joining::AddClassesOfCharacters(classes, font);
+  if (!isUnambiguous && font.HasTable(Tag("GSUB"))) return false;
   for (const LigInput& input : prevLigatures) {
     if (!joining::InheritClass(classes, input)) return false;
   }
@@ -149,24 +154,25 @@ bool MorxContextualSubtableBuilder::PrepareArabicStateTable(const TBaseFont& fon
 bool MorxContextualSubtableBuilder::FromArabicLookups(const TBaseFont& font, ConversionLimits& limits,
                                                       MorxSubtableOptions options,
                                                       const ArabicLookups& lookups) {
-  options.coverage |= MorxSubtable::kDescending;
   From(limits.GlyphCount(), options, MorxSubtable::Type::Contextual);
   if (!PrepareArabicStateTable(font, lookups.prevLigatures, lookups.expandedGlyphs)) return false;
 
-  const auto formsOf = [&](OTL::LookupSubtable lookup) {
-    if (!lookup.table) return GlyphTableBuilder(limits.GlyphCount(), nullptr).Take();
-    return CreateSingleSubstitutionLKTHandle(limits, lookup, &fBitmap, [](uint16_t) { return true; });
+  const auto tableOf = [&](const std::vector<OTL::LookupSubtable>& lookups) -> TPLRef<PLData> {
+    std::map<uint16_t, uint16_t> forms;
+    for (const OTL::LookupSubtable lookup : lookups) {
+      const auto table =
+          CreateSingleSubstitutionLookupTable(limits, lookup, &fBitmap, [](uint16_t) { return true; });
+      std::map<uint16_t, uint16_t> own;
+      ForEachSubstitute(table, [&](uint16_t letter, uint16_t form) { own.emplace(letter, form); });
+      if (!table || !limits.Spend(limits.kStepsPerRecord * (forms.size() + own.size()))) return nullptr;
+      for (auto& [letter, form] : forms)
+        if (const auto next = own.find(form); next != own.end()) form = next->second;
+      forms.merge(own);
+    }
+    GlyphTableBuilder table(limits.GlyphCount(), nullptr);
+    for (const auto& [letter, form] : forms) table.Add(letter, form);
+    return table.CreateLookupTable();
   };
-  const auto tableOf = [&](OTL::LookupSubtable lookup) {
-    return LKTCreateLookupTable(formsOf(lookup).get());
-  };
-  const auto finalForms = tableOf(lookups.finaLookup);
-  // A letter is made final first, and medial when the next one joins it.
-  const LKTOwner medialForms = formsOf(lookups.mediLookup);
-  ForEachSubstitute(finalForms, [&](uint16_t letter, uint16_t finalForm) {
-    const uint32_t medial = LKTGetValue(medialForms.get(), letter);
-    if (medial & kLKTPresent) LKTAddRange(medialForms.get(), finalForm, finalForm, uint16_t(medial));
-  });
-  return BuildArabicSubtableData(tableOf(lookups.initLookup), LKTCreateLookupTable(medialForms.get()),
-                                 finalForms, tableOf(lookups.isolLookup));
+  return SetSubstitutionTable(std::array{tableOf(lookups.initLookups), tableOf(lookups.mediLookups),
+                                         tableOf(lookups.finaLookups), tableOf(lookups.isolLookups)});
 }

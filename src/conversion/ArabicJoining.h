@@ -10,8 +10,8 @@
 struct ArabicLookups {
   LigInputs prevLigatures;   // single substitutions too
   GlyphList expandedGlyphs;  // replaced by several glyphs
-  OTL::LookupSubtable initLookup, mediLookup, finaLookup;
-  OTL::LookupSubtable isolLookup;  // may be absent
+  // In the order in which they apply. There may be none for isolated forms.
+  std::vector<OTL::LookupSubtable> initLookups, mediLookups, finaLookups, isolLookups;
 };
 
 void AddPrevLigaturesFromLigInputs(ArabicLookups& lookups, const LigInputs& inputs);

@@ -92,11 +92,7 @@ ArabicPresentationForms ReadPresentationForms() {
   ArabicPresentationForms all;
   for (const auto& [letter, form] : letters[kJoinsAfter]) all.initial.push_back({letter, form});
   for (const auto& [letter, form] : letters[kJoinsBoth]) all.medial.push_back({letter, form});
-  for (const auto& [letter, form] : letters[kJoinsBefore]) {
-    all.final.push_back({letter, form});
-    if (const auto medial = letters[kJoinsBoth].find(letter); medial != letters[kJoinsBoth].end())
-      all.medial.push_back({form, medial->second});
-  }
+  for (const auto& [letter, form] : letters[kJoinsBefore]) all.final.push_back({letter, form});
   for (const PositionalForm& form : forms) {
     const char16_t character = form.character;
     const bool isSpacingMark = character >= kFirstSpacingMark && character <= kLastSpacingMark;

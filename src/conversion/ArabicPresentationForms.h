@@ -11,7 +11,7 @@ struct ArabicPresentationForms {
     char16_t from;
     char16_t to;
   };
-  // From letters, ascending. The medial pairs go on with the same from their final forms.
+  // From letters, ascending.
   std::vector<Pair> initial, medial, final;
 
   struct Ligature {

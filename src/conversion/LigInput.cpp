@@ -20,6 +20,7 @@ bool AddLigature(ConversionLimits& limits, uint16_t first, TableView table, LigI
   if (count > OTL::kMaxContextLength || !limits.Spend(limits.kStepsPerRecord * (1 + count * count)))
     return false;
   if (count == 0) return true;
+  if (count == 1) return false;
   const auto others = table.array<BE16>(sizeof(LigatureTableHeader), count - 1);
   if (others.size() != count - 1) return false;
   LigComponents& components = inputs.emplace_back(LigInput{{first}, header->ligatureGlyph}).components;
@@ -28,11 +29,6 @@ bool AddLigature(ConversionLimits& limits, uint16_t first, TableView table, LigI
 }
 
 }  // namespace
-
-bool LigInput::operator<(const LigInput& other) const {
-  if (components.size() != other.components.size()) return components.size() > other.components.size();
-  return GlyphSequenceLess()(components, other.components);
-}
 
 bool LigInputsForLigatureSubst(ConversionLimits& limits, TableView subtable, const GlyphList& ignored,
                                LigInputs& inputs) {
@@ -44,26 +40,15 @@ bool LigInputsForLigatureSubst(ConversionLimits& limits, TableView subtable, con
            });
   };
   if (!sets.HoldsValues() || !limits.ForEachCoveredGlyph(sets.Coverage(), addSet)) return false;
+  std::set<GlyphList> earlier;
   std::erase_if(inputs, [&](const LigInput& input) {
-    return std::ranges::any_of(input.components, [&](uint16_t glyph) { return Contains(ignored, glyph); });
-  });
-  std::stable_sort(inputs.begin(), inputs.end());
-  return true;
-}
-
-std::vector<std::span<const LigInput>> SplitIntoLigatureRuns(std::span<const LigInput> inputs) {
-  std::vector<std::span<const LigInput>> runs;
-  std::set<GlyphSequence, GlyphSequenceLess> prefixes;
-  size_t start = 0;
-  for (size_t i = 0; i < inputs.size(); ++i) {
-    const GlyphSequence components = inputs[i].components;
-    if (prefixes.contains(components)) {
-      runs.push_back(inputs.subspan(start, i - start));
-      prefixes.clear();
-      start = i;
+    GlyphList components;
+    for (const uint16_t glyph : input.components) {
+      components.push_back(glyph);
+      if (Contains(ignored, glyph) || earlier.contains(components)) return true;
     }
-    for (size_t length = 1; length < components.size(); ++length) prefixes.insert(components.first(length));
-  }
-  if (start < inputs.size()) runs.push_back(inputs.subspan(start));
-  return runs;
+    earlier.insert(std::move(components));
+    return false;
+  });
+  return true;
 }

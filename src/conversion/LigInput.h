@@ -9,8 +9,6 @@ using LigComponents = TInlineVector<uint16_t, 3>;
 struct LigInput {
   LigComponents components;  // in the order in which the subtable meets them
   uint16_t ligature = 0;
-
-  bool operator<(const LigInput& other) const;  // longer ones first
 };
 using LigInputs = std::vector<LigInput>;
 
@@ -22,11 +20,8 @@ struct GlyphSequenceLess {
   }
 };
 
-// Sorted, without those that have an ignored component. False for a damaged subtable and for components that
-// the font does not have.
+// Without those that never form: an ignored component keeps them from it, and so does a shorter ligature that
+// comes first. False for a damaged subtable, for components that the font does not have, and for ligatures of
+// one component.
 bool LigInputsForLigatureSubst(ConversionLimits& limits, TableView subtable, const GlyphList& ignored,
                                LigInputs& inputs);
-
-// A machine can't wait to see whether a longer ligature follows. So a ligature that a longer one begins with
-// starts a new run, which becomes a later subtable. The inputs are sorted.
-std::vector<std::span<const LigInput>> SplitIntoLigatureRuns(std::span<const LigInput> inputs);

@@ -1,7 +1,8 @@
-// The states of a ligature subtable: a tree of the prefixes of its ligatures.
+// The states of a ligature subtable: glyphs that have been read and may yet grow into a ligature.
 #pragma once
 
 #include <map>
+#include <optional>
 
 #include "conversion/LigInput.h"
 
@@ -22,16 +23,7 @@ struct StateInfo {
   bool isStart = false;  // reached by a first component
 };
 
-// Of inputs with equal components the first one counts.
-std::vector<StateInfo> BuildLigatureTree(std::span<const LigInput> inputs);
-
-// Which ligatures may begin inside a longer match that fails.
-enum class LigatureOverlap {
-  None,        // they need a context before them
-  Completing,  // those that the next glyph completes, like "fl" in "ffl" when there is "ffi"
-  All,         // also "ffi" in "fffi", which would take glyphs from the "ff" of a later subtable
-};
-
-// Works out the identities, from the first components onwards. False when that is too much work.
-bool DoSubgroupSubstitutions(std::vector<StateInfo>& states, LigatureOverlap overlap,
-                             ConversionLimits& limits);
+// From left to right, the longest ligature is formed at each place. Of inputs with equal components the first
+// one counts. When ligatures need a context, none begins inside a match. Nothing when that is too much work.
+std::optional<std::vector<StateInfo>> BuildLigatureTree(std::span<const LigInput> inputs, bool needsContext,
+                                                        ConversionLimits& limits);

@@ -1,7 +1,6 @@
 #include "conversion/LookupConverter.h"
 
 #include "conversion/MorxContextualSubtableBuilder.h"
-#include "conversion/MorxLigatureSubtableBuilder.h"
 #include "conversion/MorxSwashSubtableBuilder.h"
 #include "conversion/SubstitutionSubtable.h"
 #include "fonts/face/TBaseFont.h"
@@ -9,9 +8,12 @@
 
 namespace {
 
-// Glyphs stand in visual order, so a descending subtable reads right-to-left text from its start.
+// Glyphs stand in visual order, so a descending subtable reads right-to-left text from its start. The default
+// script is that of any text.
 uint32_t CoverageOfLookup(const LookupInfo& info) {
-  const uint32_t direction = info.isRightToLeft ? uint32_t(MorxSubtable::kDescending) : 0;
+  uint32_t direction = 0;
+  if (info.direction != ScriptDirection::LeftToRight)
+    direction = info.isInDefaultScript ? MorxSubtable::kLogicalOrder : MorxSubtable::kDescending;
   if (info.feature.flags & kHorizontalOnly) return direction;
   return direction |
          (info.feature.flags & kVerticalOnly ? MorxSubtable::kVertical : MorxSubtable::kAnyOrientation);
@@ -23,6 +25,13 @@ MorxSubtableOptions InOppositeDirection(MorxSubtableOptions options) {
 }
 
 GlyphSets Reversed(const GlyphSets& sets) { return {sets.rbegin(), sets.rend()}; }
+
+bool HasRightToLeftLetters(const TBaseFont& font) {
+  constexpr char16_t kLetters[] = {u'\u05D0', u'\u0627'};
+  uint16_t glyphs[std::size(kLetters)] = {};
+  font.GetGlyphsForCharacters(kLetters, glyphs, std::ssize(kLetters));
+  return glyphs[0] || glyphs[1];
+}
 
 bool HasOneLookupAtFirstGlyph(const SubstFormat3& rule) {
   return rule.records.size() == 1 && rule.records[0].sequenceIndex == 0;
@@ -46,7 +55,7 @@ bool LookupConverter::Convert(const LookupInfo& info, uint32_t subFeatureFlags) 
     case OTL::kAlternateSubstitution:
       return ConvertSingle(first, info.feature.flags & kValueIsSelector ? info.feature.selector - 1u : 0);
     case OTL::kMultipleSubstitution:
-      return ConvertMultiple(first.table, info.isRightToLeft);
+      return ConvertMultiple(first.table, info.direction);
     case OTL::kLigatureSubstitution:
       return ConvertLigatures(first.table);
     case OTL::kChainedSubstitution:
@@ -84,11 +93,17 @@ bool LookupConverter::ConvertSingle(OTL::LookupSubtable subtable, size_t alterna
          NoteSubstitutes(builder.LookupTable()) && fChain.Append(builder, fLimits);
 }
 
-bool LookupConverter::ConvertMultiple(TableView subtable, bool isRightToLeft) {
+// Glyphs are inserted in visual order, which has to be that of the text too.
+bool LookupConverter::ConvertMultiple(TableView subtable, ScriptDirection direction) {
+  const bool isRightToLeft = direction == ScriptDirection::RightToLeft;
   InsertionInputs inputs;
   MorxInsertionSubtableBuilder insertions;
   if (!InsertionInputsForMultipleSubst(fLimits, subtable, isRightToLeft, inputs) ||
       !insertions.FromInsertionInputs(fLimits, fOptions, inputs))
+    return false;
+  const auto isLonger = [](const InsertionInput& input) { return !input.inserted.empty(); };
+  if (direction == ScriptDirection::Any && HasRightToLeftLetters(fFont) &&
+      std::ranges::any_of(inputs, isLonger))
     return false;
   if (fArabic) AddPrevLigaturesFromInsertionInputs(*fArabic, inputs);
   MorxSwashSubtableBuilder replacements;
@@ -96,77 +111,72 @@ bool LookupConverter::ConvertMultiple(TableView subtable, bool isRightToLeft) {
   return fChain.Append(insertions, fLimits) && fChain.Append(replacements, fLimits);
 }
 
-bool LookupConverter::AppendLigatures(MorxSubtableOptions options, const GlyphSets& context,
-                                      std::span<const std::span<const LigInput>> runs) {
-  return std::ranges::all_of(runs, [&](const auto& run) {
-    const auto overlap = &run == &runs.back() ? LigatureOverlap::All : LigatureOverlap::Completing;
-    MorxLigatureSubtableBuilder builder;
-    return builder.FromLigInputs(fLimits, options, context, run, fIgnored, overlap) &&
-           fChain.Append(builder, fLimits);
-  });
+bool LookupConverter::AppendLigatures(MorxSubtableOptions options, const LigatureContext& context,
+                                      const LigInputs& inputs) {
+  if (fArabic) AddPrevLigaturesFromLigInputs(*fArabic, inputs);
+  MorxLigatureSubtableBuilder builder;
+  return builder.FromLigInputs(fLimits, options, context, inputs, fIgnored) &&
+         fChain.Append(builder, fLimits);
 }
 
 bool LookupConverter::ConvertLigatures(TableView subtable) {
   LigInputs inputs;
-  if (!LigInputsForLigatureSubst(fLimits, subtable, fIgnored, inputs)) return false;
-  if (fArabic) AddPrevLigaturesFromLigInputs(*fArabic, inputs);
-  return AppendLigatures(fOptions, {}, SplitIntoLigatureRuns(inputs));
+  return LigInputsForLigatureSubst(fLimits, subtable, fIgnored, inputs) &&
+         AppendLigatures(fOptions, {}, inputs);
 }
 
 OTL::LookupSubtable LookupConverter::NestedSubtable(const SubstFormat3& rule) const {
-  return OTL::ResolveLookupSubtableWithIndex(LookupOfList(fLookups, rule.records[0].lookupListIndex), 0);
+  const OTL::LookupTable lookup = LookupOfList(fLookups, rule.records[0].lookupListIndex);
+  return lookup.SubtableCount() == 1 ? OTL::ResolveLookupSubtableWithIndex(lookup, 0) : OTL::LookupSubtable();
 }
 
-// Of the rules of a lookup only the first that matches applies, but all subtables of a chain do. So only
-// rules that differ in nothing but their glyph sets are taken.
-bool LookupConverter::IsLikeRule(const SubstFormat3& rule, const SubstFormat3& first) const {
-  if (!HasOneLookupAtFirstGlyph(rule) || rule.backtrack.size() != first.backtrack.size() ||
-      rule.lookahead.size() != first.lookahead.size())
-    return false;
-  if (rule.records[0].lookupListIndex == first.records[0].lookupListIndex) return true;
-  const OTL::LookupSubtable nested = NestedSubtable(rule);
-  return nested.type == OTL::kSingleSubstitution &&
-         fLimits.Spend(SubstitutionSubtable(nested.table).Values().size()) &&
-         SingleSubstIsEqualTo(nested.table, NestedSubtable(first).table);
-}
-
+// A rule without a lookup keeps those after it from its glyph.
 bool LookupConverter::ConvertChainingRules(const OTL::LookupTable& lookup) {
-  const auto parse = [&](size_t index, SubstFormat3& rule) {
-    const OTL::LookupSubtable subtable = OTL::ResolveLookupSubtableWithIndex(lookup, index);
-    return subtable.type == OTL::kChainedSubstitution &&
-           ParseSubstFormat3(fLimits, subtable.table, fIgnored, rule);
-  };
-  SubstFormat3 first;
-  if (!parse(0, first)) return false;
-  const bool isOnlyRule = lookup.SubtableCount() == 1;
-  if (first.records.empty()) return isOnlyRule;
-  if (!HasOneLookupAtFirstGlyph(first)) return false;
-
-  const uint16_t nestedType = NestedSubtable(first).type;
-  if (nestedType == OTL::kLigatureSubstitution) return isOnlyRule && ConvertLigaturesInContext(first);
-  if (nestedType != OTL::kSingleSubstitution || !ConvertSingleInContext(first)) return false;
-  for (size_t i = 1; i < lookup.SubtableCount(); ++i) {
-    SubstFormat3 rule;
-    if (!parse(i, rule) || !IsLikeRule(rule, first) || !ConvertSingleInContext(rule)) return false;
+  std::vector<SubstFormat3> rules;
+  bool hasLookups = false;
+  for (size_t i = 0; i < lookup.SubtableCount(); ++i) {
+    const OTL::LookupSubtable subtable = OTL::ResolveLookupSubtableWithIndex(lookup, i);
+    SubstFormat3& rule = rules.emplace_back();
+    if (subtable.type != OTL::kChainedSubstitution ||
+        !ParseSubstFormat3(fLimits, subtable.table, fIgnored, rule))
+      return false;
+    if (!rule.records.empty() && !HasOneLookupAtFirstGlyph(rule)) return false;
+    hasLookups |= !rule.records.empty();
   }
-  return true;
+  if (!hasLookups) return true;
+  const bool formsLigatures =
+      rules.size() == 1 && NestedSubtable(rules[0]).type == OTL::kLigatureSubstitution;
+  return formsLigatures ? ConvertLigaturesInContext(rules[0]) : ConvertSinglesInContext(rules);
 }
 
-bool LookupConverter::ConvertSingleInContext(const SubstFormat3& rule) {
-  const auto isInput = [&](uint16_t glyph) { return Contains(rule.input.front(), glyph); };
-  const auto substitutes =
-      CreateSingleSubstitutionLookupTable(fLimits, NestedSubtable(rule), nullptr, isInput);
-  // The rest of the input has to follow just as the lookahead has.
-  GlyphSets after(rule.input.begin() + 1, rule.input.end());
-  after.insert(after.end(), rule.lookahead.begin(), rule.lookahead.end());
-
+bool LookupConverter::ConvertSinglesInContext(std::span<const SubstFormat3> rules) {
+  std::vector<ContextRule> all;
+  for (const SubstFormat3& rule : rules) {
+    ContextRule& own = all.emplace_back();
+    own.before = Reversed(rule.backtrack);
+    own.input = rule.input.front();
+    own.skipped = rule.input.size() - 1;
+    own.after.assign(rule.input.begin() + 1, rule.input.end());
+    own.after.insert(own.after.end(), rule.lookahead.begin(), rule.lookahead.end());
+    if (rule.records.empty()) continue;
+    const OTL::LookupSubtable nested = NestedSubtable(rule);
+    const auto substitutes = CreateSingleSubstitutionLookupTable(
+        fLimits, nested, nullptr, [&](uint16_t glyph) { return Contains(own.input, glyph); });
+    if (nested.type != OTL::kSingleSubstitution || !substitutes || !NoteSubstitutes(substitutes))
+      return false;
+    ForEachSubstitute(substitutes, [&](uint16_t glyph, uint16_t substitute) {
+      own.substitutes.emplace(glyph, substitute);
+    });
+  }
+  // Where only what follows matters, it is read first. Then no glyph has to wait.
+  const bool isAgainstText =
+      std::ranges::all_of(all, [](const ContextRule& rule) { return rule.before.empty() && !rule.skipped; });
+  if (isAgainstText)
+    for (ContextRule& rule : all) rule.before = Reversed(std::exchange(rule.after, {}));
   MorxContextualSubtableBuilder builder;
-  const bool isBuilt = rule.backtrack.empty()
-                           ? builder.FromSubstitution(fLimits, InOppositeDirection(fOptions), Reversed(after),
-                                                      {}, substitutes, fIgnored)
-                           : builder.FromSubstitution(fLimits, fOptions, Reversed(rule.backtrack), after,
-                                                      substitutes, fIgnored);
-  return isBuilt && NoteSubstitutes(substitutes) && fChain.Append(builder, fLimits);
+  return builder.FromRules(fLimits, isAgainstText ? InOppositeDirection(fOptions) : fOptions, all,
+                           isAgainstText, fIgnored) &&
+         fChain.Append(builder, fLimits);
 }
 
 // A ligature is formed at its last component, so there can be a context only on the side that comes first.
@@ -180,13 +190,13 @@ bool LookupConverter::ConvertLigaturesInContext(const SubstFormat3& rule) {
     }
     return false;
   });
-  if (fArabic) AddPrevLigaturesFromLigInputs(*fArabic, inputs);
-  if (rule.lookahead.empty())
-    return AppendLigatures(fOptions, Reversed(rule.backtrack), std::array{std::span<const LigInput>(inputs)});
-
-  // Against the direction of the text a ligature does not stay on the component stack, so it can't be a step
-  // towards a longer one.
+  // What the rule names must be what the ligature takes, but for components after all that it names.
+  const auto isOther = [&](const LigInput& input) {
+    return input.components.size() < rule.input.size() ||
+           (!rule.lookahead.empty() && input.components.size() > rule.input.size());
+  };
+  if (std::ranges::any_of(inputs, isOther)) return false;
+  if (rule.lookahead.empty()) return AppendLigatures(fOptions, {Reversed(rule.backtrack)}, inputs);
   for (LigInput& input : inputs) std::ranges::reverse(input.components);
-  return AppendLigatures(InOppositeDirection(fOptions), Reversed(rule.lookahead),
-                         SplitIntoLigatureRuns(inputs));
+  return AppendLigatures(InOppositeDirection(fOptions), {Reversed(rule.lookahead), true}, inputs);
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "conversion/LookupPlan.h"
+#include "conversion/MorxLigatureSubtableBuilder.h"
 #include "conversion/MorxTableBuilder.h"
 #include "conversion/SubstFormat3.h"
 
@@ -17,17 +18,15 @@ class LookupConverter {
   bool CollectIgnoredGlyphs(const OTL::LookupTable& lookup);
   bool ConvertJoining();
   bool ConvertSingle(OTL::LookupSubtable subtable, size_t alternate);
-  bool ConvertMultiple(TableView subtable, bool isRightToLeft);
+  bool ConvertMultiple(TableView subtable, ScriptDirection direction);
   bool ConvertLigatures(TableView subtable);
   bool ConvertChainingRules(const OTL::LookupTable& lookup);
-  bool ConvertSingleInContext(const SubstFormat3& rule);
+  bool ConvertSinglesInContext(std::span<const SubstFormat3> rules);
   bool ConvertLigaturesInContext(const SubstFormat3& rule);
 
-  bool AppendLigatures(MorxSubtableOptions options, const GlyphSets& context,
-                       std::span<const std::span<const LigInput>> runs);
+  bool AppendLigatures(MorxSubtableOptions options, const LigatureContext& context, const LigInputs& inputs);
   bool NoteSubstitutes(const PLData* lookupTable);
-  OTL::LookupSubtable NestedSubtable(const SubstFormat3& rule) const;
-  bool IsLikeRule(const SubstFormat3& rule, const SubstFormat3& first) const;
+  OTL::LookupSubtable NestedSubtable(const SubstFormat3& rule) const;  // of type 0 when there are several
 
   const TBaseFont& fFont;
   const OTL::LookupListTable& fLookups;

@@ -7,23 +7,42 @@
 namespace {
 
 constexpr uint16_t kLanguageFeatureType = 39;
+// Chinese language systems go by the locale, and that of Norwegian is found by its macrolanguage.
+constexpr std::u16string_view kFurtherLanguages[] = {u"zh-Hans", u"zh-Hant", u"zh-Hant-HK", u"zh-Hant-MO",
+                                                     u"zh-HK",   u"zh-MO",   u"zh-TW",      u"nb"};
 constexpr PseudoFeature kJoiningFeature{0, 0, kExclusiveType | kOnByDefault | kHorizontalOnly};
 
 // Tags of language systems have three letters, with a few exceptions, and those of features four.
 bool IsLanguageKey(FeatureKey key) { return (key & 0xFF) == ' '; }
 
-OTL::LookupSubtable ArabicLookups::*SlotOfPositionalFeature(FeatureKey key) {
+std::vector<OTL::LookupSubtable> ArabicLookups::*SlotOfPositionalFeature(FeatureKey key) {
   switch (key) {
     case Tag("init"):
-      return &ArabicLookups::initLookup;
+      return &ArabicLookups::initLookups;
     case Tag("medi"):
-      return &ArabicLookups::mediLookup;
+      return &ArabicLookups::mediLookups;
     case Tag("fina"):
-      return &ArabicLookups::finaLookup;
+      return &ArabicLookups::finaLookups;
     case Tag("isol"):
-      return &ArabicLookups::isolLookup;
+      return &ArabicLookups::isolLookups;
     default:
       return nullptr;
+  }
+}
+
+// Arabic shaping applies its features in stages, and the lookups of each stage in their order. The other
+// scripts have one stage.
+int ArabicStageOf(FeatureKey key) {
+  switch (key) {
+    case Tag("ccmp"):
+      return 0;
+    case Tag("rlig"):
+      return 2;
+    case Tag("rclt"):
+    case Tag("calt"):
+      return 3;
+    default:
+      return IsLanguageKey(key) ? 0 : SlotOfPositionalFeature(key) ? 1 : 4;
   }
 }
 
@@ -42,19 +61,19 @@ class LookupPlanner {
     }
     if (fAllFlags & kReplacesVerticalForms)
       std::erase_if(fPlan.lookups, [](const LookupInfo& info) { return info.key == Tag("vert"); });
-    if (const auto& arabic = fPlan.arabic) {
-      if (!arabic->initLookup.table || !arabic->mediLookup.table || !arabic->finaLookup.table)
-        return std::nullopt;
-      if (!OrderArabicFeatures()) return std::nullopt;
-    }
+    const auto& arabic = fPlan.arabic;
+    if (arabic && (arabic->initLookups.empty() || arabic->mediLookups.empty() || arabic->finaLookups.empty()))
+      return std::nullopt;
+    if (!OrderArabicFeatures()) return std::nullopt;
     return std::move(fPlan);
   }
 
  private:
   bool Add(uint16_t index, FeatureKey key) {
     if (IsLanguageKey(key)) {
-      const uint16_t selector = SelectorOfLanguage(key);
-      return selector && AddLookup(index, key, {kLanguageFeatureType, selector, kExclusiveType});
+      return std::ranges::all_of(SelectorsOfLanguages(key), [&](uint16_t selector) {
+        return AddLookup(index, key, {kLanguageFeatureType, selector, kExclusiveType});
+      });
     }
     if (SlotOfPositionalFeature(key)) return AddPositionalLookup(index, key);
     PseudoFeature feature{};
@@ -64,18 +83,23 @@ class LookupPlanner {
     return AddLookup(index, key, feature);
   }
 
-  // 0 for an unknown language.
-  uint16_t SelectorOfLanguage(FeatureKey langSys) {
-    auto& tags = fMap.languageTags;
-    uint16_t& selector = fLanguageSelectors[langSys];
-    if (selector) return selector;
-    const auto languages = LanguagesWithLangSysTag(langSys);
-    const auto* const language = languages && languages->count() ? languages->at<PLString>(0) : nullptr;
-    if (!language || !fLimits.Spend(tags.size())) return 0;
-    const auto found = std::ranges::find_if(tags, [&](const auto& tag) { return PLEqual(tag, language); });
-    selector = uint16_t(found - tags.begin() + 1);
-    if (found == tags.end()) tags.push_back(PLShare(language));
-    return selector;
+  // Of the languages that text must be in for the font to use this language system.
+  const std::vector<uint16_t>& SelectorsOfLanguages(FeatureKey langSys) {
+    const auto [found, isNew] = fLanguageSelectors.try_emplace(langSys);
+    if (!isNew) return found->second;
+    const auto add = [&](const PLString* language) {
+      constexpr size_t kStepsPerLanguage = 1 << 12;
+      if (!fLimits.Spend(kStepsPerLanguage)) return;
+      uint32_t used = ScriptAndLangSysFromCanonicalLanguage(language).langSys;
+      while (used && !fMap.featureScripts.contains(used)) used = FallbackForLangSysTag(used);
+      if (used != langSys) return;
+      fMap.languageTags.push_back(PLShare(language));
+      found->second.push_back(uint16_t(fMap.languageTags.size()));
+    };
+    for (const std::u16string_view language : kFurtherLanguages) add(PLString::Make(language));
+    if (const auto languages = LanguagesWithLangSysTag(langSys))
+      for (const PLTypeRef language : *languages) add(PLCast<PLString>(language));
+    return found->second;
   }
 
   // The joining subtable takes the place of the first of these.
@@ -87,7 +111,7 @@ class LookupPlanner {
       fPlan.arabic.emplace();
       fPlan.lookups.push_back({key, kJoiningFeature});
     }
-    *fPlan.arabic.*SlotOfPositionalFeature(key) = subtable;
+    (*fPlan.arabic.*SlotOfPositionalFeature(key)).push_back(subtable);
     return true;
   }
 
@@ -96,7 +120,8 @@ class LookupPlanner {
     const uint16_t type = OTL::ResolveLookupSubtableWithIndex(lookup, 0).type;
     const bool mayHaveSeveral = type == OTL::kAlternateSubstitution || type == OTL::kChainedSubstitution;
     if (!type || (lookup.SubtableCount() > 1 && !mayHaveSeveral)) return false;
-    LookupInfo info{key, feature, index, fMap.lookupDirections[index] == ScriptDirection::RightToLeft};
+    LookupInfo info{key, feature, index, fMap.lookupDirections[index],
+                    fMap.featureScripts[key].contains(Tag("DFLT"))};
     fPlan.lookups.push_back(info);
     if (type != OTL::kAlternateSubstitution) return true;
 
@@ -129,19 +154,21 @@ class LookupPlanner {
 
   bool IsUsedByArabic(FeatureKey key) { return fMap.featureScripts[key].contains(Tag("arab")); }
 
-  // Arabic shaping applies 'rlig' before 'rclt' and 'calt', and those before the other features, whatever the
-  // order of their lookups. Other scripts don't, so they can't share these features.
+  // Every use of a lookup has one place, so this is false when another script would notice.
   bool OrderArabicFeatures() {
-    constexpr FeatureKey kOrdered[] = {Tag("rlig"), Tag("rclt"), Tag("calt")};
-    if (!IsUsedByArabic(Tag("rlig")) || !(IsUsedByArabic(Tag("rclt")) || IsUsedByArabic(Tag("calt"))))
-      return true;
-    for (const FeatureKey key : kOrdered) {
-      if (fMap.featureScripts[key].size() > 1) return false;
+    const auto isArabic = [&](const LookupInfo& info) { return IsUsedByArabic(info.key); };
+    if (std::ranges::none_of(fPlan.lookups, isArabic)) return true;
+    std::ranges::stable_sort(fPlan.lookups, {},
+                             [](const LookupInfo& info) { return ArabicStageOf(info.key); });
+    std::map<uint32_t, int> lastLookups;  // by script
+    for (const LookupInfo& info : fPlan.lookups) {
+      if (info.index == LookupInfo::kJoining) continue;
+      for (const uint32_t script : fMap.featureScripts[info.key]) {
+        int& last = lastLookups[script];
+        if (script != Tag("arab") && script != Tag("DFLT") && info.index < last) return false;
+        last = info.index;
+      }
     }
-    const auto isOrdered = [&](const LookupInfo& info) { return std::ranges::count(kOrdered, info.key) > 0; };
-    const auto first = std::ranges::find_if(fPlan.lookups, isOrdered);
-    const auto end = std::stable_partition(first, fPlan.lookups.end(), isOrdered);
-    std::stable_partition(first, end, [](const LookupInfo& info) { return info.key == Tag("rlig"); });
     return true;
   }
 
@@ -150,7 +177,7 @@ class LookupPlanner {
   ConversionLimits& fLimits;
   LookupPlan fPlan;
   uint32_t fAllFlags = 0;
-  std::unordered_map<FeatureKey, uint16_t> fLanguageSelectors;
+  std::unordered_map<FeatureKey, std::vector<uint16_t>> fLanguageSelectors;
 };
 
 }  // namespace

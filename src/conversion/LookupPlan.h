@@ -14,7 +14,8 @@ struct LookupInfo {
   FeatureKey key;
   PseudoFeature feature;
   int index = kJoining;
-  bool isRightToLeft = false;
+  ScriptDirection direction = ScriptDirection::RightToLeft;
+  bool isInDefaultScript = false;
 };
 
 struct LookupPlan {

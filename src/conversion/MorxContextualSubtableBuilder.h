@@ -1,6 +1,7 @@
 // Writes a contextual subtable, 'morx' type 1: for a chaining rule, or for Arabic joining.
 #pragma once
 
+#include "conversion/ContextMachine.h"
 #include "conversion/LigInput.h"
 #include "conversion/MorxSubtableBuilder.h"
 
@@ -9,10 +10,9 @@ struct ArabicLookups;
 
 class MorxContextualSubtableBuilder : public MorxStateTableSubtableBuilder<MorxStateEntryTwo> {
  public:
-  // Substitutes a glyph that comes between those of the sets, in the order of processing. False without a set
-  // before it, and when the table substitutes nothing.
-  bool FromSubstitution(ConversionLimits& limits, MorxSubtableOptions options, const GlyphSets& before,
-                        const GlyphSets& after, const PLData* substitutes, const GlyphList& ignored);
+  // Substitutes single glyphs between others. False when a machine with one mark can't do it.
+  bool FromRules(ConversionLimits& limits, MorxSubtableOptions options, std::span<const ContextRule> rules,
+                 bool isAgainstText, const GlyphList& ignored);
 
   // The joining subtable, from a font's positional features (ArabicJoining.cpp) or from its presentation
   // forms (ArabicConversion.cpp).
@@ -23,15 +23,11 @@ class MorxContextualSubtableBuilder : public MorxStateTableSubtableBuilder<MorxS
   TPLRef<PLData> CreateSubtableData() const { return CreateStateTableData({fSubstitutionTable}); }
 
  private:
-  bool SetSubstitutionTable(std::initializer_list<const PLData*> lookupTables);  // false when one is null
+  bool SetSubstitutionTable(std::span<const TPLRef<PLData>> lookupTables);  // false when one is null
 
   // False when what earlier lookups make of the letters has no joining type.
   bool PrepareArabicStateTable(const TBaseFont& font, const LigInputs& prevLigatures,
                                const GlyphList& expandedGlyphs);
-  bool BuildArabicSubtableData(const PLData* initial, const PLData* medial, const PLData* final,
-                               const PLData* isolated) {
-    return SetSubstitutionTable({initial, medial, final, isolated});
-  }
 
   TableBytes fSubstitutionTable;
 };

@@ -3,32 +3,41 @@
 #include <ranges>
 
 bool MorxLigatureSubtableBuilder::FromLigInputs(ConversionLimits& limits, MorxSubtableOptions options,
-                                                const GlyphSets& context, std::span<const LigInput> inputs,
-                                                const GlyphList& ignored, LigatureOverlap overlap) {
+                                                const LigatureContext& context,
+                                                std::span<const LigInput> inputs, const GlyphList& ignored) {
   From(limits.GlyphCount(), options, MorxSubtable::Type::Ligature);
   ClassTableBuilder classes(limits.GlyphCount());
-  if (!AddClasses(classes, context, inputs)) return false;
-  std::vector<StateInfo> tree = BuildLigatureTree(inputs);
-  fFirstTreeState = uint16_t(kFirstState + context.size());
-  if (!SetClasses(classes, ignored, kFirstState + context.size() + tree.size(), limits)) return false;
-  if (!DoSubgroupSubstitutions(tree, context.empty() ? overlap : LigatureOverlap::None, limits)) return false;
+  if (!AddClasses(classes, context.before, inputs)) return false;
+  const auto tree = BuildLigatureTree(inputs, !context.before.empty(), limits);
+  fFirstTreeState = uint16_t(kFirstState + context.before.size());
+  if (!tree || !SetClasses(classes, ignored, fFirstTreeState + tree->size(), limits)) return false;
 
   AddFirstEntries();
-  AddContextStates(classes, context, tree);
-  for (const StateInfo& state : tree) {
-    if (!AddTreeState(classes, state, limits)) return false;
+  AddContextStates(classes, context.before, *tree);
+  for (const StateInfo& state : *tree) {
+    if (!AddTreeState(classes, context, state, limits)) return false;
   }
   PopulateBitmap(limits.GlyphCount());
   return true;
 }
 
-// Each glyph has a class of its own.
+// Each glyph has a class of its own. After a match that fails the machine knows only the last glyph, so no
+// other may have begun another match.
 bool MorxLigatureSubtableBuilder::AddClasses(ClassTableBuilder& classes, const GlyphSets& context,
                                              std::span<const LigInput> inputs) {
+  const bool knowsAll = context.size() == 1 && std::ranges::all_of(inputs, [](const LigInput& input) {
+                          return input.components.size() == 2;
+                        });
   for (const uint16_t glyph : std::views::join(context)) {
-    if (!classes.Set(glyph, classes.NewClass()) || classes.Count() > kMostOfAnything) return false;
+    if (classes.ClassOf(glyph) || !classes.Set(glyph, classes.NewClass())) return false;
   }
+  const size_t contextClasses = classes.Count();
+  const auto isInContext = [&](uint16_t glyph) {
+    return classes.ClassOf(glyph).value_or(kMostOfAnything) < contextClasses;
+  };
   for (const LigInput& input : inputs) {
+    if (!knowsAll && (isInContext(input.ligature) || std::ranges::any_of(input.components, isInContext)))
+      return false;
     fBitmap.Add(std::ranges::max(input.components));
     for (const uint16_t glyph : input.components) {
       if (!classes.ClassOf(glyph) && !classes.Set(glyph, classes.NewClass())) return false;
@@ -56,7 +65,8 @@ void MorxLigatureSubtableBuilder::AddContextStates(const ClassTableBuilder& clas
   for (size_t position = 1; position <= context.size(); ++position) fill(AddMatchingState(), position);
 }
 
-bool MorxLigatureSubtableBuilder::AddTreeState(const ClassTableBuilder& classes, const StateInfo& state,
+bool MorxLigatureSubtableBuilder::AddTreeState(const ClassTableBuilder& classes,
+                                               const LigatureContext& context, const StateInfo& state,
                                                ConversionLimits& limits) {
   // Ligatures that differ only in their last component share their actions.
   std::map<size_t, TriggerMap, std::greater<>> triggersByCompleted;
@@ -69,9 +79,13 @@ bool MorxLigatureSubtableBuilder::AddTreeState(const ClassTableBuilder& classes,
     firstActions[completed] = AddActions(GlyphSequence(state.identity).last(completed), triggers);
   }
 
-  const Row row = AddMatchingState();
+  const auto stateAfter = [&](uint16_t glyph) {
+    return context.before.size() == 1 && Contains(context.before[0], glyph) ? kFirstState : uint16_t(0);
+  };
+  const Row row = AddMatchingState(stateAfter(state.identity.back()));
   for (const auto& [glyph, member] : state.members) {
-    MorxStateEntryOne entry{.flags = MorxLigatureEntry::kSetComponent};
+    MorxStateEntryOne entry{.newState = stateAfter(context.isAgainstText ? glyph : member.ligature),
+                            .flags = MorxLigatureEntry::kSetComponent};
     if (member.next != StateMemberInfo::kEnd) entry.newState = uint16_t(fFirstTreeState + member.next);
     if (member.completed) {
       entry.flags |= MorxLigatureEntry::kPerformAction;

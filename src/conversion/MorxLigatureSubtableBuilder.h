@@ -4,13 +4,18 @@
 #include "conversion/LigatureTree.h"
 #include "conversion/MorxSubtableBuilder.h"
 
+// The glyphs that must come before a ligature, in the order of reading.
+struct LigatureContext {
+  GlyphSets before = {};
+  bool isAgainstText = false;  // then a ligature's last component, and not itself, comes before the next one
+};
+
 class MorxLigatureSubtableBuilder : public MorxStateTableSubtableBuilder<MorxStateEntryOne> {
  public:
-  // A glyph of each context set must come before a ligature. False when the font lacks one of the glyphs, or
-  // the 16 bits of states, entries and actions don't suffice.
-  bool FromLigInputs(ConversionLimits& limits, MorxSubtableOptions options, const GlyphSets& context,
-                     std::span<const LigInput> inputs, const GlyphList& ignored,
-                     LigatureOverlap overlap = LigatureOverlap::All);
+  // False when the font lacks one of the glyphs, when matches may overlap in a way that the machine can't
+  // follow, or when the 16 bits of states, entries and actions don't suffice.
+  bool FromLigInputs(ConversionLimits& limits, MorxSubtableOptions options, const LigatureContext& context,
+                     std::span<const LigInput> inputs, const GlyphList& ignored);
   TPLRef<PLData> CreateSubtableData() const {
     return CreateStateTableData({fActions, fComponents, fLigatures});
   }
@@ -21,7 +26,8 @@ class MorxLigatureSubtableBuilder : public MorxStateTableSubtableBuilder<MorxSta
   bool AddClasses(ClassTableBuilder& classes, const GlyphSets& context, std::span<const LigInput> inputs);
   void AddContextStates(const ClassTableBuilder& classes, const GlyphSets& context,
                         const std::vector<StateInfo>& tree);
-  bool AddTreeState(const ClassTableBuilder& classes, const StateInfo& state, ConversionLimits& limits);
+  bool AddTreeState(const ClassTableBuilder& classes, const LigatureContext& context, const StateInfo& state,
+                    ConversionLimits& limits);
   uint16_t AddActions(GlyphSequence completed, const TriggerMap& triggers);
   void AddAction(uint16_t glyph, uint32_t flags);
 

@@ -9,6 +9,19 @@ void ForEachSubstitute(const PLData* lookupTable, const std::function<void(uint1
   });
 }
 
+void AppendSubstitutes(TableBytes& subtable, const PLData* lookupTable) {
+  constexpr uint16_t kTrimmedArray = 8;
+  constexpr size_t kFirstGlyph = sizeof(BE16), kValues = 3 * sizeof(BE16);
+  const TableView table(lookupTable);
+  if (table.u16(0) != kTrimmedArray) return AppendData(subtable, table.bytes());
+  AppendData(subtable, table.part(0, kValues).bytes());
+  uint16_t glyph = table.u16(kFirstGlyph);
+  for (const uint16_t substitute : table.arrayThatFits<BE16>(kValues, SIZE_MAX)) {
+    Append2_BE(subtable, substitute != GlyphTableBuilder::kNoSubstitute ? substitute : glyph);
+    ++glyph;
+  }
+}
+
 void MorxSubtableBuilder::From(size_t glyphCount, MorxSubtableOptions options, MorxSubtable::Type type) {
   fOptions = {options.coverage | uint32_t(type), options.subFeatureFlags};
   fBitmap = CoverageBitmap(glyphCount);
@@ -63,9 +76,9 @@ void MorxStateTableSubtableBuilder<Entry>::AddStartStates(const std::function<vo
 }
 
 template <class Entry>
-auto MorxStateTableSubtableBuilder<Entry>::AddMatchingState() -> Row {
+auto MorxStateTableSubtableBuilder<Entry>::AddMatchingState(uint16_t afterFailure) -> Row {
   const auto state = uint16_t(fStateArray.size() / fClassCount);
-  const Row row = AddState(kStartAgain);
+  const Row row = AddState({.newState = afterFailure, .flags = TVXTStateTable::kDontAdvance});
   const uint16_t stay = GetActionIndex({.newState = state});
   row[TVXTStateTable::kDeletedGlyph] = stay;
   if (fIgnoredClass) row[*fIgnoredClass] = stay;

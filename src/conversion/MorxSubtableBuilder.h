@@ -48,6 +48,10 @@ class GlyphTableBuilder {
 // Calls visit(glyph, substitute) for a table of substitutes, but not for the gaps of a trimmed array.
 void ForEachSubstitute(const PLData* lookupTable, const std::function<void(uint16_t, uint16_t)>& visit);
 
+// The glyphs in those gaps stay as they are. Not every engine reads a 0 so: here they are their own
+// substitutes.
+void AppendSubstitutes(TableBytes& subtable, const PLData* lookupTable);
+
 struct MorxSubtableOptions {
   uint32_t coverage;  // MorxSubtable::Coverage, without the type
   uint32_t subFeatureFlags;
@@ -133,9 +137,9 @@ class MorxStateTableSubtableBuilder : public MorxSubtableBuilder {
   void AddFirstEntries();                       // 0 does nothing, 1 is kStartAgain
   // States 0 and 1, in which nothing happens but what `fill` enters.
   void AddStartStates(const std::function<void(Row)>& fill);
-  // A state in the middle of a match. It passes over deleted and ignored glyphs; at any other the machine
-  // starts again.
-  Row AddMatchingState();
+  // A state in the middle of a match. It passes over deleted and ignored glyphs; any other is read again in
+  // the state to go on from.
+  Row AddMatchingState(uint16_t afterFailure = TVXTStateTable::kStartOfText);
 
   void PopulateBitmap(size_t glyphCount);
 

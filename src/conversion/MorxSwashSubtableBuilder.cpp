@@ -20,6 +20,6 @@ void MorxSwashSubtableBuilder::FromInsertionInputs(size_t glyphCount, MorxSubtab
 TPLRef<PLData> MorxSwashSubtableBuilder::CreateSubtableData() const {
   if (!fLookupTable) return nullptr;
   TableBytes bytes = CreateSubtableDataInternal(fLookupTable->bytes().size());
-  AppendData(bytes, fLookupTable->bytes());
+  AppendSubstitutes(bytes, fLookupTable);
   return PLMake<PLData>(std::move(bytes));
 }

@@ -39,16 +39,3 @@ TPLRef<PLData> CreateSingleSubstitutionLookupTable(ConversionLimits& limits, OTL
   return LKTCreateLookupTable(
       CreateSingleSubstitutionLKTHandle(limits, subtable, bitmap, filter, alternate).get());
 }
-
-bool SingleSubstIsEqualTo(TableView a, TableView b) {
-  const SubstitutionSubtable first(a), second(b);
-  switch (first.Format()) {
-    case kSingleSubstDelta:
-      return second.Format() && first.Delta() == second.Delta();
-    case kSingleSubstList:
-      return first.HoldsValues() && second.HoldsValues() &&
-             std::ranges::equal(first.Values(), second.Values(), std::equal_to<uint16_t>());
-    default:
-      return false;
-  }
-}

@@ -19,6 +19,3 @@ LKTOwner CreateSingleSubstitutionLKTHandle(ConversionLimits& limits, OTL::Lookup
 TPLRef<PLData> CreateSingleSubstitutionLookupTable(ConversionLimits& limits, OTL::LookupSubtable subtable,
                                                    CoverageBitmap* bitmap, const GlyphFilter& filter,
                                                    size_t alternate = 0);
-
-// Compares the deltas or the substitutes, but not the coverages.
-bool SingleSubstIsEqualTo(TableView a, TableView b);

@@ -17,7 +17,7 @@ bool ParseSubstFormat3(ConversionLimits& limits, TableView subtable, const Glyph
       };
       if (!limits.Spend(limits.kStepsPerRecord)) return false;
       if (!limits.ForEachCoveredGlyph(subtable.from(coverageOffset), add)) return false;
-      if (!set.empty()) sets->push_back(std::move(set));
+      sets->push_back(std::move(set));
     }
   }
   const size_t recordCount = lists.Count();

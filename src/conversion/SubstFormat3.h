@@ -4,7 +4,7 @@
 #include "conversion/ConversionLimits.h"
 #include "fonts/tables/ContextRules.h"
 
-// Each set ascends. Ignored glyphs are left out, and so are the sets that had no others.
+// Each set ascends. Ignored glyphs are left out: a rule with a set of nothing else never applies.
 struct SubstFormat3 {
   GlyphSets backtrack;  // the nearest first
   GlyphSets input;

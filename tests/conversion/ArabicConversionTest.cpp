@@ -137,7 +137,7 @@ TEST(ArabicPresentationForms, FollowTheJoiningRules) {
   const auto& forms = ArabicPresentationForms::Get();
   EXPECT_EQ((std::array{forms.initial.size(), forms.medial.size(), forms.final.size(),
                         forms.letterLigatures.size(), forms.markLigatures.size()}),
-            (std::array<size_t, 5>{46, 92, 74, 458, 25}));
+            (std::array<size_t, 5>{46, 46, 74, 458, 25}));
   std::set<std::u16string> all;
   for (const auto& list : {forms.letterLigatures, forms.markLigatures}) {
     for (const auto& [character, components] : list) all.insert(character + components);

@@ -57,7 +57,7 @@ inline Lookup Ligatures(const Rules& rules, int flag = 0) {
 
 struct ChainRule {
   std::vector<std::string> backtrack, input, lookahead;
-  int nested;
+  int nested;  // -1 for none
 };
 inline Lookup Chain(const std::vector<ChainRule>& rules, int flag = 0) {
   Lookup lookup{6, {}, flag};
@@ -67,7 +67,7 @@ inline Lookup Chain(const std::vector<ChainRule>& rules, int flag = 0) {
       table.u16({int(sets.size())});
       for (const std::string& set : sets) table.offset16(Coverage(set));
     }
-    lookup.subtables.push_back(table.u16({1, 0, rule.nested}));
+    lookup.subtables.push_back(rule.nested < 0 ? table.u16({0}) : table.u16({1, 0, rule.nested}));
   }
   return lookup;
 }

@@ -55,23 +55,23 @@ TEST(MorxWriter, WritesAChainWithLigatures) {
 
 TEST(MorxWriter, WritesAContextualSubtable) {
   ConversionLimits limits(8);
-  GlyphTableBuilder substitutes(8, nullptr);
-  substitutes.Add(2, 7);
+  const ContextRule rule{{{1}}, {2}, {{1, 3}}, 0, {{2, 7}}};
   MorxContextualSubtableBuilder builder;
-  ASSERT_TRUE(builder.FromSubstitution(limits, {0, 2}, {{1}}, {{1, 3}}, substitutes.CreateLookupTable(), {}));
+  ASSERT_TRUE(builder.FromRules(limits, {0, 2}, {&rule, 1}, false, {}));
   const Words start{0, 0, 0, 0, 2, 0, 0};
   constexpr int kNone = 0xFFFF;
   EXPECT_EQ(WordsOf(builder.CreateSubtableData()),
             Joined({
-                {0, 160, 0, 1, 0, 2},
-                {0, 7, 0, 20, 0, 32, 0, 88, 0, 136},
+                {0, 168, 0, 1, 0, 2},
+                {0, 7, 0, 20, 0, 32, 0, 88, 0, 144},
                 {8, 1, 3, 4, 5, 6},  // glyph 1 has one class for both its places
                 start,
                 start,
-                {1, 1, 2, 1, 1, 3, 1},
-                {1, 1, 4, 1, 5, 1, 5},
+                {1, 0, 2, 1, 2, 3, 0},
+                {1, 0, 4, 1, 5, 0, 6},
                 {0, 0, kNone, kNone, 0, 0x4000, kNone, kNone, 2, 0, kNone, kNone},
-                {3, 0x8000, kNone, kNone, 3, 0, kNone, kNone, 0, 0, 0, kNone},
+                {3, 0x8000, kNone, kNone, 3, 0, kNone, kNone},
+                {2, 0, 0, kNone, 0, 0, 0, kNone},  // the glyph after it may be the one before the next
                 {0, 4, 8, 2, 1, 7},
             }));
   EXPECT_EQ(builder.Bitmap().Bytes(), TableBytes{std::byte(0b10)});

@@ -71,6 +71,33 @@ TEST(DelegateRun, TakesItsWidthFromItsPlaceInTheLine) {
   EXPECT_LT(InkOf(PLAdopt(QLTypesetterCreateLine(typesetter, {0, 2}))).size.width, 13);  // no X
 }
 
+TEST(DelegateRun, HasItsRoomInTheMiddleOfAColumn) {
+  const Picture picture{25, 8, 8};
+  const auto text = PLMake<PLMutableAttributedString>(
+      PLString::Make(u"字\uFFFC字"),
+      InFont(PLAdopt(QLFontCreateWithName(PLSTR("NotoSansCJKjp-Regular"), 20, nullptr))));
+  text->setAttribute({1, 1}, kQLRunDelegateAttributeName, DelegateFor(picture));
+  for (const bool hasRuby : {false, true}) {
+    if (hasRuby)
+      text->setAttribute({1, 1}, kQLRubyAnnotationAttributeName,
+                         PLAdopt(QLRubyAnnotationCreateWithAttributes({}, {}, {}, PLSTR("a"), nullptr)));
+    const auto line = VerticalLineOf(text);
+    DRPoint corner;
+    QLRunGetPositions(RunOf(line, 1), {0, 1}, &corner);
+    EXPECT_EQ(corner, (DRPoint{20, 0}));
+    EXPECT_EQ(line->object.Width(), 65);
+  }
+}
+
+TEST(DelegateRun, MakesALineNoTallerWhereItIsLowered) {
+  const Picture picture{25, 30, 0};
+  const auto text = Cells(u"a\uFFFC");
+  text->setAttribute({1, 1}, kQLRunDelegateAttributeName, DelegateFor(picture));
+  text->setAttribute({1, 1}, kQLBaselineOffsetAttributeName, PLNumber::Make(-10));
+  EXPECT_EQ(LineOf(text)->object.Ascent(), 20);
+  EXPECT_EQ(LineOf(text)->object.Descent(), 10);
+}
+
 // Only the imposed glyph asks for shaping, which then does nothing but drop the unmapped marks.
 TEST(DelegateRun, CountsNoMarksThatArabicShapingDropped) {
   const QLRunDelegateCallbacks callbacks;
@@ -111,6 +138,22 @@ TEST(MetricsDelegateRun, HandlesAGroupOnceClusterByCluster) {
   EXPECT_EQ(line->object.Width(), 61);
   EXPECT_EQ(line->object.RunAt(2).GetAscent(), 40);
   EXPECT_EQ(line->object.Ascent(), 40);
+}
+
+TEST(MetricsDelegateRun, CountsWhatItVisitsAndActsOnce) {
+  PLIndex counted = 0, visited = 0;
+  const auto delegate = PLAdopt(QLRunMetricsDelegateCreate({[&](PLIndex count, auto...) {
+                                                              counted = count;
+                                                              return nullptr;
+                                                            },
+                                                            [&](auto...) { return ++visited, 5.0; },
+                                                            {}}));
+  const auto text = PLMake<PLMutableAttributedString>(PLSTR("office"), InFont(DejaVuSans(20)));
+  text->setAttribute({0, 6}, kQLRunMetricsDelegateAttributeName, delegate);
+  const auto line = LineOf(text);
+  EXPECT_EQ(counted, visited);
+  const auto copy = PLAdopt(QLLineCreateFromLineWithOffset(line, 0, 0, 0));
+  EXPECT_EQ(copy->object.Width(), line->object.Width());
 }
 
 TEST(MetricsDelegateRun, AddsSpaceInTheDirectionOfTheLineAndBreaksByIt) {

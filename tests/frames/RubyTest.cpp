@@ -349,4 +349,25 @@ TEST(TateChuYoko, TurnsDigitsThatFitTheColumn) {
   EXPECT_GT(many.size.width, 35);
 }
 
+// Ruby may reach over the next character, but not when that goes to the next line. A base that is wider than
+// its line is cut as plain text.
+TEST(RubyRun, FitsIntoItsLine) {
+  const struct {
+    const char16_t* text;
+    PLRange base;
+    const char16_t* ruby;
+    double width;
+    std::vector<PLIndex> lengths;
+  } cases[] = {{u"ああああ志いいい", {4, 1}, u"こころざし", 120, {4, 4}},
+               {u"ああああ志いいい", {4, 1}, u"こころざし", 126, {5, 3}},
+               {u"いろはにほへとち", {0, 8}, u"あ", 65, {3, 3, 2}}};
+  for (const auto& [text, base, ruby, width, lengths] : cases) {
+    const auto frame = FrameOf(Japanese(text, base, Ruby(ruby)), DRSize{width, 500});
+    std::vector<PLIndex> found;
+    for (size_t i = 0; i < frame->object.LineOrigins().size(); ++i)
+      found.push_back(frame->object.GetLineAtIndex(PLIndex(i))->object.StringRange().length);
+    EXPECT_EQ(found, lengths) << width;
+  }
+}
+
 }  // namespace

@@ -133,6 +133,17 @@ TEST(TextEncapsulation, CentresPlatterAndText) {
   EXPECT_NEAR(middleOf(PlatterOf(LineOf(arabic), 0)), 7, 1e-6);
 }
 
+// Where a line cuts it the platter ends with a pad.
+TEST(TextEncapsulation, FitsIntoItsLineWhenItIsCut) {
+  const auto text = OnPlatter(u"漢漢漢漢漢漢漢漢漢漢漢漢漢漢漢漢", {0, 16}, With({}));
+  const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedString(text));
+  for (double width = 60; width < 80; ++width) {
+    const PLIndex count = QLTypesetterSuggestLineBreak(typesetter, 0, width);
+    EXPECT_LE(PLAdopt(QLTypesetterCreateLine(typesetter, {0, count}))->object.Width(), width);
+    EXPECT_GT(PLAdopt(QLTypesetterCreateLine(typesetter, {0, count + 1}))->object.Width(), width);
+  }
+}
+
 TEST(TextEncapsulation, TakesNewPropertiesInNewLines) {
   const auto platter = PLAdopt(KXTextEncapsulationCreate({}));
   const auto attributes = PLDictionary::Make({{KXTextEncapsulationAttributeName, platter}});

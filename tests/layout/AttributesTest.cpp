@@ -7,6 +7,7 @@
 #include "layout/model/TAttributes.h"
 #include "layout/model/TRunDelegate.h"
 #include "layout/model/TTextTab.h"
+#include "platform/tracery/DRColor.h"
 #include "support/Objects.h"
 
 namespace {
@@ -61,10 +62,13 @@ TEST(Attributes, NoteWhatTextHas) {
       {kQLStrokeWidthAttributeName, Number(0), A::kHasStrokeWidth, 0, 0},
       {kQLStrokeWidthAttributeName, PLDictionary::Make({}), 0, 0, 0},
       {kKXShadowAttributeName, PLShare(PLSTR("shadow")), A::kHasShadow, 0, 0},
-      {kKXBackgroundColorAttributeName, PLShare(PLSTR("red")), 0, A::kHasBackgroundColor, 0},
+      {kKXBackgroundColorAttributeName, PLMake<DRColor>(1, 0, 0, 1), 0, A::kHasBackgroundColor, 0},
+      {kKXBackgroundColorAttributeName, PLShare(PLSTR("#f00")), 0, 0, 0},
+      {kQLAdaptiveImageProviderAttributeName, Number(1), 0, 0, 0},
       {kQLForegroundColorFromContextAttributeName, Number(1), A::kForegroundFromContext, 0, 0},
       {kQLForegroundColorFromContextAttributeName, Number(0), 0, 0, 0},
       {kQLTrackingAttributeName, Number(0), 0, 0, 0},
+      {kQLTrackingAttributeName, Number(INFINITY), 0, 0, 0},
       {kQLTrackingAttributeName, Number(-0.5), 0, 0, A::kChangesSpacing},
       {kQLRunDelegateAttributeName, delegate, 0, 0, A::kHasRunDelegate},
       {kQLRunDelegateAttributeName, Number(1), 0, 0, 0},
@@ -295,7 +299,8 @@ TEST(Attributes, PlaceBaselines) {
 }
 
 TEST(Attributes, TakeOverridesForDrawing) {
-  const auto red = PLSTR("red"), blue = PLSTR("blue");
+  const DRColor* const red = DRColorGetBlack();
+  const auto blue = PLSTR("blue");
   const auto one = Number(1), dots = Number(0x100);
   const TAttributes attributes = Parsed({{kQLForegroundColorAttributeName, red},
                                          {kKXBackgroundColorAttributeName, red},

@@ -139,6 +139,11 @@ TEST(ClientRuns, AreReplacedByTheClientWhereLinesCutThem) {
   ASSERT_EQ(line->object.RunCount(), 1);
   EXPECT_EQ(Text(line->object.RunAt(0).storageRange), "0 1");
   EXPECT_EQ(line->object.Width(), 12);
+
+  // On null it goes on as without a callback.
+  const auto decline = [](QLRunRef, PLStringRef, void*) -> PLTypeRef { return nullptr; };
+  const auto cut = LineOfRuns(client, {run.get()}, decline, nullptr, {0, 2});
+  EXPECT_EQ(Text(cut->object.RunAt(0).storageRange), "0 1");
 }
 
 }  // namespace

@@ -15,6 +15,11 @@ QLImageProviderRef QLImageProviderCreate(const QLImageRequests& requests) {
   return PLMake<QLImageProvider>(requests).detach();
 }
 
+bool IsImageProvider(PLTypeRef object) {
+  return PLCast<QLImageProvider>(object) ||
+         (object && PLGetTypeID(object) == QLAdaptiveImageGlyphGetTypeID());
+}
+
 ProvidedImage AskImageProvider(PLTypeRef object, double size, double scale) {
   ProvidedImage provided;
   auto& [image, offset, imageSize] = provided;

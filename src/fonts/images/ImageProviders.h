@@ -9,5 +9,6 @@ struct ProvidedImage {
   DRSize size;
 };
 
+bool IsImageProvider(PLTypeRef object);
 // For a square of so many points. Objects that are no providers give nothing.
 ProvidedImage AskImageProvider(PLTypeRef provider, double size, double scale);

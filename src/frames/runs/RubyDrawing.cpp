@@ -19,7 +19,9 @@ std::optional<TRubyRun::PlacedLine> TRubyRun::Place(QLRubyPosition position) con
   // Where justification has moved the glyphs, ruby keeps to their middle, or follows the last one.
   const double movedEnd = ends->last - fSizedEnds.last, movedStart = ends->first - fSizedEnds.first;
   const double ofEnd = movedEnd - ends->origin, ofMiddle = (movedStart + movedEnd) / 2 - ends->origin;
-  const double along = isTone ? ruby.toneOffset : ruby.offset, aside = isTone ? ruby.Height() : 0;
+  const double along = isTone ? ruby.toneOffset : ruby.offset;
+  // Fonts for columns have tone marks without a width, and draw them half an em aside.
+  const double aside = !isTone ? 0 : ruby.Height() * (text->object.Width() > 0 ? 1 : 0.5);
   if (position == Inline) return {{text, {along + ofEnd, 0}, false}};
   if (position == After) return {{text, {along + ofMiddle, -BaseDescent() - ruby.ascent}, false}};
   if (position == Before || attributes.verticalForms)

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "layout/geometry/VisibleGlyphs.h"
 #include "layout/model/Ranges.h"
@@ -52,10 +53,14 @@ class ClusterModification {
 
   // Advances change only after all clusters were visited, so that each is measured as it was.
   double Perform(double position) {
+    PLIndex count = 0;
+    ForEachCluster([&](auto&&...) { ++count; });
     if (const auto& begin = fHandlers->beginClusterModificationHandler)
-      fContext =
-          PLAdopt(PLObjectOf(begin(CountClusters(), fCharacters, fWidth, position, fAscent, fDescent)));
-    if (fHandlers->clusterModificationHandler) VisitClusters();
+      fContext = PLAdopt(PLObjectOf(begin(count, fCharacters, fWidth, position, fAscent, fDescent)));
+    if (fHandlers->clusterModificationHandler)
+      ForEachCluster([this](const TLine::Cluster& cluster, PLIndex run, PLRange glyphs) {
+        Visit(cluster, run, glyphs);
+      });
     double total = 0;
     for (const Change& change : fChanges) {
       Apply(change);
@@ -76,32 +81,29 @@ class ClusterModification {
     return std::upper_bound(fGlyphStarts.begin(), fGlyphStarts.end() - 1, glyph) - fGlyphStarts.begin() - 1;
   }
 
-  PLIndex CountClusters() const {
-    PLIndex count = 0;
-    for (PLIndex index = fCharacters.location; index < fCharacters.end(); ++count)
-      index = std::max(fText.GetClusterRangeAtIndex(index, kClusters).end(), index + 1);
-    return count;
-  }
-
-  void VisitClusters() {
+  // Calls visit with each cluster that has visible glyphs, the run where it begins, and those glyphs there.
+  template <class Use>
+  void ForEachCluster(const Use& visit) const {
     for (PLIndex index = fCharacters.location; index < fCharacters.end();) {
       const PLIndex run = fLine.FindRunWithCharIndex(index);
       if (run >= fLine.RunCount()) break;
       const TLine::Cluster cluster =
           fLine.GetClusterRange(fText, run, fGlyphStarts[size_t(run)], index, kClusters);
       if (cluster.characters.end() <= index) break;
-      if (cluster.glyphs.length > 0) Visit(cluster);
       index = cluster.characters.end();
+      if (cluster.glyphs.length == 0) continue;
+      const PLIndex first =
+          RunWithGlyph(cluster.isRightToLeft ? cluster.glyphs.end() - 1 : cluster.glyphs.location);
+      const TRun& holder = fLine.RunAt(first);
+      const PLRange inRun{cluster.glyphs.location - fGlyphStarts[size_t(first)], cluster.glyphs.length};
+      const PLRange glyphs =
+          VisibleGlyphs(holder).FromRun(PLRangeIntersection(inRun, {0, holder.GlyphCount()}));
+      if (glyphs.length > 0) visit(cluster, first, glyphs);
     }
   }
 
-  void Visit(const TLine::Cluster& cluster) {
-    const PLIndex index =
-        RunWithGlyph(cluster.isRightToLeft ? cluster.glyphs.end() - 1 : cluster.glyphs.location);
+  void Visit(const TLine::Cluster& cluster, PLIndex index, PLRange glyphs) {
     TRun& run = fLine.RunAt(index);
-    const PLRange inRun{cluster.glyphs.location - fGlyphStarts[size_t(index)], cluster.glyphs.length};
-    const PLRange glyphs = VisibleGlyphs(run).FromRun(PLRangeIntersection(inRun, {0, run.GlyphCount()}));
-    if (glyphs.length == 0) return;
     const double space = fHandlers->clusterModificationHandler(
         fContext, cluster.characters, fLine.RunObjectAt(index), &fAscent, glyphs, &fDescent, cluster.width);
     if (space != 0 && std::isfinite(space)) fChanges.push_back({cluster.glyphs, space});
@@ -136,7 +138,9 @@ class ClusterModification {
 }  // namespace
 
 double TMetricsDelegateRun::UpdateWidth(TLine* line, PLIndex runIndex, double position) {
-  if (!line || !line->Stream() || IsFollowedByHandlingRun(*line, runIndex)) return 0;
+  if (!line || !line->Stream() || std::exchange(fIsMeasured, true) ||
+      IsFollowedByHandlingRun(*line, runIndex))
+    return 0;
   ClusterModification group(*line, runIndex);
   return group.Perform(position - (group.Width() - Width()));
 }

@@ -10,6 +10,9 @@ class TMetricsDelegateRun final : public TSpecialWidthRun {
   bool CanUpdateWidth() const override { return true; }
   // Of adjacent runs with the same delegate, the last one in logical order does it for all.
   double UpdateWidth(TLine* line, PLIndex runIndex, double position) override;
+
+ private:
+  bool fIsMeasured = false;  // lines that are made of another keep the space that was added there
 };
 
 struct QLMetricsDelegateRun final : TPLRunBase<QLMetricsDelegateRun, TMetricsDelegateRun, __QLRun> {

@@ -193,8 +193,8 @@ void TRubyRun::MakeRoom(Base base, double excess, Overhang allowed) const {
       count += run->attributes.Has(TAttributes::kHorizontalInVertical) ? 1 : CountGraphemes(*run);
     const bool hasEnds = fAnnotation.alignment != QLRubyAlignment::DistributeLetter && count > 0;
     const double ends = hasEnds ? space / double(count) : 0;
-    // Where ruby can't overhang, base and ruby are flush.
-    start = allowed.start == 0 ? 0 : allowed.end == 0 ? ends : ends / 2;
+    // Base and ruby are flush on a side where the ruby can't overhang, if it can on the other.
+    start = (allowed.start == 0) == (allowed.end == 0) ? ends / 2 : allowed.start == 0 ? 0 : ends;
     end = ends - start;
     if (count >= 2) {
       SpreadGraphemes(base, (space - ends) / double(count - 1));

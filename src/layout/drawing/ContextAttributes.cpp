@@ -32,7 +32,7 @@ bool TAttributes::SetContextAttributes(DRContext* context) const {
   DRContextSaveGState(context);
   if (!(drawing & kForegroundFromContext)) SetFillColor(context, foregroundColor);
   if (drawing & kHasStrokeWidth) {
-    SetStroke(context, PLDoubleOfText(fDictionary->value(kQLStrokeWidthAttributeName)).value_or(0),
+    SetStroke(context, NumberOf(fDictionary->value(kQLStrokeWidthAttributeName)).value_or(0),
               Font().GetSize());
     PLTypeRef color = GetStrokeColor(fDictionary);
     SetStrokeColor(context, color ? color : foregroundColor.get());

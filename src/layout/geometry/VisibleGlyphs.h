@@ -12,7 +12,7 @@ class VisibleGlyphs {
 
   bool AreAll() const { return !fRun.storageRange.Has(TStorageRange::kHasDeletedGlyphs); }
   bool Contain(PLIndex glyph) const {
-    return fRun.storageRange.GlyphAt(glyph) != kNoGlyph || glyph == fRun.keptDeletedGlyph;
+    return AreAll() || fRun.storageRange.GlyphAt(glyph) != kNoGlyph || glyph == fRun.keptDeletedGlyph;
   }
 
   // Calls visit with the run's own index of each glyph in a range of visible ones. A length of 0 reaches to

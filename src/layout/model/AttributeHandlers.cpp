@@ -6,6 +6,7 @@
 
 #include "core/TCharStreamIterator.h"
 #include "core/TPerThreadLRUCache.h"
+#include "fonts/images/ImageProviders.h"
 #include "fonts/sized/FontCopies.h"
 #include "frames/runs/TextEncapsulationData.h"
 #include "layout/model/StringAttributes.h"
@@ -14,6 +15,7 @@
 #include "platform/plinth/PLCharacterSet.h"
 #include "platform/plinth/PLLocale.h"
 #include "platform/plinth/PLNumber.h"
+#include "platform/tracery/DRColor.h"
 
 namespace {
 
@@ -118,7 +120,7 @@ void HandleHorizontalInVerticalFormsAttribute(PLTypeRef value, Context& context)
 // --- Spacing
 
 void HandleKernAttribute(PLTypeRef value, Context& context) {
-  const auto kern = PLDoubleOfText(value);
+  const auto kern = NumberOf(value);
   if (!kern) return;
   TAttributes::RareData& rare = context.attributes.EnsureRareData();
   rare.kern = *kern;
@@ -126,7 +128,7 @@ void HandleKernAttribute(PLTypeRef value, Context& context) {
 }
 
 void HandleTrackingAttribute(PLTypeRef value, Context& context) {
-  const auto tracking = PLDoubleOfText(value);
+  const auto tracking = NumberOf(value);
   if (!tracking) return;
   TAttributes::RareData& rare = context.attributes.EnsureRareData();
   rare.tracking = *tracking;
@@ -157,13 +159,17 @@ void HandleForegroundColorFromContextAttribute(PLTypeRef value, Context& context
   if (Int32Of(value).value_or(0)) context.attributes.drawing |= TAttributes::kForegroundFromContext;
 }
 
+void HandleBackgroundColorAttribute(PLTypeRef value, Context& context) {
+  if (PLCast<DRColor>(value)) context.attributes.decoration |= TAttributes::kHasBackgroundColor;
+}
+
 void HandleShadowAttribute(PLTypeRef value, Context& context) {
   context.attributes.shadow.Retain(PLObjectOf(value));
   context.attributes.drawing |= TAttributes::kHasShadow;
 }
 
 void HandleStrokeWidthAttribute(PLTypeRef value, Context& context) {
-  if (PLDoubleOfText(value)) context.attributes.drawing |= TAttributes::kHasStrokeWidth;
+  if (NumberOf(value)) context.attributes.drawing |= TAttributes::kHasStrokeWidth;
 }
 
 // A style without a weight in its low byte draws nothing.
@@ -183,7 +189,7 @@ void HandleStrikethroughAttribute(PLTypeRef value, Context& context) {
 // --- Baselines
 
 void SetBaselineOffset(PLTypeRef value, const PLString* key, TAttributes& attributes) {
-  const auto offset = PLDoubleOfText(value);
+  const auto offset = NumberOf(value);
   if (!offset) return;
   attributes.EnsureRareData().baselineOffset = *offset;
   attributes.rareData->baselineOffsetKey = key;
@@ -251,6 +257,10 @@ void HandleRunMetricsDelegateAttribute(PLTypeRef value, Context& context) {
   if (PLCast<QLRunMetricsDelegate>(value)) context.attributes.presence |= TAttributes::kHasMetricsDelegate;
 }
 
+void HandleImageProviderAttribute(PLTypeRef value, Context& context) {
+  if (IsImageProvider(value)) context.attributes.presence |= TAttributes::kHasImageProvider;
+}
+
 void HandleImposedGlyphAttribute(PLTypeRef value, Context& context) {
   if (PLCast<PLNumber>(value)) context.attributes.presence |= TAttributes::kHasImposedGlyph;
 }
@@ -289,8 +299,8 @@ const Table& Handlers() {
       {kQLForegroundColorAttributeName, {HandleForegroundDRColorAttribute}},
       {kKXColorAttributeName, {HandleForegroundKXColorAttribute}},
       {kQLForegroundColorFromContextAttributeName, {HandleForegroundColorFromContextAttribute}},
-      {kQLBackgroundColorAttributeName, {NoteDecoration<A::kHasBackgroundColor>}},
-      {kKXBackgroundColorAttributeName, {NoteDecoration<A::kHasBackgroundColor>}},
+      {kQLBackgroundColorAttributeName, {HandleBackgroundColorAttribute}},
+      {kKXBackgroundColorAttributeName, {HandleBackgroundColorAttribute}},
       {kQLTrimWhitespaceBackgroundAttributeName, {NoteDecoration<A::kTrimsWhitespaceBackground>}},
       {kKXShadowAttributeName, {HandleShadowAttribute}},
       {kQLStrokeWidthAttributeName, {HandleStrokeWidthAttribute}},
@@ -313,8 +323,8 @@ const Table& Handlers() {
       {kQLRunDelegateAttributeName, {HandleRunDelegateAttribute}},
       {kQLRunMetricsDelegateAttributeName, {HandleRunMetricsDelegateAttribute}},
       {kQLRubyAnnotationAttributeName, {NotePresence<A::kHasRuby>}},
-      {kQLEmojiImageProviderAttributeName, {NotePresence<A::kHasImageProvider>}},
-      {kQLAdaptiveImageProviderAttributeName, {NotePresence<A::kHasImageProvider>}},
+      {kQLEmojiImageProviderAttributeName, {HandleImageProviderAttribute}},
+      {kQLAdaptiveImageProviderAttributeName, {HandleImageProviderAttribute}},
   };
   return table;
 }

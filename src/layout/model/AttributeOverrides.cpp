@@ -1,6 +1,7 @@
 // The colours of text, and attribute overrides for drawing.
 #include "layout/model/StringAttributes.h"
 #include "layout/model/TAttributes.h"
+#include "platform/tracery/DRColor.h"
 
 namespace {
 
@@ -17,7 +18,13 @@ PLTypeRef TAttributes::GetForegroundColor(const PLDictionary* attributes) {
   return FirstValue(attributes, kQLForegroundColorAttributeName, kKXColorAttributeName);
 }
 PLTypeRef TAttributes::GetBackgroundColor(const PLDictionary* attributes, const PLString** key) {
-  return FirstValue(attributes, kQLBackgroundColorAttributeName, kKXBackgroundColorAttributeName, key);
+  for (const PLString* name : {kQLBackgroundColorAttributeName, kKXBackgroundColorAttributeName}) {
+    const PLTypeRef value = attributes->value(name);
+    if (value != kPLNull && !PLCast<DRColor>(value)) continue;
+    if (key) *key = name;
+    return value;
+  }
+  return nullptr;
 }
 PLTypeRef TAttributes::GetStrokeColor(const PLDictionary* attributes, const PLString** key) {
   return FirstValue(attributes, kQLStrokeColorAttributeName, kKXStrokeColorAttributeName, key);
@@ -100,7 +107,7 @@ void TAttributes::ApplyOverrides(const PLDictionary* overrides) {
     dictionary.Set(key, color);
     SetFlag(decoration, kHasBackgroundColor, color != kPLNull);
   }
-  if (PLTypeRef width = overrides->value(kQLStrokeWidthAttributeName)) {
+  if (PLTypeRef width = overrides->value(kQLStrokeWidthAttributeName); width == kPLNull || NumberOf(width)) {
     dictionary.Set(kQLStrokeWidthAttributeName, width);
     SetFlag(drawing, kHasStrokeWidth, width != kPLNull);
   }

@@ -4,7 +4,16 @@
 
 #include <quillet/QLStringAttributes.h>
 
+#include <cmath>
+
+#include "platform/plinth/PLNumber.h"
 #include "platform/plinth/PLString.h"
+
+// That of an attribute. Values of another kind and numbers that are not finite count as none.
+inline std::optional<double> NumberOf(PLTypeRef value) {
+  const auto number = PLDoubleOfText(value);
+  return number && std::isfinite(*number) ? number : std::nullopt;
+}
 
 extern const PLStringRef kKXColorAttributeName;
 extern const PLStringRef kKXBackgroundColorAttributeName;

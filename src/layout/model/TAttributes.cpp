@@ -4,6 +4,7 @@
 
 #include "core/ThreadSettings.h"
 #include "fontdiscovery/TDescriptorSource.h"
+#include "fonts/images/ImageProviders.h"
 #include "layout/model/AttributeHandlers.h"
 #include "layout/model/StringAttributes.h"
 #include "layout/model/TTextTab.h"
@@ -116,7 +117,7 @@ TPLRef<QLFont> TAttributes::PrimaryFont() const {
 }
 
 double TAttributes::GetOriginalValueOf(const PLString* key) const {
-  return PLDoubleOfText(fDictionary->value(key)).value_or(0);
+  return NumberOf(fDictionary->value(key)).value_or(0);
 }
 
 // --- What layout asks
@@ -151,7 +152,8 @@ std::optional<uint32_t> TAttributes::GetRenderingStyle() const {
 
 const PLObject* TAttributes::GetEmojiImageProvider() const {
   PLTypeRef provider = fDictionary->value(kQLEmojiImageProviderAttributeName);
-  return PLObjectOf(provider ? provider : fDictionary->value(kQLAdaptiveImageProviderAttributeName));
+  return PLObjectOf(IsImageProvider(provider) ? provider
+                                              : fDictionary->value(kQLAdaptiveImageProviderAttributeName));
 }
 
 // --- Tab stops

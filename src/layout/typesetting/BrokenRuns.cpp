@@ -106,12 +106,12 @@ void TTypesetter::MakeLineConsistent(const TypesetterContext& context, TLine& li
   if (!line.Has(kLineBrokenRuns)) return;
   for (PLIndex i = 0; i < line.RunCount(); ++i) {
     if (line.RunAt(i).glyphOrder != TRun::GlyphOrder::Broken) continue;
-    if (!context.callback && CutReorderedRun(context.line, context.text, line.RunAt(i))) continue;
     TLine replacement(line.SharedStream());
-    const PLRange runs = context.callback ? PLRange{i, 1} : RunsToEncodeWith(line, i, context.text);
-    if (context.callback) {
-      RelayoutRunUsingCallback(context, line.RunObjectAt(i), replacement);
-    } else {
+    PLRange runs{i, 1};
+    if (context.callback) RelayoutRunUsingCallback(context, line.RunObjectAt(i), replacement);
+    if (replacement.RunCount() == 0) {
+      if (CutReorderedRun(context.line, context.text, line.RunAt(i))) continue;
+      runs = RunsToEncodeWith(line, i, context.text);
       EncodeAgain(context, line, runs, replacement);
     }
     const PLIndex count = replacement.RunCount();

@@ -153,6 +153,10 @@ TPLRef<QLLine> CreateCopyWithOverrides(const QLLine& source, const QLAttributeOv
   const auto original = line.Stream()->CopyAttributedString();
   if (!original) return nullptr;
   const auto text = PLMake<PLMutableAttributedString>(*original);
+  // The text of a client's runs has no attributes, but they do.
+  for (PLIndex i = 0; i < line.RunCount(); ++i)
+    if (const TRun& run = line.RunAt(i); run.attributes.HasRare(TAttributes::kClientGlyphs))
+      text->setAttributes(run.stringRange, run.attributes.GetDictionary());
   const PLRange range = PLRangeIntersection(line.StringRange(), {0, text->length()});
   if (!ApplyOverrides(*text, range, overrides)) return PLShare(&source);
 

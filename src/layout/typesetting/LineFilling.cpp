@@ -62,8 +62,9 @@ double TLine::UpdateWidth(double offset) {
       DetachRun(index);
       TRun& run = RunAt(index);
       change += run.UpdateWidth(this, index, position + offset + change);
-      fAscent = std::max(fAscent, run.GetAscent());
-      fDescent = std::max(fDescent, run.GetDescent());
+      const double baseline = run.attributes.BaselineOffset();
+      fAscent = std::max(fAscent, run.GetAscent() + baseline);
+      fDescent = std::max(fDescent, run.GetDescent() - baseline);
     }
     position += width;
   }

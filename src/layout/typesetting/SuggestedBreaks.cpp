@@ -52,6 +52,35 @@ PLIndex FindLineBreak(const TypesetterContext& context, PLIndex start, const Bre
   return count;
 }
 
+// Where nothing fits, a line takes one character, but of a ruby base as many as fit without the ruby.
+PLIndex CountAtLeast(const TypesetterContext& context, PLIndex start, double width) {
+  const PLRange base = context.line.GetIndivisibleRange(start);
+  PLIndex count = 0;
+  while (base.length > 1 && base.location == start && count < base.length) {
+    const TRun& run = context.line.RunAt(context.line.FindRunWithCharIndex(start + count));
+    const Break found =
+        run.TRun::FindBreak(start + count, width, context.text, TabMeasurementBehavior::Skipped);
+    count += found.count;
+    width -= found.width;
+    if (found.count == 0 || start + count < run.stringRange.end()) break;
+  }
+  return std::max(count, 1L);
+}
+
+// Whether a line is no wider than was found. Ruby at its end can't reach over what begins the next line, and
+// a platter that is cut gets an end.
+bool FitsByItself(const TypesetterContext& context, PLRange range, double width, double offset) {
+  const TLine& source = context.line;
+  const PLIndex last = source.FindRunWithCharIndex(range.end() - 1);
+  if (last >= source.RunCount() || !source.RunAt(last).CanUpdateWidth() ||
+      source.GetIndivisibleRange(range.location).end() >= range.end())
+    return true;
+  TLine line(source.SharedStream());
+  TTypesetter::FillLine(context, line, range, width, offset);
+  const Break found = line.FindWidthOverflow(range.location, width, TabMeasurementBehavior::Measured);
+  return found.count + line.GetTrailingWhitespace().characters >= range.length;
+}
+
 // Callers go on from where a line ends, so it takes at least one character and at most all that are left.
 // Only those who decide on each run themselves are told that nothing fits.
 Break WithinLine(const TypesetterContext& context, PLIndex start, Break found,
@@ -72,8 +101,12 @@ Break SuggestLineBreak(const TypesetterContext& context, PLIndex start, double w
   }
   if (found.flags & kBreakNowhere) return WithinLine(context, start, found, accepts);
   if (found.count == 0) found.count = DecomposeLastChars(context, start, 0, width, offset);
-  if (found.count == 0 && !accepts) found.count = 1;
+  if (found.count == 0 && !accepts) found.count = CountAtLeast(context, start, width);
   found.count = FindLineBreak(context, start, found);
+  while (found.count > 1 && !FitsByItself(context, {start, found.count}, width, offset)) {
+    const PLIndex count = FindLineBreak(context, start, {0, found.count - 1, 0});
+    found.count = std::min(count, found.count - 1);
+  }
   return WithinLine(context, start, found, accepts);
 }
 
@@ -97,8 +130,12 @@ Break SuggestClusterBreak(const TypesetterContext& context, PLIndex start, doubl
     if (!(found.flags & kBreakRequired) && found.width - width <= LineBreakEpsilon())
       found.count = DecomposeLastChars(context, start, found.count, width, offset);
   }
-  if (found.count == 0 && !accepts) found.count = 1;
+  if (found.count == 0 && !accepts) found.count = CountAtLeast(context, start, width);
   found.count = SnapToCluster(context.text, start, found);
+  while (found.count > 1 && !FitsByItself(context, {start, found.count}, width, offset)) {
+    --found.count;
+    found.count = std::min(SnapToCluster(context.text, start, found), found.count);
+  }
   return WithinLine(context, start, found, accepts);
 }
 

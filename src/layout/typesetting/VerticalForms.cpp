@@ -99,7 +99,11 @@ class RunTurner {
     const auto& rare = fLine.RunAt(index).attributes.rareData;
     fIsUpright |= rare && rare->digitCount > 0;
     if (!(isUpright ? StandUp(index, fonts) : LieDown(index, fonts))) return false;
-    if (fLine.RunAt(index).attributes.Has(TAttributes::kHasRuby))
+    // A picture with ruby stays one.
+    constexpr auto kPictures =
+        TAttributes::Presence(TAttributes::kHasImageProvider | TAttributes::kHasMetricsDelegate);
+    const TAttributes& attributes = fLine.RunAt(index).attributes;
+    if (attributes.Has(TAttributes::kHasRuby) && !attributes.Has(kPictures))
       Replace(index, CreateRubyRun(*fLine.RunObjectAt(index), true));
     return true;
   }
@@ -200,6 +204,7 @@ bool TTypesetter::ApplyVerticalLayout(TLine& line, const TCharStream& text) {
   for (PLIndex i = 0; i < line.RunCount(); ++i) {  // more with each split
     const TAttributes& attributes = line.RunAt(i).attributes;
     if (attributes.ParsedDictionary()->contains(kQLVerticalFormsAttributeName)) continue;
+    if (attributes.Has(TAttributes::kHasRunDelegate)) continue;  // its room is not turned
     if (!fonts || !fonts->areFor(attributes.FontObject())) fonts.emplace(attributes.FontObject());
     changed |= turner.Turn(i, *fonts);
   }

@@ -153,7 +153,7 @@ inline void DRContextSetShouldDrawBitmapRuns(DRContextRef context, bool draw) {
 inline bool DRContextGetShouldDrawBitmapRuns(DRContextRef context) { return context->state.drawBitmapRuns; }
 // Else glyphs leave only their outlines in a document.
 inline void DRContextSetShouldKeepText(DRContextRef context, bool keep) { context->state.keepsText = keep; }
-// Subpixel positioning: in bitmaps, small upright glyphs stand at the nearest quarter of a pixel unless this
+// Subpixel positioning: in bitmaps, small glyphs stand at the nearest quarter of a pixel unless this
 // is switched off.
 inline void DRContextSetShouldSubpixelQuantizeFonts(DRContextRef context, bool quantize) {
   context->state.quantizesGlyphs = quantize;

@@ -153,11 +153,16 @@ void DRContext::draw(const DRImage& original, DRRect rect) {
   if (!cr) return;
   cairo_save(cr);
   cr->setMatrix(pixels);
-  cairo_rectangle(cr, 0, 0, width, height);
-  cairo_clip(cr);
+  // Or enlarged edges fade out. Within a turned clip cairo composites row by row, so others do without.
+  const bool isTurned = pixels.a != 0 && pixels.b != 0;
+  const bool hasSharpEdges = type != DRContextType::Bitmap || !isTurned || DRScaleOf(pixels) > 1;
+  if (hasSharpEdges) {
+    cairo_rectangle(cr, 0, 0, width, height);
+    cairo_clip(cr);
+  }
   if (type == DRContextType::Bitmap) {
     cairo_set_source_surface(cr, image.surface().get(), 0, 0);
-    cairo_pattern_set_extend(cairo_get_source(cr), CAIRO_EXTEND_PAD);  // or enlarged edges fade out
+    if (hasSharpEdges) cairo_pattern_set_extend(cairo_get_source(cr), CAIRO_EXTEND_PAD);
   } else {
     cairo_set_source_surface(cr, resources().surfaceOf(image), 0, 0);
   }

@@ -20,7 +20,8 @@ GlyphCache& GlyphCache::OfThread() { return PLPerThread<GlyphCache>(); }
 
 bool GlyphCache::Takes(const DRFont& font, const DRAffineTransform& m) {
   const double largest = kLargestEm / DRFontGetUnitsPerEm(&font);
-  return m.b == 0 && m.c == 0 && std::abs(m.a) <= largest && std::abs(m.d) <= largest;
+  return std::abs(m.a) <= largest && std::abs(m.b) <= largest && std::abs(m.c) <= largest &&
+         std::abs(m.d) <= largest;
 }
 
 bool GlyphCache::isFull() const {
@@ -34,7 +35,7 @@ void GlyphCache::select(const DRFont& font, const DRAffineTransform& toPixels) {
     fPixels.clear();
     fStrikes.clear();
   }
-  const Strike strike{font.token, toPixels.a, toPixels.d};
+  const Strike strike{font.token, {toPixels.a, toPixels.b, toPixels.c, toPixels.d, 0, 0}};
   const size_t index = size_t(std::ranges::find(fStrikes, strike) - fStrikes.begin());
   if (index == fStrikes.size()) fStrikes.push_back(strike);
   fStrike = uint32_t(index + 1);
@@ -47,9 +48,10 @@ const GlyphCache::Mask* GlyphCache::add(Slot& slot, uint32_t key, uint16_t glyph
   const Strike& strike = fStrikes[fStrike - 1];
   GlyphOutlines& outline = PLPerThread<GlyphOutlines>();
   outline.clear();
-  outline.add(
-      *fFont, glyph,
-      {strike.scaleX, 0, 0, strike.scaleY, double(fractionX) / kSubpixels, double(fractionY) / kSubpixels});
+  DRAffineTransform matrix = strike.shape;
+  matrix.tx = double(fractionX) / kSubpixels;
+  matrix.ty = double(fractionY) / kSubpixels;
+  outline.add(*fFont, glyph, matrix);
   if (outline.isTooLarge()) return nullptr;
   const PixelBox box = outline.bounds().isEmpty() ? PixelBox{0, 0, 0, 0} : outline.bounds();
   if (std::max(box.width(), box.height()) > kLargestMask ||

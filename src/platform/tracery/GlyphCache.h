@@ -12,10 +12,10 @@ class GlyphCache {
   // Rows are padded with zeros to a multiple of this, so that they can be added a block at a time.
   static constexpr int kBlock = 16;
 
-  // A font under an upright matrix from font units to pixels.
+  // A font under a matrix from font units to pixels, without translation.
   struct Strike {
     uint64_t font;  // its token
-    double scaleX, scaleY;
+    DRAffineTransform shape;
     friend bool operator==(const Strike&, const Strike&) = default;
   };
   struct Mask {

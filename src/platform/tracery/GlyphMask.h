@@ -71,7 +71,7 @@ class GlyphOutlines {
 class GlyphMask {
  public:
   // The matrix leads from font units to pixels; its translation does not count. Quantized glyphs stand at the
-  // nearest quarter of a pixel, where they are small and upright.
+  // nearest quarter of a pixel, where they are small.
   void begin(const DRFont& font, const DRAffineTransform& shape, bool quantizes, const PixelBox& clip);
   void add(uint16_t glyph, DRPoint origin);
   // Until the next call. None when the glyphs are too large.

@@ -165,11 +165,12 @@ DRRect VecglyphRecording::bounds() const {
   return DRRectApplyAffineTransform(DRRectOffset(fInk, x, y), {fScale, 0, 0, -fScale, 0, 0});
 }
 
-// Far below this size, in pixels, cairo fails at gradients and then draws nothing more.
-static bool IsSpeck(const DRAffineTransform& m, double em) {
-  constexpr double kSmallestEm = 0.125;
+// Far beyond these sizes of the em, in pixels, cairo fails and then draws nothing more.
+static bool HasSoundSize(const DRAffineTransform& m, double em) {
+  constexpr double kSmallest = 0.125, kLargest = 1 << 15;
   const double area = std::abs(m.a * m.d - m.b * m.c);
-  return !(em * area > kSmallestEm * std::max(std::hypot(m.a, m.b), std::hypot(m.c, m.d)));
+  const double longest = std::max(std::hypot(m.a, m.b), std::hypot(m.c, m.d));
+  return em * longest < kLargest && em * area > kSmallest * longest;
 }
 
 // With its origin at that of the context.
@@ -201,7 +202,7 @@ void VecglyphRecording::play(DRContext* context) const {
   const DRAffineTransform matrix = DRAffineTransformTranslate(
       DRAffineTransformScale(context->toPixels(), fScale, -fScale), fDocument->corner.x, fDocument->corner.y);
   const DRContext::State& state = context->state;
-  if (!DRIsUsable(matrix) || IsSpeck(matrix, fDocument->em) || state.alpha == 0) return;
+  if (!DRIsUsable(matrix) || !HasSoundSize(matrix, fDocument->em) || state.alpha == 0) return;
   const bool isLayer = state.alpha < 1 || state.blendMode != DRBlendMode::Normal;
   if (isLayer) context->beginLayer();
   if (const DRPainting cr(*context); cr) {

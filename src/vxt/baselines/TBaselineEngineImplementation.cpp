@@ -28,7 +28,10 @@ bool TBaselineEngineImplementation::ApplySameBaselineToAllGlyphs(BaselineClass b
   // A text that is laid out again may have the shift from before.
   if (*shift == 0 && !fInfo.firstRun.attributes.HasMovedBaseline()) return true;
   ApplyToRuns([&](TRun& run) {
-    run.attributes.SetBaselineShift(*shift);
+    // What a run delegate asks for lies about the middle of a column.
+    const bool isRoom =
+        fInfo.line.Has(TLine::kLineVertical) && run.attributes.Has(TAttributes::kHasRunDelegate);
+    run.attributes.SetBaselineShift(isRoom ? 0 : *shift);
     return false;
   });
   return true;

@@ -101,6 +101,7 @@ TEST(FallbackFonts, TellHowMuchTheyCover) {
       {u"日本\uE000日本", "NotoSansCJKsc-Regular", 2, "none"},
       {u"👩🏽‍🚀", "KestrelColorEmoji", 7, "KestrelColorEmoji"},
       {u"☎️", "KestrelColorEmoji", 2, "KestrelColorEmoji"},
+      {u"❤️‍🔥❤", "KestrelColorEmoji", 6, "KestrelColorEmoji"},
       {u"\uE000", "none", 0, "none"},
       {u"\uFFFF", "none", 0, "none"},
   };

@@ -34,7 +34,9 @@ std::string GlyphsInFonts(const TLine& line) {
   std::string glyphs;
   for (PLIndex i = 0; i < line.RunCount(); ++i) {
     const TStorageRange& range = line.RunAt(i).storageRange;
-    const std::string font = Text(line.RunAt(i).Font().GetBaseFont()->GetPostScriptName());
+    const TFont& ofRun = line.RunAt(i).Font();
+    const std::string font =
+        Text(ofRun.GetBaseFont()->GetPostScriptName()) + (ofRun.IsVertical() ? " upright" : "");
     for (PLIndex glyph = 0; glyph < range.Length(); ++glyph)
       if (!range.IsDeleted(glyph)) glyphs += font + " " + std::to_string(range.GlyphAt(glyph)) + "; ";
   }
@@ -186,10 +188,17 @@ TEST(GlyphEncoding, KeepsCharactersWholeWhereTheColorChanges) {
       {"NotoSansCJKjp-Regular", u"\u845B\U000E0100", {0, 2}, "half of its selector"},
   };
   for (const auto& [font, text, colored, why] : kCases) {
-    const auto string = TextIn(font, text);
-    const auto glyphs = GlyphsInFonts(LineOf(string)->object);
-    string->setAttribute(colored, kQLBackgroundColorAttributeName, PLMake<DRColor>(1, 1, 0, 1));
-    EXPECT_EQ(GlyphsInFonts(LineOf(string)->object), glyphs) << why;
+    for (const PLTypeRef isVertical : {kPLBooleanFalse, kPLBooleanTrue}) {
+      const auto string = TextIn(font, text);
+      const auto glyphs = [&] {
+        const auto options = PLDictionary::Make({{kQLTypesetterOptionVerticalLayout, isVertical}});
+        const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedStringAndOptions(string, options));
+        return GlyphsInFonts(PLAdopt(QLTypesetterCreateLine(typesetter, {}))->object);
+      };
+      const auto plain = glyphs();
+      string->setAttribute(colored, kQLBackgroundColorAttributeName, PLMake<DRColor>(1, 1, 0, 1));
+      EXPECT_EQ(glyphs(), plain) << why;
+    }
   }
 }
 

@@ -99,6 +99,10 @@ TEST(HangingTest, MeasuresWhiteSpaceAtTheEndOfTheText) {
             tracked->object.RunAt(0).storageRange.GetWidth({2, 2}) + 3)
       << space;
   EXPECT_EQ(QLLineGetTrailingWhitespaceWidth(LineWithTracking(u"\u05D0\u05D1", 3)), 0) << "it has it within";
+  const auto mongolian = PLDictionary::Make(
+      {{kQLFontAttributeName, PLAdopt(QLFontCreateWithName(PLSTR("NotoSansMongolian-Regular"), 20, nullptr))},
+       {kQLTrackingAttributeName, PLNumber::Make(3)}});
+  EXPECT_EQ(QLLineGetTrailingWhitespaceWidth(LineOf(u"ᠮᠣᠩ", mongolian)), 0) << "joined letters have none";
   EXPECT_EQ(QLLineGetTrailingWhitespaceWidth(LineWithTracking(u"  ", 3)),
             LineWithTracking(u"  ", 3)->object.Width());
 }

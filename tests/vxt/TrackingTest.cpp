@@ -94,6 +94,17 @@ TEST(Tracking, KeepsArabicLettersJoined) {
       << "no room is left at its end";
 }
 
+TEST(Tracking, SpacesSignsInAnotherFontThanTheWord) {
+  const auto font = PLAdopt(QLFontCreateWithName(PLSTR("NotoSans-Regular"), 17, nullptr));
+  const auto advanceOfSign = [&](double tracking) {
+    const auto attributes = PLDictionary::Make(
+        {{kQLFontAttributeName, font}, {kQLTrackingAttributeName, PLNumber::Make(tracking)}});
+    const auto line = LineOf(u"\u0628\u0628\u0628!", attributes);
+    return line->object.RunAt(0).storageRange.AdvanceWidthAt(0);
+  };
+  EXPECT_NEAR(advanceOfSign(-1), advanceOfSign(0) - 1, 1e-6);
+}
+
 TEST(Tracking, HangsOverTheMarginOfFlushLines) {
   const auto line = LineOf(Cells(u"abc", {{kQLTrackingAttributeName, PLNumber::Make(5)}}));
   const double lastLetter = 30;

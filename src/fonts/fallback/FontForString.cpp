@@ -113,11 +113,11 @@ long LengthCovered(const TBaseFont& face, std::u16string_view text) {
   size_t covered = 0;
   for (size_t before = 0, next = 0; next < text.size(); covered = next) {
     const size_t start = next;
-    PLNextCodePoint(text, next);
-    // With the character before it, which an emoji modifier needs.
+    const char32_t character = PLNextCodePoint(text, next);
+    // With the character before it, which an emoji modifier needs, and a variation selector too.
     const std::u16string_view part = text.substr(before, next - before);
     if (face.CharactersCovered(part.data(), long(part.size()), nullptr) != long(part.size())) break;
-    before = start;
+    if (!PLIsVariationSelector(character)) before = start;
   }
   return long(covered);
 }

@@ -91,17 +91,16 @@ DRRect OpticalBoundsOf(const TFont& font, uint16_t glyph) {
   return bounds;
 }
 
-// Letters that join grow by kashidas, or not at all, and have no space behind them.
-double TrackingAfter(const TRun& run, PLIndex glyph) {
-  const double tracking = run.attributes.GetTrailingTracking();
-  if (tracking == 0) return 0;
-  const uint16_t id = run.storageRange.GlyphAt(glyph);
-  double advance = 0;
-  run.Font().GetUnsummedAdvancesForGlyphs(&id, &advance, AdvanceStride::Widths, 1, kQLFontOrientationDefault);
-  return std::clamp(run.storageRange.AdvanceWidthAt(glyph) - advance, 0.0, tracking);
-}
-
 }  // namespace
+
+double TRun::GetTrackingAfter(PLIndex glyph) const {
+  const double tracking = attributes.GetTrailingTracking();
+  if (tracking == 0) return 0;
+  const uint16_t id = storageRange.GlyphAt(glyph);
+  double advance = 0;
+  Font().GetUnsummedAdvancesForGlyphs(&id, &advance, AdvanceStride::Widths, 1, kQLFontOrientationDefault);
+  return std::clamp(storageRange.AdvanceWidthAt(glyph) - advance, 0.0, tracking);
+}
 
 std::pair<PLIndex, double> TRun::GetLeftHangersGlyphCountAndWidth(PLIndex start, uint64_t options,
                                                                   const TCharStream& text, int step) const {
@@ -136,8 +135,7 @@ std::pair<PLIndex, double> TRun::GetLeftPartialHangingGlyphCountAndWidth(PLIndex
 std::pair<PLIndex, double> TRun::GetRightPartialHangingGlyphCountAndWidth(PLIndex glyph,
                                                                           uint64_t options) const {
   const TFont& font = Font();
-  if (!(options & (kQLLineBoundsGlyphInk | kQLLineBoundsOpticalEdges)))
-    return {0, TrackingAfter(*this, glyph)};
+  if (!(options & (kQLLineBoundsGlyphInk | kQLLineBoundsOpticalEdges))) return {0, GetTrackingAfter(glyph)};
   if (options & kQLLineBoundsOpticalEdges) {
     // Layout may have left less of the advance: none for a line end, half for punctuation.
     const auto [origin, size] = OpticalBoundsOf(font, storageRange.GlyphAt(glyph));

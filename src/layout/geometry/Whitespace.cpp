@@ -79,7 +79,7 @@ TRun::Whitespace TRun::GetTrailingWhitespace() const {
   while (stringRange.contains(character)) {
     if (!IsTrailing(storageRange, glyph)) {
       // That of a right-to-left letter, or in a right-to-left line, stands within the line.
-      if (storageRange.Level() == 0) space.width += attributes.GetTrailingTracking();
+      if (storageRange.Level() == 0) space.width += GetTrackingAfter(glyph);
       break;
     }
     ++space.glyphs;

@@ -149,6 +149,8 @@ class TRun {
     double width = 0;
   };
   Whitespace GetTrailingWhitespace() const;
+  // Letters that join grow by kashidas, or not at all, and have no space behind them.
+  double GetTrackingAfter(PLIndex glyph) const;
   // Glyphs that may hang over a margin, from the start on and in steps of 1 or -1 (RunHangers.cpp).
   std::pair<PLIndex, double> GetLeftHangersGlyphCountAndWidth(PLIndex start, uint64_t options,
                                                               const TCharStream& stream, int step) const;

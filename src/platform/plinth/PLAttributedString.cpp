@@ -114,10 +114,13 @@ void PLMutableAttributedString::change(PLRange range, const Change& changed) {
   if (range.length <= 0) return;
   splitAt(range.end());
   TPLRef<PLDictionary> before, after;  // stretches that share a dictionary go on sharing one
-  for (size_t i = splitAt(range.location); i < fStretches.size() && fStretches[i].end <= range.end(); ++i) {
+  const auto isInside = [&](size_t i) { return i < fStretches.size() && fStretches[i].end <= range.end(); };
+  for (size_t i = splitAt(range.location); isInside(i); ++i) {
     if (fStretches[i].attributes != before) {
       before = fStretches[i].attributes;
-      after = changed(before);
+      size_t next = i + 1;
+      while (isInside(next) && fStretches[next].attributes == before) ++next;
+      after = changed(before, next < fStretches.size() ? fStretches[next].attributes : OrEmpty(nullptr));
     }
     fStretches[i].attributes = after;
   }
@@ -125,10 +128,9 @@ void PLMutableAttributedString::change(PLRange range, const Change& changed) {
 
 // Text is laid out as before when a change is taken back: stretches that are alike then share a dictionary.
 void PLMutableAttributedString::changeAndJoin(PLRange range, const Change& changed) {
-  const PLDictionary* const next = attributesAt(range.end());
   TPLRef<PLDictionary> last = PLShare(attributesAt(range.location - 1));
-  change(range, [&](const PLDictionary* before) {
-    const TPLRef<PLDictionary> after = changed(before);
+  change(range, [&](const PLDictionary* before, const PLDictionary* next) {
+    const TPLRef<PLDictionary> after = changed(before, next);
     const bool isNew = after != before;
     if (isNew && MayShare(*after, *last)) return last;
     return last = isNew && MayShare(*after, *next) ? PLShare(next) : after;
@@ -137,11 +139,11 @@ void PLMutableAttributedString::changeAndJoin(PLRange range, const Change& chang
 
 void PLMutableAttributedString::setAttributes(PLRange range, const PLDictionary* attributes) {
   const TPLRef<PLDictionary> copy = PLDictionaryImmutableCopy(OrEmpty(attributes));
-  change(range, [&](const PLDictionary*) { return copy; });
+  change(range, [&](auto...) { return copy; });
 }
 
 void PLMutableAttributedString::setAttribute(PLRange range, const PLString* name, PLTypeRef value) {
-  changeAndJoin(range, [&](const PLDictionary* before) {
+  changeAndJoin(range, [&](const PLDictionary* before, auto) {
     PLMutableDictionary attributes(before);
     attributes.set(name, value);
     return PLDictionaryImmutableCopy(&attributes);
@@ -149,7 +151,7 @@ void PLMutableAttributedString::setAttribute(PLRange range, const PLString* name
 }
 
 void PLMutableAttributedString::removeAttribute(PLRange range, const PLString* name) {
-  changeAndJoin(range, [&](const PLDictionary* before) {
+  changeAndJoin(range, [&](const PLDictionary* before, auto) {
     if (!before->contains(name)) return PLShare(before);
     PLMutableDictionary attributes(before);
     attributes.remove(name);

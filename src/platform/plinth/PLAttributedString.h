@@ -77,7 +77,8 @@ struct PLMutableAttributedString final : PLAttributedString {
 
  private:
   std::u16string& edit();
-  using Change = std::function<TPLRef<PLDictionary>(const PLDictionary*)>;
+  // Of a stretch's attributes, which come with those of the stretch behind it.
+  using Change = std::function<TPLRef<PLDictionary>(const PLDictionary* before, const PLDictionary* next)>;
   void change(PLRange range, const Change& changed);
   void changeAndJoin(PLRange range, const Change& changed);
 };

@@ -17,11 +17,12 @@ bool HasJoinedLetters(const TLine& line, const TCharStream& text, PLIndex run) {
   return script && IsJoiningScript(*script);
 }
 
-// Whether a word is cut between two runs that stand beside each other: at a change of colour, say.
+// Whether a word is cut between two runs that stand beside each other: at a change of colour, say. Signs in
+// another font than the letters are spaced by themselves.
 bool ShareWord(const TLine& line, const TCharStream& text, PLIndex index) {
   const TRun &run = line.RunAt(index), &other = line.RunAt(index + 1);
   if (run.storageRange.Level() != other.storageRange.Level() ||
-      run.attributes.Has(TAttributes::kHasRunDelegate))
+      run.attributes.Has(TAttributes::kHasRunDelegate) || !(run.Font() == other.Font()))
     return false;
   const PLIndex border = std::max(run.stringRange.location, other.stringRange.location);
   TCharStreamIterator units(text);

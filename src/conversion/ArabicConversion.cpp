@@ -52,7 +52,7 @@ bool MorxContextualSubtableBuilder::FromArabicPresentationForms(const TBaseFont&
   const auto tableOf = [&](std::span<const ArabicPresentationForms::Pair> pairs) {
     return CreateLookupTableFromCharacterSwashes(font, pairs, fBitmap);
   };
-  return PrepareArabicStateTable(font, {}, {}) &&
+  return PrepareArabicStateTable(font, nullptr) &&
          SetSubstitutionTable(
              std::array{tableOf(forms.initial), tableOf(forms.medial), tableOf(forms.final), tableOf({})});
 }

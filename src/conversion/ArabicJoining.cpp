@@ -132,17 +132,17 @@ void AddPrevLigaturesFromInsertionInputs(ArabicLookups& lookups, const Insertion
 }
 
 bool MorxContextualSubtableBuilder::PrepareArabicStateTable(const TBaseFont& font,
-                                                            const LigInputs& prevLigatures,
-                                                            const GlyphList& expandedGlyphs) {
+                                                            const ArabicLookups* lookups) {
   ClassTableBuilder classes(size_t(font.GetGlyphCount()));
-  // Fonts without substitutions have no other table to go by.
   const bool isUnambiguous = joining::AddClassesOfCharacters(classes, font);
-  if (!isUnambiguous && font.HasTable(Tag("GSUB"))) return false;
-  for (const LigInput& input : prevLigatures) {
-    if (!joining::InheritClass(classes, input)) return false;
-  }
-  for (const uint16_t glyph : expandedGlyphs) {
-    if (classes.ClassOf(glyph)) return false;
+  if (lookups) {
+    if (!isUnambiguous) return false;
+    for (const LigInput& input : lookups->prevLigatures) {
+      if (!joining::InheritClass(classes, input)) return false;
+    }
+    for (const uint16_t glyph : lookups->expandedGlyphs) {
+      if (classes.ClassOf(glyph)) return false;
+    }
   }
   fClassCount = joining::kClassCount;
   fClassTable = classes.CreateLookupTable();
@@ -155,7 +155,7 @@ bool MorxContextualSubtableBuilder::FromArabicLookups(const TBaseFont& font, Con
                                                       MorxSubtableOptions options,
                                                       const ArabicLookups& lookups) {
   From(limits.GlyphCount(), options, MorxSubtable::Type::Contextual);
-  if (!PrepareArabicStateTable(font, lookups.prevLigatures, lookups.expandedGlyphs)) return false;
+  if (!PrepareArabicStateTable(font, &lookups)) return false;
 
   const auto tableOf = [&](const std::vector<OTL::LookupSubtable>& lookups) -> TPLRef<PLData> {
     std::map<uint16_t, uint16_t> forms;

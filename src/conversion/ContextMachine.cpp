@@ -122,7 +122,7 @@ bool ContextMachine::Build(ConversionLimits& limits) {
     for (uint16_t glyphClass = 0; glyphClass < fTraits.size(); ++glyphClass) {
       State next = states[i];
       auto step = Read(next, glyphClass);
-      if (!step || !limits.Spend(limits.kStepsPerRecord * fRules.size())) return false;
+      if (!step || !limits.Spend(4 * limits.kStepsPerRecord * fRules.size())) return false;
       const auto [found, isNew] = numbers.try_emplace(next, uint16_t(states.size()));
       if (isNew) states.push_back(next);
       if (states.size() > kMostStates) return false;

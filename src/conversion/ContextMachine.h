@@ -25,15 +25,15 @@ class ContextMachine {
     bool setsMark = false;
     std::optional<uint16_t> markRule, currentRule;
   };
-  static constexpr uint16_t kOtherGlyphs = 0;  // the first class: those that no rule names
 
   // Against the text, what comes before a glyph has not been replaced yet.
-  explicit ContextMachine(std::span<const ContextRule> rules, bool isAgainstText);
+  ContextMachine(std::span<const ContextRule> rules, bool isAgainstText);
 
   // False when one mark does not suffice, when the rules look ahead by different lengths, or it is too much.
   bool Build(ConversionLimits& limits);
 
-  const std::map<uint16_t, uint16_t>& Classes() const { return fClasses; }  // of the glyphs that rules name
+  // Of the glyphs that rules name. All others have class 0.
+  const std::map<uint16_t, uint16_t>& Classes() const { return fClasses; }
   size_t ClassCount() const { return fTraits.size(); }
   const std::vector<std::vector<Step>>& States() const { return fStates; }  // by state and class
 

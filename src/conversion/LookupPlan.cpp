@@ -59,8 +59,6 @@ class LookupPlanner {
         if (!Add(index, *key)) return std::nullopt;
       }
     }
-    if (fAllFlags & kReplacesVerticalForms)
-      std::erase_if(fPlan.lookups, [](const LookupInfo& info) { return info.key == Tag("vert"); });
     const auto& arabic = fPlan.arabic;
     if (arabic && (arabic->initLookups.empty() || arabic->mediLookups.empty() || arabic->finaLookups.empty()))
       return std::nullopt;
@@ -78,9 +76,8 @@ class LookupPlanner {
     if (SlotOfPositionalFeature(key)) return AddPositionalLookup(index, key);
     PseudoFeature feature{};
     const VXTEquivalent equivalent = ConvertOTFeatureToVXTFeature(key, feature);
-    if (equivalent != VXTEquivalent::Feature) return equivalent == VXTEquivalent::None;
-    fAllFlags |= feature.flags;
-    return AddLookup(index, key, feature);
+    return equivalent == VXTEquivalent::Feature ? AddLookup(index, key, feature)
+                                                : equivalent == VXTEquivalent::None;
   }
 
   // Of the languages that text must be in for the font to use this language system.
@@ -176,7 +173,6 @@ class LookupPlanner {
   OTFeaturesMap& fMap;
   ConversionLimits& fLimits;
   LookupPlan fPlan;
-  uint32_t fAllFlags = 0;
   std::unordered_map<FeatureKey, std::vector<uint16_t>> fLanguageSelectors;
 };
 

@@ -25,9 +25,9 @@ class MorxContextualSubtableBuilder : public MorxStateTableSubtableBuilder<MorxS
  private:
   bool SetSubstitutionTable(std::span<const TPLRef<PLData>> lookupTables);  // false when one is null
 
-  // False when what earlier lookups make of the letters has no joining type.
-  bool PrepareArabicStateTable(const TBaseFont& font, const LigInputs& prevLigatures,
-                               const GlyphList& expandedGlyphs);
+  // Without lookups the font has only presentation forms, and no better table to go by. With them this is
+  // false when a glyph, or what earlier lookups make of it, has no joining type or several.
+  bool PrepareArabicStateTable(const TBaseFont& font, const ArabicLookups* lookups);
 
   TableBytes fSubstitutionTable;
 };

@@ -12,11 +12,12 @@ using Setting = std::pair<uint16_t, uint16_t>;
 constexpr int kIgnoreMarks = 8;
 
 // Letters of two right-to-left scripts share the glyphs of Latin ones.
-TPLRef<TBaseFont> FaceOf(std::map<uint32_t, std::string> tables) {
+TPLRef<TBaseFont> FaceOf(std::map<uint32_t, std::string> tables, const std::u32string& drawnAsTatweel = {}) {
   std::map<char32_t, uint16_t> characters;
   for (char letter = 'a'; letter <= 'z'; ++letter) characters[char32_t(letter)] = Glyph(letter);
   const std::u32string others = U"1\u05D0\u05D1\u05D2\u05D3\u0627\u0628\u062F\u0644\u0640\u064E";
   for (size_t i = 0; i < others.size(); ++i) characters[others[i]] = Glyph("1abcdabdlt1"[i]);
+  for (const char32_t character : drawnAsTatweel) characters[character] = Glyph('t');
   tables[Tag("cmap")] = CharacterMapTable(characters);
   return FixtureFace(morx::kFixture, tables);
 }
@@ -237,8 +238,9 @@ TEST(GSUBConversion, LeavesOutWhatVXTHasNoFeatureFor) {
   const auto tables =
       Converted(Table({{"locl", {0}}, {"rclt", {0}}, {"vert", {0}}, {"vrt2", {1}}}, {one, one}));
   const MorxTable morph(tables->value<PLData>(PLSTR("amor")), 60);
-  ASSERT_EQ(morph.Chains().at(0).subtables.size(), 1u);
-  EXPECT_EQ(morph.Chains()[0].subtables[0].coverage, 0x80000004u) << "vertical only";
+  ASSERT_EQ(morph.Chains().at(0).subtables.size(), 2u);
+  for (const MorxSubtable& subtable : morph.Chains()[0].subtables)
+    EXPECT_EQ(subtable.coverage, 0x80000004u) << "vertical only";
 }
 
 TEST(GSUBConversion, RefusesWhatAMorphTableCannotDo) {
@@ -275,6 +277,8 @@ TEST(GSUBConversion, RefusesWhatAMorphTableCannotDo) {
       {"a letter taken apart before joining", arabic(Multiple({{"b", "XY"}}))},
   };
   for (const auto& [why, table] : cases) EXPECT_EQ(Converted(table)->count(), 0) << why;
+  const auto joinsAtZWNJ = FontOf(FaceOf({{Tag("GSUB"), arabic(one)}}, U"\u200C"), 10);
+  EXPECT_EQ(PLAdopt(QLFontCopyConvertedTables(joinsAtZWNJ))->count(), 0);
 }
 
 TEST(GSUBConversion, GivesUpOnACoverageThatNamesAllGlyphsAgainAndAgain) {

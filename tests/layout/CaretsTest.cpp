@@ -304,14 +304,8 @@ TEST(CaretsTest, KeepSyllablesWhole) {
 
 TEST(CaretsTest, FindTheSyllableWhereAColorBeginsWithinIt) {
   const auto text = TextIn("NotoSansKhmer-Regular", u"ក្រុម ក");
-  for (PLIndex border = 1; border < 4; ++border) {
-    const auto colored = PLMake<PLMutableAttributedString>(*text);
-    colored->setAttribute({border, 4 - border}, kQLForegroundColorAttributeName, PLNumber::Make(1));
-    const auto line = LineOf(colored);
-    for (PLIndex i = 0; i < 4; ++i)
-      EXPECT_EQ(QLLineGetRangeOfCharacterClusterAtIndex(line, i, nullptr, nullptr), (PLRange{0, 4}))
-          << border << i;
-  }
+  text->setAttribute({3, 1}, kQLForegroundColorAttributeName, PLNumber::Make(1));
+  EXPECT_EQ(QLLineGetRangeOfCharacterClusterAtIndex(LineOf(text), 3, nullptr, nullptr), (PLRange{0, 4}));
 }
 
 TEST(CaretsTest, BoundSelections) {

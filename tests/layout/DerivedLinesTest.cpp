@@ -83,17 +83,18 @@ TEST(DerivedLinesTest, GetHyphens) {
 // The options of the typesetter hold for whatever is made of its lines.
 TEST(DerivedLinesTest, AreLaidOutAsTheirSource) {
   static const uint8_t kLevels[] = {1, 1, 1, 1, 2, 2, 2, 2, 1, 1};
-  const PLTypeRef levels = QLBidiLevelsProviderCreate([](PLIndex, PLIndex, int8_t* direction) {
+  const auto levels = PLAdopt(PLObjectOf(QLBidiLevelsProviderCreate([](PLIndex, PLIndex, int8_t* direction) {
     *direction = 1;
     return kLevels;
-  });
+  })));
+  const auto one = PLNumber::Make(1);
   const struct {
     const PLString* option;
     PLTypeRef value;
   } kCases[] = {
       {kQLTypesetterOptionVerticalLayout, kPLBooleanTrue},
       {kQLTypesetterOptionDisableBidiProcessing, kPLBooleanTrue},
-      {kQLTypesetterOptionForcedEmbeddingLevel, PLNumber::Make(1).detach()},
+      {kQLTypesetterOptionForcedEmbeddingLevel, one},
       {kQLTypesetterOptionBidiLevelsProvider, levels},
   };
   const auto red = PLDictionary::Make({{kQLForegroundColorAttributeName, PLNumber::Make(1).get()}});

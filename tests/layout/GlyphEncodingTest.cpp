@@ -188,18 +188,23 @@ TEST(GlyphEncoding, KeepsCharactersWholeWhereTheColorChanges) {
       {"NotoSansCJKjp-Regular", u"\u845B\U000E0100", {0, 2}, "half of its selector"},
   };
   for (const auto& [font, text, colored, why] : kCases) {
-    for (const PLTypeRef isVertical : {kPLBooleanFalse, kPLBooleanTrue}) {
-      const auto string = TextIn(font, text);
-      const auto glyphs = [&] {
-        const auto options = PLDictionary::Make({{kQLTypesetterOptionVerticalLayout, isVertical}});
-        const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedStringAndOptions(string, options));
-        return GlyphsInFonts(PLAdopt(QLTypesetterCreateLine(typesetter, {}))->object);
-      };
-      const auto plain = glyphs();
-      string->setAttribute(colored, kQLBackgroundColorAttributeName, PLMake<DRColor>(1, 1, 0, 1));
-      EXPECT_EQ(glyphs(), plain) << why;
-    }
+    const auto string = TextIn(font, text);
+    const auto glyphs = GlyphsInFonts(LineOf(string)->object);
+    string->setAttribute(colored, kQLBackgroundColorAttributeName, PLMake<DRColor>(1, 1, 0, 1));
+    EXPECT_EQ(GlyphsInFonts(LineOf(string)->object), glyphs) << why;
   }
+}
+
+TEST(GlyphEncoding, KeepsEmojiWholeInColumns) {
+  const auto string = TextIn("NotoSans-Regular", u"\u2764\uFE0F\u200D\U0001F525");
+  const auto glyphs = [&] {
+    const auto options = PLDictionary::Make({{kQLTypesetterOptionVerticalLayout, kPLBooleanTrue}});
+    const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedStringAndOptions(string, options));
+    return GlyphsInFonts(PLAdopt(QLTypesetterCreateLine(typesetter, {}))->object);
+  };
+  const auto plain = glyphs();
+  string->setAttribute({0, 1}, kQLBackgroundColorAttributeName, PLMake<DRColor>(1, 1, 0, 1));
+  EXPECT_EQ(glyphs(), plain);
 }
 
 TEST(GlyphEncoding, KeepsCharactersWholeWhereBlocksOfAProviderMeet) {

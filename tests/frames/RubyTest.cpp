@@ -236,8 +236,8 @@ TEST(RubyRun, TakesItsAttributesFromTheAnnotationAndTheBase) {
     return PLShare(RunOf(RubyOf(LineOf(text), 0), 0));
   };
   const auto size = [&](const QLRubyAnnotation* ruby) { return firstRun(ruby)->run().Font().GetSize(); };
-  EXPECT_EQ(firstRun(Ruby(u"a", Before, {}, {}, With({})))->run().attributes.foregroundColor.get(),
-            red.get());
+  for (const auto& own : {With({}), With({{kQLForegroundColorAttributeName, PLSTR("#00f")}})})
+    EXPECT_EQ(firstRun(Ruby(u"a", Before, {}, {}, own))->run().attributes.foregroundColor.get(), red.get());
   EXPECT_EQ(size(Ruby(u"a", Before, {}, {}, InFont(DejaVuSans(7)))), 7);
   EXPECT_EQ(size(Ruby(u"あいうえ", Before, {}, {},
                       With({{kQLRubyAnnotationScaleToFitAttributeName, kPLBooleanTrue}}))),

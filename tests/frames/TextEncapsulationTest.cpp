@@ -27,10 +27,12 @@ TEST(TextEncapsulation, ReadsDictionariesAndObjects) {
   const auto font = DejaVuSans(20);
   const TextEncapsulationData odd(With({{kQLTextEncapsulationTraitShape, PLNumber::Make(3)},
                                         {kQLTextEncapsulationTraitStyle, kPLBooleanTrue},
-                                        {kQLTextEncapsulationTraitScale, PLNumber::Make(0)}}),
+                                        {kQLTextEncapsulationTraitScale, PLNumber::Make(0)},
+                                        {kQLTextEncapsulationTraitEnclosureColor, PLSTR("#f00")}}),
                                   font);
   EXPECT_EQ(odd.shape, kQLTextEncapsulationShapeRoundedRectangle);
   EXPECT_FALSE(odd.IsFilled());
+  EXPECT_EQ(odd.enclosureColor, nullptr);
   EXPECT_NEAR(odd.GetPlatterHeight(), 13.32, 1e-9);
   for (const auto& [weight, weightClass] : {std::pair(0.3, 600), {0.35, 650}, {-1, 0}, {0.7, 1000}})
     EXPECT_EQ(TextEncapsulationData::GetClassOfWeight(weight), weightClass);
@@ -131,6 +133,19 @@ TEST(TextEncapsulation, CentresPlatterAndText) {
   arabic->setAttribute({0, 1}, kQLFontAttributeName,
                        PLAdopt(QLFontCreateWithName(PLSTR("NotoNaskhArabic-Regular"), 20, nullptr)));
   EXPECT_NEAR(middleOf(PlatterOf(LineOf(arabic), 0)), 7, 1e-6);
+}
+
+// Which has no platter.
+TEST(TextEncapsulation, LeavesTextWithRubyAsItIs) {
+  const auto text = OnPlatter(u"東京", {0, 2}, With({}));
+  text->setAttribute({0, 2}, kQLRubyAnnotationAttributeName,
+                     PLAdopt(QLRubyAnnotationCreateWithAttributes({}, {}, {}, PLSTR("a"), nullptr)));
+  for (const bool isVertical : {false, true}) {
+    const auto line = isVertical ? VerticalLineOf(text) : LineOf(text);
+    EXPECT_EQ(line->object.RunAt(0).Font().GetSize(), 20);
+    EXPECT_EQ(line->object.RunAt(0).attributes.BaselineOffset(), 0);
+    EXPECT_EQ(line->object.Width(), 40);
+  }
 }
 
 // Where a line cuts it the platter ends with a pad.

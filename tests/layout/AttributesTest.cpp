@@ -64,6 +64,8 @@ TEST(Attributes, NoteWhatTextHas) {
       {kKXShadowAttributeName, PLShare(PLSTR("shadow")), A::kHasShadow, 0, 0},
       {kKXBackgroundColorAttributeName, PLMake<DRColor>(1, 0, 0, 1), 0, A::kHasBackgroundColor, 0},
       {kKXBackgroundColorAttributeName, PLShare(PLSTR("#f00")), 0, 0, 0},
+      {kQLForegroundColorAttributeName, PLMake<DRColor>(1, 0, 0, 1), A::kHasForegroundColor, 0, 0},
+      {kQLForegroundColorAttributeName, PLShare(PLSTR("#f00")), 0, 0, 0},
       {kQLAdaptiveImageProviderAttributeName, Number(1), 0, 0, 0},
       {kQLForegroundColorFromContextAttributeName, Number(1), A::kForegroundFromContext, 0, 0},
       {kQLForegroundColorFromContextAttributeName, Number(0), 0, 0, 0},
@@ -89,7 +91,7 @@ TEST(Attributes, NoteWhatTextHas) {
 }
 
 TEST(Attributes, HaveAFontInAnyCase) {
-  const auto red = PLSTR("red");
+  const DRColor* const red = DRColorGetBlack();
   const auto noFont = PLDictionary::Make({{kQLForegroundColorAttributeName, red}});
   const auto wrongFont = PLDictionary::Make({{kQLFontAttributeName, PLSTR("Noto Sans")}});
   const TAttributes none = Parsed(nullptr), colored = Parsed(noFont), wrong = Parsed(wrongFont);
@@ -106,17 +108,27 @@ TEST(Attributes, HaveAFontInAnyCase) {
 // Of two names for one thing the library's own wins, in whatever order they come.
 TEST(Attributes, PreferTheirOwnNames) {
   const auto one = Number(1), two = Number(2);
+  const auto red = PLMake<DRColor>(1, 0, 0, 1), blue = PLMake<DRColor>(0, 0, 1, 1);
   for (const TAttributes& attributes : {Parsed({{kQLBaselineOffsetAttributeName, one},
                                                 {kKXBaselineOffsetAttributeName, two},
-                                                {kQLForegroundColorAttributeName, one},
-                                                {kKXColorAttributeName, two}}),
+                                                {kQLForegroundColorAttributeName, red},
+                                                {kKXColorAttributeName, blue}}),
                                         Parsed({{kKXBaselineOffsetAttributeName, two},
                                                 {kQLBaselineOffsetAttributeName, one},
-                                                {kKXColorAttributeName, two},
-                                                {kQLForegroundColorAttributeName, one}})}) {
+                                                {kKXColorAttributeName, blue},
+                                                {kQLForegroundColorAttributeName, red}})}) {
     EXPECT_EQ(attributes.rareData->baselineOffset, 1);
-    EXPECT_EQ(attributes.foregroundColor, one);
+    EXPECT_EQ(attributes.foregroundColor, red);
   }
+  const auto noColor = PLSTR("#f00");
+  const TAttributes attributes = Parsed({{kQLForegroundColorAttributeName, noColor},
+                                         {kKXColorAttributeName, blue},
+                                         {kQLUnderlineColorAttributeName, noColor},
+                                         {kKXUnderlineColorAttributeName, red},
+                                         {kQLStrikethroughColorAttributeName, noColor}});
+  EXPECT_EQ(attributes.foregroundColor, blue);
+  EXPECT_EQ(attributes.GetUnderlineColor(), red);
+  EXPECT_EQ(attributes.GetStrikethroughColor(), blue);
 }
 
 TEST(Attributes, ChooseFeaturesOfTheFont) {
@@ -300,7 +312,7 @@ TEST(Attributes, PlaceBaselines) {
 
 TEST(Attributes, TakeOverridesForDrawing) {
   const DRColor* const red = DRColorGetBlack();
-  const auto blue = PLSTR("blue");
+  const auto blue = PLMake<DRColor>(0, 0, 1, 1);
   const auto one = Number(1), dots = Number(0x100);
   const TAttributes attributes = Parsed({{kQLForegroundColorAttributeName, red},
                                          {kKXBackgroundColorAttributeName, red},

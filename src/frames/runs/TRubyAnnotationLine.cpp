@@ -105,8 +105,8 @@ TRubyAnnotationLine::Style TRubyAnnotationLine::StyleFor(const TRubyAnnotation& 
                   CreateRubyFont(ownFont ? ownFont : base.attributes.FontObject(),
                                  ownFont ? ownFont->object.GetSize() : annotation.sizeFactor * baseSize,
                                  annotation.attributes ? annotation.position : QLRubyPosition::After));
-  if (base.attributes.foregroundColor)
-    attributes->add(kQLForegroundColorAttributeName, base.attributes.foregroundColor);
+  if (base.attributes.foregroundColor && !TAttributes::GetForegroundColor(attributes))
+    attributes->set(kQLForegroundColorAttributeName, base.attributes.foregroundColor);
   // The background of the base lies under its ruby too.
   if (PLTypeRef background = TAttributes::GetBackgroundColor(ofBase)) {
     for (const PLString* key : {kQLBackgroundColorAttributeName, kKXBackgroundColorAttributeName})

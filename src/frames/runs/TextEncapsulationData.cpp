@@ -7,6 +7,7 @@
 #include "core/Algorithms.h"
 #include "platform/bedrock/KXTextEncapsulation.h"
 #include "platform/plinth/PLNumber.h"
+#include "platform/tracery/DRColor.h"
 
 PL_STRING_CONSTANT(kQLTextEncapsulationTraitScale, "QLTextEncapsulationScale");
 PL_STRING_CONSTANT(kQLTextEncapsulationTraitPlatterSize, "QLTextEncapsulationPlatterSize");
@@ -54,7 +55,7 @@ void TextEncapsulationData::Read(const PLDictionary& traits) {
   SetChoice(style, integer(kQLTextEncapsulationTraitStyle), kQLTextEncapsulationStyleFilled);
   if (const auto* const width = traits.value<PLNumber>(kQLTextEncapsulationTraitLineWeight))
     lineWidth = width->real();
-  enclosureColor.Retain(PLObjectOf(traits.value(kQLTextEncapsulationTraitEnclosureColor)));
+  enclosureColor.Retain(traits.value<DRColor>(kQLTextEncapsulationTraitEnclosureColor));
 }
 
 void TextEncapsulationData::Read(const KXTextEncapsulationProperties& properties) {

@@ -83,6 +83,7 @@ void HandleTextEncapsulationAttribute(PLTypeRef value, Context& context) {
   context.attributes.presence |= TAttributes::kHasEncapsulation;
   context.attributes.EnsureRareData().encapsulation = PLObjectOf(value);
   context.fontEdits.push_back([value](TAttributes& attributes) {
+    if (attributes.Has(TAttributes::kHasRuby)) return;  // a base with ruby has no platter
     const auto font = attributes.PrimaryFont();
     auto& data = attributes.rareData->encapsulationData;
     if (!data) data = std::make_shared<TextEncapsulationData>(value, font);
@@ -143,6 +144,7 @@ void HandleIntegerMetricsAttribute(PLTypeRef value, Context& context) {
 // --- Colours and decorations
 
 void SetForegroundColor(PLTypeRef color, TAttributes& attributes) {
+  if (color != kPLNull && !PLCast<DRColor>(color)) return;
   attributes.foregroundColor.Retain(PLObjectOf(color));
   attributes.drawing |= TAttributes::kHasForegroundColor;
 }

@@ -5,20 +5,11 @@
 
 namespace {
 
-PLTypeRef FirstValue(const PLDictionary* attributes, PLStringRef name, PLStringRef otherName,
+// Values of another kind count as none. The null object stands for the colour of the drawing context, and
+// removes one among overrides.
+PLTypeRef FirstColor(const PLDictionary* attributes, PLStringRef ownName, PLStringRef otherName,
                      const PLString** key = nullptr) {
-  PLTypeRef value = attributes->value(name);
-  if (key) *key = value ? name : otherName;
-  return value ? value : attributes->value(otherName);
-}
-
-}  // namespace
-
-PLTypeRef TAttributes::GetForegroundColor(const PLDictionary* attributes) {
-  return FirstValue(attributes, kQLForegroundColorAttributeName, kKXColorAttributeName);
-}
-PLTypeRef TAttributes::GetBackgroundColor(const PLDictionary* attributes, const PLString** key) {
-  for (const PLString* name : {kQLBackgroundColorAttributeName, kKXBackgroundColorAttributeName}) {
+  for (const PLString* name : {ownName, otherName}) {
     const PLTypeRef value = attributes->value(name);
     if (value != kPLNull && !PLCast<DRColor>(value)) continue;
     if (key) *key = name;
@@ -26,14 +17,23 @@ PLTypeRef TAttributes::GetBackgroundColor(const PLDictionary* attributes, const 
   }
   return nullptr;
 }
+
+}  // namespace
+
+PLTypeRef TAttributes::GetForegroundColor(const PLDictionary* attributes) {
+  return FirstColor(attributes, kQLForegroundColorAttributeName, kKXColorAttributeName);
+}
+PLTypeRef TAttributes::GetBackgroundColor(const PLDictionary* attributes, const PLString** key) {
+  return FirstColor(attributes, kQLBackgroundColorAttributeName, kKXBackgroundColorAttributeName, key);
+}
 PLTypeRef TAttributes::GetStrokeColor(const PLDictionary* attributes, const PLString** key) {
-  return FirstValue(attributes, kQLStrokeColorAttributeName, kKXStrokeColorAttributeName, key);
+  return FirstColor(attributes, kQLStrokeColorAttributeName, kKXStrokeColorAttributeName, key);
 }
 PLTypeRef TAttributes::GetUnderlineColor(const PLDictionary* attributes, const PLString** key) {
-  return FirstValue(attributes, kQLUnderlineColorAttributeName, kKXUnderlineColorAttributeName, key);
+  return FirstColor(attributes, kQLUnderlineColorAttributeName, kKXUnderlineColorAttributeName, key);
 }
 PLTypeRef TAttributes::GetStrikethroughColor(const PLDictionary* attributes, const PLString** key) {
-  return FirstValue(attributes, kQLStrikethroughColorAttributeName, kKXStrikethroughColorAttributeName, key);
+  return FirstColor(attributes, kQLStrikethroughColorAttributeName, kKXStrikethroughColorAttributeName, key);
 }
 
 // The null object stands for the colour of the drawing context.

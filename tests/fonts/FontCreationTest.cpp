@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <quillet/QLFontManager.h>
 #include <quillet/QLSettings.h>
+#include <sys/resource.h>
 
 #include <array>
 #include <barrier>
@@ -11,7 +12,7 @@
 #include "fonts/face/FontTraits.h"
 #include "fonts/sized/FontMaker.h"
 #include "platform/faceledger/FaceLedger.h"
-#include "support/Fonts.h"
+#include "support/Lines.h"
 
 namespace {
 
@@ -372,6 +373,24 @@ TEST_F(Fonts, AreMadeAndMeasuredWhileFontsComeAndGo) {
     });
   }
   for (auto& thread : threads) thread.join();
+}
+
+TEST(FontsOfAProcess, AreFoundOnceItHasFileDescriptors) {
+  rlimit limit;
+  ASSERT_EQ(getrlimit(RLIMIT_NOFILE, &limit), 0);
+  const rlimit none{0, limit.rlim_max};
+  const auto names = [] {
+    const auto line = LineOf(u"a", nullptr);
+    const auto named = PLAdopt(QLFontCreateWithName(PLSTR("DejaVuSerif"), 12, nullptr));
+    return std::pair(PLAdopt(QLFontCopyPostScriptName(line->object.RunAt(0).attributes.FontObject()))->utf8(),
+                     PLAdopt(QLFontCopyPostScriptName(named))->utf8());
+  };
+  setrlimit(RLIMIT_NOFILE, &none);
+  EXPECT_EQ(names(), std::pair(std::string("Tailguard"), std::string("Tailguard")));
+  setrlimit(RLIMIT_NOFILE, &limit);
+  const auto [ofLine, named] = names();
+  EXPECT_NE(ofLine, "Tailguard");
+  EXPECT_EQ(named, "DejaVuSerif");
 }
 
 TEST_F(Fonts, ThatAreNullAnswerAsNoFont) {

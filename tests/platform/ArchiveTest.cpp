@@ -68,6 +68,9 @@ TEST(Archive, DamageIsRefused) {
   const auto list = [](std::string_view object) {
     return "<plist><dict><key>root</key>" + std::string(object) + "</dict></plist>";
   };
+  std::string alike;  // keys and counts are the same
+  for (int i = 0; i < 1000; ++i)
+    alike += "<dict><key>a</key><array><integer>" + std::to_string(i) + "</integer></array></dict>";
   const struct {
     std::string text;
     const char* why;
@@ -79,6 +82,9 @@ TEST(Archive, DamageIsRefused) {
       {list("<dict><key>$class</key><string>Note</string></dict>"), "an object without its values"},
       {list("<dict><key>$class</key><string>KXURL</string></dict>"), "a URL without text"},
       {list("<dict><key>$class</key><string>KXSet</string><key>members</key><true/></dict>"), "no members"},
+      {list("<dict><key>$class</key><string>KXSet</string><key>members</key><array>" + alike +
+            "</array></dict>"),
+       "a set that would take quadratic time"},
       {list("<dict><key>$class</key><string>KXDictionary</string><key>keys</key><array><true/></array>"
             "<key>values</key><array/></dict>"),
        "a key without value"},

@@ -1,7 +1,9 @@
 #include "layout/model/TAttributes.h"
 
+#include <atomic>
 #include <cmath>
 
+#include "core/Generations.h"
 #include "core/ThreadSettings.h"
 #include "fontdiscovery/TDescriptorSource.h"
 #include "fonts/images/ImageProviders.h"
@@ -12,19 +14,31 @@
 
 namespace {
 
-const QLFont* DefaultFont() {
-  static const QLFont* const font = [] {
-    const auto ofUser = TDescriptorSource().CreateDefaultUserFont();
-    return ofUser ? TPLRef(ofUser).detach() : QLFontCreateWithName(nullptr, 0, nullptr);
-  }();
-  return font;
+struct Defaults {
+  TPLRef<const QLFont> font;
+  TPLRef<const PLDictionary> attributes;
+  bool areFinal;  // unlike the last-resort font, which only serves until other fonts come
+  uint32_t generation;
+};
+
+// They stay as long as the process: other threads may be using those before.
+const Defaults& CurrentDefaults() {
+  static constinit std::atomic<const Defaults*> known{nullptr};
+  const Defaults* const defaults = known.load(std::memory_order_acquire);
+  const uint32_t generation = TGenerationSeed::Current();
+  if (defaults && (defaults->areFinal || defaults->generation == generation)) return *defaults;
+  TPLRef<const QLFont> font = TDescriptorSource().CreateDefaultUserFont();
+  if (!font) font = PLAdopt(QLFontCreateWithName(nullptr, 0, nullptr));
+  const TBaseFont* const face = font ? font->object.GetBaseFont() : nullptr;
+  const bool areFinal = face && !face->IsTailguard();
+  if (defaults && !areFinal) return *defaults;
+  const auto attributes = PLDictionary::Make({{kQLFontAttributeName, font.get()}});
+  const auto* const made = new Defaults{font, attributes, areFinal, generation};
+  known.store(made, std::memory_order_release);
+  return *made;
 }
 
-const PLDictionary* DefaultAttributes() {
-  static const PLDictionary* const attributes =
-      PLDictionary::Make({{kQLFontAttributeName, DefaultFont()}}).detach();
-  return attributes;
-}
+const QLFont* DefaultFont() { return CurrentDefaults().font; }
 
 }  // namespace
 
@@ -35,8 +49,9 @@ TAttributes::TAttributes(const PLDictionary* dictionary, const TCharStream* stre
   if (dictionary) {
     Parse(*dictionary, stream, range);
   } else {
-    fDictionary.Retain(DefaultAttributes());
-    fFont.Retain(DefaultFont());
+    const Defaults& defaults = CurrentDefaults();
+    fDictionary.Retain(defaults.attributes);
+    fFont.Retain(defaults.font);
   }
   compositionLanguage = GetCompositionLanguage();
   if (clientGlyphs) SetRareAttributes(kBuiltForClientGlyphs);

@@ -26,9 +26,20 @@ void EncodeSet(PLTypeRef set, KXCoder& coder) {
   coder.encode(PLSTR("members"), PLArray::Make(members));
 }
 
+// Dictionaries and what contains them may hash alike though they differ: many in one set take quadratic time.
+bool CanBeKeys(const PLArray& objects) {
+  constexpr int kMostOthers = 256;  // no collection has nearly as many
+  int others = 0;
+  for (PLTypeRef object : objects) {
+    const bool hashesWell = PLCast<PLString>(object) || PLCast<PLNumber>(object) || PLCast<PLURL>(object);
+    if (!hashesWell && ++others > kMostOthers) return false;
+  }
+  return true;
+}
+
 Object DecodeSet(const KXCoder& coder) {
   const auto* members = coder.decode<PLArray>(PLSTR("members"));
-  if (!members) return nullptr;
+  if (!members || !CanBeKeys(*members)) return nullptr;
   PLMutableSet set;
   for (PLTypeRef member : *members) set.add(member);
   return PLSetImmutableCopy(&set);
@@ -47,7 +58,7 @@ void EncodeDictionary(PLTypeRef dictionary, KXCoder& coder) {
 Object DecodeDictionary(const KXCoder& coder) {
   const auto* keys = coder.decode<PLArray>(PLSTR("keys"));
   const auto* values = coder.decode<PLArray>(PLSTR("values"));
-  if (!keys || !values || keys->count() != values->count()) return nullptr;
+  if (!keys || !values || keys->count() != values->count() || !CanBeKeys(*keys)) return nullptr;
   std::vector<PLDictionary::Pair> pairs;
   for (PLIndex i = 0; i < keys->count(); ++i) pairs.emplace_back(keys->at(i), values->at(i));
   return PLDictionary::Make(pairs);

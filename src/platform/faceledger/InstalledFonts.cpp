@@ -1,7 +1,5 @@
 #include "platform/faceledger/InstalledFonts.h"
 
-#include <fcntl.h>
-
 #include <algorithm>
 #include <filesystem>
 
@@ -60,6 +58,6 @@ InstalledFonts LoadInstalledFonts(const std::vector<std::string>& folders) {
   }
   fonts.faces = std::make_shared<const FaceSource>(records ? records : MakeRecords());
   // Fontconfig does not tell why it found none.
-  if (fonts.faces->faces().empty()) fonts.isComplete = FileDescriptor(open("/", O_RDONLY | O_CLOEXEC)) >= 0;
+  if (fonts.faces->faces().empty()) fonts.isComplete = CanOpenFiles();
   return fonts;
 }

@@ -6,6 +6,7 @@
 
 #include "platform/plinth/PLLocale.h"
 #include "platform/plinth/PLNotificationCenter.h"
+#include "platform/system/FileDescriptor.h"
 #include "platform/system/Folders.h"
 
 PL_STRING_CONSTANT(kXTFontChangedNotification, "QLFontManagerFontChangedNotification");
@@ -67,15 +68,24 @@ Registry::Registry()
               {kXTScopeUser, ListIn(UserConfigFolder(), "fonts.plist"), {}}} {}
 
 std::shared_ptr<const FaceTable> Registry::table() {
-  std::lock_guard lock(fLock);
-  return currentTable();
+  std::unique_lock lock(fLock);
+  if (!fInstalled.isComplete && CanOpenFiles()) {
+    const std::vector<std::string> folders = fFolders;
+    lock.unlock();
+    setFolders(folders);  // looks for fonts once more, and reports them
+    lock.lock();
+  }
+  const std::shared_ptr<const FaceTable> table = currentTable();
+  if (!fInstalled.isComplete) {
+    lock.unlock();
+    // So that nobody keeps what was made without fonts.
+    const auto none = PLArray::Make({});
+    if (const auto callback = gCallback.load()) callback(none, none);
+  }
+  return table;
 }
 
 const std::shared_ptr<const FaceTable>& Registry::currentTable() {
-  if (!fInstalled.isComplete) {
-    fInstalled = {};
-    fTable = nullptr;
-  }
   const uint32_t localeChangeCount = PLLocaleGetChangeCount();
   if (fTable && fLocaleChangeCount == localeChangeCount) return fTable;
   fLocaleChangeCount = localeChangeCount;

@@ -1,6 +1,7 @@
 // An open file, closed at the end of the scope. Less than 0 when opening it failed.
 #pragma once
 
+#include <fcntl.h>
 #include <unistd.h>
 
 #include <cstddef>
@@ -20,5 +21,8 @@ class FileDescriptor {
  private:
   int fDescriptor;
 };
+
+// Whether the process has a file descriptor left.
+inline bool CanOpenFiles() { return FileDescriptor(open("/", O_RDONLY | O_CLOEXEC)) >= 0; }
 
 bool WriteAll(int file, std::span<const std::byte> bytes);  // errno tells why not

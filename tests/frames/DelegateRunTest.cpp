@@ -34,6 +34,19 @@ TEST(DelegateRun, GivesEachGlyphTheWidthAndTheLineItsHeights) {
   }
 }
 
+TEST(DelegateRun, IsOneForEachOfTwoEqualPictures) {
+  const Picture picture{25};
+  const auto withPictures = [&] {
+    auto text = Cells(u"a\uFFFC\uFFFCb");
+    for (const PLIndex place : {1, 2})
+      text->setAttribute({place, 1}, kQLRunDelegateAttributeName, DelegateFor(picture));
+    return text;
+  };
+  EXPECT_EQ(LineOf(withPictures())->object.RunCount(), 4);
+  EXPECT_TRUE(PLEqual(withPictures(), withPictures()));
+  EXPECT_TRUE(PLEqual(LineOf(withPictures()), LineOf(withPictures())));
+}
+
 TEST(DelegateRun, BreaksLinesByItsWidthWhateverThatIs) {
   const struct {
     Picture picture;

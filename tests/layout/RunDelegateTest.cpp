@@ -32,4 +32,21 @@ TEST(RunDelegate, NeedsARecordOfAKnownVersion) {
   EXPECT_EQ(QLRunDelegateGetRefCon(static_cast<QLRunDelegateRef>(other)), nullptr);
 }
 
+TEST(RunDelegate, EqualsOneWithTheSameFunctionsAndReference) {
+  int picture, other;
+  QLRunDelegateCallbacks callbacks, wider;
+  wider.getWidth = [](void*) { return 20.0; };
+  const auto delegate = PLAdopt(QLRunDelegateCreate(&callbacks, &picture));
+  const struct {
+    const QLRunDelegateCallbacks& callbacks;
+    void* refCon;
+    bool isEqual;
+  } cases[] = {{callbacks, &picture, true}, {callbacks, &other, false}, {wider, &picture, false}};
+  for (const auto& [functions, refCon, isEqual] : cases) {
+    const auto second = PLAdopt(QLRunDelegateCreate(&functions, refCon));
+    EXPECT_EQ(PLEqual(delegate, second), isEqual);
+    EXPECT_TRUE(!isEqual || PLHash(delegate) == PLHash(second));
+  }
+}
+
 }  // namespace

@@ -135,8 +135,9 @@ TEST(SystemFontText, FallbackFontsHaveTheWeightOfTheSystemFont) {
 }
 
 TEST(SystemFontText, KeepsRowsOfLabelsLow) {
-  const auto heightOf = [](std::u16string_view text, const PLString* design) {
-    const auto traits = PLDictionary::Make({{kQLFontUIFontDesignTrait, design}});
+  const auto heightOf = [](std::u16string_view text, const PLString* design, double weight = 0) {
+    const auto traits = PLDictionary::Make(
+        {{kQLFontUIFontDesignTrait, design}, {kQLFontWeightTrait, PLNumber::Make(weight)}});
     const auto descriptor =
         PLAdopt(QLFontDescriptorCreateWithAttributes(PLDictionary::Make({{kQLFontTraitsAttribute, traits}})));
     double ascent, descent;
@@ -146,8 +147,10 @@ TEST(SystemFontText, KeepsRowsOfLabelsLow) {
     return ascent + descent;
   };
   const double plain = heightOf(u"Save", kQLFontUIFontDesignDefault);
-  for (const auto* text : {u"⚙ Save", u"☰ Save", u"⋮ Save"})
-    EXPECT_EQ(heightOf(text, kQLFontUIFontDesignDefault), plain) << PLString::Make(text)->utf8();
+  for (const auto* text : {u"⚙ Save", u"☑ Save", u"☰ Save", u"⋮ Save"}) {
+    for (const double weight : {0.0, 0.4})
+      EXPECT_EQ(heightOf(text, kQLFontUIFontDesignDefault, weight), plain) << PLString::Make(text)->utf8();
+  }
   for (const auto* text : {u"قلم", u"မြန်မာ"})
     EXPECT_LT(heightOf(text, kQLFontUIFontDesignMonospaced), 14) << PLString::Make(text)->utf8();
 }

@@ -71,6 +71,8 @@ TEST(Variants, OfSingleFonts) {
       {kQLUIFontCondensedRegular, kQLTraitBold, kQLTraitBold | kQLTraitCondensed, kQLUIFontSystemBold},
       {kQLUIFontCoreCondensedThin, 0, kQLTraitCondensed, kQLUIFontCoreThin},
       {kQLUIFontRoundedLight, kQLTraitBold, kQLTraitBold, kQLUIFontRoundedSemibold},
+      {kQLUIFontRoundedHeavy, 0, kQLTraitBold, kQLUIFontRoundedRegular},
+      {kQLUIFontRoundedHeavy, kQLTraitItalic, kQLTraitItalic, kQLUIFontRoundedHeavy},
       {kQLUIFontSerifItalic, kQLTraitBold, kQLTraitBold, kQLUIFontSerifSemiboldItalic},
       {kQLUIFontMonospacedHeavy, 0, kQLTraitBold, kQLUIFontMonospacedRegular},
   };

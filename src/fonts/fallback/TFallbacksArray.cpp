@@ -3,12 +3,14 @@
 #include <quillet/QLFont.h>
 
 #include <algorithm>
+#include <cmath>
 
 #include "core/Generations.h"
 #include "core/TPurgeableCache.h"
 #include "fontdiscovery/MatchingRequest.h"
 #include "fonts/face/FontAttributes.h"
 #include "fonts/face/TInstanceFont.h"
+#include "platform/substitutes/SubstitutionTable.h"
 
 // --- Chinese, Japanese and Korean characters
 
@@ -72,6 +74,28 @@ TPLRef<TBaseFont> CopyFace(const TBaseFont& face) {
   return PLMake<TBaseFont>(face);
 }
 
+// A font of the substitution table has all weights by name. The installed family that stands for it has
+// them too, but with other line heights.
+TPLRef<QLFontDescriptor> CopySubstituteOfWeight(const QLFontDescriptor* font, double weight) {
+  const PLString* postScriptName = font->object.GetBaseFont()->GetPostScriptName();
+  const std::string name = postScriptName ? postScriptName->utf8() : std::string();
+  const auto substitute = FindSubstituteFont(name);
+  if (!substitute) return nullptr;
+  const auto nearest = std::ranges::min_element(kQLFontDefaultWeights, {},
+                                                [&](double known) { return std::abs(known - weight); });
+  const std::string_view word = kWeightWords[nearest - std::begin(kQLFontDefaultWeights)];
+  const auto other = PLString::MakeASCII(name.substr(0, name.find('-')) + '-' + std::string(word) +
+                                         (substitute->isItalic ? "Italic" : ""));
+  auto found = TPLBase_NEW<QLFontDescriptor>(other, 0.0, font->object.Options());
+  return found && found->object.GetBaseFont() ? found : PLShare(font);
+}
+
+// A face that kept itself would never go.
+TPLRef<QLFontDescriptor> CopyUnlessModel(const QLFontDescriptor* found, const TBaseFont& model) {
+  const TBaseFont* face = found->object.GetBaseFont();
+  return face->Equal(model) ? TPLBase_NEW<QLFontDescriptor>(CopyFace(*face).get()) : PLShare(found);
+}
+
 }  // namespace
 
 TPLRef<PLArray> CopyComponents(const TBaseFont& font) {
@@ -107,6 +131,8 @@ TPLRef<QLFontDescriptor> FindRelative(const QLFontDescriptor* font, const TBaseF
   const TTraitsValues* wanted = model.GetPhysicalTraitsValues();
   double shortest = wanted ? own->TraitsDistance(*wanted) : 0;
   if (shortest <= kSameStyle || own->IsKestrelColorEmoji()) return PLShare(font);
+  if (const auto substitute = CopySubstituteOfWeight(font, wanted->weight))
+    return CopyUnlessModel(substitute, model);
   const auto family = own->CopyName(kQLFontSyntheticFamilyNameKey);
   const auto members = family ? TFallbacksSource::CopyDescriptorsForFamily(family) : nullptr;
   if (!members || members->count() < 2) return PLShare(font);
@@ -121,9 +147,7 @@ TPLRef<QLFontDescriptor> FindRelative(const QLFontDescriptor* font, const TBaseF
     shortest = distance;
     if (distance <= kSameStyle) break;
   }
-  const TBaseFont* face = nearest->object.GetBaseFont();
-  // A face that kept itself would never go.
-  return face->Equal(model) ? TPLBase_NEW<QLFontDescriptor>(CopyFace(*face).get()) : PLShare(nearest);
+  return CopyUnlessModel(nearest, model);
 }
 
 void TFallbacksArray::AddRangesOf(const QLFontDescriptor* font) const {

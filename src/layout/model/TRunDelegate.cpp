@@ -22,6 +22,13 @@ double TRunDelegate::GetWidth(double position) const {
   return callbacks.getWidth ? FiniteMeasure(callbacks.getWidth(refCon)) : 0;
 }
 
+bool TRunDelegate::operator==(const TRunDelegate& other) const {
+  const QLRunDelegateCallbacks &a = callbacks, &b = other.callbacks;
+  return refCon == other.refCon && a.version == b.version && a.dealloc == b.dealloc &&
+         a.getAscent == b.getAscent && a.getDescent == b.getDescent &&
+         (a.version == 2 ? a.getWidthAt == b.getWidthAt : a.getWidth == b.getWidth);
+}
+
 void QLRunDelegate::willDestroy() {
   if (object.callbacks.dealloc) object.callbacks.dealloc(object.refCon);
 }

@@ -21,12 +21,15 @@ struct TRunDelegate {
   double GetAscent() const;
   double GetDescent() const;
   double GetWidth(double position) const;
+
+  bool operator==(const TRunDelegate& other) const;
+  uint64_t Hash() const { return reinterpret_cast<uintptr_t>(refCon); }
 };
 
 template <>
 struct TPLTraits<TRunDelegate> {
   static constexpr PLType kType{"QLRunDelegate", true};
-  static constexpr TPLForwards kForwards{};
+  static constexpr TPLForwards kForwards{.equality = true, .hash = true};
 };
 struct QLRunDelegate final : TPLBase<TRunDelegate> {
   using TPLBase::TPLBase;

@@ -18,6 +18,8 @@ uint32_t CurrentTraits(const SystemFont& font, uint32_t given) {
     }
     case SystemFamily::Default:
     case SystemFamily::Core:
+    case SystemFamily::Rounded:
+    case SystemFamily::CompactRounded:
       return (font.fontIndex.isItalic() ? kQLTraitItalic : 0u) |
              (font.fontIndex.weight >= TWeight::Semibold ? kQLTraitBold : 0u);
     default:
@@ -107,9 +109,8 @@ const SystemFont* DesignVariant(const SystemFont& font, const WantedFace& wanted
       return isItalic && !IsRegularOrBold(font) ? &font : VariantAtSameWidth(font, wanted);
     case Rounded:
     case CompactRounded:
-      return wanted.isBold && font.fontIndex.weight < TWeight::Semibold
-                 ? SystemFontIn(font.family, {TWeight::Semibold})
-                 : &font;
+      if (wanted.isBold == (font.fontIndex.weight >= TWeight::Semibold)) return &font;
+      return SystemFontIn(font.family, {wanted.isBold ? TWeight::Semibold : TWeight::Regular});
     case Condensed:
       return UprightVariantIn(wanted.isCondensed ? Condensed : Default, font, wanted);
     case CoreCondensed:

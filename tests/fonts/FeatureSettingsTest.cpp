@@ -9,6 +9,7 @@
 #include "fonts/features/RequestedOTFeatures.h"
 #include "fonts/features/TFontFeatures.h"
 #include "support/Fonts.h"
+#include "support/Lines.h"
 #include "support/NameTable.h"
 
 using testing::ElementsAre;
@@ -521,6 +522,19 @@ TEST(FontFeatures, ExpressTheLevelOfLigatures) {
   EXPECT_THAT(settings(LigatureSetting::Required), ElementsAre("1/0", "1/3", "1/5", "1/23"));
   EXPECT_THAT(settings(LigatureSetting::All), ElementsAre("1/0", "1/2", "1/4", "1/22"));
   EXPECT_THAT(settings(LigatureSetting::Default), ElementsAre("1/0"));
+}
+
+TEST(FontFeatures, KeepKerningThatIsAskedForBesideProportionalWidths) {
+  const auto widthWith = [](const PLArray* settings) {
+    const auto descriptor = PLAdopt(QLFontDescriptorCreateWithAttributes(
+        PLDictionary::Make({{kQLFontNameAttribute, PLSTR("NotoSansCJKjp-Regular")},
+                            {kQLFontFeatureSettingsAttribute, settings}})));
+    const auto font = PLAdopt(QLFontCreateWithFontDescriptor(descriptor, 20, nullptr));
+    return LineOf(u"AV", InFont(font))->object.Width();
+  };
+  const auto proportional = CopyFeatureSettingForTag(PLSTR("palt"), 1);
+  EXPECT_LT(widthWith(PLArray::Make({proportional, CopyFeatureSettingForTag(PLSTR("kern"), 1)})),
+            widthWith(PLArray::Make({proportional})));
 }
 
 }  // namespace

@@ -81,7 +81,10 @@ TPLRef<PLArray> TFontFeatures::CopyNonDefault(const TBaseFont& face, const PLArr
                      : seenList.ContainsVXTSetting(*type, value, selector.isExclusive) ||
                            ContainsTagOf(seenList, *type, value, selector.isExclusive);
         if (isSeen) continue;
-        if (selector.isChangedBy(value)) result->insert(result->count() - tagsAtEnd, setting);
+        // Another setting of an exclusive type would turn off what is on by itself, but not what has its tag.
+        const bool isKept = givenTag && selector.isExclusive && settings->count() > 1 &&
+                            PLIntegerOf(OpenTypeValueOf(given)).value_or(0) != 0;
+        if (isKept || selector.isChangedBy(value)) result->insert(result->count() - tagsAtEnd, setting);
         seen->append(equivalent ? equivalent.get() : givenTag ? given : setting);
       } else if (!isTagSeen) {
         const auto value = PLIntegerOf(OpenTypeValueOf(setting));

@@ -376,6 +376,9 @@ TEST_F(Fonts, AreMadeAndMeasuredWhileFontsComeAndGo) {
 }
 
 TEST(FontsOfAProcess, AreFoundOnceItHasFileDescriptors) {
+#ifdef __SANITIZE_ADDRESS__
+  GTEST_SKIP() << "the sanitizer needs one itself";
+#endif
   rlimit limit;
   ASSERT_EQ(getrlimit(RLIMIT_NOFILE, &limit), 0);
   const rlimit none{0, limit.rlim_max};

@@ -228,6 +228,11 @@ TEST(RubyRun, StandsInEachPosition) {
   EXPECT_EQ(light->object.Stream()->CopyChars()->view(), u"˙ㄉㄜ");
 }
 
+TEST(RubyRun, HasWordsThatLieDownInAColumn) {
+  const auto text = Japanese(u"北京", {0, 2}, Ruby(u"Beijing"));
+  EXPECT_EQ(RubyOf(VerticalLineOf(text), 0)->object.Width(), RubyOf(LineOf(text), 0)->object.Width());
+}
+
 TEST(RubyRun, TakesItsAttributesFromTheAnnotationAndTheBase) {
   const auto red = PLAdopt(DRColorCreateSRGB(1, 0, 0, 1));
   const auto firstRun = [&](const QLRubyAnnotation* ruby) {

@@ -196,15 +196,17 @@ TEST(GlyphEncoding, KeepsCharactersWholeWhereTheColorChanges) {
 }
 
 TEST(GlyphEncoding, KeepsEmojiWholeInColumns) {
-  const auto string = TextIn("NotoSans-Regular", u"\u2764\uFE0F\u200D\U0001F525");
-  const auto glyphs = [&] {
-    const auto options = PLDictionary::Make({{kQLTypesetterOptionVerticalLayout, kPLBooleanTrue}});
-    const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedStringAndOptions(string, options));
-    return GlyphsInFonts(PLAdopt(QLTypesetterCreateLine(typesetter, {}))->object);
-  };
-  const auto plain = glyphs();
-  string->setAttribute({0, 1}, kQLBackgroundColorAttributeName, PLMake<DRColor>(1, 1, 0, 1));
-  EXPECT_EQ(glyphs(), plain);
+  for (const char16_t* text : {u"\u2764\uFE0F\u200D\U0001F525", u"1\uFE0F\u20E3"}) {
+    const auto string = TextIn("NotoSans-Regular", text);
+    const auto glyphs = [&] {
+      const auto options = PLDictionary::Make({{kQLTypesetterOptionVerticalLayout, kPLBooleanTrue}});
+      const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedStringAndOptions(string, options));
+      return GlyphsInFonts(PLAdopt(QLTypesetterCreateLine(typesetter, {}))->object);
+    };
+    const auto plain = glyphs();
+    string->setAttribute({0, 1}, kQLBackgroundColorAttributeName, PLMake<DRColor>(1, 1, 0, 1));
+    EXPECT_EQ(glyphs(), plain);
+  }
 }
 
 TEST(GlyphEncoding, KeepsCharactersWholeWhereBlocksOfAProviderMeet) {

@@ -132,9 +132,9 @@ class RunTurner {
     const PLRange cluster =
         fText.GetClusterRangeAtIndex(start, PLStringCharacterClusterType::ComposedCharacter);
     index = std::max(std::min(cluster.end(), run.stringRange.end()), start + 1);
-    PLIndex next = cluster.location;  // a run may begin inside of it, where a colour changes
+    PLIndex next = cluster.location;  // a run may begin or end inside of it, where a colour changes
     const Orientation orientation = OrientationOf(fCharacters.GetFullChar(next));
-    for (++next; next < index; ++next) {
+    for (++next; next < cluster.end(); ++next) {
       if (u_charType(UChar32(fCharacters.GetFullChar(next))) == U_ENCLOSING_MARK) return Orientation::Upright;
     }
     if (orientation != Orientation::TransformedRotated && orientation != Orientation::TransformedUpright)

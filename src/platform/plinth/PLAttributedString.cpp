@@ -110,40 +110,47 @@ TPLRef<PLString> PLAttributedString::describe() const {
   return PLString::Make(text.view());
 }
 
+// Text is laid out as before when a change is taken back: a dictionary that is made here gives way to an equal one
+// beside it.
 void PLMutableAttributedString::change(PLRange range, const Change& changed) {
   if (range.length <= 0) return;
   splitAt(range.end());
-  TPLRef<PLDictionary> before, after;  // stretches that share a dictionary go on sharing one
-  const auto isInside = [&](size_t i) { return i < fStretches.size() && fStretches[i].end <= range.end(); };
-  for (size_t i = splitAt(range.location); isInside(i); ++i) {
+  size_t i = splitAt(range.location);
+  size_t made = i;  // from here to i stretches share one that was made here
+  TPLRef<PLDictionary> before, after, last = i > 0 ? fStretches[i - 1].attributes : PLShare(OrEmpty(nullptr));
+  const auto giveWay = [&](const TPLRef<PLDictionary>& kept) {
+    if (made == i || !MayShare(*kept, *last)) return;
+    for (; made < i; ++made) fStretches[made].attributes = kept;
+  };
+  for (; i < fStretches.size() && fStretches[i].end <= range.end(); ++i) {
     if (fStretches[i].attributes != before) {
       before = fStretches[i].attributes;
-      size_t next = i + 1;
-      while (isInside(next) && fStretches[next].attributes == before) ++next;
-      after = changed(before, next < fStretches.size() ? fStretches[next].attributes : OrEmpty(nullptr));
+      after = changed(before);
     }
-    fStretches[i].attributes = after;
+    if (after == before) {
+      giveWay(after);
+      made = i + 1;
+    } else if (after == last || MayShare(*after, *last)) {
+      after = last;
+      if (made == i) ++made;
+    } else {
+      made = i;
+    }
+    fStretches[i].attributes = last = after;
   }
-}
-
-// Text is laid out as before when a change is taken back: stretches that are alike then share a dictionary.
-void PLMutableAttributedString::changeAndJoin(PLRange range, const Change& changed) {
-  TPLRef<PLDictionary> last = PLShare(attributesAt(range.location - 1));
-  change(range, [&](const PLDictionary* before, const PLDictionary* next) {
-    const TPLRef<PLDictionary> after = changed(before, next);
-    const bool isNew = after != before;
-    if (isNew && MayShare(*after, *last)) return last;
-    return last = isNew && MayShare(*after, *next) ? PLShare(next) : after;
-  });
+  if (i < fStretches.size()) giveWay(fStretches[i].attributes);
 }
 
 void PLMutableAttributedString::setAttributes(PLRange range, const PLDictionary* attributes) {
+  if (range.length <= 0) return;
   const TPLRef<PLDictionary> copy = PLDictionaryImmutableCopy(OrEmpty(attributes));
-  change(range, [&](auto...) { return copy; });
+  splitAt(range.end());
+  for (size_t i = splitAt(range.location); i < fStretches.size() && fStretches[i].end <= range.end(); ++i)
+    fStretches[i].attributes = copy;
 }
 
 void PLMutableAttributedString::setAttribute(PLRange range, const PLString* name, PLTypeRef value) {
-  changeAndJoin(range, [&](const PLDictionary* before, auto) {
+  change(range, [&](const PLDictionary* before) {
     PLMutableDictionary attributes(before);
     attributes.set(name, value);
     return PLDictionaryImmutableCopy(&attributes);
@@ -151,7 +158,7 @@ void PLMutableAttributedString::setAttribute(PLRange range, const PLString* name
 }
 
 void PLMutableAttributedString::removeAttribute(PLRange range, const PLString* name) {
-  changeAndJoin(range, [&](const PLDictionary* before, auto) {
+  change(range, [&](const PLDictionary* before) {
     if (!before->contains(name)) return PLShare(before);
     PLMutableDictionary attributes(before);
     attributes.remove(name);

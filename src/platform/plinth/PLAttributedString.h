@@ -77,10 +77,8 @@ struct PLMutableAttributedString final : PLAttributedString {
 
  private:
   std::u16string& edit();
-  // Of a stretch's attributes, which come with those of the stretch behind it.
-  using Change = std::function<TPLRef<PLDictionary>(const PLDictionary* before, const PLDictionary* next)>;
+  using Change = std::function<TPLRef<PLDictionary>(const PLDictionary* before)>;
   void change(PLRange range, const Change& changed);
-  void changeAndJoin(PLRange range, const Change& changed);
 };
 
 // The same object when it cannot change.

@@ -110,8 +110,8 @@ TPLRef<PLString> PLAttributedString::describe() const {
   return PLString::Make(text.view());
 }
 
-// Text is laid out as before when a change is taken back: a dictionary that is made here gives way to an equal one
-// beside it.
+// Text is laid out as before when a change is taken back: a dictionary that is made here gives way to an
+// equal one beside it.
 void PLMutableAttributedString::change(PLRange range, const Change& changed) {
   if (range.length <= 0) return;
   splitAt(range.end());

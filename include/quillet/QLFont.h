@@ -61,7 +61,7 @@ PL_EXPORT QLFontRef QLFontCreateWithFontDescriptorAndOptions(QLFontDescriptorRef
 PL_EXPORT QLFontRef QLFontCreateWithName(PLStringRef name, double size, const DRAffineTransform* matrix);
 PL_EXPORT QLFontRef QLFontCreateWithNameAndOptions(PLStringRef name, double size,
                                                    const DRAffineTransform* matrix, uint64_t options);
-// The attributes say how the font is used. They may be null.
+// The attributes say how the font is used. They may be null. Without a graphics font, the default font.
 PL_EXPORT QLFontRef QLFontCreateWithGraphicsFont(DRFontRef graphicsFont, double size,
                                                  const DRAffineTransform* matrix,
                                                  QLFontDescriptorRef attributes);
@@ -324,7 +324,7 @@ extern PL_EXPORT const PLStringRef kQLFontFeatureTypeExclusiveKey;   // true: on
 extern PL_EXPORT const PLStringRef kQLFontFeatureTypeSelectorsKey;   // an array of dictionaries
 extern PL_EXPORT const PLStringRef kQLFontFeatureSampleTextKey;      // a string
 extern PL_EXPORT const PLStringRef kQLFontFeatureTooltipTextKey;     // a string
-// A selector has a number, or else a tag and a value.
+// A selector has a number, a tag with a value, or both.
 extern PL_EXPORT const PLStringRef kQLFontFeatureSelectorIdentifierKey;  // a number
 extern PL_EXPORT const PLStringRef kQLFontFeatureSelectorNameKey;        // a string
 extern PL_EXPORT const PLStringRef kQLFontFeatureSelectorDefaultKey;     // true: on without a setting

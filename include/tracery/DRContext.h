@@ -16,7 +16,8 @@ PL_EXPORT bool DRColorGetComponents(DRColorRef color, DRFloat components[4]);
 // Null when a side is not in 1 to 32,767 or the memory is not to be had.
 PL_EXPORT DRContextRef DRBitmapContextCreate(PLIndex width, PLIndex height);
 PL_EXPORT DRImageRef DRBitmapContextCreateImage(DRContextRef context);
-// One page of width x height points. Null when the file cannot be opened. For more pages see DRCairo.h.
+// One page of width x height points. Null when a side is not positive or the file cannot be opened. For more
+// pages see DRCairo.h.
 PL_EXPORT DRContextRef DRPDFContextCreate(const char* path, DRFloat width, DRFloat height);
 // Writes the file and tells whether it is complete. Releasing the context writes it too, and can only log a
 // failure.

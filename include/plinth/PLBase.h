@@ -8,6 +8,10 @@
 
 #define PL_EXPORT __attribute__((visibility("default")))
 
+#ifdef __clang__  // functions have C names, and some return structs with default values
+#pragma clang diagnostic ignored "-Wreturn-type-c-linkage"
+#endif
+
 using PLTypeRef = const void*;  // any object
 using PLTypeID = unsigned long;
 using PLIndex = long;

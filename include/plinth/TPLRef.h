@@ -8,7 +8,7 @@
 #include <utility>
 
 // Whether an object may change is a matter of its class, so a reference takes const and plain
-// pointers alike.
+// pointers alike. A TPLRef<void> holds an object of any type.
 template <class T>
 class TPLRef {
  public:
@@ -44,7 +44,7 @@ class TPLRef {
   T* get() const { return fRef; }
   operator T*() const { return fRef; }
   T* operator->() const { return fRef; }
-  T& operator*() const { return *fRef; }
+  std::add_lvalue_reference_t<T> operator*() const { return *fRef; }
 
  private:
   T* fRef = nullptr;

@@ -1,7 +1,6 @@
 #include <gmock/gmock.h>
 #include <quillet/QLFontManager.h>
 #include <quillet/QLSettings.h>
-#include <sys/resource.h>
 
 #include <array>
 #include <barrier>
@@ -12,6 +11,7 @@
 #include "fonts/face/FontTraits.h"
 #include "fonts/sized/FontMaker.h"
 #include "platform/faceledger/FaceLedger.h"
+#include "support/FileDescriptors.h"
 #include "support/Lines.h"
 
 namespace {
@@ -376,21 +376,17 @@ TEST_F(Fonts, AreMadeAndMeasuredWhileFontsComeAndGo) {
 }
 
 TEST(FontsOfAProcess, AreFoundOnceItHasFileDescriptors) {
-#ifdef __SANITIZE_ADDRESS__
-  GTEST_SKIP() << "the sanitizer needs one itself";
-#endif
-  rlimit limit;
-  ASSERT_EQ(getrlimit(RLIMIT_NOFILE, &limit), 0);
-  const rlimit none{0, limit.rlim_max};
+  if (!NoFileDescriptors::kIsPossible) GTEST_SKIP();
   const auto names = [] {
     const auto line = LineOf(u"a", nullptr);
     const auto named = PLAdopt(QLFontCreateWithName(PLSTR("DejaVuSerif"), 12, nullptr));
     return std::pair(PLAdopt(QLFontCopyPostScriptName(line->object.RunAt(0).attributes.FontObject()))->utf8(),
                      PLAdopt(QLFontCopyPostScriptName(named))->utf8());
   };
-  setrlimit(RLIMIT_NOFILE, &none);
-  EXPECT_EQ(names(), std::pair(std::string("Tailguard"), std::string("Tailguard")));
-  setrlimit(RLIMIT_NOFILE, &limit);
+  {
+    const NoFileDescriptors none;
+    EXPECT_EQ(names(), std::pair(std::string("Tailguard"), std::string("Tailguard")));
+  }
   const auto [ofLine, named] = names();
   EXPECT_NE(ofLine, "Tailguard");
   EXPECT_EQ(named, "DejaVuSerif");

@@ -113,7 +113,7 @@ TEST(DelegateRun, MakesALineNoTallerWhereItIsLowered) {
 
 // Only the imposed glyph asks for shaping, which then does nothing but drop the unmapped marks.
 TEST(DelegateRun, CountsNoMarksThatArabicShapingDropped) {
-  const QLRunDelegateCallbacks callbacks;
+  const QLRunDelegateCallbacks callbacks{};
   const auto font = PLAdopt(QLFontCreateWithName(PLSTR("NotoSans-Regular"), 20, nullptr));
   const auto text = PLMake<PLMutableAttributedString>(PLString::Make(u"\u0652\u064D\u0630 "), InFont(font));
   text->setAttribute({0, 4}, kQLRunDelegateAttributeName, PLAdopt(QLRunDelegateCreate(&callbacks, nullptr)));

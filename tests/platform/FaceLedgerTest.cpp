@@ -1,6 +1,5 @@
 #include <gmock/gmock.h>
 #include <signal.h>
-#include <sys/resource.h>
 #include <sys/time.h>
 #include <unistd.h>
 
@@ -22,6 +21,7 @@
 #include "platform/plinth/PLPropertyList.h"
 #include "platform/system/Files.h"
 #include "platform/tracery/DRFont.h"
+#include "support/FileDescriptors.h"
 #include "support/Objects.h"
 #include "support/Processes.h"
 
@@ -413,16 +413,12 @@ TEST_F(FaceLedger, RefusesFilesOfAnySize) {
 }
 
 TEST_F(FaceLedger, LooksAgainWhenItHadNoFileDescriptors) {
-#ifdef __SANITIZE_ADDRESS__
-  GTEST_SKIP() << "the sanitizer needs one itself";
-#endif
-  rlimit limit;
-  ASSERT_EQ(getrlimit(RLIMIT_NOFILE, &limit), 0);
-  const rlimit none{0, limit.rlim_max};
+  if (!NoFileDescriptors::kIsPossible) GTEST_SKIP();
   Registry registry;
-  setrlimit(RLIMIT_NOFILE, &none);
-  EXPECT_TRUE(registry.table()->faces().empty());
-  setrlimit(RLIMIT_NOFILE, &limit);
+  {
+    const NoFileDescriptors none;
+    EXPECT_TRUE(registry.table()->faces().empty());
+  }
   EXPECT_FALSE(registry.table()->faces().empty());
   EXPECT_EQ(registry.table(), registry.table());
 }

@@ -26,6 +26,8 @@ TEST(Plinth, CarriesValuesInAndOut) {
   ASSERT_EQ(PLGetTypeID(found), PLNumberGetTypeID());
   EXPECT_EQ(PLNumberGetDouble(PLNumberRef(found)), 12.5);
   EXPECT_EQ(PLNumberGetInteger(PLNumberRef(found)), 12);
+  const TPLRef<void> kept = PLAdopt(PLRetain(found));
+  EXPECT_EQ(PLNumberGetInteger(PLNumberRef(kept.get())), 12);
   PLTypeRef keysAgain[2], valuesAgain[2];
   PLDictionaryGetKeysAndValues(options, keysAgain, valuesAgain);
   EXPECT_TRUE(std::equal(keys, keys + 2, keysAgain) && std::equal(values, values + 2, valuesAgain));

@@ -35,3 +35,5 @@
 #include "platform/plinth/PLNumber.h"
 #include "platform/plinth/PLString.h"
 #include "platform/plinth/PLURL.h"
+// Here, so that every file prints a type alike.
+#include "support/Printing.h"

@@ -15,7 +15,7 @@ int main(int argc, char** argv) {
   if (!mkdtemp(folder)) return 1;
   for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR"}) setenv(name, folder, 1);
   setenv("LANG", "en_US.UTF-8", 1);
-  unsetenv("LANGUAGE");
+  for (const char* name : {"LANGUAGE", "LC_ALL", "LC_MESSAGES", "LC_CTYPE"}) unsetenv(name);
   testing::InitGoogleTest(&argc, argv);
   const int result = RUN_ALL_TESTS();
   std::filesystem::remove_all(folder);

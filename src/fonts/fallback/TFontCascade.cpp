@@ -78,7 +78,7 @@ void TFontCascade::InitLists() {
   fDescriptor = font.CopyDescriptor(true);
   fMatrix = font.GetEffectiveMatrix();
   fUI = font.IsSystemUIFontAndForShaping() ? UIFontFlag::UserInterface : UIFontFlag::Document;
-  fLists.emplace();
+  fLists = Lists();
   if (const TBaseFont* face = font.GetBaseFont()) fLists->own = face->CopyCascadeList();
   if (font.GetFallbackOption() == kQLFallbackToNothing) return;
   InitUserFonts();

@@ -96,7 +96,7 @@ const IndicClassTable& IndicFontClasses::TableFor(const QLFont* font, const OTL:
 
 IndicFontClasses::IndicFontClasses(const QLFont* font, const OTL::GSUB& gsub, const IndicClassTable& script,
                                    bool isVersion1)
-    : table(script, fClasses.data()) {
+    : table(script, fClasses) {
   const TBaseFont& face = *font->object.GetBaseFont();
   std::array<uint16_t, 128> glyphs{};
   const PLRange characters{script.First(), script.Last() - script.First() + 1};

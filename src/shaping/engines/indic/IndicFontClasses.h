@@ -33,5 +33,5 @@ class IndicFontClasses final : public PLTyped<IndicFontClasses> {
   const IndicClassTable table;
 
  private:
-  std::array<uint32_t, 128> fClasses;
+  uint32_t fClasses[128];
 };

@@ -12,13 +12,13 @@ const PLDictionary* OrEmpty(const PLDictionary* attributes) {
   return attributes ? attributes : &empty;
 }
 
-bool MayShare(const PLDictionary& a, const PLDictionary& b) {
+}  // namespace
+
+bool PLAttributesMayBeShared(const PLDictionary& a, const PLDictionary& b) {
   return a.equal(b) && std::ranges::none_of(a.entries(), [](const PLDictionary::Entry& entry) {
            return entry.value && entry.value->type().isForWholeStretch;
          });
 }
-
-}  // namespace
 
 PLAttributedString::PLAttributedString(const PLString* string, const PLDictionary* attributes) {
   const PLIndex length = fString.publish(PLStringImmutableCopy(string ? string : PLSTR("")))->length();
@@ -132,8 +132,8 @@ void PLMutableAttributedString::changeAndJoin(PLRange range, const Change& chang
   change(range, [&](const PLDictionary* before, const PLDictionary* next) {
     const TPLRef<PLDictionary> after = changed(before, next);
     const bool isNew = after != before;
-    if (isNew && MayShare(*after, *last)) return last;
-    return last = isNew && MayShare(*after, *next) ? PLShare(next) : after;
+    if (isNew && PLAttributesMayBeShared(*after, *last)) return last;
+    return last = isNew && PLAttributesMayBeShared(*after, *next) ? PLShare(next) : after;
   });
 }
 

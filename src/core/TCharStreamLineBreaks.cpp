@@ -67,9 +67,10 @@ PLIndex TCharStream::FindLineBreak(PLRange range, bool breakInWhitespace, const 
   const PLIndex afterNext = utext_getNativeIndex(text);
   if (next == '\r') return AfterCarriageReturn(text) - first;
   if (PLEndsLine(char32_t(next))) return afterNext - first;
-  if (next == kLeftToRightMark || next == kRightToLeftMark || u_isWhitespace(next)) {
+  if (next == kLeftToRightMark || next == kRightToLeftMark || u_isWhitespace(next) ||
+      u_charType(next) == U_SPACE_SEPARATOR) {
     const PLIndex behind = FindLineBreakInWhitespace(text), afterBehind = utext_getNativeIndex(text);
-    if (behind == afterBehind) return behind - first;
+    if (behind == afterBehind || utext_char32At(text, behind) == '\t') return behind - first;
     // Some punctuation stays with the word before it, even behind a space: "Non !"
     const std::optional<PLIndex> opportunity = PrecedingLineBreak(*this, text, afterBehind, locale);
     return (opportunity && *opportunity > first ? *opportunity : behind) - first;
@@ -77,13 +78,15 @@ PLIndex TCharStream::FindLineBreak(PLRange range, bool breakInWhitespace, const 
 
   const std::optional<PLIndex> opportunity = PrecedingLineBreak(*this, text, afterNext, locale);
   if (!opportunity) return range.length;
-  if (*opportunity > first) return *opportunity - first;
+  if (*opportunity > first && *opportunity > PassInvisible(*this, range.location) - start())
+    return *opportunity - first;
 
-  const PLRange cluster =
-      GetClusterRangeAtIndex(range.end(), PLStringCharacterClusterType::ComposedCharacter);
-  if (cluster.location > range.location) return cluster.location - range.location;
-  // The line is too narrow even for its first cluster. White space behind that needs no room either.
-  return FindLineBreak({range.location, cluster.end() - range.location}, false, locale);
+  // Where the line is too narrow even for its first letter, white space behind that needs no room either.
+  const PLIndex afterLetter = EndOfFirstLetter(*this, range.location);
+  if (range.end() < afterLetter)
+    return FindLineBreak({range.location, afterLetter - range.location}, false, locale);
+  return GetClusterRangeAtIndex(range.end(), PLStringCharacterClusterType::ComposedCharacter).location -
+         range.location;
 }
 
 PLIndex TCharStream::FindLineBreakInWhitespace(UText* text) {

@@ -153,6 +153,8 @@ TEST(CharStreams, LinesBreakWhereTheyMay) {
       {u"hello world", {0, 5}, 6, "the space after the word belongs to the line"},
       {u"hello  \u200E  world", {0, 5}, 10, "so does all that follows"},
       {u"hello \u2069\u00AD", {0, 5}, 8, "and what is invisible"},
+      {u"hello me\u00A0", {0, 8}, 9, "no-break spaces at the end of the text"},
+      {u"hello me\t\t", {0, 8}, 9, "one tab"},
       {u"hello \u2068world", {0, 5}, 6, "but not the start of an isolate"},
       {u"Mais non ! Si", {0, 8}, 5, "some punctuation stays with the word before it"},
       {u"Non ! Si", {0, 3}, 4, "where there is another opportunity"},

@@ -284,6 +284,15 @@ TEST(RubyRun, TakesRoomAboveItsLineInAFrame) {
   EXPECT_NEAR(pitch(Ruby(u"あ")), 1.5 * pitch(nullptr), 1);
 }
 
+TEST(RubyRun, StandsInTheRoomOfItsLineBesideSidewaysText) {
+  const auto options = With({{kQLTypesetterOptionVerticalLayout, kPLBooleanTrue}});
+  const auto typesetter = PLAdopt(
+      QLTypesetterCreateWithAttributedStringAndOptions(Japanese(u"ab", {0, 2}, Ruby(u"あ")), options));
+  const auto line = PLAdopt(QLTypesetterCreateLine(typesetter, {}));
+  const DRRect ink = QLLineGetImageBounds(line, nullptr);
+  EXPECT_LE(ink.origin.y + ink.size.height, line->object.Ascent());
+}
+
 TEST(RubyRun, StaysOrGoesWithItsBaseInTruncatedLines) {
   const auto line = LineOf(Japanese(u"のの漢字ののの", {2, 2}, Ruby(u"ああああああ")));
   for (const auto type :
@@ -365,6 +374,7 @@ TEST(RubyRun, FitsIntoItsLine) {
     std::vector<PLIndex> lengths;
   } cases[] = {{u"ああああ志いいい", {4, 1}, u"こころざし", 120, {4, 4}},
                {u"ああああ志いいい", {4, 1}, u"こころざし", 126, {5, 3}},
+               {u"ああああ志 いいい", {4, 1}, u"こころざし", 120, {4, 5}},
                {u"いろはにほへとち", {0, 8}, u"あ", 65, {3, 3, 2}}};
   for (const auto& [text, base, ruby, width, lengths] : cases) {
     const auto frame = FrameOf(Japanese(text, base, Ruby(ruby)), DRSize{width, 500});

@@ -42,6 +42,8 @@ TEST(VerticalForms, SplitTextIntoUprightAndSidewaysRuns) {
       {u"\u02C9a", "1u 1s", "a tone mark"},
       {u"\uE000\U000F0000漢", "3s 1u", "private characters"},
       {u"漢 字 a b ", "4u 4s", "white space goes with what is before it"},
+      {u" ab\n 漢", "4s 2u", "at the start of a paragraph with what is behind it"},
+      {u"ab\n \n漢", "5s 1u", "but not in a blank one"},
       {u"漢\u00AD漢 \u200B漢", "6u", "so does what does not show"},
   };
   for (const auto& [text, runs, why] : cases) EXPECT_EQ(RunsOf(text, InFont(font)), runs) << why;

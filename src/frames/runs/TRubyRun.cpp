@@ -172,11 +172,14 @@ std::pair<PLIndex, double> TRubyRun::GetLeftWhitespaceGlyphCountAndWidth() const
   return IsIndivisible() ? std::pair<PLIndex, double>() : TRun::GetLeftWhitespaceGlyphCountAndWidth();
 }
 
+// White space at the line's end may hang over the margin, where ruby must not follow.
 TRubyRun::Overhang TRubyRun::AllowedOverhang(const TLine& inLine, PLRange runs) const {
+  const PLIndex endOfText = inLine.StringRange().end() - inLine.GetTrailingWhitespace().characters;
   const auto over = [&](PLIndex neighbour, QLRubyOverhang side) {
     const bool isAllowed = (fAnnotation.overhang == QLRubyOverhang::Auto || fAnnotation.overhang == side) &&
                            neighbour >= 0 && neighbour < inLine.RunCount() &&
-                           inLine.RunAt(neighbour).AcceptsOverhang();
+                           inLine.RunAt(neighbour).AcceptsOverhang() &&
+                           inLine.RunAt(neighbour).stringRange.location < endOfText;
     return isAllowed ? Font().GetSize() / 4 : 0;
   };
   return {over(runs.location - 1, QLRubyOverhang::Start), over(runs.end(), QLRubyOverhang::End)};

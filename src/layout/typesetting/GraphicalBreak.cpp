@@ -28,7 +28,8 @@ class GraphicalBreak {
   Break Find() {
     if (fRest <= 0) return {kBreakNowhere, 0, 0};
     Break found = Search(*fSource, fStart);
-    if (!(found.flags & kBreakInexact)) return found;
+    const bool isTracked = fSource->Has(TLine::kLineTracking);
+    if (!(found.flags & kBreakInexact) && !isTracked) return found;
     if (found.flags & kBreakSpecialWidths) found = WithSpecialWidths(found);
     if (found.flags & kBreakTabs) found = WithTabs(found);
     const bool isCut = (fMeasuresCuts && (found.flags & kBreakInCluster)) ||
@@ -36,7 +37,7 @@ class GraphicalBreak {
     if (!fTabOverflow && isCut && found.count > 0) found = WithOwnGlyphs(found);
     // Behind a run that was refused there is no room to gain.
     const bool endsAtRefusal = found.flags & kBreakNotAcceptedWhole;
-    if (!fTabOverflow && !endsAtRefusal && (found.flags & kBreakTracking)) found = WithHangingTracking(found);
+    if (!fTabOverflow && !endsAtRefusal && isTracked) found = WithHangingTracking(found);
     if (fTabOverflow) return *fTabOverflow;
 
     found.flags = (found.flags & ~uint32_t(kBreakNowhere)) | fRefusal;

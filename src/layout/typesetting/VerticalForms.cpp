@@ -11,6 +11,7 @@
 #include "fonts/features/TFontFeatures.h"
 #include "frames/runs/SpecialRuns.h"
 #include "layout/typesetting/TTypesetter.h"
+#include "platform/plinth/PLLineEnds.h"
 #include "shaping/features/FeatureCoverage.h"
 
 namespace {
@@ -81,9 +82,10 @@ class RunTurner {
   bool Turn(PLIndex index, const VerticalFonts& fonts) {
     const TRun* run = &fLine.RunAt(index);
     const PLIndex end = run->stringRange.end();
+    const bool startsUpright = StandsUprightWithoutInk(run->stringRange.location, fonts);
     const auto first = FirstVisibleCharacter(*run);
     if (!first) {
-      if (fIsUpright) fLine.RunAt(index).attributes.SetVerticalFont(fonts.vertical());
+      if (startsUpright) fLine.RunAt(index).attributes.SetVerticalFont(fonts.vertical());
       return false;
     }
     PLIndex next = *first;
@@ -117,13 +119,33 @@ class RunTurner {
     return character < run.stringRange.end() ? std::optional(character) : std::nullopt;
   }
 
-  // What has no ink goes with the text before it, or else it would bring the heights of another font into the
-  // line.
   bool StandsUpright(const TRun& run, const VerticalFonts& fonts, PLIndex& index) {
     const PLIndex start = index;
     if (IsUpright(Classify(run, fonts, index))) return true;
-    return fIsUpright && (u_isUWhiteSpace(fCharacters.GetChar(start)) ||
-                          run.storageRange.IsDeleted(run.GetGlyphIndexForCharIndex<true>(start)));
+    return (u_isUWhiteSpace(fCharacters.GetChar(start)) ||
+            run.storageRange.IsDeleted(run.GetGlyphIndexForCharIndex<true>(start))) &&
+           StandsUprightWithoutInk(start, fonts);
+  }
+
+  // What has no ink goes with the text before it, or else it would bring the heights of another font into the
+  // line; at the start of a paragraph with the text behind it, unless the paragraph is blank.
+  bool StandsUprightWithoutInk(PLIndex index, const VerticalFonts& fonts) {
+    const bool isAtStart = index == 0 || PLEndsLine(fCharacters.GetChar(index - 1));
+    if (isAtStart && !fIndent.contains(index)) {
+      PLIndex next = index;
+      while (next < fText.end() && !HasInk(next) && !PLEndsLine(fCharacters.GetChar(next))) ++next;
+      if (next > index && next < fLine.StringRange().end() && HasInk(next)) {
+        const TRun& run = fLine.RunAt(fLine.FindRunWithCharIndex(next));
+        const QLFont* const font = run.attributes.FontObject();
+        fIndent = {index, next - index};
+        fIsIndentUpright = IsUpright(Classify(run, fonts.areFor(font) ? fonts : VerticalFonts(font), next));
+      }
+    }
+    return fIndent.contains(index) ? fIsIndentUpright : fIsUpright;
+  }
+  bool HasInk(PLIndex index) {
+    const auto character = UChar32(fCharacters.GetChar(index));
+    return !u_isUWhiteSpace(character) && !u_hasBinaryProperty(character, UCHAR_DEFAULT_IGNORABLE_CODE_POINT);
   }
 
   // Of the cluster at the index, which moves past it.
@@ -182,6 +204,8 @@ class RunTurner {
   const TCharStream& fText;
   TCharStreamIterator fCharacters;
   bool fIsUpright = true;  // the text so far
+  PLRange fIndent;         // the white space that begins the paragraph
+  bool fIsIndentUpright = false;
 };
 
 }  // namespace

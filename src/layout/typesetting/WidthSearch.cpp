@@ -250,7 +250,6 @@ Break TLine::FindWidthOverflow(PLIndex start, double width, TabMeasurementBehavi
     }
     found = {found.flags | further.flags, first + further.count - start, found.width + further.width};
   }
-  if (Has(kLineTracking)) found.flags |= kBreakTracking;
   if (start + found.count >= end) found.flags |= kBreakNowhere;
   return found;
 }

@@ -12,13 +12,13 @@ const PLDictionary* OrEmpty(const PLDictionary* attributes) {
   return attributes ? attributes : &empty;
 }
 
-bool MayShare(const PLDictionary& a, const PLDictionary& b) {
+}  // namespace
+
+bool PLAttributesMayBeShared(const PLDictionary& a, const PLDictionary& b) {
   return a.equal(b) && std::ranges::none_of(a.entries(), [](const PLDictionary::Entry& entry) {
            return entry.value && entry.value->type().isForWholeStretch;
          });
 }
-
-}  // namespace
 
 PLAttributedString::PLAttributedString(const PLString* string, const PLDictionary* attributes) {
   const PLIndex length = fString.publish(PLStringImmutableCopy(string ? string : PLSTR("")))->length();
@@ -119,7 +119,7 @@ void PLMutableAttributedString::change(PLRange range, const Change& changed) {
   size_t made = i;  // from here to i stretches share one that was made here
   TPLRef<PLDictionary> before, after, last = i > 0 ? fStretches[i - 1].attributes : PLShare(OrEmpty(nullptr));
   const auto giveWay = [&](const TPLRef<PLDictionary>& kept) {
-    if (made == i || !MayShare(*kept, *last)) return;
+    if (made == i || !PLAttributesMayBeShared(*kept, *last)) return;
     for (; made < i; ++made) fStretches[made].attributes = kept;
   };
   for (; i < fStretches.size() && fStretches[i].end <= range.end(); ++i) {
@@ -130,7 +130,7 @@ void PLMutableAttributedString::change(PLRange range, const Change& changed) {
     if (after == before) {
       giveWay(after);
       made = i + 1;
-    } else if (after == last || MayShare(*after, *last)) {
+    } else if (after == last || PLAttributesMayBeShared(*after, *last)) {
       after = last;
       if (made == i) ++made;
     } else {

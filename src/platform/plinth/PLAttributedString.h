@@ -7,6 +7,10 @@
 #include "platform/plinth/PLString.h"
 #include "platform/plinth/TPublished.h"
 
+// Whether neighbouring stretches with these dictionaries may be one: the dictionaries are equal, and no value
+// is for a stretch as a whole.
+bool PLAttributesMayBeShared(const PLDictionary& a, const PLDictionary& b);
+
 // A stretch keeps the very dictionary it was given, and neighbouring stretches with the same
 // dictionary are told apart from ones with equal dictionaries: layout compares identities.
 struct PLAttributedString : PLTyped<PLAttributedString> {

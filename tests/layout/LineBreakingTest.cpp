@@ -183,6 +183,7 @@ TEST(LineBreakingTest, ReportsTabsWithoutStops) {
             QLLineSuggestLineBreakWithOffset(line, 0, 1000, 0));
   EXPECT_EQ(TTypesetter::GetTabOverflowIndex(line->object, 0, 0), 5);
   EXPECT_EQ(TTypesetter::GetTabOverflowIndex(line->object, 0, 60), 2);
+  EXPECT_EQ(QLLineGetStringIndexOfTabOverflow(line, std::numeric_limits<PLIndex>::min(), 0), 0);
   PLRelease(stop);
 }
 

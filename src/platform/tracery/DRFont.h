@@ -9,6 +9,7 @@
 
 struct DRPath;
 struct ReportedMetrics;
+struct _cairo_font_face;
 
 // Immutable, and safe to use from several threads.
 struct DRFont final : PLTyped<DRFont> {
@@ -28,8 +29,14 @@ struct DRFont final : PLTyped<DRFont> {
   const ReportedMetrics* const reportedMetrics;  // in place of the file's; null for most fonts
 
   uint16_t glyphForCID(uint32_t cid) const;
+  _cairo_font_face* embeddedFace() const;  // see EmbeddedFont.h
 
  private:
+  struct ReleaseFace {
+    void operator()(_cairo_font_face* face) const;
+  };
+  using OwnedFace = std::unique_ptr<_cairo_font_face, ReleaseFace>;
+  TPublished<OwnedFace> fEmbeddedFace;
   TPublished<std::unique_ptr<const std::vector<uint16_t>>> fGlyphsByCID;
 };
 

@@ -20,12 +20,12 @@ class DocumentResources {
 
  private:
   struct Font {
-    explicit Font(const DRFont& font) : font(PLShare(&font)), check(*font.parserFont) {}
+    explicit Font(const DRFont& font);
 
     TPLRef<DRFont> font;
     EmbeddingCheck check;
-    std::vector<bool> isChecked;  // by glyph
-    CairoFontFace embedded, outlines, unseen;
+    std::vector<uint8_t> isSound;  // by glyph, as far as they were checked; empty when none is
+    CairoFontFace outlines, unseen;
   };
 
   std::unordered_map<const DRImage*, CairoSurface> fImages;  // a surface keeps its image

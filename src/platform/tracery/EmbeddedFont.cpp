@@ -3,6 +3,8 @@
 #include <cairo-ft.h>
 #include <freetype/tttables.h>
 
+#include <algorithm>
+
 #include "platform/facereader/FreeTypeFace.h"
 #include "platform/tracery/DRPainting.h"
 
@@ -15,9 +17,8 @@ struct OwnFace {
   TPLRef<FRFont> font;  // keeps the bytes
   FreeTypeFace face;
 };
-}  // namespace
 
-CairoFontFace MakeEmbeddedFont(const FRFont& font) {
+CairoFontFace MakeEmbeddedFace(const FRFont& font) {
   auto own = std::make_unique<OwnFace>(font);
   const FT_Face face = own->face.lock();
   if (!face) return nullptr;
@@ -33,6 +34,13 @@ CairoFontFace MakeEmbeddedFont(const FRFont& font) {
     return nullptr;
   own.release();
   return made;
+}
+}  // namespace
+
+void DRFont::ReleaseFace::operator()(cairo_font_face_t* face) const { cairo_font_face_destroy(face); }
+
+cairo_font_face_t* DRFont::embeddedFace() const {
+  return fEmbeddedFace.get([&] { return OwnedFace(MakeEmbeddedFace(*parserFont).release()); });
 }
 
 // --- Type 3 fonts
@@ -104,16 +112,20 @@ void ShowGauge(cairo_t* cr, cairo_scaled_font_t* font, std::span<const cairo_gly
 
 // --- Sizes
 
-SizedFont SizedForGlyphs(cairo_font_face_t* face, const cairo_matrix_t& fontMatrix,
-                         const cairo_matrix_t& matrix, std::span<const cairo_glyph_t> glyphs) {
+SizedFont SizedForGlyphs(cairo_font_face_t* face, const cairo_matrix_t& matrix,
+                         std::span<const cairo_glyph_t> glyphs) {
   if (!face) return {};
   cairo_font_options_t* options = cairo_font_options_create();
   cairo_font_options_set_hint_style(options, CAIRO_HINT_STYLE_NONE);
   cairo_font_options_set_hint_metrics(options, CAIRO_HINT_METRICS_OFF);
-  CairoScaledFont font(cairo_scaled_font_create(face, &fontMatrix, &matrix, options));
+  constexpr cairo_matrix_t kIdentity{1, 0, 0, 1, 0, 0};
+  CairoScaledFont font(cairo_scaled_font_create(face, &matrix, &kIdentity, options));
   cairo_font_options_destroy(options);
-  cairo_text_extents_t extents;
-  cairo_scaled_font_glyph_extents(font.get(), glyphs.data(), int(glyphs.size()), &extents);
+  const bool hasInk = std::ranges::any_of(glyphs, [&](const cairo_glyph_t& glyph) {
+    cairo_text_extents_t extents;
+    cairo_scaled_font_glyph_extents(font.get(), &glyph, 1, &extents);
+    return extents.width > 0 && extents.height > 0;
+  });
   if (cairo_scaled_font_status(font.get()) != CAIRO_STATUS_SUCCESS) return {};
-  return {std::move(font), extents.width > 0 && extents.height > 0};
+  return {std::move(font), hasInk};
 }

@@ -1,12 +1,11 @@
-// A font as documents embed it: cairo's face over a FreeType face of its own.
+// Fonts as documents embed them. DRFont::embeddedFace gives cairo's face over a FreeType face of its own,
+// null for a damaged font. It stays with the font, so that cairo measures the glyphs once for all documents.
 #pragma once
 
 #include <span>
 
 #include "platform/tracery/Cairo.h"
 #include "platform/tracery/DRFont.h"
-
-CairoFontFace MakeEmbeddedFont(const FRFont& font);  // null for a damaged font
 
 // A Type 3 font of the outlines, for fonts whose bytes cairo must not see.
 CairoFontFace MakeOutlineFont(const DRFont& font);
@@ -23,5 +22,5 @@ struct SizedFont {
       font;             // null when cairo can't show all the glyphs: the attempt would end the whole document
   bool hasInk = false;  // in these glyphs
 };
-SizedFont SizedForGlyphs(cairo_font_face_t* face, const cairo_matrix_t& fontMatrix,
-                         const cairo_matrix_t& matrix, std::span<const cairo_glyph_t> glyphs);
+SizedFont SizedForGlyphs(cairo_font_face_t* face, const cairo_matrix_t& matrix,
+                         std::span<const cairo_glyph_t> glyphs);

@@ -91,6 +91,9 @@ TEST(HangingTest, MeasuresWhiteSpaceAtTheEndOfTheText) {
   const auto runs = Cells(u"ab   ");
   runs->setAttribute({3, 1}, kQLForegroundColorAttributeName, PLNumber::Make(1));
   EXPECT_EQ(LineOf(runs)->object.GetTrailingWhitespace().characters, 3);
+  const auto invisible = Cells(u"ab  \u200B");
+  invisible->setAttribute({4, 1}, kQLForegroundColorAttributeName, PLNumber::Make(1));
+  EXPECT_EQ(LineOf(invisible)->object.GetTrailingWhitespace().characters, 3) << "before a run of no glyphs";
 
   // Looser text has space after its last glyph, which is no longer visible there.
   const auto tracked = LineWithTracking(u"ab  ", 3);

@@ -298,4 +298,17 @@ TEST(LineBreakingTest, KeepsBothPartsOfASplitVowelWhereverTheColorChanges) {
   }
 }
 
+TEST(LineBreakingTest, ShapesBothPartsOfASyllableWhereverTheColorChanges) {
+  const auto lines = [](PLIndex change, PLIndex cut) {
+    const auto text = TextIn("NotoSansBengali-Regular", u"ক্ষেত্র");
+    text->setAttribute({0, change}, kQLForegroundColorAttributeName, PLNumber::Make(1));
+    const Typesetter typesetter(text);
+    return std::pair(QLLineGetGlyphCount(PLAdopt(QLTypesetterCreateLine(typesetter, {0, cut}))),
+                     QLLineGetGlyphCount(PLAdopt(QLTypesetterCreateLine(typesetter, {cut, 0}))));
+  };
+  for (PLIndex cut = 1; cut < 7; ++cut)
+    for (PLIndex change = 1; change < 7; ++change)
+      EXPECT_EQ(lines(change, cut), lines(0, cut)) << "color up to " << change << ", cut at " << cut;
+}
+
 }  // namespace

@@ -87,6 +87,7 @@ TRun::Whitespace TRun::GetTrailingWhitespace() const {
     start = character;
     character = GetPrevChar(character, &glyph);
   }
+  if (character < stringRange.location) start = stringRange.location;  // deleted glyphs are passed over
   space.characters = stringRange.end() - start;
   return space;
 }

@@ -12,6 +12,9 @@
 
 namespace {
 
+// Of a character that a ligature has taken.
+constexpr uint32_t kInLigature = kGlyphDeleted | kGlyphFormerMark;
+
 PLRange CharactersOfGlyphs(const _QLGlyphStorage& storage, PLRange glyphs) {
   if (glyphs.length == 0) return {};
   const PLIndex first = storage._stringIndices[glyphs.location], lastGlyph = glyphs.end() - 1;
@@ -119,13 +122,20 @@ bool TRun::IsUnsafeToBreakBefore(PLIndex character, PLIndex glyph) const {
   return HasGlyph(before) && storageRange.PropsAt(before) & kGlyphUnsafeToBreakAfter;
 }
 
-// A ligature may have taken its first character.
+// A ligature may have taken its first character. Where glyphs were reordered, the runs of a word depend on
+// each other as its parts do within a run.
 bool TRun::IsUnsafeToBreakBefore(const TRun& following) const {
   if (following.stringRange.location != stringRange.end() || following.GlyphCount() == 0) return false;
-  constexpr uint32_t kInLigature = kGlyphDeleted | kGlyphFormerMark;
-  const PLIndex first = following.GetGlyphIndexForCharIndex<true>(stringRange.end());
-  return (following.storageRange.PropsAt(first) & kInLigature) == kInLigature ||
-         IsUnsafeToBreakBefore(stringRange.end(), PositionOfGlyph(GlyphCount()));
+  const uint32_t next = following.PropsOfCharacter(stringRange.end());
+  if ((next & kInLigature) == kInLigature ||
+      IsUnsafeToBreakBefore(stringRange.end(), PositionOfGlyph(GlyphCount())))
+    return true;
+  const bool isReordered = std::max(glyphOrder, following.glyphOrder) == GlyphOrder::NonMonotonic ||
+                           (line && line->Has(TLine::kLineOutOfStringOrder));
+  return isReordered && GlyphCount() > 0 && scriptCode == following.scriptCode &&
+         storageRange.Level() == following.storageRange.Level() &&
+         !((next | PropsOfCharacter(stringRange.end() - 1)) & kGlyphWhitespace) &&
+         Font().Compare(following.Font(), false);
 }
 
 // --- Metrics
@@ -134,7 +144,9 @@ bool TRun::IsUnsafeToBreakBefore(const TRun& following) const {
 const TFont& TRun::FontForHeights() const {
   if (!attributes.fontSubstituted || GlyphCount() == 0) return Font();
   for (PLIndex glyph = 0; glyph < GlyphCount(); ++glyph) {
-    if (!storageRange.IsDeleted(glyph) && !(storageRange.PropsAt(glyph) & kGlyphWhitespace)) return Font();
+    const uint32_t props = storageRange.PropsAt(glyph);
+    const bool isVisible = !storageRange.IsDeleted(glyph) && !(props & kGlyphWhitespace);
+    if (isVisible || (props & kInLigature) == kInLigature) return Font();
   }
   const TFont& own = attributes.OriginalFont()->object;  // which its dictionary keeps
   return own.GetSize() == Font().GetSize() ? own : Font();

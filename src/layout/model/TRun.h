@@ -220,6 +220,9 @@ class TRun {
   }
   bool IsInTextOrder() const { return glyphOrder <= GlyphOrder::Repeats; }
   PLIndex PositionOfGlyph(PLIndex glyph) const;
+  uint32_t PropsOfCharacter(PLIndex character) const {
+    return storageRange.PropsAt(GetGlyphIndexForCharIndex<true>(character));
+  }
   PLIndex CharacterAtPosition(PLIndex position) const {
     return storageRange.StringIndexAt(PositionOfGlyph(position));
   }

@@ -176,6 +176,18 @@ TEST(BitmapGlyphs, AreDrawnOnWholePixelsFromTheCornerOfTheirOutlines) {
   EXPECT_EQ(row(kImages, kPicture, 0.5, true), "...........####...") << "unless drawn by advances";
 }
 
+TEST(BitmapGlyphs, StandBetweenThePointsOfADocument) {
+  const auto font = FontOf(SbixFace(Sbix({{20, {{kPicture, SbixRecord("png ", PNG(8))}}}})), 10);
+  const auto inkAt = [&](double x) {
+    const auto document = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 20, 20));
+    const DRPoint position{x, 0};
+    QLFontDrawGlyphs(font, &kPicture, &position, 1, document);
+    EXPECT_TRUE(DRPDFContextClose(document));
+    return InkOfDocument(PathOfDocument());
+  };
+  EXPECT_NE(inkAt(4.4), inkAt(4));
+}
+
 // One strike of 20 pixels to the em, with one index subtable for the glyphs 2 and 3.
 std::string CBLC(int indexFormat, int imageFormat, const std::string& index) {
   return U16({3, 0}) + U32(1) + U32(56) + U32(16 + index.size()) + U32(1) + std::string(28, '\0') +

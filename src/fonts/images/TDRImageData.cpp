@@ -73,8 +73,11 @@ void TDRImageData::DrawAtPoint(DRContext* context, DRPoint point) const {
   const DRAffineTransform device = DRContextGetUserSpaceToDeviceSpaceTransform(context);
   const DRSize scale =
       device.b * device.c != 0 ? DRSize{1, 1} : DRSize{device.a + device.c, device.b + device.d};
-  const auto onPixel = [](double value, double pixels) {
-    return pixels != 0 ? std::round(value * pixels) / pixels : std::round(value);
+  constexpr double kPrintedPixels = 20;  // for a point of a document
+  const double ofDevice = DRContextGetType(context) == DRContextType::PDF ? kPrintedPixels : 1;
+  const auto onPixel = [=](double value, double ofAxis) {
+    const double pixels = (ofAxis != 0 ? ofAxis : 1) * ofDevice;
+    return std::round(value * pixels) / pixels;
   };
   const DRPoint text = DRContextGetTextPosition(context), corner = RectAt(point).origin;
   const DRRect rect{

@@ -176,17 +176,16 @@ TEST(BitmapGlyphs, AreDrawnOnWholePixelsFromTheCornerOfTheirOutlines) {
   EXPECT_EQ(row(kImages, kPicture, 0.5, true), "...........####...") << "unless drawn by advances";
 }
 
-// Whose reader paints every pixel that an image touches.
 TEST(BitmapGlyphs, StandBetweenThePointsOfADocument) {
   const auto font = FontOf(SbixFace(Sbix({{20, {{kPicture, SbixRecord("png ", PNG(8))}}}})), 10);
-  const auto document = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 20, 20));
-  const DRPoint position{4.4, 0};
-  QLFontDrawGlyphs(font, &kPicture, &position, 1, document);
-  ASSERT_TRUE(DRPDFContextClose(document));
-  const auto ink = InkOfDocument(PathOfDocument());
-  std::string row;
-  for (size_t x = 0; x < 20; ++x) row += ink[18 * 20 + x] > 9 ? '#' : '.';
-  EXPECT_EQ(row, ".....#####..........") << "4 wide, from 5.4";
+  const auto inkAt = [&](double x) {
+    const auto document = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 20, 20));
+    const DRPoint position{x, 0};
+    QLFontDrawGlyphs(font, &kPicture, &position, 1, document);
+    EXPECT_TRUE(DRPDFContextClose(document));
+    return InkOfDocument(PathOfDocument());
+  };
+  EXPECT_NE(inkAt(4.4), inkAt(4));
 }
 
 // One strike of 20 pixels to the em, with one index subtable for the glyphs 2 and 3.

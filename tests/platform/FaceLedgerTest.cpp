@@ -506,6 +506,14 @@ TEST_F(FaceLedger, KeepsOlderNamesApart) {
   EXPECT_THAT(find(PLSTR("DejaVu Sans Condensed"), PLSTR("Book")), ElementsAre("DejaVuSansCondensed"));
 }
 
+TEST_F(FaceLedger, TakesAFullNameThatPeopleRead) {
+  FcPattern* const record =
+      FcPatternBuild(nullptr, FC_POSTSCRIPT_NAME, FcTypeString, "Old-Bold", FC_FULLNAME, FcTypeString,
+                     "Old-Bold", FC_FULLNAME, FcTypeString, "Old Bold", nullptr);
+  EXPECT_EQ(Face(record, false).name(Face::NameKind::Full), "Old Bold") << "beside the PostScript name";
+  FcPatternDestroy(record);
+}
+
 TEST_F(FaceLedger, TellsWhereAnInstanceStandsOnItsAxes) {
   XTSetFontFolders({TEST_FONTS});
   const auto keys =

@@ -90,6 +90,10 @@ std::optional<Face::Name> Face::name(NameKind kind, int index) const {
     return Name{kind == NameKind::Style ? fOwnStyle : fOwnFullName, "en"};
   }
   const auto& properties = kNameProperties[int(kind)];
+  // Some fonts repeat their PostScript name before the full name that people read.
+  const bool isRepeated = kind == NameKind::Full && TextIn(fRecord, FC_FULLNAME, 0) == fPostScriptName &&
+                          TextIn(fRecord, FC_FULLNAME, 1).data();
+  if (isRepeated) ++index;
   const std::string_view text = TextIn(fRecord, properties.text, index);
   if (!text.data()) return std::nullopt;
   return Name{text, TextIn(fRecord, properties.language, index)};

@@ -504,6 +504,8 @@ TEST_F(FaceLedger, KeepsOlderNamesApart) {
   EXPECT_THAT(find(PLSTR("DejaVu Sans"), PLSTR("Book")), ElementsAre("DejaVuSans"));
   EXPECT_THAT(find(PLSTR("DejaVu Sans"), PLSTR("Condensed")), ElementsAre("DejaVuSansCondensed"));
   EXPECT_THAT(find(PLSTR("DejaVu Sans Condensed"), PLSTR("Book")), ElementsAre("DejaVuSansCondensed"));
+  EXPECT_THAT(find(PLSTR("dejavu sans"), PLSTR("CONDENSED")), ElementsAre("DejaVuSansCondensed"));
+  EXPECT_EQ(Found("dejavu sans bold"), "DejaVuSans-Bold") << "the full name, in any case too";
 }
 
 TEST_F(FaceLedger, TakesAFullNameThatPeopleRead) {

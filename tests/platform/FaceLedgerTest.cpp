@@ -500,6 +500,16 @@ TEST_F(FaceLedger, KeepsOlderNamesApart) {
   EXPECT_THAT(find(PLSTR("DejaVu Sans"), PLSTR("Book")), ElementsAre("DejaVuSans"));
   EXPECT_THAT(find(PLSTR("DejaVu Sans"), PLSTR("Condensed")), ElementsAre("DejaVuSansCondensed"));
   EXPECT_THAT(find(PLSTR("DejaVu Sans Condensed"), PLSTR("Book")), ElementsAre("DejaVuSansCondensed"));
+  EXPECT_THAT(find(PLSTR("dejavu sans"), PLSTR("CONDENSED")), ElementsAre("DejaVuSansCondensed"));
+  EXPECT_EQ(Found("dejavu sans bold"), "DejaVuSans-Bold") << "the full name, in any case too";
+}
+
+TEST_F(FaceLedger, TakesAFullNameThatPeopleRead) {
+  FcPattern* const record =
+      FcPatternBuild(nullptr, FC_POSTSCRIPT_NAME, FcTypeString, "Old-Bold", FC_FULLNAME, FcTypeString,
+                     "Old-Bold", FC_FULLNAME, FcTypeString, "Old Bold", nullptr);
+  EXPECT_EQ(Face(record, false).name(Face::NameKind::Full), "Old Bold") << "beside the PostScript name";
+  FcPatternDestroy(record);
 }
 
 TEST_F(FaceLedger, TellsWhereAnInstanceStandsOnItsAxes) {

@@ -81,7 +81,7 @@ TEST(FallbackRecipes, ServeTheSystemFontAtItsWeight) {
             ".ZRKX-Bold .ZRArabic-Bold .ZRThai-Bold .ZRJapanese-Bold NotoSansHebrew-Bold");
 }
 
-TEST(TrimSets, GiveSomePunctuationToTheFontOfTheUsersLanguage) {
+TEST(TrimSets, GiveSomeCharactersToOtherFonts) {
   const struct {
     const char* language;
     const char16_t* text;
@@ -92,6 +92,8 @@ TEST(TrimSets, GiveSomePunctuationToTheFontOfTheUsersLanguage) {
       {"ja", u"a“[", ".ZRKX-Regular .ZRJapanese-Regular"},
       {"ar-EG", u"a[:", ".ZRKX-Regular .ZRArabic-Regular"},
       {"hi", u"a:", ".ZRKX-Regular"},
+      {"en", u"a⬜", ".ZRKX-Regular .KestrelColorEmojiUI"},
+      {"ja", u"a⬜", ".ZRKX-Regular .KestrelColorEmojiUI"},
   };
   for (const auto& [language, text, fonts] : kCases) {
     PLLocaleSetPreferredLanguages(Strings({language}));

@@ -6,6 +6,8 @@ namespace {
 
 constexpr uint16_t kDeletedGlyph = 0xFFFF;
 
+constexpr char16_t kFirstSurrogate = 0xD800;
+
 constexpr bool AsksForPresentation(char32_t selector) { return selector == 0xFE0E || selector == 0xFE0F; }
 
 }  // namespace
@@ -19,6 +21,13 @@ PLIndex FRFontGetGlyphsForCharacters(const FRFont* font, const char16_t* charact
   char32_t previous = 0;
   for (size_t i = 0, before = 0; i < text.size();) {
     const size_t start = i;
+    if (text[start] < kFirstSurrogate) [[likely]] {  // and before the variation selectors
+      glyphs[start] = map.glyph(text[start]);
+      mapped -= glyphs[start] == 0;
+      previous = text[i++];
+      before = start;
+      continue;
+    }
     const char32_t character = PLNextCodePoint(text, i);
     if (i - start == 2) glyphs[start + 1] = 0;
     if (!PLIsVariationSelector(character)) {

@@ -257,7 +257,7 @@ TPLRef<PLArray> TDescriptorSource::CopyUserSplicedFonts() const {
     for (PLIndex i = 0; urls && i < urls->count(); ++i) {
       const auto* url = urls->at<PLURL>(i);
       if (const auto font = IsInMemoryFontURL(url) ? nullptr : CreateSplicedFont(url)) {
-        descriptors->append(TPLBase_NEW<QLFontDescriptor>(font.get()).get());
+        descriptors->append(PLMake<QLFontDescriptor>(font.get()).get());
       }
     }
     return descriptors;

@@ -51,9 +51,7 @@ TPLRef<PLArray> Search::inRegistry() const {
   uint32_t registryOptions;
   const auto properties = CopyXTypeRequestProperties(&reduced, options, registryOptions);
   if (!properties->count()) return nullptr;
-  if (PLIntegerOfText(properties->value(kQLFontEnabledAttribute)).value_or(0)) {
-    registryOptions = kXTNoDownloads;
-  }
+  if (PLIntegerOfText(properties->value(kQLFontEnabledAttribute)).value_or(0)) registryOptions = 0;
   TeachRegistryToMatchFonts();
   const auto urls = XTCopyFontsWithProperties(properties, kXTScopeAll, registryOptions);
   if (IsEmpty(urls)) return nullptr;
@@ -252,7 +250,7 @@ TPLRef<PLArray> TDescriptorSource::CopyUserSplicedFonts() const {
     constexpr int32_t kSplicedFormat = 6;
     const auto format = PLNumber::Make(kSplicedFormat);
     const auto urls = XTCopyFontsWithProperties(PLDictionary::Make({{kQLFontFormatAttribute, format.get()}}),
-                                                kXTScopeAll, kXTNoDownloads);
+                                                kXTScopeAll, 0);
     auto descriptors = PLMake<PLMutableArray>();
     for (PLIndex i = 0; urls && i < urls->count(); ++i) {
       const auto* url = urls->at<PLURL>(i);

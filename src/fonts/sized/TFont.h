@@ -73,7 +73,6 @@ class TFont {
   Likeness Compare(const TFont& other, bool allowDifferentDescriptors) const;
   Likeness CompareExtras(const TFont& other) const;
   TPLRef<PLString> DebugDescription() const;
-  static uint64_t GetSystemUIFontOptions();
   TPLRef<QLFontDescriptor> DefaultDescriptor(UIFontFlag* ui) const;
 
   // --- The descriptor that makes the font again (FontDescriptorOfFont.cpp)

@@ -56,8 +56,7 @@ TPLRef<QLFontDescriptor> CreateComponent(const PLDictionary& component, const TS
     return TPLBase_NEW<QLFontDescriptor>(font.get(), uint32_t(kDescriptorSystemUI));
   }
   const uint32_t options = kQLMatchNoActivation | (flags & kSpliceIsFromFile ? 0u : kQLMatchSystemFirst);
-  auto found =
-      CopyComponentFontDescriptorWithBaseSystemFallback(name, component.value<PLURL>(kFOURLKey), options);
+  auto found = CopyComponentFontDescriptor(name, component.value<PLURL>(kFOURLKey), options);
   const TBaseFont* physical = BaseFontOf(found);
   if (!physical) return nullptr;
   if (!(flags & kSpliceHasMetrics) && component.count() == 1) return found;

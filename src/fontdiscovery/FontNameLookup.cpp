@@ -37,8 +37,7 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CopyFontDescriptorPerPostScriptName(
       PLStringCompare(known, TailguardName(), kPLCompareCaseInsensitive) == 0) {
     return CopyTailguard();
   }
-  const bool searchesSplicedFonts = !(options & kQLMatchNoSplicedFonts);
-  if (searchesSplicedFonts) {
+  if (!(options & kQLMatchNoSplicedFonts)) {
     if (auto found = CopySplicedDescriptorForName(known, wishes)) {
       return CopyFontDescriptorWithOptions(std::move(found), options, nullptr);
     }
@@ -46,11 +45,6 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CopyFontDescriptorPerPostScriptName(
   TPLRef<QLFontDescriptor> found;
   if (const auto url = CopyXTypeFontWithName(known, options, lookup)) {
     found = CopyDescriptorForFontURL(url, PLString::MakeUTF8(url->path()));
-  }
-  if (!found && searchesSplicedFonts) {
-    const auto request = PLDictionary::Make({{kQLFontPostScriptNameAttribute, known.get()}});
-    found = CopyDescriptorForRequestFromArray(CopyUserSplicedFonts(), request, nullptr,
-                                              kQLMatchPlainNames | kQLMatchNames | kQLMatchNoActivation);
   }
   if (!found) found = CopyFontDescriptorFromVariationPostScriptName(known, options, lookup);
   found = CopyFontDescriptorWithOptions(std::move(found), options, nullptr);

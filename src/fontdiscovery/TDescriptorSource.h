@@ -168,5 +168,4 @@ class TDescriptorSource {
   static void FontsChangedCallback(const PLArray* removed, const PLArray* added);
   TPLRef<PLArray> CopyDescriptorsForWildcards(const PLDictionary& request, const PLSet* mandatory,
                                               PLComparison compare, uint32_t options) const;
-  TPLRef<PLArray> CopyUserSplicedFonts() const;
 };

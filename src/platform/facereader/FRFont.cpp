@@ -109,7 +109,6 @@ int FRFontGetFormat(const FRFont* font) {
 }
 
 TPLRef<PLDictionary> FRFontCopyMetadata(const FRFont*) { return nullptr; }
-TPLRef<PLDictionary> FRFontCopySplicedStash(const FRFont*) { return nullptr; }
 
 bool FRFontIsNamedInstance(const FRFont* font) {
   return !font || font->isAtStandard() || FRFontGetNamedInstance(font);

@@ -233,7 +233,6 @@ class TFont {
 
   // What is known of the font for the secondary text scale (uifonts/TextScale.cpp).
   struct TextScale {
-    TPublished<TPLRef<PLArray>> data;
     TPublished<TPLRef<const PLObject>> recipes;  // of other fonts beside this one
   } textScale;
 

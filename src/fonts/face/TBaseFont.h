@@ -206,7 +206,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
   virtual TPLRef<PLData> CopyTable(uint32_t tag) const;
   virtual uint32_t InvalidateTable(uint32_t tag) const;  // the table counts as absent from now on
   // A common table ('GDEF', 'GPOS', 'GSUB', 'kern', 'kerx', 'ltag', 'morx') that stays with the face, or
-  // 'amor', 'aker', 'alta': the face's own table or the one prebuilt or converted for it.
+  // 'amor', 'aker', 'alta': the face's own table or the one converted for it.
   const PLData* GetCommonTable(uint32_t tag, uint32_t* realTag = nullptr) const;
   void SetConvertedTables(const PLData* morx, const PLData* ltag) const;
   const OTL::MergeTable* GetMergeTable() const;  // null also when it merges nothing

@@ -47,7 +47,7 @@ TPLRef<QLFontDescriptor> TDescriptor::CreateMatchingDescriptor(const PLSet* mand
   const PLDictionary* attributes = GetAttributes(false);
   const auto value = [&](const PLString* key) { return attributes ? attributes->value(key) : nullptr; };
   uint32_t kept = (options & kMatchKept) | Options();
-  if (!(kept & GetSystemUIFontOptions()) && value(kQLFontDescriptorTextStyleAttribute)) {
+  if (!(kept & kQLMatchSystemUI) && value(kQLFontDescriptorTextStyleAttribute)) {
     kept |= kDescriptorSystemUIRequest;
   }
   if (PLIntegerOfText(value(kQLFontEnabledAttribute)).value_or(0)) options |= kQLMatchNoActivation;

@@ -6,7 +6,6 @@
 #include "fonts/face/FontAttributes.h"
 #include "fonts/face/TInstanceFont.h"
 #include "platform/plinth/PLFormat.h"
-#include "platform/system/Program.h"
 #include "uifonts/SystemFonts.h"
 
 TDescriptor::TDescriptor(const PLString* name, double size, uint32_t options)
@@ -113,12 +112,6 @@ double TDescriptor::OpticalSizeFor(double size) const {
   const auto* variation = attributes->value<PLDictionary>(kQLFontVariationAttribute);
   const auto* number = variation ? variation->value<PLNumber>(&kOpticalSizeAxis) : nullptr;
   return number ? number->real() : kDefault;
-}
-
-uint32_t TDescriptor::GetSystemUIFontOptions() {
-  static const uint32_t options =
-      ProgramLinkedOnOrAfter(0x07E70901) ? kQLMatchSystemUI : kQLMatchSystemUI | kQLMatchNames;
-  return options;
 }
 
 // --- Attributes

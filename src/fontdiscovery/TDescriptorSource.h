@@ -17,7 +17,6 @@ using PLComparison = int (*)(PLTypeRef a, PLTypeRef b, void* context);
 enum NameLookup : uint32_t {
   kNameLookupPostScriptNameOnly = 0x1,  // not by full names
   kNameLookupPreferSystemFonts = 0x2,
-  kNameLookupSkipCommonNames = 0x4,
   kNameLookupKeepHiddenNames = 0x8,
 };
 
@@ -130,7 +129,6 @@ class TDescriptorSource {
   static TPLRef<PLString> CopyExternalFontNameForName(const PLString* name, bool fromExternal, bool visible);
   static const PLString* ExternalFontNameForTextStyle(const PLString* style, bool visible);
   // The member of the same family that serves where this one is not installed; null for most.
-  static const PLString* BaseSystemFontNameFallback(const PLString* name);
 
   // --- Text styles (uifonts/styles/TextStyles.cpp)
   static TPLRef<QLFontDescriptor> CreateDescriptorForTextStyle(const PLString* style, PLTypeRef category,
@@ -170,5 +168,4 @@ class TDescriptorSource {
   static void FontsChangedCallback(const PLArray* removed, const PLArray* added);
   TPLRef<PLArray> CopyDescriptorsForWildcards(const PLDictionary& request, const PLSet* mandatory,
                                               PLComparison compare, uint32_t options) const;
-  TPLRef<PLArray> CopyUserSplicedFonts() const;
 };

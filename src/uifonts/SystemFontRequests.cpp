@@ -146,8 +146,7 @@ TPLRef<QLFontDescriptor> InterpolateWeight(TPLRef<QLFontDescriptor> lighter, con
   if (!from || !to) return lighter;
   const double low = QLFontDescriptorGetWeight(lighter), high = QLFontDescriptorGetWeight(heavier);
   const double t = low == high ? 0 : (weight - low) / (high - low);
-  const auto varied =
-      TPLBase_NEW<QLFontDescriptor>(lighter->object, &kWeightAxis, std::lerp(*from, *to, t), 0u);
+  const auto varied = PLMake<QLFontDescriptor>(lighter->object, &kWeightAxis, std::lerp(*from, *to, t), 0u);
   const TPLMutableDictionary attributes(varied->object.GetAttributes(true));
   attributes->set(kQLFontTraitsAttribute, PLDictionary::Make({{kQLFontWeightTrait, PLNumber::Make(weight)}}));
   return TPLBase_NEW<QLFontDescriptor>(varied->object, BaseFontOf(varied), attributes.get());

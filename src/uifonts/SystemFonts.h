@@ -10,8 +10,6 @@ extern const PLStringRef kSystemUISynthetic;
 // The font, at its own size, of a descriptor that was lately asked for by type or text style; else null.
 TPLRef<QLFont> CreateFontOfRecentDescriptor(const TDescriptor& descriptor);
 
-// The font of a file that holds a recipe; null for other files.
-TPLRef<TBaseFont> CreateSplicedFont(const PLURL* url);
 // Of a font with optical sizes, the face for this size; null for other fonts.
 TPLRef<TBaseFont> CopyOpticalSizeComponent(const TBaseFont* font, double size);
 // The face behind a system font when it is loaded only on first use, else null.

@@ -378,7 +378,7 @@ TEST_F(FaceLedger, TakesOverWhatOtherProcessesRegister) {
 
 // Signals interrupt whoever waits for the other.
 TEST_F(FaceLedger, LosesNothingOfWhatTwoProcessesChangeAtOnce) {
-  const auto urls = XTCopyAvailableFontURLs(kXTScopeAll, kXTUnsorted);
+  const auto urls = XTCopyAvailableFontURLs(kXTScopeAll, 0);
   const PLIndex count = std::min<PLIndex>(urls->count(), 60);
   const auto disableEachSecond = [&](PLIndex first) {
     struct sigaction action {};

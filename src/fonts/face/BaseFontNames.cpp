@@ -137,14 +137,8 @@ TPLRef<PLString> TBaseFont::CopyName(const PLString* nameKey) const {
   if (fPostScriptName && PLEqual(key, kQLFontPostScriptNameKey)) return fPostScriptName;
 
   TPLRef<const PLObject> found;
-  if (!SkipMetadata()) {
-    if (PLEqual(key, kQLFontMarketingNameKey)) {
-      const auto metadata = CopyMetadata(false);
-      if (metadata) found.Retain(metadata->value<PLString>(PLSTR("MTD_Typeface_ID_TypefaceMarketingName")));
-    } else if (const PLString* property = RegistryPropertyOf(key)) {
-      found = CopyXTPropertyValue(property);
-    }
-  }
+  if (const PLString* property = SkipMetadata() ? nullptr : RegistryPropertyOf(key))
+    found = CopyXTPropertyValue(property);
   auto name = PLShare(PLCast<PLString>(found));
   if (!name) name = CopyFontNameInternal(GetGraphicsFontForNames(), nullptr, FontNameCodeForKey(key));
   if (name) KeepName(key, name);

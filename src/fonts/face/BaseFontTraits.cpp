@@ -53,10 +53,6 @@ TPLRef<PLDictionary> TBaseFont::CreateTraitsValuesPerFontInfo(bool* fromMetadata
   const TPLRef<DRFont> font = isComponent ? CopyNativeFont() : PLShare(GetInitializedGraphicsFont());
 
   FontStyleInfo info;
-  if (const FRFont* parserFont = DRFontGetParserFont(font); FRFontIsNamedInstance(parserFont)) {
-    const auto metadata = FRFontCopyMetadata(parserFont);
-    *fromMetadata = metadata && info.addMetadata(*metadata);
-  }
   info.addOS2(OS2(CopyTable(Tag("OS/2"))));
   const bool isVariable = GetType() == Tag("TIFD") || CopyVariationAxes();
   if (!isVariable) GetTraitsFromSubfamilyName(*this, info.values);

@@ -123,16 +123,13 @@ TPLRef<DRFont> TBaseFont::CopyNativeFont() const {
   return PLShare(fGraphicsFont.publish(std::move(font)));
 }
 
-long TBaseFont::InitGlyphCount(const DRFont* graphicsFont) const {
-  if (!graphicsFont) return 0;
-  const long count = DRFontGetNumberOfGlyphs(graphicsFont);
+long TBaseFont::GetGlyphCount() const {
+  long count = fGlyphCount.load(std::memory_order_relaxed);
+  const DRFont* font = count < 0 ? GetInitializedGraphicsFont() : nullptr;
+  if (!font) return std::max(count, 0L);
+  count = DRFontGetNumberOfGlyphs(font);
   fGlyphCount.store(count, std::memory_order_relaxed);
   return count;
-}
-
-long TBaseFont::GetGlyphCount() const {
-  const long count = fGlyphCount.load(std::memory_order_relaxed);
-  return count >= 0 ? count : InitGlyphCount(GetInitializedGraphicsFont());
 }
 
 TPLRef<PLString> TBaseFont::DebugDescription() const {

@@ -169,7 +169,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
   bool IgnoresScriptAnalysis() const { return Flags(kFontIgnoresScriptAnalysis); }
   virtual TPLRef<PLBoolean> CopyIgnoreScriptAnalysis() const;
   bool SkipMetadata() const;
-  TPLRef<PLDictionary> CopyMetadata(bool defaultInstance) const;
   TPLRef<PLDictionary> CopyXTProperties(const PLSet* keys) const;  // null for fonts that are not registered
   TPLRef<const PLObject> CopyXTPropertyValue(const PLString* key) const;
 
@@ -193,7 +192,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
   const DRFont* GetInitializedGraphicsFont() const;  // null only when even the last-resort font is gone
   TPLRef<DRFont> CopyNativeFont() const;
   TPLRef<DRFont> CopyNativeFontForDescriptor(const QLFontDescriptor* descriptor) const;
-  virtual long InitGlyphCount(const DRFont* graphicsFont) const;
   long GetGlyphCount() const;
   virtual uint32_t GetPlatformFont() const;
   virtual TPLRef<PLArray> CopyStippleInstances() const;
@@ -208,7 +206,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
   virtual TPLRef<PLData> CopyTable(uint32_t tag) const;
   virtual uint32_t InvalidateTable(uint32_t tag) const;  // the table counts as absent from now on
   // A common table ('GDEF', 'GPOS', 'GSUB', 'kern', 'kerx', 'ltag', 'morx') that stays with the face, or
-  // 'amor', 'aker', 'alta': the face's own table or the one prebuilt or converted for it.
+  // 'amor', 'aker', 'alta': the face's own table or the one converted for it.
   const PLData* GetCommonTable(uint32_t tag, uint32_t* realTag = nullptr) const;
   void SetConvertedTables(const PLData* morx, const PLData* ltag) const;
   const OTL::MergeTable* GetMergeTable() const;  // null also when it merges nothing
@@ -364,9 +362,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
   mutable std::atomic<uint32_t> fKnownFlags;
 
  private:
-  TPLRef<PLArray> CopyLanguagesFromMetadata(const PLString* property, const PLString* metadataKey) const;
-  TPLRef<PLArray> CopySupportedLanguagesFromMetadata() const;
-  TPLRef<PLArray> CopyDesignLanguagesFromMetadata() const;
   void KeepCheckedLanguages(const PLArray& supported, const PLString* missing) const;
   TPLRef<DRFont> CopyStandInFont() const;
   const PLData* LoadCommonTable(size_t index) const;

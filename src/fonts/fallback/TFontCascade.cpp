@@ -271,7 +271,7 @@ TPLRef<QLFont> TFontCascade::CreateFallbackFont(const TBaseFont* face, const QLF
       match = std::move(derived);
       options |= kFontExtrasNotFromRequest;
     } else if (!descriptor->object.IsSystemUIFont()) {
-      match = TPLBase_NEW<QLFontDescriptor>(face, uint32_t(kDescriptorSystemUI));
+      match = PLMake<QLFontDescriptor>(face, uint32_t(kDescriptorSystemUI));
     }
   }
   auto font = CreateFallbackFromDescriptor(match, options);

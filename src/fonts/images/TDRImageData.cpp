@@ -37,10 +37,12 @@ TDRImageData::TDRImageData(const TFont& font, uint16_t glyph, const TGlyphImages
   const double pixelsPerPoint = contentsScale * bitmap->strikeSize / target;
   if (!(pixelsPerPoint > 0)) return;
   const bool isCached = !(font.GetFlags() & kFontKeepsNoGlyphImages);
-  fImage = images.CopyImage(*bitmap, isCached ? TGlyphImages::Caching::On : TGlyphImages::Caching::Off);
-  if (!fImage) return;
+  const auto picture =
+      images.CopyPicture(*bitmap, target, isCached ? TGlyphImages::Caching::On : TGlyphImages::Caching::Off);
+  if (!picture) return;
+  fImage = picture->image;
   fOrigin = {bitmap->origin.x / pixelsPerPoint, bitmap->origin.y / pixelsPerPoint};
-  fSize = {double(fImage->width()) / pixelsPerPoint, double(fImage->height()) / pixelsPerPoint};
+  fSize = {picture->size.width / pixelsPerPoint, picture->size.height / pixelsPerPoint};
 }
 
 TDRImageData::TDRImageData(const QLFont* font, PLTypeRef provider, double contentsScale) {

@@ -113,8 +113,6 @@ TPLRef<PLString> TFont::DebugDescription() const {
                   static_cast<const void*>(GetMatrix()), fDescriptor.get());
 }
 
-uint64_t TFont::GetSystemUIFontOptions() { return TDescriptor::GetSystemUIFontOptions(); }
-
 TPLRef<QLFontDescriptor> TFont::DefaultDescriptor(UIFontFlag* ui) const {
   *ui = IsSystemUIFontAndForShaping() ? UIFontFlag::UserInterface : UIFontFlag::Document;
   return fBaseFont ? nullptr : TDescriptorSource().CreateDefaultDescriptor(*ui);

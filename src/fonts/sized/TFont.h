@@ -73,7 +73,6 @@ class TFont {
   Likeness Compare(const TFont& other, bool allowDifferentDescriptors) const;
   Likeness CompareExtras(const TFont& other) const;
   TPLRef<PLString> DebugDescription() const;
-  static uint64_t GetSystemUIFontOptions();
   TPLRef<QLFontDescriptor> DefaultDescriptor(UIFontFlag* ui) const;
 
   // --- The descriptor that makes the font again (FontDescriptorOfFont.cpp)
@@ -234,7 +233,6 @@ class TFont {
 
   // What is known of the font for the secondary text scale (uifonts/TextScale.cpp).
   struct TextScale {
-    TPublished<TPLRef<PLArray>> data;
     TPublished<TPLRef<const PLObject>> recipes;  // of other fonts beside this one
   } textScale;
 

@@ -368,7 +368,7 @@ uint32_t TGlyphEncoder::EncodeWithFont(const Piece& piece, PLRange range, const 
 // --- Runs for the line
 
 TPLRef<QLRun> TGlyphEncoder::CreateRun(PLRange range, const TAttributes& attributes, const QLFont* font) {
-  const TPLRef<QLRun> run = TPLBase_NEW<QLGlyphRun>(range, &fStorage, attributes, font);
+  const TPLRef<QLRun> run = PLMake<QLGlyphRun>(range, &fStorage, attributes, font);
   const auto special = attributes.Has(TAttributes::kSpecialRun)
                            ? CreateSpecialRun(*run, fLine.Has(TLine::kLineVertical))
                            : nullptr;

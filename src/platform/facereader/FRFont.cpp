@@ -108,9 +108,6 @@ int FRFontGetFormat(const FRFont* font) {
   return FT_IS_SCALABLE(face) ? kPostScript : kBitmaps;
 }
 
-TPLRef<PLDictionary> FRFontCopyMetadata(const FRFont*) { return nullptr; }
-TPLRef<PLDictionary> FRFontCopySplicedStash(const FRFont*) { return nullptr; }
-
 bool FRFontIsNamedInstance(const FRFont* font) {
   return !font || font->isAtStandard() || FRFontGetNamedInstance(font);
 }

@@ -74,9 +74,6 @@ const PLString* TDescriptorSource::ExternalFontNameForTextStyle(const PLString* 
   return visible ? &row->name : FallbackFontNameForName(&row->name, false);
 }
 
-// The substitution table finds the nearest weight by itself, so no name needs an entry.
-const PLString* TDescriptorSource::BaseSystemFontNameFallback(const PLString*) { return nullptr; }
-
 // --- Its fonts for other scripts
 
 namespace {

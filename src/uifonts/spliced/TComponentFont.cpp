@@ -15,18 +15,32 @@
 
 // --- Finding the physical font
 
-namespace {
-
 TPLRef<QLFontDescriptor> CopyComponentFontDescriptor(const PLString* name, const PLURL* url,
                                                      uint32_t options) {
   options |= kQLMatchNames | kQLMatchNoSplicedFonts;
   if (!url) {
-    return TDescriptorSource().CopyFontDescriptorPerPostScriptName(
-        name, options, kNameLookupPostScriptNameOnly | kNameLookupSkipCommonNames);
+    return TDescriptorSource().CopyFontDescriptorPerPostScriptName(name, options,
+                                                                   kNameLookupPostScriptNameOnly);
   }
   const auto request = PLDictionary::Make({{kQLFontNameAttribute, name}, {kQLFontURLAttribute, url}});
   return TDescriptorSource().CopyDescriptorForRequest(request, nullptr, options);
 }
+
+TPLRef<PLCharacterSet> CreateCharacterSetForFont(const PLString* postScriptName) {
+  const auto descriptor = TDescriptorSource().CopyFontDescriptorPerPostScriptName(
+      postScriptName, kQLMatchSystemUICopy | kQLMatchNoSplicedFonts | kQLMatchNames,
+      kNameLookupPostScriptNameOnly | kNameLookupPreferSystemFonts);
+  const TBaseFont* font = BaseFontOf(descriptor);
+  return font ? font->CopyCharacterSet() : nullptr;
+}
+
+TPLRef<TBaseFont> CreateComponentFont(const TBaseFont* font, const PLDictionary* component) {
+  return font ? PLMake<TComponentFont>(*font, component, nullptr) : nullptr;
+}
+
+// --- The font
+
+namespace {
 
 uint32_t FlagsOfPlainComponent(const PLDictionary& component) {
   uint32_t flags = 0;
@@ -48,28 +62,6 @@ DRAffineTransform MatrixOf(const PLArray& elements) {
 }
 
 }  // namespace
-
-TPLRef<QLFontDescriptor> CopyComponentFontDescriptorWithBaseSystemFallback(const PLString* name,
-                                                                           const PLURL* url,
-                                                                           uint32_t options) {
-  if (auto found = CopyComponentFontDescriptor(name, url, options)) return found;
-  const PLString* base = TDescriptorSource::BaseSystemFontNameFallback(name);
-  return base ? CopyComponentFontDescriptor(base, nullptr, options | kQLMatchSystemFirst) : nullptr;
-}
-
-TPLRef<PLCharacterSet> CreateCharacterSetForFont(const PLString* postScriptName) {
-  const auto descriptor = TDescriptorSource().CopyFontDescriptorPerPostScriptName(
-      postScriptName, kQLMatchSystemUICopy | kQLMatchNoSplicedFonts | kQLMatchNames,
-      kNameLookupPostScriptNameOnly | kNameLookupPreferSystemFonts | kNameLookupSkipCommonNames);
-  const TBaseFont* font = BaseFontOf(descriptor);
-  return font ? font->CopyCharacterSet() : nullptr;
-}
-
-TPLRef<TBaseFont> CreateComponentFont(const TBaseFont* font, const PLDictionary* component) {
-  return font ? PLMake<TComponentFont>(*font, component, nullptr) : nullptr;
-}
-
-// --- The font
 
 TComponentFont::TComponentFont(const TBaseFont& physical, const PLDictionary* component,
                                const PLDictionary* splice)

@@ -107,8 +107,10 @@ double TRubyRun::UpdateWidth(TLine* inLine, PLIndex runIndex, double) {
   if (fIsSized) return 0;
   if (!inLine) return Size(std::array{this}, {});
   // The run whose turn comes last does it for all: by then the line shares none of them with other lines.
+  const PLIndex next = runIndex + (inLine->Has(TLine::kLineRightToLeftParagraph) ? -1 : 1);
+  if (next >= 0 && next < inLine->RunCount() && AnnotationToSize(inLine->RunAt(next)) == &fAnnotation)
+    return 0;
   const PLRange runs = AdjacentRuns(*inLine, runIndex, AnnotationToSize);
-  if (runIndex != (inLine->Has(TLine::kLineRightToLeftParagraph) ? runs.location : runs.end() - 1)) return 0;
   TInlineVector<TRubyRun*, 30> members;
   for (PLIndex i = runs.location; i < runs.end(); ++i)
     members.push_back(&static_cast<TRubyRun&>(inLine->RunAt(i)));

@@ -32,7 +32,12 @@ class TRun {
     NonMonotonic = 2,  // reordered by shaping
     Broken = 3,        // cut inside a cluster: encoded again before the line is handed out
   };
-  enum ShapingBits : uint32_t { kHasCombiningMarks = 0x1, kShapedWithOpenType = 0x2, kShapedWithMorph = 0x4 };
+  enum ShapingBits : uint32_t {
+    kHasCombiningMarks = 0x1,
+    kShapedWithOpenType = 0x2,
+    kShapedWithMorph = 0x4,
+    kHasTiedSyllables = 0x8,  // kGlyphTiedToNext tells where they end
+  };
   enum class SubrangingStyle : int32_t {
     Window = 0,           // from the first character's glyph to the last one's
     AllGlyphs = 1,        // and each neighbour whose character lies in the range

@@ -12,6 +12,8 @@
 #include "platform/plinth/PLLog.h"
 #include "shaping/marks/TCombiningEngine.h"
 
+static PLRange RangeBetween(PLIndex start, PLIndex end) { return {start, end - start}; }
+
 // A run on its way through its own font and then through others.
 struct TGlyphEncoder::Piece {
   const QLRun* object;
@@ -23,8 +25,14 @@ struct TGlyphEncoder::Piece {
   const bool presentationAware;
   PLIndex placed;   // the line has all before it
   PLIndex encoded;  // the run's own font was asked for all before it
+  PLRange unmapped;  // known to have no glyphs, but for what is placed
 
   PLRange Rest() const { return {placed, run.stringRange.end() - placed}; }
+  // A long stretch is looked through once, however many fonts it needs.
+  PLRange NextUnmapped(PLIndex from) {
+    unmapped = unmapped.contains(from) ? RangeBetween(from, unmapped.end()) : run.GetNextUnmappedCharRange(from);
+    return unmapped;
+  }
 };
 
 // Characters that need another font.
@@ -35,8 +43,6 @@ struct TGlyphEncoder::Gap {
 };
 
 namespace {
-
-PLRange RangeBetween(PLIndex start, PLIndex end) { return {start, end - start}; }
 
 // The tones of Bopomofo stand beside the syllable before them and are drawn in its font.
 bool IsSpacingToneMark(char32_t character) {
@@ -130,10 +136,10 @@ uint32_t TGlyphEncoder::RunUnicodeEncoderRecursively(unsigned depth, TPLRef<QLRu
   TRun& run = object->run();
   const PLRange range = run.stringRange;
   Piece piece{object,         run,           depth, cascadeFont, search, matching, presentationAware,
-              range.location, range.location};
+              range.location, range.location, {}};
   uint32_t flags = 0;
   for (PLIndex next = range.location; next < range.end();) {
-    const PLRange unmapped = run.GetNextUnmappedCharRange(next);
+    const PLRange unmapped = piece.NextUnmapped(next);
     if (unmapped.length == 0 || !range.contains(unmapped.location)) break;
     const PLRange cluster = GetClusterRange(matching, unmapped, piece.Rest());
     next = std::max(cluster.end(), unmapped.location + 1);
@@ -159,6 +165,7 @@ uint32_t TGlyphEncoder::EncodeWithOwnFont(Piece& piece, PLRange cluster) {
   PLIndex first = start;
   if (start > piece.placed && PLIsVariationSelector(fCharacters.GetFullChar(first))) --start;
   piece.encoded = cluster.end();
+  piece.unmapped = {};
   TRun& run = piece.run;
   TUnicodeEncoder encoder(fText, fStorage, piece.search.deleted);
   const uint32_t flags = encoder.Encode(run.Font(), piece.search.language, RangeBetween(start, cluster.end()),
@@ -273,10 +280,10 @@ uint32_t TGlyphEncoder::FallBack(Piece& piece, PLRange cluster) {
 
 // Characters go to a fallback font with all of their cluster, so that marks stay with their bases. When that
 // did not help once, only what is missing goes.
-TGlyphEncoder::Gap TGlyphEncoder::FindGap(const Piece& piece, PLRange cluster) {
+TGlyphEncoder::Gap TGlyphEncoder::FindGap(Piece& piece, PLRange cluster) {
   const TRun& run = piece.run;
   const PLRange limit = piece.Rest();
-  const PLRange missing = PLRangeIntersection(run.GetNextUnmappedCharRange(cluster.location), limit);
+  const PLRange missing = PLRangeIntersection(piece.NextUnmapped(cluster.location), limit);
   const bool isInsideCluster = missing.location != cluster.location;
   const bool isSpace = missing.length == 1 && TCharStreamIterator(fText).GetChar(missing.location) == ' ';
   bool widens = missing.length && !isSpace && (isInsideCluster || piece.matching == ClusterMatching::None) &&
@@ -302,7 +309,11 @@ PLRange TGlyphEncoder::WidenGap(PLRange missing, PLRange first, PLRange cluster,
   };
   const bool endsAtEmoji = !isEmoji(first);
   TCharStreamIterator characters(fText);
-  for (PLIndex index = first.end(); index < missing.end(); ++index) {
+  PLIndex index = first.location;
+  // An emoji takes no more than the emoji behind it along (FindEmojiGroup).
+  const bool isForEmoji = !endsAtEmoji && missing.location == first.location &&
+                          HasProperty(characters.GetFullChar(index), UCHAR_EMOJI_PRESENTATION);
+  for (index = isForEmoji ? missing.end() : first.end(); index < missing.end(); ++index) {
     PLRange character;
     const char32_t code = characters.GetFullChar(index, &character);
     constexpr uint32_t kOfEmoji = U_GC_S_MASK | U_GC_P_MASK | U_GC_ND_MASK;

@@ -23,14 +23,15 @@ struct TGlyphEncoder::Piece {
   Search& search;
   const ClusterMatching matching;
   const bool presentationAware;
-  PLIndex placed;   // the line has all before it
-  PLIndex encoded;  // the run's own font was asked for all before it
+  PLIndex placed;    // the line has all before it
+  PLIndex encoded;   // the run's own font was asked for all before it
   PLRange unmapped;  // known to have no glyphs, but for what is placed
 
   PLRange Rest() const { return {placed, run.stringRange.end() - placed}; }
   // A long stretch is looked through once, however many fonts it needs.
   PLRange NextUnmapped(PLIndex from) {
-    unmapped = unmapped.contains(from) ? RangeBetween(from, unmapped.end()) : run.GetNextUnmappedCharRange(from);
+    unmapped =
+        unmapped.contains(from) ? RangeBetween(from, unmapped.end()) : run.GetNextUnmappedCharRange(from);
     return unmapped;
   }
 };
@@ -135,8 +136,8 @@ uint32_t TGlyphEncoder::RunUnicodeEncoderRecursively(unsigned depth, TPLRef<QLRu
                                                      ClusterMatching matching, bool presentationAware) {
   TRun& run = object->run();
   const PLRange range = run.stringRange;
-  Piece piece{object,         run,           depth, cascadeFont, search, matching, presentationAware,
-              range.location, range.location, {}};
+  Piece piece{object,         run, depth, cascadeFont, search, matching, presentationAware, range.location,
+              range.location, {}};
   uint32_t flags = 0;
   for (PLIndex next = range.location; next < range.end();) {
     const PLRange unmapped = piece.NextUnmapped(next);
@@ -309,11 +310,11 @@ PLRange TGlyphEncoder::WidenGap(PLRange missing, PLRange first, PLRange cluster,
   };
   const bool endsAtEmoji = !isEmoji(first);
   TCharStreamIterator characters(fText);
-  PLIndex index = first.location;
-  // An emoji takes no more than the emoji behind it along (FindEmojiGroup).
+  // Only emoji go to a colour font together, whatever else is missing (FindEmojiGroup).
+  PLIndex start = first.location;
   const bool isForEmoji = !endsAtEmoji && missing.location == first.location &&
-                          HasProperty(characters.GetFullChar(index), UCHAR_EMOJI_PRESENTATION);
-  for (index = isForEmoji ? missing.end() : first.end(); index < missing.end(); ++index) {
+                          HasProperty(characters.GetFullChar(start), UCHAR_EMOJI_PRESENTATION);
+  for (PLIndex index = isForEmoji ? missing.end() : first.end(); index < missing.end(); ++index) {
     PLRange character;
     const char32_t code = characters.GetFullChar(index, &character);
     constexpr uint32_t kOfEmoji = U_GC_S_MASK | U_GC_P_MASK | U_GC_ND_MASK;

@@ -13,7 +13,7 @@ namespace {
 constexpr char16_t kNonJoiner = 0x200C;
 constexpr PLIndex kFarthest = 0x1000;  // no cluster that means anything is longer
 
-// Callers ask for one character after the other. The iterator keeps the boundaries that it has found in a text.
+// Callers ask for one character after the other, and the iterator keeps the boundaries that it has found.
 class ClusterFinder {
  public:
   ClusterFinder() { fIterator = ubrk_open(UBRK_CHARACTER, "", nullptr, 0, &fStatus); }

@@ -148,9 +148,15 @@ TEST(BitmapGlyphs, HaveSeveralFormats) {
 
 TEST(BitmapGlyphs, HaveTheBoundsOfTheirImages) {
   constexpr uint16_t kSpace = 1;  // without an outline
-  const auto font = FontOf(SbixFace(Sbix({{10, {{kSpace, SbixRecord("png ", PNG(10), 2, 3)}}}})), 10);
-  EXPECT_EQ(QLFontGetBoundingRectsForGlyphs(font, kQLFontOrientationDefault, &kSpace, nullptr, 1),
-            (DRRect{{2, 3}, {10, 10}}));
+  constexpr DRAffineTransform kWide = {2, 0, 0, 1, 0, 0};
+  const auto face = SbixFace(Sbix({{10, {{kSpace, SbixRecord("png ", PNG(10), 2, 3)}}}}));
+  const std::pair<const DRAffineTransform*, DRRect> cases[] = {{nullptr, {{2, 3}, {10, 10}}},
+                                                               {&kWide, {{4, 3}, {20, 10}}}};
+  for (const auto& [matrix, bounds] : cases) {
+    EXPECT_EQ(QLFontGetBoundingRectsForGlyphs(FontOf(face, 10, matrix), kQLFontOrientationDefault, &kSpace,
+                                              nullptr, 1),
+              bounds);
+  }
 }
 
 TEST(BitmapGlyphs, TellWhenTheEmojiFontCannotBeUpscaled) {

@@ -61,7 +61,9 @@ void MoveLastGlyphs(TRun& run, TRun& next, PLIndex count) {
     next.storageRange.SetGlyphEntry(i, run.storageRange.GetGlyphEntry(first + i));
   next.glyphOrder = std::max(next.glyphOrder, TRun::GlyphOrder::NonMonotonic);
   run.TruncateStorageRange({0, first});
-  run.stringRange.length = next.stringRange.location - run.stringRange.location;
+  const PLIndex border = next.stringRange.location;
+  next.stringRange.length = std::max(run.stringRange.end(), next.stringRange.end()) - border;
+  run.stringRange.length = border - run.stringRange.location;
 }
 
 }  // namespace

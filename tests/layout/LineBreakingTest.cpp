@@ -287,13 +287,20 @@ TEST(LineBreakingTest, FollowsTheRulesOfTheLanguage) {
 }
 
 TEST(LineBreakingTest, KeepsBothPartsOfASplitVowelWhereverTheColorChanges) {
-  for (const PLRange colored : {PLRange{0, 1}, {1, 5}, {3, 2}, {1, 1}}) {
-    const auto text = TextIn("NotoSansBengali-Regular", u"কোকোকো");
-    text->setAttribute(colored, kQLForegroundColorAttributeName, PLNumber::Make(1));
-    const Typesetter typesetter(text);
-    for (PLIndex start = 0; start < 6; start += 2) {
-      EXPECT_EQ(QLLineGetGlyphCount(PLAdopt(QLTypesetterCreateLine(typesetter, {start, 2}))), 3)
-          << start << " with a color from " << colored.location;
+  const struct {
+    const char* font;
+    std::u16string text;  // of equal syllables
+    PLIndex length, glyphs;
+  } kCases[] = {{"NotoSansBengali-Regular", u"কোকোকো", 2, 3}, {"NotoSansKhmer-Regular", u"គ្រើគ្រើគ្រើ", 4, 4}};
+  for (const auto& [font, word, length, glyphs] : kCases) {
+    for (const PLRange colored : {PLRange{0, 1}, {1, 5}, {3, 2}, {1, 1}, {2, 1}}) {
+      const auto text = TextIn(font, word);
+      text->setAttribute(colored, kQLForegroundColorAttributeName, PLNumber::Make(1));
+      const Typesetter typesetter(text);
+      for (PLIndex start = 0; start < text->length(); start += length) {
+        EXPECT_EQ(QLLineGetGlyphCount(PLAdopt(QLTypesetterCreateLine(typesetter, {start, length}))), glyphs)
+            << font << " at " << start << " with a color from " << colored.location;
+      }
     }
   }
 }

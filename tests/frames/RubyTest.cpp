@@ -228,9 +228,16 @@ TEST(RubyRun, StandsInEachPosition) {
   EXPECT_EQ(light->object.Stream()->CopyChars()->view(), u"˙ㄉㄜ");
 }
 
-TEST(RubyRun, HasWordsThatLieDownInAColumn) {
-  const auto text = Japanese(u"北京", {0, 2}, Ruby(u"Beijing"));
-  EXPECT_EQ(RubyOf(VerticalLineOf(text), 0)->object.Width(), RubyOf(LineOf(text), 0)->object.Width());
+TEST(RubyRun, StandsBesideWordsInAColumnAndHasWordsToo) {
+  const auto latinRuby = Japanese(u"北京", {0, 2}, Ruby(u"Beijing"));
+  EXPECT_EQ(RubyOf(VerticalLineOf(latinRuby), 0)->object.Width(),
+            RubyOf(LineOf(latinRuby), 0)->object.Width());
+
+  const auto latinBase = Japanese(u"Tokyo", {0, 5}, Ruby(u"とうきょう"));
+  const auto line = VerticalLineOf(latinBase);
+  const DRRect ink = QLLineGetImageBounds(line, nullptr);
+  EXPECT_LT(ink.origin.y + ink.size.height, line->object.Ascent());
+  ExpectInkAsItsBounds(line);
 }
 
 TEST(RubyRun, TakesItsAttributesFromTheAnnotationAndTheBase) {
@@ -282,15 +289,6 @@ TEST(RubyRun, TakesRoomAboveItsLineInAFrame) {
     return frame->object.LineOrigins().at(0).y - frame->object.LineOrigins().at(1).y;
   };
   EXPECT_NEAR(pitch(Ruby(u"あ")), 1.5 * pitch(nullptr), 1);
-}
-
-TEST(RubyRun, StandsInTheRoomOfItsLineBesideSidewaysText) {
-  const auto options = With({{kQLTypesetterOptionVerticalLayout, kPLBooleanTrue}});
-  const auto typesetter = PLAdopt(
-      QLTypesetterCreateWithAttributedStringAndOptions(Japanese(u"ab", {0, 2}, Ruby(u"あ")), options));
-  const auto line = PLAdopt(QLTypesetterCreateLine(typesetter, {}));
-  const DRRect ink = QLLineGetImageBounds(line, nullptr);
-  EXPECT_LE(ink.origin.y + ink.size.height, line->object.Ascent());
 }
 
 TEST(RubyRun, StaysOrGoesWithItsBaseInTruncatedLines) {

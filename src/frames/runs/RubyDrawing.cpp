@@ -20,15 +20,16 @@ std::optional<TRubyRun::PlacedLine> TRubyRun::Place(QLRubyPosition position) con
   const double movedEnd = ends->last - fSizedEnds.last, movedStart = ends->first - fSizedEnds.first;
   const double ofEnd = movedEnd - ends->origin, ofMiddle = (movedStart + movedEnd) / 2 - ends->origin;
   const double along = isTone ? ruby.toneOffset : ruby.offset;
-  // Ruby text is raised as its base is, but aligned to no other baseline by itself.
-  const double shift = attributes.BaselineOffset() - attributes.OwnBaselineOffset();
   // Fonts for columns have tone marks without a width, and draw them half an em aside.
   const double aside = !isTone ? 0 : ruby.Height() * (text->object.Width() > 0 ? 1 : 0.5);
+  // Layout has lowered a base that lies down in a column.
+  const double shift = attributes.BaselineOffset() - attributes.OwnBaselineOffset();
+  const double top = BaseAscent() + shift, bottom = shift - BaseDescent();
   if (position == Inline) return {{text, {along + ofEnd, 0}, false}};
-  if (position == After) return {{text, {along + ofMiddle, shift - BaseDescent() - ruby.ascent}, false}};
+  if (position == After) return {{text, {along + ofMiddle, bottom - ruby.ascent}, false}};
   if (position == Before || attributes.verticalForms)
-    return {{text, {along + ofMiddle, shift + BaseAscent() + ruby.descent + aside}, false}};
-  return {{text, {fBaseEnd + ofEnd + ruby.ascent + aside, BaseAscent() - along}, true}};
+    return {{text, {along + ofMiddle, top + ruby.descent + aside}, false}};
+  return {{text, {fBaseEnd + ofEnd + ruby.ascent + aside, top - along}, true}};
 }
 
 template <class Visit>

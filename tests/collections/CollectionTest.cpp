@@ -226,10 +226,12 @@ TEST_F(Collections, LiveAndDieWhileFontsChange) {
 
 TEST(InstalledFamilies, AreSortedWithoutOpeningTheirFiles) {
   const auto fonts = PLAdopt(QLFontCollectionCreateMatchingFontDescriptorsSortedWithCallback(
-      Collection({Family("Liberation Serif")}), QLFontManagerCompareFontDescriptors, nullptr));
+      Collection({Family("DejaVu Sans")}), QLFontManagerCompareFontDescriptors, nullptr));
   for (PLTypeRef font : *fonts) EXPECT_FALSE(BaseFontOf(PLCast<QLFontDescriptor>(font))->GetGraphicsFont());
   EXPECT_EQ(NamesOf(fonts),
-            "LiberationSerif LiberationSerif-Italic LiberationSerif-Bold LiberationSerif-BoldItalic");
+            "DejaVuSans DejaVuSans-Oblique DejaVuSans-ExtraLight DejaVuSans-Bold DejaVuSans-BoldOblique "
+            "DejaVuSansCondensed DejaVuSansCondensed-Oblique DejaVuSansCondensed-Bold "
+            "DejaVuSansCondensed-BoldOblique");
 }
 
 // The three files of Inter, one of them whole, all have the PostScript name "Inter".

@@ -112,6 +112,13 @@ TEST_F(FontManager, RegistersFilesAndTellsWhatWentWrong) {
 
   ASSERT_TRUE(QLFontManagerUnregisterFontsForURL(upright, kQLFontManagerScopeProcess, nullptr));
 
+  // The list of fonts for all processes of the user can't be written.
+  const std::string list = UserConfigFolder() + "/quillet/fonts.plist";
+  std::filesystem::create_directories(list);
+  EXPECT_FALSE(QLFontManagerRegisterFontsForURL(plain, kQLFontManagerScopePersistent, nullptr));
+  EXPECT_FALSE(IsFound(PLSTR("Plain-Regular")));
+  std::filesystem::remove(list);
+
   const uint32_t generation = TGenerationSeed::Current();
   EXPECT_FALSE(QLFontManagerRegisterFontsForURL(nullptr, kQLFontManagerScopeProcess, &error));
   EXPECT_EQ(Text(PLErrorGetDomain(error)), "PLErrorDomainPOSIX");

@@ -10,7 +10,7 @@
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLPreferences.h"
 #include "platform/system/Files.h"
-#include "support/Objects.h"
+#include "support/Fonts.h"
 
 namespace {
 
@@ -18,12 +18,8 @@ TPLRef<PLURL> FixtureURL(const std::string& fileAndFragment) {
   return PLURL::MakeWithString(PLString::MakeUTF8("file://" TEST_FONTS "/" + fileAndFragment));
 }
 
-TPLRef<TBaseFont> UnregisteredFace(const std::string& fileAndFragment) {
-  return PLMake<TBaseFont>(FixtureURL(fileAndFragment), nullptr, TBaseFont::is_unregistered_t());
-}
-
 TEST(BaseFont, OpensTheFaceThatItsURLNames) {
-  const auto face = UnregisteredFace("Collection.ttc#postscript-name=Plain-Bold");
+  const auto face = FixtureFace("Collection.ttc#postscript-name=Plain-Bold");
   EXPECT_EQ(Text(face->GetPostScriptName()), "Plain-Bold");
   EXPECT_EQ(face->GetGraphicsFont(), nullptr) << "opened before it was needed";
   const DRFont* font = face->GetInitializedGraphicsFont();
@@ -35,7 +31,7 @@ TEST(BaseFont, OpensTheFaceThatItsURLNames) {
   const auto copy = PLMake<TBaseFont>(*face);
   EXPECT_EQ(copy->GetGraphicsFont(), font);
   EXPECT_TRUE(copy->Equal(*face));
-  EXPECT_FALSE(copy->Equal(*UnregisteredFace("Collection.ttc#postscript-name=Plain-Regular")));
+  EXPECT_FALSE(copy->Equal(*FixtureFace("Collection.ttc#postscript-name=Plain-Regular")));
 }
 
 TEST(BaseFont, LivesWithoutAFile) {
@@ -50,7 +46,7 @@ TEST(BaseFont, LivesWithoutAFile) {
 }
 
 TEST(BaseFont, CountsAsTheFontOfLastResortOnceItStandsIn) {
-  const auto face = UnregisteredFace("Missing.ttf#postscript-name=Missing");
+  const auto face = FixtureFace("Missing.ttf#postscript-name=Missing");
   EXPECT_FALSE(face->IsTailguard());
   const DRFont* font = face->GetInitializedGraphicsFont();
   ASSERT_TRUE(font);
@@ -65,7 +61,7 @@ TEST(BaseFont, TellsWhatTheRegistryKnows) {
   ASSERT_TRUE(XTRegisterFonts(PLArray::Make({url.get()}), kXTScopeSession, nullptr));
   const auto registered =
       PLMake<TBaseFont>(XTCopyFontWithName(PLSTR("Plain-Regular"), kXTScopeAll, 0), nullptr, nullptr);
-  const auto unregistered = UnregisteredFace("Plain.ttf#postscript-name=Plain-Regular");
+  const auto unregistered = FixtureFace("Plain.ttf#postscript-name=Plain-Regular");
   EXPECT_EQ(registered->GetScope(), 3u);
   EXPECT_EQ(unregistered->GetScope(), 0u);
   for (const TBaseFont* face : {registered.get(), unregistered.get()}) {
@@ -75,7 +71,7 @@ TEST(BaseFont, TellsWhatTheRegistryKnows) {
     EXPECT_FALSE(face->IsKestrelFont());
     EXPECT_FALSE(face->IsDownloadable());
     EXPECT_EQ(face->GetPriority(), 60000);
-    EXPECT_EQ(face->GetScriptAnalysisValue(), face->GetScriptAnalysisValue());
+    for (int time = 0; time < 2; ++time) EXPECT_EQ(face->GetScriptAnalysisValue(), 2) << "it has no lookups";
   }
   XTDisableFonts(PLArray::Make({url.get()}));
   EXPECT_FALSE(PLMake<TBaseFont>(*registered)->IsEnabled());
@@ -104,7 +100,7 @@ TEST(BaseFont, KnowsFontsByTheirNames) {
 
 TEST(BaseFont, BelongsToTheLibraryByItsFolder) {
   PLPreferencesSetValue(PLSTR("SystemFontFolder"), PLSTR(TEST_FONTS "/"));
-  const auto own = UnregisteredFace("Plain.ttf");
+  const auto own = FixtureFace("Plain.ttf");
   EXPECT_TRUE(own->IsKestrelFont());
   EXPECT_FALSE(own->IsUserInstalled());
   const auto other = PLMake<TBaseFont>(PLURL::MakeWithPath(TEST_FONTS "-of-others/Plain.ttf"), nullptr,
@@ -131,7 +127,7 @@ TEST(BaseFont, IsMarkedWhenItsFileLeavesTheRegistry) {
 TEST(BaseFont, TellsFrameworksItsMatrix) {
   const DRAffineTransform matrix{1, 0, 0.2, 1, 0, 0};
   const auto bytes = std::as_bytes(std::span(&matrix, 1));
-  const auto face = UnregisteredFace("Plain.ttf");
+  const auto face = FixtureFace("Plain.ttf");
   EXPECT_EQ(face->CopyAttribute(kIDFrameworkMatrix), nullptr);
   face->SetAttributeInternal(PLData::Copy(bytes).get(), kQLFontMatrixAttribute);
   const auto value = face->CopyAttribute(kQLFontFrameworkMatrixAttribute);

@@ -76,6 +76,8 @@ TEST(BitmapGlyphs, ComeFromTheFirstStrikeThatIsLargeEnough) {
                {kGlyphCount, 20, 1, 0}};
   for (const auto& [glyph, size, scale, pixels] : cases)
     EXPECT_EQ(DRImageGetWidth(ImageOf(FontOf(face, size), glyph, scale)), pixels) << size << " x " << scale;
+  const auto falling = SbixFace(Sbix({{40, {{kPicture, png(40)}}}, {20, {{kPicture, png(20)}}}}));
+  EXPECT_EQ(DRImageGetWidth(ImageOf(FontOf(falling, 30), kPicture)), 40) << "in whichever order they are";
 
   const auto font = FontOf(face, 10);
   DRRect rect;

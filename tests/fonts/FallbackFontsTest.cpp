@@ -97,6 +97,7 @@ TEST(FallbackFonts, TellHowMuchTheyCover) {
       {u"abc", "NotoSans-Regular", 3, "NotoSans-Regular"},
       {u"漢字", "NotoSansCJKsc-Regular", 2, "NotoSansCJKsc-Regular"},
       {u"漢हि", "NotoSansCJKsc-Regular", 1, "none"},
+      {u"हa", "NotoSansDevanagari-Regular", 1, "none"},
       {u"日本 שלום 日本", "NotoSansCJKsc-Regular", 3, "none"},
       {u"日本\uE000日本", "NotoSansCJKsc-Regular", 2, "none"},
       {u"👩🏽‍🚀", "KestrelColorEmoji", 7, "KestrelColorEmoji"},

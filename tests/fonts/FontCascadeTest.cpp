@@ -44,12 +44,13 @@ TEST(FontCascade, ChoosesBetweenTextAndEmoji) {
       {u"\uFFFF", kQLEmojiPolicyDefault, nullptr, "none"},
       {u"", kQLEmojiPolicyDefault, nullptr, "none"},
   };
-  const auto font = PLAdopt(QLFontCreateWithName(PLSTR("NotoSans-Regular"), 20, nullptr));
+  const DRAffineTransform slant{1, 0, 0.2, 1, 0, 0};
+  const auto font = PLAdopt(QLFontCreateWithName(PLSTR("NotoSans-Regular"), 20, &slant));
   for (const auto& [text, policy, language, name] : cases) {
     TFontCascade cascade(font, language);
     const auto found = cascade.CreateFallback(font->object, text, policy);
     EXPECT_EQ(NameOf(found), name) << PLEncodeUTF8(text) << " " << policy << " " << Text(language);
-    EXPECT_TRUE(!found || found->object.GetSize() == 20);
+    EXPECT_TRUE(!found || (found->object.GetSize() == 20 && QLFontGetMatrix(found) == slant));
   }
   QLFontSwapEmojiPolicy(kQLEmojiPolicyEmoji);
   TFontCascade cascade(font, nullptr);

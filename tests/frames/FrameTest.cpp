@@ -110,8 +110,11 @@ TEST(FrameTest, PlacesLinesAsTheirParagraphsSay) {
   for (const auto& [why, text, settings, lines] : kCases) {
     const auto style = TPLBase_NEW<QLParagraphStyle>();
     for (const StyleSetting& setting : settings) Set(*style, setting);
-    const auto frame = FrameOf(Cells(text, {{kQLParagraphStyleAttributeName, style.get()}}), {60, 100});
-    EXPECT_EQ(LinesOf(frame), lines) << why;
+    const auto cells = Cells(text, {{kQLParagraphStyleAttributeName, style.get()}});
+    EXPECT_EQ(LinesOf(FrameOf(cells, {60, 100})), lines) << why;
+    EXPECT_EQ(LinesOf(FrameOf(cells, {60, 100}, With({{kQLFrameForceNonRectPathAttributeName, kTrue}}))),
+              lines)
+        << why << ", in a path";
   }
 }
 

@@ -95,6 +95,9 @@ TEST(LineHeightsTest, CountAllFontsOfTheLine) {
   EXPECT_EQ(LinesOf(FrameOf(text, {100, 100})), "3 at 0,84");
   EXPECT_EQ(LinesOf(FrameOf(text, {100, 24})), "");
   EXPECT_EQ(LinesOf(FrameOf(text, {100, 26})), "3 at 0,10");
+  const auto raised = Cells(u"abc\nd");
+  raised->setAttribute({1, 1}, kQLBaselineOffsetAttributeName, PLNumber::Make(7.0));
+  EXPECT_EQ(LinesOf(FrameOf(raised, {100, 100})), "4 at 0,85; 1 at 0,74");
 }
 
 // Whatever else the middle line holds, the letters of all three stand equally far apart.

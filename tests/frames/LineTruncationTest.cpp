@@ -177,6 +177,7 @@ TEST(LineTruncationTest, FitsAtAnyWidth) {
                                       PLAdopt(QLLineCreateTruncatedLine(line, width, type, nullptr)),
                                       PLAdopt(QLLineCreateTruncatedLine(line, width, type, dots))};
         for (const TPLRef<QLLine>& cut : all) {
+          EXPECT_TRUE(cut || width < dots->object.Width() || &cut == &all[1]) << "a token has room";
           if (!cut) continue;
           const TLine& result = cut->object;
           const std::string where = PLEncodeUTF8(text) + " at " + std::to_string(width) + ", " +

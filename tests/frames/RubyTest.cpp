@@ -102,6 +102,12 @@ TEST(RubyRun, AlignsRubyAndBase) {
        {15, 25, 35, 45, 55, 65}},
       {u"の漢字の",
        u"ああああああ",
+       Alignment::DistributeSpace,
+       Overhang::None,
+       {25, 55, 80},
+       {20, 30, 40, 50, 60, 70}},
+      {u"の漢字の",
+       u"ああああああ",
        Alignment::DistributeLetter,
        Overhang::None,
        {20, 60, 80},
@@ -223,6 +229,11 @@ TEST(RubyRun, StandsInEachPosition) {
     ExpectInkAsItsBounds(LineOf(text));
     ExpectInkAsItsBounds(VerticalLineOf(text));
   }
+  const auto heightInColumn = [](const char16_t* ruby) {
+    const auto text = Japanese(u"字", {0, 1}, Ruby(ruby, InterCharacter));
+    return QLLineGetImageBounds(VerticalLineOf(text), nullptr).size.height;
+  };
+  EXPECT_LT(heightInColumn(u"ㄏㄢˋ"), heightInColumn(u"ㄏㄢ") + 10) << "the tone mark is right beside them";
   const auto light =
       RubyOf(LineOf(Japanese(u"字", {0, 1}, Ruby(u"ㄉㄜ˙", InterCharacter))), 0, InterCharacter);
   EXPECT_EQ(light->object.Stream()->CopyChars()->view(), u"˙ㄉㄜ");

@@ -61,6 +61,12 @@ TEST(TextEncapsulation, RunsShareOnePlatterAndOneSize) {
   EXPECT_NEAR(PlatterOf(line, 1).size.width, 80, 1e-6);
   EXPECT_NEAR(line->object.Width(), 80 + 2 * x, 1e-6);
   EXPECT_GT(line->object.RunAt(2).attributes.BaselineOffset(), 2);
+
+  // Also where a run has nothing but white space.
+  const auto spaced = OnPlatter(u"A B", {0, 3}, With({}));
+  const double ascent = LineOf(spaced)->object.Ascent();
+  spaced->setAttribute({1, 1}, kQLForegroundColorAttributeName, PLAdopt(DRColorCreateSRGB(1, 0, 0, 1)));
+  EXPECT_EQ(LineOf(spaced)->object.Ascent(), ascent);
 }
 
 // What hangs over the margin is measured before the platter has its place.
@@ -123,10 +129,10 @@ TEST(TextEncapsulation, CutsGlyphsOutOfAPlatterOfTheirColor) {
 // Ideographs in a column stand on both sides of its middle, and Arabic fonts have no capitals.
 TEST(TextEncapsulation, CentresPlatterAndText) {
   const auto middleOf = [](DRRect rect) { return rect.origin.y + rect.size.height / 2; };
-  const auto column = VerticalLineOf(OnPlatter(u"漢H", {0, 2}, With({})));
-  ASSERT_EQ(column->object.RunCount(), 2);
+  const auto column = VerticalLineOf(OnPlatter(u"漢H漢", {0, 3}, With({})));
+  ASSERT_EQ(column->object.RunCount(), 3);
   EXPECT_NEAR(middleOf(PlatterOf(column, 0)), 0, 1e-6);
-  for (PLIndex run : {0, 1})
+  for (PLIndex run : {1, 2})  // the first one draws the platter
     EXPECT_NEAR(middleOf(QLRunGetImageBounds(RunOf(column, run), nullptr, {0, 1})), 0, 1);
 
   const auto arabic = OnPlatter(u"م", {0, 1}, With({}));

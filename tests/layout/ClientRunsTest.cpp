@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 #include <quillet/QLTypesetter.h>
 
+#include "platform/tracery/DRColor.h"
 #include "support/ClientGlyphs.h"
 #include "support/Lines.h"
 #include "support/Runs.h"
@@ -122,6 +123,16 @@ TEST(ClientRuns, MayBeThoseOfALine) {
       PLAdopt(QLTypesetterCreateWithRunArray(QLLineGetGlyphRuns(line), PLSTR("AVAVA"), nullptr, nullptr));
   EXPECT_DOUBLE_EQ(PLAdopt(QLTypesetterCreateLine(typesetter, {}))->object.Width(), width) << "kerned once";
   EXPECT_DOUBLE_EQ(line->object.RunAt(0).storageRange.GetWidth({0, 5}), width);
+}
+
+// The text that the client gives has no attributes, but its runs do.
+TEST(ClientRuns, KeepTheirFontInCopiesWithOtherAttributes) {
+  Client client(u"abcd", "0 1 2 3");
+  const auto run = client.makeRuns(0);
+  const auto red = PLDictionary::Make({{kQLForegroundColorAttributeName, PLMake<DRColor>(1, 0, 0, 1).get()}});
+  const auto copy = PLAdopt(QLLineCreateCopyWithAttributeOverrides(
+      LineOfRuns(client, {run.get()}), [&](PLIndex, PLRange*) -> PLDictionaryRef { return red; }));
+  EXPECT_EQ(copy->object.RunAt(0).Font().GetSize(), RunIn(run).Font().GetSize());
 }
 
 TEST(ClientRuns, AreReplacedByTheClientWhereLinesCutThem) {

@@ -241,20 +241,25 @@ TEST(DecorationTest, StepsAroundLetters) {
 // A text matrix enlarges and turns each glyph, but not the way from one to the next.
 TEST(DecorationTest, IsAsLongAsTheTextUnderAnyTextMatrix) {
   const auto red = PLAdopt(DRColorCreateSRGB(1, 0, 0, 1));
-  const auto line = LineOf(u"abc", Underlined(1, CellFont(), red));
+  const auto underlined = Underlined(1, CellFont(), red);
+  const auto hanging = PLMake<PLMutableDictionary>(underlined.get());
+  hanging->set(kQLParagraphStyleAttributeName, HangingStyle().get());
+  const auto plain = LineOf(u"abc", underlined), inMargin = LineOf(u"‘abc", hanging);
   for (const DRAffineTransform& matrix :
        {DRAffineTransform{1, 0, 0, 1, 10, 20}, {1.5, 0, 0, 1.5, 10, 20}, {0, 1, -1, 0, 10, 20}}) {
-    const Canvas canvas(60, 40);
-    DRContextSetTextMatrix(canvas.context, matrix);
-    QLLineDraw(line, canvas.context);
-    int first = 60, last = 0;
-    for (int i = 0; i < 60 * 40; ++i) {
-      if (canvas(i % 60, i / 60) != kRed) continue;
-      first = std::min(first, i % 60);
-      last = std::max(last, i % 60);
+    for (const auto& [line, start] : {std::pair(plain, 10), {inMargin, 0}}) {
+      const Canvas canvas(60, 40);
+      DRContextSetTextMatrix(canvas.context, matrix);
+      QLLineDraw(line, canvas.context);
+      int first = 60, last = 0;
+      for (int i = 0; i < 60 * 40; ++i) {
+        if (canvas(i % 60, i / 60) != kRed) continue;
+        first = std::min(first, i % 60);
+        last = std::max(last, i % 60);
+      }
+      EXPECT_EQ(first, start) << matrix.a;
+      EXPECT_EQ(last, 39) << matrix.a;
     }
-    EXPECT_EQ(first, 10) << matrix.a;
-    EXPECT_EQ(last, 39) << matrix.a;
   }
 }
 

@@ -40,11 +40,7 @@ TEST(HangingTest, LetsPunctuationAndWhiteSpaceHang) {
 
 // Without options of the caller, those of the paragraph hold: all that is drawn moves to the left.
 TEST(HangingTest, MovesLinesWhoseParagraphSaysSo) {
-  const uint64_t options = kQLLineBoundsHangingPunctuation;
-  const QLParagraphStyleSetting setting{QLParagraphStyleSpecifier::LineBoundsOptions, sizeof options,
-                                        &options};
-  const auto style = PLAdopt(QLParagraphStyleCreate(&setting, 1));
-  const auto line = LineOf(Cells(u"\u2018ab.\u2019 ", {{kQLParagraphStyleAttributeName, style}}));
+  const auto line = LineOf(Cells(u"\u2018ab.\u2019 ", {{kQLParagraphStyleAttributeName, HangingStyle()}}));
   EXPECT_EQ(line->object.GetHangingWidth(), 30);
   DRPoint position;
   QLRunGetPositions(QLLineGetRunAtIndex(line, 0), {1, 1}, &position);

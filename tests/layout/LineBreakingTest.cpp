@@ -56,13 +56,6 @@ TEST(LineBreakingTest, EndsLinesAfterWordsOrCharacters) {
   EXPECT_EQ(QLLineSuggestLineBreakWithOffset(nullptr, 0, 10, 0), 0);
 }
 
-TPLRef<QLParagraphStyle> HangingStyle() {
-  const uint64_t options = kQLLineBoundsHangingPunctuation;
-  const QLParagraphStyleSetting setting{QLParagraphStyleSpecifier::LineBoundsOptions, sizeof options,
-                                        &options};
-  return PLAdopt(const_cast<QLParagraphStyle*>(QLParagraphStyleCreate(&setting, 1)));
-}
-
 // In runs of their own, too.
 TEST(LineBreakingTest, TakesInWhatNeedsNoRoom) {
   const auto red = PLNumber::Make(1), loose = PLNumber::Make(2.0);
@@ -79,6 +72,7 @@ TEST(LineBreakingTest, TakesInWhatNeedsNoRoom) {
   } kCases[] = {
       {u"ab \u2068\u05D0\u05D1\u2069", {}, nullptr, nullptr, nullptr, 50, 7, "the end of an isolate"},
       {u"a link.", {2, 4}, kQLForegroundColorAttributeName, red, hanging, 60, 7, "hanging punctuation"},
+      {u"\u05D0\u05D1\" \u05D2\u05D3", {}, nullptr, nullptr, hanging, 20, 4, "from right to left too"},
       {u"a link.\u2069", {}, nullptr, nullptr, hanging, 60, 8, "what is invisible behind it"},
       {u"a link.b", {}, nullptr, nullptr, hanging, 60, 2, "but no letter"},
       {u"ab", {1, 1}, kQLTrackingAttributeName, loose, nullptr, 20, 2, "the space behind a loose letter"},

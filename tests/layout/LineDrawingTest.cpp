@@ -66,10 +66,7 @@ TEST(LineDrawing, PutsGlyphsWhereTheLineSaysTheyAre) {
   const auto ideographs = FontOf(
       FixtureFace("Upright.otf", {{Tag("cmap"), CharacterMapTable({{U'A', 2}, {U'b', 3}, {U'漢', 2}})}}), 20);
 
-  const uint64_t options = kQLLineBoundsHangingPunctuation;
-  const QLParagraphStyleSetting setting{QLParagraphStyleSpecifier::LineBoundsOptions, sizeof options,
-                                        &options};
-  const auto hanging = PLAdopt(QLParagraphStyleCreate(&setting, 1));
+  const auto hanging = HangingStyle();
   const auto with = [&](const PLString* key, PLTypeRef value) {
     return PLDictionary::Make({{kQLFontAttributeName, font.get()}, {key, value}});
   };

@@ -68,12 +68,9 @@ TEST(TabsTest, StandEvery28PointsWithoutAStyle) {
 
 // The default stops begin columns in either direction.
 TEST(TabsTest, CountFromWhereTheTextBegins) {
-  const uint64_t hanging = kQLLineBoundsHangingPunctuation;
-  const QLParagraphStyleSetting setting{QLParagraphStyleSpecifier::LineBoundsOptions, sizeof hanging,
-                                        &hanging};
-  const auto style = PLAdopt(QLParagraphStyleCreate(&setting, 1));
   EXPECT_EQ(AdvanceOfTab(LineOf(Cells(u"\u05D0\tb"))->object), 18);
-  EXPECT_EQ(AdvanceOfTab(LineOf(Cells(u"'a\tb", {{kQLParagraphStyleAttributeName, style}}))->object), 18)
+  EXPECT_EQ(AdvanceOfTab(LineOf(Cells(u"'a\tb", {{kQLParagraphStyleAttributeName, HangingStyle()}}))->object),
+            18)
       << "the quotation mark hangs over the margin";
 }
 

@@ -169,20 +169,24 @@ TEST(CairoContext, LeavesTheProgramsStateAndPathAlone) {
 
 // Mitres stick out of an M far below its foot and above its head.
 TEST(CairoContext, OutlinesLettersWithTheProgramsJoins) {
-  const auto inkWith = [](cairo_line_join_t join) {
+  const auto inkWith = [](cairo_line_join_t join, bool isInLayer) {
     const CairoSurface surface(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, 120, 60));
     const CairoContext cr(cairo_create(surface.get()));
     cairo_set_line_join(cr.get(), join);
     const auto context = PLAdopt(DRCairoContextCreate(cr.get(), 60));
     DRContextSetTextDrawingMode(context, DRTextDrawingMode::Stroke);
     DRContextSetLineWidth(context, 6);
+    if (isInLayer) DRContextBeginTransparencyLayer(context);
     DrawLabel(context, "W", {20, 15}, 40);
+    if (isInLayer) DRContextEndTransparencyLayer(context);
     const auto pixels = PixelsOf(surface.get());
     return std::count_if(pixels.begin(), pixels.end(), [](uint32_t pixel) { return pixel != 0; });
   };
-  const auto round = inkWith(CAIRO_LINE_JOIN_MITER);
-  EXPECT_EQ(round, inkWith(CAIRO_LINE_JOIN_ROUND));
-  EXPECT_LT(inkWith(CAIRO_LINE_JOIN_BEVEL), round);
+  for (const bool isInLayer : {false, true}) {
+    const auto round = inkWith(CAIRO_LINE_JOIN_MITER, isInLayer);
+    EXPECT_EQ(round, inkWith(CAIRO_LINE_JOIN_ROUND, isInLayer));
+    EXPECT_LT(inkWith(CAIRO_LINE_JOIN_BEVEL, isInLayer), round);
+  }
 }
 
 TEST(CairoContext, PagesOfADocumentKeepTheirTextAfterTheContextsAreGone) {

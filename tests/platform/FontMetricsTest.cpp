@@ -2,7 +2,6 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <filesystem>
 
 #include "platform/facereader/FreeTypeFace.h"
 #include "platform/tracery/DRFont.h"
@@ -94,8 +93,9 @@ TEST(FontMetrics, AgreeWithTheTablesOfInstalledFonts) {
                            "/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf",
                            "/usr/share/fonts/opentype/noto/NotoSansCJK-Regular.ttc"}) {
     SCOPED_TRACE(path);
-    if (!std::filesystem::exists(path)) continue;
-    const auto font = DRFontCreateFontsWithURL(PLURL::MakeWithPath(path))[0];
+    const auto fonts = DRFontCreateFontsWithURL(PLURL::MakeWithPath(path));
+    ASSERT_FALSE(fonts.empty());
+    const DRFont* const font = fonts[0];
     const FRFont& parser = *font->parserFont;
     const TableView hhea = parser.table(Tag("hhea")), hmtx = parser.table(Tag("hmtx")),
                     head = parser.table(Tag("head"));

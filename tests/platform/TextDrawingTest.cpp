@@ -64,6 +64,17 @@ TEST_F(ShownGlyphs, AdvancesAreInUserSpace) {
   EXPECT_EQ(DRContextGetTextPosition(canvas.context), (DRPoint{80, 25}));
 }
 
+// Small glyphs are kept as they were drawn.
+TEST_F(ShownGlyphs, AreKeptForOneTextMatrix) {
+  DRContextSetFontSize(canvas.context, 20);
+  const DRPoint position{0, 0};
+  for (const double height : {1, 2}) {
+    DRContextSetTextMatrix(canvas.context, {1, 0, 0, height, 0, 0});
+    DRContextShowGlyphsAtPositions(canvas.context, boxes.data(), &position, 1);
+    EXPECT_EQ(ink().size.height, 14 * height);
+  }
+}
+
 TEST_F(ShownGlyphs, StandWherePositionsSayToAPartOfAPixel) {
   const DRPoint position{9.25, 0.5};
   DRContextShowGlyphsAtPositions(canvas.context, boxes.data(), &position, 1);

@@ -106,6 +106,13 @@ TEST(ShapedText, IsKernedAcrossColours) {
   EXPECT_EQ(PLAdopt(QLLineCreateWithAttributedString(coloured))->object.Width(), width);
 }
 
+TEST(ShapedText, IsKernedOnlyWhereTheAttributesAllowIt) {
+  const auto text = PLMake<PLMutableAttributedString>(PLString::Make(u"AVAV"), InFont(InstalledFont(kSans)));
+  text->setAttribute({2, 2}, kQLKernAttributeName, PLNumber::Make(0));
+  EXPECT_NEAR(PLAdopt(QLLineCreateWithAttributedString(text))->object.Width(), (4 * 1401 - 131) * 20 / 2048.0,
+              0.001);
+}
+
 TEST(ShapedText, FollowsTheWeightOfAVariableFont) {
   const auto face = FixtureFace("Substitutions1.ttf");
   const auto bold = PLDictionary::Make({{PLNumber::Make(Tag("wght")), PLNumber::Make(900)}});

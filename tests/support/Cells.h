@@ -2,6 +2,7 @@
 // width.
 #pragma once
 
+#include <quillet/QLParagraphStyle.h>
 #include <quillet/QLTypesetter.h>
 
 #include "core/Containers.h"
@@ -39,4 +40,11 @@ inline TPLRef<PLMutableAttributedString> Cells(std::u16string_view text,
 
 inline TPLRef<QLLine> LineOf(const PLAttributedString* text) {
   return PLAdopt(QLLineCreateWithAttributedString(text));
+}
+
+inline TPLRef<QLParagraphStyle> HangingStyle() {
+  const uint64_t options = kQLLineBoundsHangingPunctuation;
+  const QLParagraphStyleSetting setting{QLParagraphStyleSpecifier::LineBoundsOptions, sizeof options,
+                                        &options};
+  return PLAdopt(QLParagraphStyleCreate(&setting, 1));
 }

@@ -325,6 +325,17 @@ TEST(CaretsTest, FindTheSyllableWhereTheColorChangesWithinIt) {
   }
 }
 
+TEST(CaretsTest, FindEachCharacterInOneRunWhereRubyCutsASyllable) {
+  PLStringRef texts[] = {PLSTR("a"), nullptr, nullptr, nullptr};
+  const auto ruby = PLAdopt(QLRubyAnnotationCreate(QLRubyAlignment::Auto, QLRubyOverhang::None, 1, texts));
+  const auto text = TextIn("NotoSansTamil-Regular", u"ஒ்வொ");
+  text->setAttribute({2, 2}, kQLRubyAnnotationAttributeName, ruby);
+  const auto line = LineOf(text);
+  ASSERT_EQ(QLLineGetRunCount(line), 2);
+  EXPECT_EQ(QLRunGetStringRange(QLLineGetRunAtIndex(line, 0)), (PLRange{0, 2}));
+  EXPECT_EQ(QLRunGetStringRange(QLLineGetRunAtIndex(line, 1)), (PLRange{2, 2}));
+}
+
 // Joined letters take up tracking by kashidas, so no space lies between them.
 TEST(CaretsTest, StandBetweenTrackedArabicLetters) {
   const auto text = TextIn("DejaVuSans", u"محمد");

@@ -229,6 +229,7 @@ TEST(LineBreakingTest, GoesThroughTextWhoseGlyphsAreNotThoseOfItsCharacters) {
   } kCases[] = {
       {"NotoSansThai-Regular", u"น้ำ\n\u200Bน้ำ", {}, 1000, {4, 4}, "a deleted glyph begins the paragraph"},
       {"NotoSansKannada-Regular", u"\u0CBE\n\uFE00", {}, 1000, {2, 1}, "and is all of it"},
+      {"NotoSansBengali-Regular", u"কক টিক", {}, 25, {3, 3}, "the second line begins with a ligature"},
       {"DejaVuSans", u"र्क्षिर्क्षि", {1, 11}, 11, {6, 6}, "runs that have exchanged glyphs"},
       {"DejaVuSans", u"र्क्षिर्क्षि", {0, 1}, 1000, {12}, "with room for all of them"},
   };

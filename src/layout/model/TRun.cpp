@@ -52,18 +52,34 @@ TRun::TRun(const TRun& other)
       scriptCode(other.scriptCode),
       rareData(other.rareData) {}
 
-TRun::TRun(const TRun& other, PLRange range, SubrangingStyle style) : TRun(other) {
-  if (range == stringRange) return;
-  const Part part = other.GetPart(range, style);
-  stringRange = range;
-  if (part.isBroken) {
-    glyphOrder = GlyphOrder::Broken;
-    if (rareData) {
-      rareData->initialAdvance = {};
-      rareData->stretchFactors.clear();
-    }
-  }
-  if (part.glyphs != PLRange{0, GlyphCount()}) TruncateStorageRange(part.glyphs);
+TRun::TRun(const TRun& other, PLRange range, SubrangingStyle style)
+    : TRun(other, range,
+           range == other.stringRange ? Part{{0, other.GlyphCount()}, false} : other.GetPart(range, style)) {}
+
+// A paragraph has many stretch factors, and each of its lines copies only its own.
+TRun::TRun(const TRun& other, PLRange range, const Part& part)
+    : stringRange(range),
+      attributes(other.attributes),
+      storageRange(other.storageRange),
+      glyphOrder(part.isBroken ? GlyphOrder::Broken : other.glyphOrder),
+      shapingBits(other.shapingBits),
+      scriptCode(other.scriptCode) {
+  if (other.rareData) EnsureRareData() = other.rareData->OfGlyphs(part.isBroken ? PLRange() : part.glyphs);
+  if (part.glyphs != PLRange{0, GlyphCount()}) storageRange.SetStorageSubRange(part.glyphs);
+}
+
+TRun::RareData TRun::RareData::OfGlyphs(PLRange glyphs) const {
+  const auto size = PLIndex(stretchFactors.size());
+  const auto factors = stretchFactors.begin();
+  return {
+      .initialAdvance = glyphs.length > 0 && glyphs.location == 0 ? initialAdvance : DRSize(),
+      .crossStreamMinimum = crossStreamMinimum,
+      .crossStreamMaximum = crossStreamMaximum,
+      .ascent = ascent,
+      .descent = descent,
+      .leading = leading,
+      .stretchFactors = {factors + std::min(glyphs.location, size), factors + std::min(glyphs.end(), size)},
+      .extraObject = extraObject};
 }
 
 TRun::~TRun() = default;
@@ -119,7 +135,9 @@ bool TRun::IsUnsafeToBreakBefore(PLIndex character, PLIndex glyph) const {
   if (HasGlyph(before) && storageRange.PropsAt(before) & kGlyphTiedToNext) return true;
   before = glyph;
   GetPrevChar(character, &before);
-  return HasGlyph(before) && storageRange.PropsAt(before) & kGlyphUnsafeToBreakAfter;
+  if (!HasGlyph(before)) return false;
+  const bool isReordered = PositionOfGlyph(before) > PositionOfGlyph(glyph);  // as a repha
+  return isReordered || (storageRange.PropsAt(before) & kGlyphUnsafeToBreakAfter);
 }
 
 // A ligature may have taken its first character. Where glyphs were reordered, the runs of a word depend on

@@ -55,6 +55,8 @@ class TRun {
     double leading = -1;
     std::vector<DRSize> stretchFactors;  // a scale for each glyph, or none
     TPLRef<const PLObject> extraObject;  // the hyphen of a hyphen run
+
+    RareData OfGlyphs(PLRange glyphs) const;
   };
 
   TRun(PLRange range, _QLGlyphStorage* storage, const TAttributes& attributes);
@@ -210,6 +212,7 @@ class TRun {
     PLRange glyphs;
     bool isBroken;
   };
+  TRun(const TRun& other, PLRange range, const Part& part);
   Part GetPart(PLRange range, SubrangingStyle style) const;
   bool CanCutOff(PLRange range) const;
   bool IsCutBetweenClusters(PLRange range, PLIndex firstGlyph, PLIndex lastGlyph) const;

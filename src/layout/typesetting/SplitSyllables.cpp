@@ -7,11 +7,10 @@
 
 namespace {
 
-// Only left-to-right text is reordered. A special run keeps its glyphs, since it may be left without any.
+// Only left-to-right text is reordered.
 bool ShareCharacters(const TRun& run, const TRun& next) {
   return PLRangesOverlap(run.stringRange, next.stringRange) && !run.IsRightToLeft() &&
-         !next.IsRightToLeft() && !next.attributes.Has(TAttributes::kSpecialRun) &&
-         run.Font().GetBaseFont() == next.Font().GetBaseFont();
+         !next.IsRightToLeft() && run.Font().GetBaseFont() == next.Font().GetBaseFont();
 }
 
 struct SyllableEnd {
@@ -83,6 +82,8 @@ bool GatherSplitSyllables(TLine& line) {
     }
     const SyllableEnd end = FindSyllableEnd(next.storageRange, run.stringRange.end());
     if (end.glyphs == 0) continue;
+    // A special run can't go, nor be left without glyphs.
+    if (end.glyphs == next.GlyphCount() && next.attributes.Has(TAttributes::kSpecialRun)) continue;
     AppendFirstGlyphs(run, next, end.glyphs);
     run.stringRange = PLRangeUnion(run.stringRange, next.stringRange);
     if (end.glyphs == next.GlyphCount()) {

@@ -73,6 +73,8 @@ class BreakSearch {
     const bool isWhole = fStart == fRun.stringRange.location;
     if (fGlyphs.IsDeleted(fAt.Glyph()) || fAt.Character() != fStart || (!isWhole && fAt.IsInsideCluster()))
       fFlags |= kBreakInCluster;
+    // The first character's glyph may be a ligature that counts as a later one's.
+    if (fAt.HasGlyph() && fAt.Character() < fStart && fAt.EndOfGlyph() <= fStart) fAt.Next();
     if (isWhole) {
       const double width = fGlyphs.Width() + fRun.InitialAdvance().width;
       if (width - fWidth <= fEpsilon) {

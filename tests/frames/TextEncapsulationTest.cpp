@@ -149,13 +149,17 @@ TEST(TextEncapsulation, LeavesTextWithRubyAsItIs) {
 }
 
 // Where a line cuts it the platter ends with a pad.
+// White space at its end is on the platter, too.
 TEST(TextEncapsulation, FitsIntoItsLineWhenItIsCut) {
-  const auto text = OnPlatter(u"漢漢漢漢漢漢漢漢漢漢漢漢漢漢漢漢", {0, 16}, With({}));
-  const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedString(text));
-  for (double width = 60; width < 80; ++width) {
-    const PLIndex count = QLTypesetterSuggestLineBreak(typesetter, 0, width);
-    EXPECT_LE(PLAdopt(QLTypesetterCreateLine(typesetter, {0, count}))->object.Width(), width);
-    EXPECT_GT(PLAdopt(QLTypesetterCreateLine(typesetter, {0, count + 1}))->object.Width(), width);
+  for (const auto& [characters, step] :
+       {std::pair(u"漢漢漢漢漢漢漢漢漢漢漢漢漢漢漢漢", 1), {u"a a a a a a a a ", 2}}) {
+    const auto text = OnPlatter(characters, {0, 16}, With({}));
+    const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedString(text));
+    for (double width = 60; width < 80; ++width) {
+      const PLIndex count = QLTypesetterSuggestLineBreak(typesetter, 0, width);
+      EXPECT_LE(PLAdopt(QLTypesetterCreateLine(typesetter, {0, count}))->object.Width(), width);
+      EXPECT_GT(PLAdopt(QLTypesetterCreateLine(typesetter, {0, count + step}))->object.Width(), width);
+    }
   }
 }
 

@@ -58,9 +58,10 @@ class GraphicalBreak {
   // So many characters from the start on, as they would be handed out. False when there is room up to a tab
   // that has no stop: that ends the search.
   bool Build(TLine& line, PLIndex count) {
-    line.CopyStringRange(*fSource, {fStart, count});
+    line.CopyStringRange(fContext.line, {fStart, count});
     TTypesetter::MakeLineConsistent(fContext, line);
     TTypesetter::ReorderRunsIfNecessary(fContext, line);
+    line.UpdateWidth(fOffset);
     if (!line.Has(TLine::kLineTabs)) return true;
     const auto tabs = TTabEngine(line, fContext.text).ApplyTabs(fOffset, fWidth);
     const bool hasRoom = tabs.position - fOffset - fWidth <= LineBreakEpsilon();

@@ -83,7 +83,8 @@ bool FitsByItself(const TypesetterContext& context, PLRange range, PLIndex count
   TLine line(source.SharedStream());
   TTypesetter::FillLine(context, line, range, width, offset);
   const Break found = line.FindWidthOverflow(range.location, width, TabMeasurementBehavior::Measured);
-  return found.count + line.GetTrailingWhitespace().characters >= range.length;
+  return (found.flags & kBreakRequired) ||
+         found.count + line.GetTrailingWhitespace().characters >= range.length;
 }
 
 PLIndex CountWithoutSpaceAtEnd(const TCharStream& stream, PLIndex start, PLIndex count) {

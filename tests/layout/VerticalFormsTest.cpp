@@ -57,6 +57,11 @@ TEST(VerticalForms, SplitTextIntoUprightAndSidewaysRuns) {
   EXPECT_DOUBLE_EQ(LineInColumn(u"東京……", InFont(japanese))->object.Width(), 80)
       << "signs have the forms that go with the text around them";
 
+  const auto latin = PLAdopt(QLFontCreateWithName(PLSTR("NotoSans-Regular"), 20, nullptr));
+  const auto spaceAlone =
+      PLAdopt(QLLineCreateFromLineWithOffset(LineInColumn(u"n \u2066", InFont(latin)), 1, 1, 0));
+  EXPECT_FALSE(spaceAlone->object.RunAt(0).Font().IsVertical()) << "also in a line of its own";
+
   const auto decided =
       PLDictionary::Make({{kQLFontAttributeName, font}, {kQLVerticalFormsAttributeName, kPLBooleanFalse}});
   EXPECT_EQ(RunsOf(u"a漢a", decided), "1s 1s 1s") << "divided only by script, for their baselines";

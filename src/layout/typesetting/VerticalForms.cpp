@@ -76,7 +76,16 @@ Orientation OrientationOf(char32_t character) {
 
 class RunTurner {
  public:
-  RunTurner(TLine& line, const TCharStream& text) : fLine(line), fText(text), fCharacters(text) {}
+  RunTurner(TLine& line, const TCharStream& text) : fLine(line), fText(text), fCharacters(text) {
+    // A line that is shaped anew may be all white space.
+    for (PLIndex i = line.StringRange().location; --i >= 0;) {
+      PLIndex index = i;
+      const char32_t before = fCharacters.GetFullChar(index);
+      if (u_isUWhiteSpace(UChar32(before)) || u_charType(UChar32(before)) == U_FORMAT_CHAR) continue;
+      fIsUpright = IsUpright(OrientationOf(before));
+      break;
+    }
+  }
 
   // Splits the run after its first characters of one orientation, and orients those.
   bool Turn(PLIndex index, const VerticalFonts& fonts) {

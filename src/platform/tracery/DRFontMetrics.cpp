@@ -154,9 +154,14 @@ std::optional<DRLineMetrics> DRFontGetHMetrics(const DRFont* font) {
 std::optional<DRLineMetrics> DRFontGetVMetrics(const DRFont* font) {
   const FRFont* parserFont = DRFontGetParserFont(font);
   if (!parserFont) return {};
-  // Some fonts have the table and no heights in it, with which columns would lie on one another.
+  // Some fonts have the table and no heights in it, with which columns would lie on one another. In others
+  // they are those over the Roman baseline, but a column runs through the middle of its glyphs.
   const auto metrics = LineMetrics(parserFont->table(Tag("vhea")));
-  if (metrics && metrics->ascent != metrics->descent) return metrics;
+  if (metrics && metrics->ascent != metrics->descent) {
+    const int32_t descent = std::abs(metrics->descent), half = (metrics->ascent + descent) / 2;
+    if (metrics->ascent <= 2 * descent) return metrics;
+    return DRLineMetrics{half, -half, metrics->lineGap, metrics->maximumAdvance};
+  }
   const auto em = int32_t(parserFont->face.unitsPerEm);
   const bool hasHeights = !parserFont->metrics().vertical.empty();
   return DRLineMetrics{em / 2, -em / 2, 0, hasHeights ? em : HeightOfLine(font)};

@@ -7,9 +7,9 @@
 
 #include "core/ThreadSettings.h"
 #include "fonts/face/FontAttributes.h"
-#include "fonts/face/OS2.h"
 #include "fonts/sized/TFont.h"
 #include "fonts/tables/TVXTTrakTable.h"
+#include "platform/facereader/OS2.h"
 
 namespace {
 
@@ -84,10 +84,8 @@ std::pair<double, double> TFont::GetHorizontalAscentDescent() const {
 // --- The typographic and the clipping metrics of the 'OS/2' table
 
 bool TFont::UseTypoMetrics() const {
-  constexpr size_t kSelectionAt = 62, kWholeTable = 78;
-  constexpr uint16_t kUseTypoMetrics = 0x80;
   const OS2 os2(fBaseFont->CopyTable(Tag("OS/2")));
-  return os2.size() >= kWholeTable && os2.u16(kSelectionAt) & kUseTypoMetrics;
+  return os2.isWhole() && os2.selection & OS2::kUseTypoMetrics;
 }
 
 bool TFont::GetTypoMetrics(double* ascender, double* descender, double* lineGap) const {

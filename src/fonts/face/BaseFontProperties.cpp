@@ -173,9 +173,7 @@ bool TBaseFont::ShouldAntialias() const { return IsAntialiasedPostScriptName(fPo
 // --- Metadata that the font parser reads from the file
 
 // A free instance has no entry of its own: what is known of the face would be wrong for it.
-bool TBaseFont::SkipMetadata() const {
-  return GetType() == Tag("TIFD") && !IsNamedInstance(GetGraphicsFont());
-}
+bool TBaseFont::SkipMetadata() const { return IsInstance() && !IsNamedInstance(GetGraphicsFont()); }
 
 TPLRef<PLDictionary> TBaseFont::CopyMetadata(bool defaultInstance) const {
   const FRFont* font = DRFontGetParserFont(GetInitializedGraphicsFont());

@@ -8,6 +8,7 @@
 #include "core/ThreadSettings.h"
 #include "fonts/face/FontAttributes.h"
 #include "fonts/sized/TFont.h"
+#include "fonts/sized/UsualUnderline.h"
 #include "fonts/tables/TVXTTrakTable.h"
 #include "platform/facereader/OS2.h"
 
@@ -121,8 +122,8 @@ std::pair<double, double> TFont::GetUnderlinePositionAndThickness() const {
   const double thickness = fBaseFont->GetUnderlineThickness(matrix);
   if (thickness > 0) return {position, thickness};
   // The font says nothing of it, so it hangs on the room below the baseline.
-  const double below = std::ceil(GetDescent() + GetLeading()) * 5.363699102829537;
-  return {position < 0 ? position : below * -0.08805546253922189, below * 0.044027731269610945};
+  const double below = std::ceil(GetDescent() + GetLeading()) * kHeightOfDescents;
+  return {position < 0 ? position : below * kUnderlinePositionOfHeight, below * kUnderlineThicknessOfHeight};
 }
 
 std::pair<double, double> TFont::GetStrikethroughPositionAndThickness() const {

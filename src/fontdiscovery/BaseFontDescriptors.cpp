@@ -34,7 +34,7 @@ TPLRef<QLFontDescriptor> TBaseFont::CreateVariantWithTraitsMatchingDescriptors(c
 // What is shown in place of a font whose file cannot be opened.
 TPLRef<DRFont> TBaseFont::CopyStandInFont() const {
   const TDescriptorSource source;
-  if (GetType() == Tag("TCFD") || GetType() == Tag("TTFD")) {
+  if (IsComponent()) {
     if (auto font = CopyNativeFontForDescriptor(source.CreateDefaultDescriptor(UIFontFlag::Document)))
       return font;
   }

@@ -71,7 +71,7 @@ TPLRef<TBaseFont> TDescriptor::FindBaseFont(uint32_t options, double size, uint3
 
   if (!(options & kQLMatchOpticalSize) && (IsSystemUIFont() || match->object.IsSystemUIFont())) {
     found |= match->object.Options() & kDescriptorSystemUIRequest;
-    if (font->GetType() == Tag("TSFD") && font->IsOpticalFont()) {
+    if (font->IsSpliced() && font->IsOpticalFont()) {
       if (auto component = CopyOpticalSizeComponent(font, OpticalSizeFor(size))) {
         font = std::move(component);
         if (font->CopyOpticalSizeAxis()) found |= kDescriptorOpticalSizeChosen;
@@ -89,7 +89,7 @@ TPLRef<TBaseFont> TDescriptor::FindBaseFont(uint32_t options, double size, uint3
     const TBaseFont* instance = varied.BaseFontIfKnown();
     return instance ? PLShare(instance) : font;
   }
-  if (font->GetType() == Tag("TIFD")) {
+  if (font->IsInstance()) {
     const PLDictionary* matched = match->object.GetAttributes(false);
     const auto* traits = matched ? matched->value<PLDictionary>(kQLFontTraitsAttribute) : nullptr;
     if (const auto* weight = traits ? traits->value<PLNumber>(kQLFontWeightTrait) : nullptr) {

@@ -14,7 +14,7 @@ namespace {
 const PLString* HiddenNameOf(const TDescriptor& descriptor, const TBaseFont& face) {
   const PLDictionary* splice = face.GetSplicedDict();
   const auto* spliceName = splice ? splice->value<PLString>(kFOFontNameKey) : nullptr;
-  if (!descriptor.IsSystemUIFont()) return face.GetType() == Tag("TSFD") ? spliceName : nullptr;
+  if (!descriptor.IsSystemUIFont()) return face.IsSpliced() ? spliceName : nullptr;
 
   const PLDictionary* attributes = descriptor.GetAttributes(true);
   const auto* style = attributes->value<PLString>(kQLFontDescriptorTextStyleAttribute);

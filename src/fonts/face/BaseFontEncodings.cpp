@@ -3,9 +3,9 @@
 #include <bit>
 
 #include "fonts/face/FontAttributes.h"
-#include "fonts/face/OS2.h"
 #include "fonts/face/TBaseFont.h"
 #include "platform/faceledger/FontProperties.h"
+#include "platform/facereader/OS2.h"
 
 namespace {
 
@@ -78,11 +78,10 @@ int FirstScriptIn(const ScriptBit (&bits)[N], const uint32_t* words) {
 }
 
 int ScriptInOS2(const TBaseFont& font) {
-  constexpr size_t kCodePagesAt = 78;
   const OS2 os2(font.CopyTable(Tag("OS/2")));
-  if (os2.size() < kCodePagesAt) return kNoScript;
-  if (os2.u16(0) != 0 && os2.holds(kCodePagesAt, 8)) {
-    const uint32_t pages[] = {os2.u32(kCodePagesAt), os2.u32(kCodePagesAt + 4)};
+  if (!os2.isWhole()) return kNoScript;
+  if (os2.version != 0) {
+    const uint32_t pages[] = {os2.codePages[0], os2.codePages[1]};
     if (const int script = FirstScriptIn(kCodePages, pages); script != kNoScript) return script;
   }
   uint32_t ranges[4] = {};

@@ -86,10 +86,7 @@ LocalizedName RegisteredName(const PLURL* url, const PLString* property, const P
 }
 
 // Spliced fonts and their components are named by the library itself.
-bool IsNamedByTheLibrary(const TBaseFont& font) {
-  const uint32_t type = font.GetType();
-  return type == Tag("TSFD") || type == Tag("TCFD") || type == Tag("TTFD");
-}
+bool IsNamedByTheLibrary(const TBaseFont& font) { return font.IsSpliced() || font.IsComponent(); }
 
 // The font's own name in a lesser language against the library's translation into a better one.
 LocalizedName TranslateRegisteredName(const TBaseFont& font, const PLString* nameKey, LocalizedName name,

@@ -171,6 +171,4 @@ bool TBaseFont::IsCJK() const {
 bool TBaseFont::ShouldAntialias() const { return IsAntialiasedPostScriptName(fPostScriptName); }
 
 // A free instance has no entry of its own: what is known of the face would be wrong for it.
-bool TBaseFont::SkipMetadata() const {
-  return GetType() == Tag("TIFD") && !IsNamedInstance(GetGraphicsFont());
-}
+bool TBaseFont::SkipMetadata() const { return IsInstance() && !IsNamedInstance(GetGraphicsFont()); }

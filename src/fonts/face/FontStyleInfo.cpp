@@ -3,12 +3,6 @@
 #include <algorithm>
 #include <iterator>
 
-namespace {
-
-constexpr size_t kShortestOS2 = 78;
-
-}  // namespace
-
 void FontStyleInfo::addOS2(const OS2& table) {
   const auto weightClass = WeightClassOf(table);
   if (!weightClass) return;
@@ -16,7 +10,7 @@ void FontStyleInfo::addOS2(const OS2& table) {
   const auto widthClass = WidthClassOf(table);
   if (widthClass < std::size(kWidthScale)) found.width = kWidthScale[*widthClass];
   values.fillFrom(found);
-  if (const uint16_t familyClass = table.u16(30)) designClass = familyClass >> 8;
+  if (const uint16_t familyClass = table.familyClass) designClass = familyClass >> 8;
 }
 
 void FontStyleInfo::addOutlines(const DRFont* font) {
@@ -36,16 +30,14 @@ TPLRef<PLDictionary> FontStyleInfo::createTraits() const {
 }
 
 std::optional<uint16_t> WeightClassOf(const OS2& table) {
-  if (table.size() < kShortestOS2) return std::nullopt;
-  unsigned weightClass = table.u16(4);
+  if (!table.isWhole()) return std::nullopt;
+  unsigned weightClass = table.weightClass;
   if (weightClass <= 10) weightClass *= 100;
   // Some bold fonts keep the class of their regular one: only 'fsSelection' tells.
-  constexpr uint16_t kBoldSelection = 0x20;
-  if (weightClass < 600 && table.u16(62) & kBoldSelection) weightClass = 700;
+  if (weightClass < 600 && table.selection & OS2::kBold) weightClass = 700;
   return uint16_t(std::clamp(weightClass, 1u, 1000u));
 }
 
 std::optional<uint16_t> WidthClassOf(const OS2& table) {
-  if (table.size() < kShortestOS2) return std::nullopt;
-  return table.u16(6);
+  return table.isWhole() ? std::optional<uint16_t>(table.widthClass) : std::nullopt;
 }

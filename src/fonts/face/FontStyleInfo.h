@@ -2,7 +2,7 @@
 #pragma once
 
 #include "fonts/face/FontTraits.h"
-#include "fonts/face/OS2.h"
+#include "platform/facereader/OS2.h"
 #include "platform/tracery/DRFont.h"
 
 struct FontStyleInfo {

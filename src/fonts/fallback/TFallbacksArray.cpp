@@ -70,7 +70,7 @@ class TFallbacksSource {
 constexpr double kSameStyle = 1e-6;
 
 TPLRef<TBaseFont> CopyFace(const TBaseFont& face) {
-  if (face.GetType() == Tag("TIFD")) return PLMake<TInstanceFont>(static_cast<const TInstanceFont&>(face));
+  if (face.IsInstance()) return PLMake<TInstanceFont>(static_cast<const TInstanceFont&>(face));
   return PLMake<TBaseFont>(face);
 }
 
@@ -99,7 +99,7 @@ TPLRef<QLFontDescriptor> CopyUnlessModel(const QLFontDescriptor* found, const TB
 }  // namespace
 
 TPLRef<PLArray> CopyComponents(const TBaseFont& font) {
-  return font.GetType() == Tag("TSFD") && !font.IsOpticalFont() ? font.CopyCascadeList() : nullptr;
+  return font.IsSpliced() && !font.IsOpticalFont() ? font.CopyCascadeList() : nullptr;
 }
 
 // --- The array

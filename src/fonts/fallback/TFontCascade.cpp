@@ -169,7 +169,7 @@ TPLRef<QLFont> TFontCascade::UseIfCovered(const TFont& font, const QLFontDescrip
                                           uint32_t options, std::u16string_view character) {
   const TBaseFont* face = descriptor->object.GetBaseFont();
   if (!face) return nullptr;
-  if (face->GetType() != Tag("TSFD")) {
+  if (!face->IsSpliced()) {
     if (!Covers(face, character)) return nullptr;
     return PLShare(GetFallbackFont(face, descriptor, options, WeightOf(font)));
   }

@@ -43,10 +43,10 @@ TPLRef<TGlyphImages> TGlyphImages::OfFace(const TBaseFont& face) {
   auto sbix = face.CopyTable(Tag("sbix"));
   auto cblc = sbix ? nullptr : face.CopyTable(Tag("CBLC"));
   if (!sbix && !cblc) return nullptr;
-  auto images = PLShare(PLCast<TGlyphImages>(face.RetainedObject(TableAssocation::GlyphImages, 0)));
+  auto images = PLShare(PLCast<TGlyphImages>(face.RetainedObject(TableAssociation::GlyphImages, 0)));
   if (!images) {
     images = PLAdopt(new TGlyphImages(face, std::move(sbix), std::move(cblc)));
-    face.SetObject(TableAssocation::GlyphImages, 0, images);
+    face.SetObject(TableAssociation::GlyphImages, 0, images);
   }
   return images;
 }

@@ -62,7 +62,7 @@ TPLRef<QLFontDescriptor> DescriptorWithName(const PLString* name, double size, u
     match = source.CopyDescriptorForRequest(request, nullptr, options);
   }
   const TBaseFont* face = match && size > 0 ? match->object.GetBaseFont() : nullptr;
-  const bool hasFaceForSize = face && face->GetType() == Tag("TSFD") && face->IsOpticalFont();
+  const bool hasFaceForSize = face && face->IsSpliced() && face->IsOpticalFont();
   return hasFaceForSize ? DescriptorForSize(name, size, options) : match;
 }
 

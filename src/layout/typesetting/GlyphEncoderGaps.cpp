@@ -70,8 +70,8 @@ bool HasGlyphsFor(const TFont& font, std::u16string_view text) {
 
 // What a selector or a skin tone asks for.
 QLEmojiPolicy PolicyOfModifier(char32_t character) {
-  if (character == 0xFE0E) return kQLEmojiPolicyText;
-  const bool isEmoji = character == 0xFE0F || (character >= 0x1F3FB && character <= 0x1F3FF);
+  if (character == kTextSelector) return kQLEmojiPolicyText;
+  const bool isEmoji = character == kEmojiSelector || PLIsSkinTone(character);
   return isEmoji ? kQLEmojiPolicyEmoji : kQLEmojiPolicyDefault;
 }
 

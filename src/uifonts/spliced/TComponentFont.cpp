@@ -90,8 +90,7 @@ TComponentFont::TComponentFont(const PLDictionary* component, const PLDictionary
 }
 
 const TComponentFont* TComponentFont::Of(const TBaseFont* font) {
-  const bool isComponent = font && (font->GetType() == Tag("TCFD") || font->GetType() == Tag("TTFD"));
-  return isComponent ? static_cast<const TComponentFont*>(font) : nullptr;
+  return font && font->IsComponent() ? static_cast<const TComponentFont*>(font) : nullptr;
 }
 
 void TComponentFont::SetOpticalSizeRecords(const TOpticalSizeRecord& own,

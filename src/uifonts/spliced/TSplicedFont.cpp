@@ -14,7 +14,7 @@
 namespace {
 
 const TSplicedFont* AsSplicedFont(const TBaseFont* font) {
-  return font && font->GetType() == Tag("TSFD") ? static_cast<const TSplicedFont*>(font) : nullptr;
+  return font && font->IsSpliced() ? static_cast<const TSplicedFont*>(font) : nullptr;
 }
 
 }  // namespace

@@ -394,4 +394,10 @@ TEST(RubyRun, FitsIntoItsLine) {
   }
 }
 
+TEST(RubyRun, IsCutInAPathThatIsNowhereAsWideAsItsBase) {
+  const auto text = Japanese(u"いろはにほへとち", {0, 8}, Ruby(u"あ"));
+  const auto attributes = With({{kQLFrameForceNonRectPathAttributeName, kPLBooleanTrue}});
+  EXPECT_EQ(FrameOf(text, DRSize{65, 500}, attributes)->object.VisibleStringRange().length, 8);
+}
+
 }  // namespace

@@ -106,6 +106,12 @@ TEST(HangingTest, MeasuresWhiteSpaceAtTheEndOfTheText) {
             LineWithTracking(u"  ", 3)->object.Width());
 }
 
+TEST(HangingTest, KeepsTabsWithinTheMargins) {
+  const uint64_t options = kQLLineBoundsOpticalEdges;
+  EXPECT_EQ(LineOf(Cells(u"\u05D0\t"))->object.GetRightHangersGlyphCountAndWidth(&options), Hang());
+  EXPECT_EQ(LineOf(Cells(u"\t\u05D0"))->object.GetRightHangersGlyphCountAndWidth(&options), Hang());
+}
+
 TEST(HangingTest, FindsGlyphsThatNoTabHolds) {
   const struct {
     std::u16string text;

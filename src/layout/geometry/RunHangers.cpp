@@ -136,6 +136,7 @@ std::pair<PLIndex, double> TRun::GetLeftPartialHangingGlyphCountAndWidth(PLIndex
 
 std::pair<PLIndex, double> TRun::GetRightPartialHangingGlyphCountAndWidth(PLIndex glyph,
                                                                           uint64_t options) const {
+  if (storageRange.PropsAt(glyph) & kGlyphTab) return {};
   const TFont& font = Font();
   if (!(options & (kQLLineBoundsGlyphInk | kQLLineBoundsOpticalEdges))) return {0, GetTrackingAfter(glyph)};
   if (options & kQLLineBoundsOpticalEdges) {

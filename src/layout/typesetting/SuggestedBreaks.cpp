@@ -58,9 +58,9 @@ PLIndex FindLineBreak(const TypesetterContext& context, PLIndex start, const Bre
 // Where nothing fits that shows, a line takes one letter, but of a ruby base as many as fit without the ruby.
 PLIndex CountAtLeast(const TypesetterContext& context, PLIndex start, double width, const Break& fitting) {
   if (fitting.count > 0 && (fitting.width > 0 || (fitting.flags & kBreakRequired))) return fitting.count;
-  const PLRange base = context.line.GetIndivisibleRange(start);
+  const PLIndex base = context.line.GetIndivisibleRange(start).end() - start;
   PLIndex count = 0;
-  while (base.length > 1 && base.location == start && count < base.length) {
+  while (base > 1 && count < base) {
     const TRun& run = context.line.RunAt(context.line.FindRunWithCharIndex(start + count));
     const Break found =
         run.TRun::FindBreak(start + count, width, context.text, TabMeasurementBehavior::Skipped);

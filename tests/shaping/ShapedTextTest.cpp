@@ -106,6 +106,16 @@ TEST(ShapedText, IsKernedAcrossColours) {
   EXPECT_EQ(PLAdopt(QLLineCreateWithAttributedString(coloured))->object.Width(), width);
 }
 
+// The consonant below the base and the first half of the vowel both come to stand before the base.
+TEST(ShapedText, KeepsTheCharactersOfASyllableWithAColourInside) {
+  const std::u16string_view text = u"\u1780\u1780\u17D2\u179A\u17BE";
+  const auto coloured = PLAdopt(PLAttributedStringCreateMutable(
+      PLString::Make(text), InFont(InstalledFont("truetype/noto/NotoSansKhmer-Regular.ttf"))));
+  PLAttributedStringSetAttribute(coloured, {3, 1}, kQLForegroundColorAttributeName, PLNumber::Make(1));
+  const auto line = PLAdopt(QLLineCreateWithAttributedString(coloured));
+  EXPECT_TRUE(CoversAllCharacters(line->object, text.size()));
+}
+
 TEST(ShapedText, FollowsTheWeightOfAVariableFont) {
   const auto face = FixtureFace("Substitutions1.ttf");
   const auto bold = PLDictionary::Make({{PLNumber::Make(Tag("wght")), PLNumber::Make(900)}});

@@ -57,8 +57,11 @@ void MoveLastGlyphs(TRun& run, TRun& next, PLIndex count) {
   const PLIndex first = run.GlyphCount() - count;
   next.storageRange.DetachStorage();
   next.storageRange.InsertGlyphs({0, count});
-  for (PLIndex i = 0; i < count; ++i)
-    next.storageRange.SetGlyphEntry(i, run.storageRange.GetGlyphEntry(first + i));
+  for (PLIndex i = 0; i < count; ++i) {
+    const GlyphEntry entry = run.storageRange.GetGlyphEntry(first + i);
+    next.storageRange.SetGlyphEntry(i, entry);
+    next.stringRange = PLRangeUnion(next.stringRange, {entry.stringIndex, entry.attachmentCount + 1});
+  }
   next.glyphOrder = std::max(next.glyphOrder, TRun::GlyphOrder::NonMonotonic);
   run.TruncateStorageRange({0, first});
   run.stringRange.length = next.stringRange.location - run.stringRange.location;

@@ -9,7 +9,7 @@
 
 struct DRPath;
 struct ReportedMetrics;
-struct _cairo_font_face;
+class EmbeddedFont;
 
 // Immutable, and safe to use from several threads.
 struct DRFont final : PLTyped<DRFont> {
@@ -29,14 +29,10 @@ struct DRFont final : PLTyped<DRFont> {
   const ReportedMetrics* const reportedMetrics;  // in place of the file's; null for most fonts
 
   uint16_t glyphForCID(uint32_t cid) const;
-  _cairo_font_face* embeddedFace() const;  // see EmbeddedFont.h
+  const EmbeddedFont& embedded() const;  // made for the first document
 
  private:
-  struct ReleaseFace {
-    void operator()(_cairo_font_face* face) const;
-  };
-  using OwnedFace = std::unique_ptr<_cairo_font_face, ReleaseFace>;
-  TPublished<OwnedFace> fEmbeddedFace;
+  TPublished<std::unique_ptr<const EmbeddedFont>> fEmbedded;
   TPublished<std::unique_ptr<const std::vector<uint16_t>>> fGlyphsByCID;
 };
 

@@ -22,27 +22,10 @@ cairo_surface_t* DocumentResources::surfaceOf(const DRImage& image) {
   return surface.get();
 }
 
-// Cairo would load the colour glyphs itself. It may not come to an end with strikes, and FreeType reads
-// beyond a damaged 'SVG ' table.
-static bool HasArtwork(const FRFont& font) {
-  constexpr uint32_t kArtwork[] = {Tag("COLR"), Tag("CBDT"), Tag("sbix"), Tag("SVG ")};
-  return std::ranges::any_of(kArtwork, [&](uint32_t tag) { return bool(font.table(tag)); });
-}
-
-DocumentResources::Font::Font(const DRFont& font)
-    : font(PLShare(&font)),
-      check(*font.parserFont),
-      isSound(HasArtwork(*font.parserFont) || !check.isSound(0) ? 0 : font.parserFont->face.glyphCount) {}
-
 cairo_font_face_t* DocumentResources::faceOf(const DRFont& font, std::span<const cairo_glyph_t> glyphs) {
   if (!font.parserFont) return nullptr;
   Font& known = fFonts.try_emplace(&font, font).first->second;
-  const auto isSound = [&](const cairo_glyph_t& glyph) {
-    if (glyph.index >= known.isSound.size()) return false;
-    uint8_t& isSound = known.isSound[glyph.index];
-    return isSound || (isSound = known.check.isSound(unsigned(glyph.index)));
-  };
-  if (!known.isSound.empty() && std::ranges::all_of(glyphs, isSound)) return font.embeddedFace();
+  if (cairo_font_face_t* const face = font.embedded().faceFor(glyphs)) return face;
   if (!known.outlines) known.outlines = MakeOutlineFont(font);
   return known.outlines.get();
 }

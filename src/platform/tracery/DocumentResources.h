@@ -7,7 +7,6 @@
 
 #include "platform/tracery/DRFont.h"
 #include "platform/tracery/DRImage.h"
-#include "platform/tracery/EmbeddingCheck.h"
 
 class DocumentResources {
  public:
@@ -20,11 +19,9 @@ class DocumentResources {
 
  private:
   struct Font {
-    explicit Font(const DRFont& font);
+    explicit Font(const DRFont& font) : font(PLShare(&font)) {}
 
     TPLRef<DRFont> font;
-    EmbeddingCheck check;
-    std::vector<uint8_t> isSound;  // by glyph, as far as they were checked; empty when none is
     CairoFontFace outlines, unseen;
   };
 

@@ -189,6 +189,10 @@ void DocumentText::addCluster(std::u16string_view characters, int glyphCount) {
   const size_t before = fText.size();
   for (size_t next = 0; next < characters.size();) {
     char32_t character = PLNextCodePoint(characters, next);
+    if (character - 0x20 < 0x7F - 0x20) {  // most text
+      fText.push_back(char(character));
+      continue;
+    }
     if (IsControl(character)) continue;
     if (character == '\t') character = ' ';
     // Cairo would take them for invalid text, and draw nothing more into the document.

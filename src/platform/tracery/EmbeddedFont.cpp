@@ -18,6 +18,13 @@ struct OwnFace {
   FreeTypeFace face;
 };
 
+// Cairo would load the colour glyphs itself. It may not come to an end with strikes, and FreeType reads
+// beyond a damaged 'SVG ' table.
+bool HasArtwork(const FRFont& font) {
+  constexpr uint32_t kArtwork[] = {Tag("COLR"), Tag("CBDT"), Tag("sbix"), Tag("SVG ")};
+  return std::ranges::any_of(kArtwork, [&](uint32_t tag) { return bool(font.table(tag)); });
+}
+
 CairoFontFace MakeEmbeddedFace(const FRFont& font) {
   auto own = std::make_unique<OwnFace>(font);
   const FT_Face face = own->face.lock();
@@ -37,10 +44,26 @@ CairoFontFace MakeEmbeddedFace(const FRFont& font) {
 }
 }  // namespace
 
-void DRFont::ReleaseFace::operator()(cairo_font_face_t* face) const { cairo_font_face_destroy(face); }
+EmbeddedFont::EmbeddedFont(const FRFont& font)
+    : fCheck(font), fKnownAsSound(HasArtwork(font) || !fCheck.isSound(0) ? 0 : font.face.glyphCount) {
+  if (!fKnownAsSound.empty()) fFace = MakeEmbeddedFace(font);
+}
 
-cairo_font_face_t* DRFont::embeddedFace() const {
-  return fEmbeddedFace.get([&] { return OwnedFace(MakeEmbeddedFace(*parserFont).release()); });
+bool EmbeddedFont::isSound(unsigned long glyph) const {
+  if (glyph >= fKnownAsSound.size()) return false;
+  if (fKnownAsSound[glyph].load(std::memory_order_relaxed)) return true;
+  const bool isSound = fCheck.isSound(unsigned(glyph));
+  fKnownAsSound[glyph].store(isSound, std::memory_order_relaxed);
+  return isSound;
+}
+
+cairo_font_face_t* EmbeddedFont::faceFor(std::span<const cairo_glyph_t> glyphs) const {
+  const auto passes = [this](const cairo_glyph_t& glyph) { return isSound(glyph.index); };
+  return fFace && std::ranges::all_of(glyphs, passes) ? fFace.get() : nullptr;
+}
+
+const EmbeddedFont& DRFont::embedded() const {
+  return *fEmbedded.get([this] { return std::make_unique<const EmbeddedFont>(*parserFont); });
 }
 
 // --- Type 3 fonts

@@ -1,11 +1,30 @@
-// Fonts as documents embed them. DRFont::embeddedFace gives cairo's face over a FreeType face of its own,
-// null for a damaged font. It stays with the font, so that cairo measures the glyphs once for all documents.
+// Fonts as documents embed them.
 #pragma once
 
+#include <atomic>
 #include <span>
+#include <vector>
 
 #include "platform/tracery/Cairo.h"
 #include "platform/tracery/DRFont.h"
+#include "platform/tracery/EmbeddingCheck.h"
+
+// Cairo's face over a FreeType face of its own. It stays with the font, so that cairo measures the glyphs
+// once for all documents.
+class EmbeddedFont {
+ public:
+  explicit EmbeddedFont(const FRFont& font);
+
+  // Null unless the font can be embedded with these glyphs.
+  cairo_font_face_t* faceFor(std::span<const cairo_glyph_t> glyphs) const;
+
+ private:
+  bool isSound(unsigned long glyph) const;
+
+  const EmbeddingCheck fCheck;
+  mutable std::vector<std::atomic<bool>> fKnownAsSound;  // by glyph; empty when none is
+  CairoFontFace fFace;
+};
 
 // A Type 3 font of the outlines, for fonts whose bytes cairo must not see.
 CairoFontFace MakeOutlineFont(const DRFont& font);

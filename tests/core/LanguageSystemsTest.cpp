@@ -132,6 +132,11 @@ TEST(Scripts, CharactersBelongToScripts) {
 }
 
 TEST(Scripts, JoiningScriptsAndTheirRanges) {
+  EXPECT_TRUE(IsConnectedLanguage(String("ur")));
+  EXPECT_TRUE(IsConnectedLanguage(String("hi")));
+  EXPECT_FALSE(IsConnectedLanguage(String("he")));
+  EXPECT_FALSE(IsConnectedLanguage(nullptr));
+
   std::vector<PLRange> ranges;
   const auto collect = [&](uint32_t tag, PLRange range) {
     EXPECT_EQ(tag, Tag("syrc"));

@@ -18,7 +18,9 @@ PL_STRING_CONSTANT(kXTFontPropertyTraits, "KXQLFontTraitsAttribute");
 PL_STRING_CONSTANT(kXTFontPropertyCharacterSet, "KXQLFontCharacterSetAttribute");
 PL_STRING_CONSTANT(kXTFontPropertySupportedLanguages, "KXQLFontLanguagesAttribute");
 PL_STRING_CONSTANT(kXTFontPropertyDesignLanguages, "KXQLFontDesignLanguagesAttribute");
+PL_STRING_CONSTANT(kXTFontPropertyStringEncoding, "KXQLFontStringEncodingAttribute");
 PL_STRING_CONSTANT(kXTFontPropertyIgnoreScriptAnalysis, "QLFontIgnoreScriptAnalysisAttribute");
+PL_STRING_CONSTANT(kXTFontPropertyNameAliases, "QLFontPostScriptNameAliases");
 
 PL_STRING_CONSTANT(kXTFontPropertyVariationAxes, "KXQLFontVariationAxesAttribute");
 PL_STRING_CONSTANT(kXTFontPropertyVariations, "KXQLFontVariationAttribute");

@@ -24,7 +24,9 @@ extern const PLStringRef kXTFontPropertyTraits;
 extern const PLStringRef kXTFontPropertyCharacterSet;
 extern const PLStringRef kXTFontPropertySupportedLanguages;
 extern const PLStringRef kXTFontPropertyDesignLanguages;
+extern const PLStringRef kXTFontPropertyStringEncoding;
 extern const PLStringRef kXTFontPropertyIgnoreScriptAnalysis;
+extern const PLStringRef kXTFontPropertyNameAliases;
 
 // The axes of a variable font, each a dictionary, and where a face or named instance stands on them.
 extern const PLStringRef kXTFontPropertyVariationAxes;

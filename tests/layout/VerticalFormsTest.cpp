@@ -61,6 +61,10 @@ TEST(VerticalForms, SplitTextIntoUprightAndSidewaysRuns) {
   const auto spaceAlone =
       PLAdopt(QLLineCreateFromLineWithOffset(LineInColumn(u"n \u2066", InFont(latin)), 1, 1, 0));
   EXPECT_FALSE(spaceAlone->object.RunAt(0).Font().IsVertical()) << "also in a line of its own";
+  const auto cut =
+      PLAdopt(QLLineCreateFromLineWithOffset(LineInColumn(u"漢 \u2066", InFont(latin)), 0, 2, 0));
+  EXPECT_EQ(cut->object.RunAt(0).attributes.textMatrix, cut->object.LastRun()->attributes.textMatrix)
+      << "text that is shaped anew is turned once";
 
   const auto decided =
       PLDictionary::Make({{kQLFontAttributeName, font}, {kQLVerticalFormsAttributeName, kPLBooleanFalse}});

@@ -90,6 +90,10 @@ class RunTurner {
   // Splits the run after its first characters of one orientation, and orients those.
   bool Turn(PLIndex index, const VerticalFonts& fonts) {
     const TRun* run = &fLine.RunAt(index);
+    if (run->attributes.verticalForms) {  // it is shaped anew, and was turned before
+      fIsUpright = true;
+      return false;
+    }
     const PLIndex end = run->stringRange.end();
     const bool startsUpright = StandsUprightWithoutInk(run->stringRange.location, fonts);
     const auto first = FirstVisibleCharacter(*run);

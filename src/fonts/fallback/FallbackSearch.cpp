@@ -152,7 +152,7 @@ TPLRef<QLFontDescriptor> FallbackSearch::DefaultFallbackDescriptor(const PLArray
   const TBaseFont* face = BaseFontOf(first);
   const auto components = face && face->IsSpliced() ? face->CopyCascadeList() : nullptr;
   if (components && components->count()) first = PLShare(components->at<QLFontDescriptor>(0));
-  return TDescriptorSource::CopyPossibleSystemUIFontDescriptor(std::move(first), fUI);
+  return CopyPossibleSystemUIFontDescriptor(std::move(first), fUI);
 }
 
 // --- Any installed font
@@ -166,6 +166,7 @@ struct ScriptFont {
 };
 constinit const ScriptFont kScriptFonts[] = {
 #include "fonts/fallback/ScriptFonts.inc"
+#include "uifonts/SystemFonts.h"
 };
 
 void ReportMissingFont(const PLString& name) {

@@ -41,6 +41,7 @@ namespace {
 
 constexpr unsigned char kTailguardBytes[] = {
 #include "fontdiscovery/Tailguard.inc"
+#include "uifonts/SystemFonts.h"
 };
 
 TPLRef<QLFontDescriptor> FindTailguard() {

@@ -102,7 +102,7 @@ TPLRef<QLFontDescriptor> FindByAttributes(const PLDictionary& attributes, const 
 }
 
 TPLRef<QLFontDescriptor> FindMatch(const PLDictionary& attributes, const PLSet* mandatory, uint32_t options) {
-  if (auto found = TDescriptorSource::CopySystemFontDescriptorForRequest(attributes, options)) return found;
+  if (auto found = CopySystemFontDescriptorForRequest(attributes, options)) return found;
   if (const PLString* name = OnlyNameIn(attributes)) {
     SystemFontWishes wishes;
     wishes.completeFrom(attributes);

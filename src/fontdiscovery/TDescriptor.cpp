@@ -13,7 +13,7 @@ TDescriptor::TDescriptor(const PLString* name, double size, uint32_t options)
   auto attributes = PLMake<PLMutableDictionary>();
   if (name) {
     attributes->set(kQLFontNameAttribute, name);
-    if (const PLString* style = TDescriptorSource::TextStyleForUIFontName(name)) {
+    if (const PLString* style = TextStyleForUIFontName(name)) {
       attributes->set(kQLFontDescriptorTextStyleAttribute, style);
     }
   }

@@ -5,10 +5,10 @@
 #include <quillet/QLFontDrawing.h>
 #include <tracery/DRCairo.h>
 
-#include "fonts/drawing/ColorPaletteTable.h"
 #include "fonts/drawing/GlyphDrawing.h"
-#include "fonts/drawing/LayerRecords.h"
 #include "fonts/face/FontAttributes.h"
+#include "fonts/tables/COLR.h"
+#include "fonts/tables/CPAL.h"
 #include "support/Canvas.h"
 #include "support/Documents.h"
 #include "support/Lines.h"

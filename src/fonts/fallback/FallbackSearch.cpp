@@ -14,6 +14,7 @@
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLLog.h"
 #include "platform/plinth/PLUnicode.h"
+#include "uifonts/SystemFonts.h"
 
 TPLRef<PLArray> FallbackSearch::GetCascadeListForFallbackStage(FontFallbackStage stage,
                                                                const PLArray* userFonts,
@@ -152,7 +153,7 @@ TPLRef<QLFontDescriptor> FallbackSearch::DefaultFallbackDescriptor(const PLArray
   const TBaseFont* face = BaseFontOf(first);
   const auto components = face && face->IsSpliced() ? face->CopyCascadeList() : nullptr;
   if (components && components->count()) first = PLShare(components->at<QLFontDescriptor>(0));
-  return TDescriptorSource::CopyPossibleSystemUIFontDescriptor(std::move(first), fUI);
+  return CopyPossibleSystemUIFontDescriptor(std::move(first), fUI);
 }
 
 // --- Any installed font

@@ -11,6 +11,7 @@
 #include "fonts/face/FontAttributes.h"
 #include "fonts/face/TInstanceFont.h"
 #include "platform/substitutes/SubstitutionTable.h"
+#include "uifonts/SystemFonts.h"
 
 // --- Chinese, Japanese and Korean characters
 
@@ -123,7 +124,7 @@ PLTypeRef TFallbacksArray::at(PLIndex index) const {
 
 TPLRef<QLFontDescriptor> TFallbacksArray::MatchFont(const QLFontDescriptor* font) const {
   if (!font->object.GetBaseFont()) return PLShare(font);
-  return TDescriptorSource::CopyPossibleSystemUIFontDescriptor(FindRelative(font, fFace), fUI);
+  return CopyPossibleSystemUIFontDescriptor(FindRelative(font, fFace), fUI);
 }
 
 TPLRef<QLFontDescriptor> FindRelative(const QLFontDescriptor* font, const TBaseFont& model) {

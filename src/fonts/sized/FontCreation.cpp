@@ -39,7 +39,7 @@ QLFontRef QLFontCreateWithFontDescriptorAndOptions(QLFontDescriptorRef descripto
   if (!descriptor) return nullptr;
   TPLRef<QLFontDescriptor> request(descriptor);
   if (!request->object.IsSystemUIFont() && options & kQLMatchSystemUI)
-    request = TDescriptorSource::CopyPossibleSystemUIFontDescriptor(request, UIFontFlag::UserInterface);
+    request = CopyPossibleSystemUIFontDescriptor(request, UIFontFlag::UserInterface);
   auto match = request->object.CreateMatchingDescriptor(nullptr, size, MatchingOptionsOf(options));
   if (!match) {
     if (options & kQLFontOptionNoSubstitute) return nullptr;

@@ -31,6 +31,7 @@ constexpr uint32_t TraitsOfVariantWords(std::string_view words) {
 // clang-format on
 
 constinit const SystemFont kSystemFonts[] = {
+#include "uifonts/SystemFonts.h"
 #include "uifonts/names/SystemFontTable.inc"
 };
 static_assert(std::size(kSystemFonts) == 388);
@@ -119,16 +120,14 @@ QLFontUIFontType MapTextStyleValue(const PLString* style) {
   return font ? font->type : kQLUIFontDocument;
 }
 
-const PLString* TDescriptorSource::UIFontNameForUIType(uint32_t type) {
-  return NameOf(SystemFontOfType(type));
-}
+const PLString* UIFontNameForUIType(uint32_t type) { return NameOf(SystemFontOfType(type)); }
 
-std::optional<uint32_t> TDescriptorSource::StashIndexForFontName(const PLString* name) {
+std::optional<uint32_t> StashIndexForFontName(const PLString* name) {
   const SystemFont* font = SystemFontNamed(name);
   return font ? std::optional(font->stashIndex()) : std::nullopt;
 }
 
-const PLString* TDescriptorSource::TextStyleForUIFontName(const PLString* name) {
+const PLString* TextStyleForUIFontName(const PLString* name) {
   const SystemFont* font = SystemFontNamed(name);
   return font && font->type != kQLUIFontNone && !NameHidesTextStyle(*font) ? &font->textStyle : nullptr;
 }

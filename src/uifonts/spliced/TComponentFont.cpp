@@ -160,8 +160,8 @@ TPLRef<PLString> TComponentFont::CopyLocalizedName(const PLString* nameKey, cons
 const PLString* TComponentFont::GetSyntheticName() const {
   const TTraitsValues* physical = GetPhysicalTraitsValues();
   const TTraitsValues traits = physical ? *physical : TTraitsValues();
-  return TDescriptorSource::GetNameForSystemFontOfWeight(fSplice.GetDesign(), traits.weight, false,
-                                                         traits.symbolic & kQLTraitItalic);
+  return GetNameForSystemFontOfWeight(fSplice.GetDesign(), traits.weight, false,
+                                      traits.symbolic & kQLTraitItalic);
 }
 
 // --- Traits

@@ -10,9 +10,9 @@
 #include "fontdiscovery/MatchingRequest.h"
 #include "fonts/face/FontAttributes.h"
 #include "platform/faceledger/FaceLedger.h"
+#include "platform/plinth/PLLog.h"
 
 PL_STRING_CONSTANT(kQLFontManagerRegisteredFontsChangedNotification, "QLFontManagerFontChangedNotification");
-#include "platform/plinth/PLLog.h"
 
 namespace {
 

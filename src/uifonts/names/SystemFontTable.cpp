@@ -1,4 +1,5 @@
 #include "uifonts/names/SystemFontTable.h"
+#include "uifonts/SystemFonts.h"
 
 #include <array>
 
@@ -31,7 +32,6 @@ constexpr uint32_t TraitsOfVariantWords(std::string_view words) {
 // clang-format on
 
 constinit const SystemFont kSystemFonts[] = {
-#include "uifonts/SystemFonts.h"
 #include "uifonts/names/SystemFontTable.inc"
 };
 static_assert(std::size(kSystemFonts) == 388);

@@ -7,6 +7,7 @@
 #include "fonts/fallback/TFallbacksArray.h"
 #include "fonts/fallback/TFontFallbacks.h"
 #include "support/Faces.h"
+#include "support/NameTable.h"
 #include "support/Objects.h"
 
 namespace {
@@ -85,6 +86,9 @@ TEST(FallbackLists, FollowTheKindOfDesign) {
     EXPECT_EQ(Text(face->GetCSSFamily(UIFontFlag::Document)), forDocuments);
     EXPECT_EQ(Text(face->GetCSSFamily(UIFontFlag::UserInterface)), forInterface);
   }
+  const std::string names = NameTable({{kEnglish, 1, u"Nimbus Roman"}, {kEnglish, 6, u"NimbusRoman"}});
+  const auto known = FaceWithTables({{Tag("OS/2"), OS2Table(400)}, {Tag("name"), names}});
+  EXPECT_EQ(Text(known->GetCSSFamily(UIFontFlag::Document)), "serif") << "fontconfig tells it by the name";
 }
 
 TEST(FallbackLists, OutliveTheFontThatTheyWereAskedOf) {

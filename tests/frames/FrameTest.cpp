@@ -251,6 +251,10 @@ TEST(FrameTest, SuggestsTheSizeThatLinesNeed) {
     EXPECT_NEAR(suggested.height, size.height, 0.001) << why;
     EXPECT_EQ(range.length, fit) << why;
   }
+  const auto quoted = Cells(u"\u2018ab", {{kQLParagraphStyleAttributeName, HangingStyle()}});
+  const auto framesetter = PLAdopt(QLFramesetterCreateWithAttributedString(quoted));
+  EXPECT_EQ(QLFramesetterSuggestFrameSizeWithConstraints(framesetter, {}, nullptr, {}, nullptr).width, 20)
+      << "a quote in the margin";
 }
 
 TEST(FrameTest, SuggestsRoomForWhateverMayNotHang) {

@@ -1,11 +1,11 @@
 #include "uifonts/names/SystemFontTable.h"
-#include "uifonts/SystemFonts.h"
 
 #include <array>
 
 #include "fontdiscovery/TDescriptorSource.h"
 #include "fonts/face/FontTraits.h"
 #include "platform/plinth/PLFormat.h"
+#include "uifonts/SystemFonts.h"
 
 namespace {
 

@@ -234,7 +234,7 @@ TEST(ColorGlyphs, KeepTheirWordsInDocuments) {
     const auto font = FontOf(FixtureFace("Colored.ttf", {{Tag("hmtx"), BytesOf(metrics)}}), 20);
     {
       const auto context = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 400, 40));
-      const DRPoint outside{0, -100};
+      const DRPoint outside{0, -100};  // a glyph without text comes before
       QLFontDrawGlyphs(font, &kLayered, &outside, 1, context);
       DRContextSetTextPosition(context, 10, 10);
       QLLineDraw(LineOf(u"PASS SAP", InFont(font)), context);

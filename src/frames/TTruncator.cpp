@@ -1,6 +1,7 @@
 #include "frames/TTruncator.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "core/ThreadSettings.h"
 #include "layout/model/Ranges.h"
@@ -51,19 +52,28 @@ void TTruncator::TruncateWithToken(double width, QLLineTruncationType type, cons
 }
 
 // How wide the token is shows only when the cut is known, and the cut depends on the token's width. So the
-// text is given all the room at first, and then less of it until both fit.
+// text is given all the room at first, and then less of it until both fit. Only the ellipsis of a single run
+// is the same wherever that is cut.
 void TTruncator::TruncateWithTokenHandler(double width, QLLineTruncationType type,
                                           const TLine::TokenHandler& handler) {
+  const auto widthOf = [](const RunSequence& token, bool isAtEnd) {
+    return token.width -
+           (isAtEnd && !token.IsEmpty() ? token.runs.back()->run().GetTrailingWhitespace().width : 0);
+  };
   PLRange wanted;  // by the handler; nothing yet
-  for (double room = width;;) {
+  double room = width;
+  RunSequence ellipsis;
+  if (!handler && fRuns.size() == 1 && type != QLLineTruncationType::Middle) {
+    ellipsis = CreateEllipsis(RunAt(fRange.location));
+    room -= widthOf(ellipsis, type == QLLineTruncationType::End);
+  }
+  for (;;) {
     Pieces pieces = Keep(type, wanted, room, RoomOfEnd::AllThatIsLeft, true);
     if (pieces.beginning.IsEmpty() && pieces.end.IsEmpty()) return AppendTokenIfItFits(width, handler);
 
     PLRange range = pieces.dropped;
-    RunSequence token = CreateToken(range, handler);
-    const double overhang =
-        pieces.end.IsEmpty() && !token.IsEmpty() ? token.runs.back()->run().GetTrailingWhitespace().width : 0;
-    const double tokenWidth = token.width - overhang;
+    RunSequence token = ellipsis.IsEmpty() ? CreateToken(range, handler) : std::exchange(ellipsis, {});
+    const double tokenWidth = widthOf(token, pieces.end.IsEmpty());
     if (!(tokenWidth > 0)) return Append(std::move(pieces), {});
     if (!Fits(pieces.beginning.width + pieces.end.width + tokenWidth, width)) {
       room = width - tokenWidth;

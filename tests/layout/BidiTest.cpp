@@ -6,6 +6,7 @@
 #include <numeric>
 
 #include "support/Cells.h"
+#include "support/InstalledFonts.h"
 
 namespace {
 
@@ -145,6 +146,15 @@ TEST(BidiTest, EmbedsTextThatSaysSo) {
     }
     EXPECT_EQ(OrderOf(LineOf(string)->object), expected);
   }
+}
+
+TEST(BidiTest, ShapesAJoinerWithTheLetterBeforeIt) {
+  const auto widthIn = [](QLWritingDirection direction) {
+    const auto text = TextIn("NotoSansMalayalam-Regular", u"\u0D32\u0D4D\u200D");  // a chillu
+    text->setAttribute({0, 3}, kQLParagraphStyleAttributeName, StyleWith(direction));
+    return LineOf(text)->object.Width();
+  };
+  EXPECT_EQ(widthIn(QLWritingDirection::RightToLeft), widthIn(QLWritingDirection::LeftToRight));
 }
 
 TEST(BidiTest, TakesLevelsFromTheOptions) {

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "core/TCharStreamIterator.h"
+#include "fonts/face/VisibleFormatters.h"
 #include "fonts/sized/FontCharacters.h"
 #include "vxt/GlyphProperties.h"
 
@@ -77,12 +78,15 @@ void TBidiEngine::ReorderGlyphs(TLine& line) {
 bool TBidiEngine::ReorderGlyphsInDirectionRange(TLine& line, PLRange range, QLWritingDirection direction) {
   const uint8_t* const levels = fLevels.GetLevels(range, direction);
   if (!levels) return false;
+  TCharStreamIterator text(fText);
   bool hasLevels = false;
   for (PLIndex start = 0; start < range.length;) {
     const uint8_t level = levels[start];
-    const uint8_t* const end =
-        std::find_if(levels + start, levels + range.length, [=](uint8_t l) { return l != level; });
-    const PLIndex length = end - levels - start;
+    PLIndex end = start + 1;
+    // A joiner is shaped with the letter before it, whatever follows.
+    while (end < range.length && (levels[end] == level || IsJoinControl(text.GetChar(range.location + end))))
+      ++end;
+    const PLIndex length = end - start;
     hasLevels |= level != 0;
     start += length + std::max(NewLevelRun(line, {range.location + start, length}, level), 0L);
   }

@@ -37,8 +37,8 @@ void AppendFirstGlyphs(TRun& run, const TRun& next, PLIndex count) {
   run.glyphOrder = std::max(run.glyphOrder, TRun::GlyphOrder::NonMonotonic);
 }
 
-// How many of the run's last glyphs belong to the next one: the half of a split vowel that stands before its
-// consonant. The text of both runs is in order but for these.
+// How many of the run's last glyphs belong to the next one: those that shaping put before its consonant, such
+// as half of a split vowel. The text of both runs is in order but for these.
 PLIndex CountGlyphsOfNext(const TRun& run, const TRun& next) {
   const PLIndex border = next.stringRange.location;
   const auto isOfNext = [=](const TRun& from, PLIndex i) {
@@ -53,7 +53,8 @@ PLIndex CountGlyphsOfNext(const TRun& run, const TRun& next) {
   return own > 0 ? run.GlyphCount() - own : 0;
 }
 
-void MoveLastGlyphs(TRun& run, TRun& next, PLIndex count) {
+// With their characters, up to those of a third run.
+void MoveLastGlyphs(TRun& run, TRun& next, PLIndex count, PLIndex startOfThird) {
   const PLIndex first = run.GlyphCount() - count;
   next.storageRange.DetachStorage();
   next.storageRange.InsertGlyphs({0, count});
@@ -61,9 +62,9 @@ void MoveLastGlyphs(TRun& run, TRun& next, PLIndex count) {
     next.storageRange.SetGlyphEntry(i, run.storageRange.GetGlyphEntry(first + i));
   next.glyphOrder = std::max(next.glyphOrder, TRun::GlyphOrder::NonMonotonic);
   run.TruncateStorageRange({0, first});
-  const PLIndex border = next.stringRange.location;
-  next.stringRange.length = std::max(run.stringRange.end(), next.stringRange.end()) - border;
-  run.stringRange.length = border - run.stringRange.location;
+  const PLIndex start = next.stringRange.location, end = std::min(run.stringRange.end(), startOfThird);
+  run.stringRange.length = start - run.stringRange.location;
+  next.stringRange.length = std::max(next.stringRange.end(), end) - start;
 }
 
 }  // namespace
@@ -74,7 +75,9 @@ bool GatherSplitSyllables(TLine& line) {
     TRun &run = line.RunAt(i - 1), &next = line.RunAt(i);
     if (!ShareCharacters(run, next)) continue;
     if (const PLIndex count = CountGlyphsOfNext(run, next)) {
-      MoveLastGlyphs(run, next, count);
+      const bool isLast = i + 1 == line.RunCount();
+      MoveLastGlyphs(run, next, count,
+                     isLast ? line.StringRange().end() : line.RunAt(i + 1).stringRange.location);
       moved = true;
       continue;
     }

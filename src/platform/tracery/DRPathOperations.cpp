@@ -12,7 +12,7 @@ constexpr DRFloat kLargest = 1e12;
 
 // How far a polygon may be from the curve that it stands for, in points.
 constexpr DRFloat kFlatness = 0.01;
-constexpr int kMostPieces = 1000;
+constexpr int kMostPieces = 300;  // of a curve
 
 ClipperLib::IntPoint InUnits(DRPoint point) {
   const auto units = [](DRFloat value) {

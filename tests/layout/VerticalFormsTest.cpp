@@ -71,4 +71,15 @@ TEST(VerticalForms, SplitTextIntoUprightAndSidewaysRuns) {
   EXPECT_EQ(RunsOf(u"a漢a", decided), "1s 1s 1s") << "divided only by script, for their baselines";
 }
 
+// Fonts that forgot to fill in their 'vmtx' table.
+TEST(VerticalForms, PutLettersWithoutAHeightBelowEachOther) {
+  const auto lengthWith = [](const std::string& heights) {
+    const auto face = FixtureFace(
+        "Upright.otf", {{Tag("cmap"), CharacterMapTable({{u'一', uint16_t(2)}})}, {Tag("vmtx"), heights}});
+    return LineInColumn(u"一一", InFont(FontOf(face, 20)))->object.Width();
+  };
+  EXPECT_GT(lengthWith(std::string(400, '\0')), 0);
+  EXPECT_EQ(lengthWith(std::string(400, '\0')), lengthWith(""));
+}
+
 }  // namespace

@@ -30,6 +30,16 @@ static_assert(sizeof(MetricVariations) == 12);
 
 TableView At(TableView table, uint32_t offset) { return offset ? table.from(offset) : TableView(); }
 
+// Where ideographs have no height, all of a column would lie on one spot: the font does better without the
+// table.
+AdvanceTable VerticalAdvances(const FRFont& font) {
+  const AdvanceTable heights(font.table(Tag("vhea")), font.table(Tag("vmtx")), font.table(Tag("VVAR")),
+                             font.normalized);
+  if (heights.empty()) return heights;
+  const uint16_t ideograph = font.face.characters().glyph(0x4E00);
+  return ideograph && heights.advance(ideograph) == 0 ? AdvanceTable() : heights;
+}
+
 }  // namespace
 
 AdvanceTable::AdvanceTable(TableView header, TableView metrics, TableView variations,
@@ -58,7 +68,7 @@ int AdvanceTable::bearing(unsigned glyph) const {
 
 GlyphMetrics::GlyphMetrics(const FRFont& font)
     : horizontal(font.table(Tag("hhea")), font.table(Tag("hmtx")), font.table(Tag("HVAR")), font.normalized),
-      vertical(font.table(Tag("vhea")), font.table(Tag("vmtx")), font.table(Tag("VVAR")), font.normalized),
+      vertical(VerticalAdvances(font)),
       fOriginTable(font.table(Tag("VORG"))),
       fOrigins(fOriginTable.arrayThatFits<Origin>(8, fOriginTable.u16(6))) {
   if (vertical.varies()) {

@@ -20,7 +20,7 @@ class ClusterFinder {
   ~ClusterFinder() { ubrk_close(fIterator); }
 
   PLRange Find(std::u16string_view text, PLIndex index) {
-    if (text != fText) {
+    if (!std::ranges::equal(text, fText)) {  // by memcmp, which == does not use
       fText = text;
       ubrk_setText(fIterator, fText.data(), int32_t(fText.size()), &fStatus);
     }

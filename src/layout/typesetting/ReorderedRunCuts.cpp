@@ -1,5 +1,6 @@
 // No glyph is moved across whitespace, and an OpenType rule that fits a part of a text also fits the whole.
-// So text is shaped alike on either side of whitespace that no lookup has matched with what follows it.
+// So text is shaped alike on either side of whitespace that no lookup has matched with what follows it, and
+// in scripts with few spaces also on either side of a syllable's end.
 #include "layout/typesetting/ReorderedRunCuts.h"
 
 #include <unicode/uchar.h>
@@ -45,7 +46,7 @@ PLIndex GlyphCountBefore(const TRun& run, PLIndex character) {
   return count;
 }
 
-// All that lookups have matched together is tied there too.
+// There all that a substitution has matched together is tied, too.
 bool IsBetweenSyllables(const TRun& run, PLIndex character) {
   PLIndex position = GlyphCountBefore(run, character) - 1;
   if (position < 0 || run.storageRange.PropsAt(GlyphAtPosition(run, position)) & kGlyphTiedToNext)

@@ -11,6 +11,7 @@
 #include "fonts/fallback/TFontFallbacks.h"
 #include "layout/typesetting/AttributesCache.h"
 #include "platform/faceledger/FaceLedger.h"
+#include "uifonts/SystemFonts.h"
 
 namespace {
 

@@ -92,7 +92,7 @@ bool HasTraits(const TBaseFont& font, const PLDictionary& asked) {
       continue;  // what a font does not tell doesn't speak against it
     } else if (PLEqual(key, kQLFontWeightTrait) || PLEqual(key, kQLFontWidthTrait) ||
                PLEqual(key, kQLFontSlantTrait)) {
-      if (!(std::abs(PLDoubleOf(value).value_or(0) - PLDoubleOf(has).value_or(0)) < 0.001)) return false;
+      if (!(std::abs(PLDoubleOf(value).value_or(0) - PLDoubleOf(has).value_or(0)) < kSameTrait)) return false;
     } else if (!PLEqual(value, has)) {
       return false;
     }

@@ -15,8 +15,6 @@
 
 namespace {
 
-constexpr double kSameTrait = 0.001;
-
 int Ascending(auto a, auto b) { return a < b ? -1 : a > b ? 1 : 0; }
 
 TPLRef<PLString> NameOf(const TBaseFont& font, const PLString* key, bool localized) {

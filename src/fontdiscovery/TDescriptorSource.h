@@ -2,7 +2,6 @@
 // process keeps, made on the stack by each operation that needs it.
 #pragma once
 
-#include <mutex>
 #include <optional>
 #include <utility>
 
@@ -95,8 +94,7 @@ class TDescriptorSource {
   TPLRef<QLFontDescriptor> CopyDescriptorUncached(const PLURL* url, const PLString* path,
                                                   const PLString* postScriptName, bool mayBeInstance) const;
   TPLRef<QLFontDescriptor> CopyDescriptor(const DRFont* graphicsFont, const PLDictionary* variation) const;
-  void PurgeFromCaches(const PLURL* url) const;     // null: everything
-  void PurgeFromSplicedFonts(PLTypeRef key) const;  // null: all (uifonts/SplicedFontStash.cpp)
+  void PurgeFromCaches(const PLURL* url) const;  // null: everything
 
   // --- Fallback fonts (fonts/fallback/FallbackSearch.cpp)
   TPLRef<QLFontDescriptor> CopySystemWideFallbackDescriptorForCharacters(const TBaseFont* baseFont,
@@ -117,8 +115,6 @@ class TDescriptorSource {
 
   // --- Downloadable fonts (DownloadableFonts.cpp)
   static TPLRef<PLArray> CopyDownloadableDescriptorsForRequest(const PLDictionary* request, uint32_t options);
-
-  static std::mutex sSplicedFontsLock;  // guards the fonts of the interface that were asked for
 
  private:
   static void FontsChangedCallback(const PLArray* removed, const PLArray* added);

@@ -4,6 +4,7 @@
 #include <unicode/uchar.h>
 
 #include "core/locale/Scripts.h"
+#include "shaping/engines/CharacterGlyph.h"
 #include "shaping/engines/indic/IndicClassTable.h"
 #include "shaping/engines/khmer/KhmerClassTable.h"
 #include "shaping/engines/myanmar/MyanmarClasses.h"
@@ -12,7 +13,6 @@
 
 bool IsRightAssociative(char32_t character) {
   if (character < 0x80) return character == '(' || character == '[' || character == '{';
-  constexpr char32_t kDottedCircle = 0x25CC;
   // Ideographic description characters: their operands follow them.
   constexpr char32_t kFirstUnaryOperator = 0x2FFE, kLastUnaryOperator = 0x2FFF;
   const auto code = UChar32(character);

@@ -2,18 +2,20 @@
 
 #include <bit>
 #include <cfloat>
+#include <mutex>
 
 #include "core/Algorithms.h"
 #include "core/Generations.h"
 #include "core/locale/TallScripts.h"
 #include "platform/plinth/PLFormat.h"
+#include "uifonts/SystemFonts.h"
 #include "uifonts/recipes/SpliceRequest.h"
 #include "uifonts/recipes/TrimSets.h"
 #include "uifonts/styles/TextStyles.h"
 
-constinit std::mutex TDescriptorSource::sSplicedFontsLock;
-
 namespace {
+
+constinit std::mutex gSplicedFontsLock;
 
 // The language that tells the request from one without a language; null when it would get the same font.
 TPLRef<PLString> EffectiveLanguage(const PLString* language) {
@@ -124,7 +126,7 @@ TPLRef<QLFontDescriptor> CopySpliceFontForName(const SystemFont& font, const Sys
   RegisterFontsOfRecipe(font);
 
   TPLRef<PLDictionary> outdated;
-  const std::lock_guard lock(TDescriptorSource::sSplicedFontsLock);
+  const std::lock_guard lock(gSplicedFontsLock);
   outdated = EnsureSplicedFontStash();
   if (const auto* known = gSplicedFonts->value<QLFontDescriptor>(key)) return PLShare(known);
   auto made = MakeSpliceDescriptor(request, key);
@@ -132,9 +134,9 @@ TPLRef<QLFontDescriptor> CopySpliceFontForName(const SystemFont& font, const Sys
   return made;
 }
 
-void TDescriptorSource::PurgeFromSplicedFonts(PLTypeRef key) const {
+void PurgeFromSplicedFonts(PLTypeRef key) {
   TPLRef<PLDictionary> all;
-  const std::lock_guard lock(sSplicedFontsLock);
+  const std::lock_guard lock(gSplicedFontsLock);
   if (!key) {
     all = PLAdopt(std::exchange(gSplicedFonts, nullptr));
   } else if (gSplicedFonts) {

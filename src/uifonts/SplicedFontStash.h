@@ -4,7 +4,7 @@
 #include "fontdiscovery/TDescriptorSource.h"
 #include "uifonts/names/SystemFontTable.h"
 
-// Null when the font has no recipe. Takes TDescriptorSource::sSplicedFontsLock.
+// Null when the font has no recipe. Takes the lock of the stash.
 TPLRef<QLFontDescriptor> CopySpliceFontForName(const SystemFont& font, const SystemFontWishes& wishes);
 
 // Changes whenever fonts leave the stash, for those who keep what they made of them.

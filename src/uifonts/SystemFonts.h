@@ -63,3 +63,6 @@ TPLRef<QLFontDescriptor> CreateDescriptorForUIFontDesign(const PLString* design,
 TPLRef<QLFontDescriptor> CopyPossibleSystemUIFontDescriptor(TPLRef<QLFontDescriptor> descriptor,
                                                             UIFontFlag ui);
 TPLRef<QLFontDescriptor> CreateDescriptorForCSSFamily(const PLString* family, const PLString* language);
+
+// Forgets the font of that recipe's "cacheKey", or with null all of them (uifonts/SplicedFontStash.cpp).
+void PurgeFromSplicedFonts(PLTypeRef key);

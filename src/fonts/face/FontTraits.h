@@ -15,6 +15,8 @@
 
 class TBaseFont;
 
+constexpr double kSameTrait = 0.001;  // weights, widths and slants that differ by less are the same
+
 // A style as numbers, as far as it is known.
 struct StyleValues {
   std::optional<double> weight, width, slant;

@@ -11,7 +11,7 @@ constexpr float kWeightScale[] = {-0.9f, -0.6f, -0.4f, -0.23f, 0, 0.2f, 0.3f, 0.
 
 // Where the value stands on the scale, in entries and parts of them.
 double PlaceOnScale(const float (&scale)[11], double value) {
-  const auto [low, high] = IndexesBracketing(scale, value, 0.001);
+  const auto [low, high] = IndexesBracketing(scale, value, kSameTrait);
   if (low == high) return low;
   return low + float((value - scale[low]) / (scale[high] - scale[low]));
 }

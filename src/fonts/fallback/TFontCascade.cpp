@@ -275,8 +275,7 @@ TPLRef<QLFont> TFontCascade::CreateFallbackFont(const TBaseFont* face, const QLF
     }
   }
   auto font = CreateFallbackFromDescriptor(match, options);
-  constexpr double kSameWeight = 0.001;
-  if (font && fUI == UIFontFlag::UserInterface && std::abs(WeightOf(font->object) - weight) >= kSameWeight &&
+  if (font && fUI == UIFontFlag::UserInterface && std::abs(WeightOf(font->object) - weight) >= kSameTrait &&
       font->object.GetBaseFont() && font->object.GetBaseFont()->HasVariations()) {
     if (auto weighted = CreateFontWithWeight(font, weight)) return weighted;
   }

@@ -132,5 +132,5 @@ void QLFontRemoveFromCaches(QLFontRef font) {
   if (!url) return;
   source.PurgeFromCaches(url);
   const PLDictionary* recipe = own->GetBaseFont()->GetSplicedDict();
-  if (PLTypeRef key = recipe ? recipe->value(PLSTR("cacheKey")) : nullptr) source.PurgeFromSplicedFonts(key);
+  if (PLTypeRef key = recipe ? recipe->value(PLSTR("cacheKey")) : nullptr) PurgeFromSplicedFonts(key);
 }

@@ -12,7 +12,6 @@
 namespace {
 
 constexpr uint32_t kStyleTraits = kQLTraitItalic | kQLTraitExpanded | kQLTraitCondensed;
-constexpr double kSameWeight = 0.001;
 
 struct Face {
   const QLFontDescriptor* descriptor;
@@ -41,7 +40,7 @@ void StyleSheetChoice::add(const Face& face, bool hasStyle) {
   if (!hasStyle) {
     const bool isNeeded = !exact && sameStyle.empty();
     if (isNeeded && isNearer(otherStyle, std::numeric_limits<double>::infinity())) otherStyle = face;
-  } else if (std::abs(distance) < kSameWeight) {
+  } else if (std::abs(distance) < kSameTrait) {
     if (!exact) exact = face.descriptor;
   } else {
     sameStyle.push_back(face);
@@ -56,7 +55,7 @@ const QLFontDescriptor* StyleSheetChoice::choose() const {
   if (sameStyle.empty()) return otherStyle ? otherStyle->descriptor : nullptr;
   if (wanted == 400 || wanted == 500) {
     for (const Face& face : sameStyle) {
-      if (std::abs(face.weight - (900 - wanted)) < kSameWeight) return face.descriptor;
+      if (std::abs(face.weight - (900 - wanted)) < kSameTrait) return face.descriptor;
     }
   }
   const auto& [first, second] = wanted <= 500 ? std::tie(lighter, heavier) : std::tie(heavier, lighter);

@@ -42,8 +42,8 @@ std::vector<Piece> PiecesOf(const uint16_t* glyphs, const PLIndex* indices, PLIn
 
   // A deleted glyph before a letter, with the same character, holds the place of a kashida.
   const auto opensPiece = [&](PLIndex i) {
-    while (glyphs[i] == kDeletedGlyph && i + 1 < count && indices[i] == indices[i + 1]) ++i;
-    return glyphs[i] != kDeletedGlyph;
+    while (glyphs[i] == kQLDeletedGlyph && i + 1 < count && indices[i] == indices[i + 1]) ++i;
+    return glyphs[i] != kQLDeletedGlyph;
   };
 
   std::vector<Piece> pieces;
@@ -52,7 +52,7 @@ std::vector<Piece> PiecesOf(const uint16_t* glyphs, const PLIndex* indices, PLIn
   bool shown = false;
   for (PLIndex i = 0; i < count; ++i) {
     latest = std::max(latest, indices[i]);
-    shown |= glyphs[i] != kDeletedGlyph;
+    shown |= glyphs[i] != kQLDeletedGlyph;
     // What was deleted belongs to the glyph before it, as the rest of a ligature does. So do marks: PDF
     // viewers take them for words of their own when they stand apart.
     PLIndex next = firstFrom[i + 1];
@@ -144,7 +144,7 @@ void DocumentText::addFromRightToLeft(std::u16string_view withControls, const ui
   std::u16string characters(withControls);
   std::erase_if(characters, IsControl);
   PLIndex letter = end - 1;
-  while (letter > first && glyphs[letter] == kDeletedGlyph) --letter;
+  while (letter > first && glyphs[letter] == kQLDeletedGlyph) --letter;
   DRSize advance;  // in font units
   DRFontGetGlyphAdvancesForStyle(fFont, nullptr, 0, &glyphs[letter], 1, &advance);
   const double share =
@@ -178,7 +178,7 @@ int DocumentText::addGlyphs(const uint16_t* glyphs, const DRPoint* origins, PLIn
   const size_t before = fGlyphs.size();
   for (PLIndex i = first; i < end; ++i) {
     const auto [x, y] = DRTransformed(origins[i], fToPixels);
-    if (glyphs[i] != kDeletedGlyph && std::isfinite(x) && std::isfinite(y))
+    if (glyphs[i] != kQLDeletedGlyph && std::isfinite(x) && std::isfinite(y))
       fGlyphs.push_back({glyphs[i], x, y});
   }
   return int(fGlyphs.size() - before);

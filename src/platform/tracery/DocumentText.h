@@ -1,12 +1,12 @@
 // Glyphs and their characters as a PDF file holds them.
 #pragma once
 
+#include <quillet/QLGlyphStorage.h>
+
 #include <string>
 #include <vector>
 
 #include "platform/tracery/DRContextText.h"
-
-constexpr uint16_t kDeletedGlyph = 0xFFFF;
 
 class DocumentText {
  public:

@@ -1,6 +1,7 @@
 #include "uifonts/names/FontIndex.h"
 
 #include "core/Algorithms.h"
+#include "fonts/face/FontTraits.h"
 #include "platform/substitutes/SubstitutionTable.h"
 
 double GetWeightForLocalTrait(TLocalTrait trait) { return kQLFontDefaultWeights[trait.weightIndex()]; }
@@ -8,7 +9,6 @@ double GetWeightForLocalTrait(TLocalTrait trait) { return kQLFontDefaultWeights[
 const char* WeightWord(TWeight weight) { return kWeightWords[TLocalTrait{weight}.weightIndex()].data(); }
 
 WeightBracket StandardWeightsAround(double weight) {
-  constexpr double kSameWeight = 0.001;
-  const auto [lower, upper] = IndexesBracketing(kQLFontDefaultWeights, weight, kSameWeight);
+  const auto [lower, upper] = IndexesBracketing(kQLFontDefaultWeights, weight, kSameTrait);
   return {TLocalTrait::WeightAt(lower), TLocalTrait::WeightAt(upper)};
 }

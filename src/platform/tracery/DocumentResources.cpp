@@ -1,7 +1,5 @@
 #include "platform/tracery/DocumentResources.h"
 
-#include <algorithm>
-
 #include "platform/plinth/PLPerThread.h"
 #include "platform/tracery/EmbeddedFont.h"
 

@@ -1,6 +1,7 @@
 // Where lines end, in cells of 10 points.
 #include <gmock/gmock.h>
 #include <quillet/QLParagraphStyle.h>
+#include <quillet/QLRunDelegate.h>
 #include <quillet/QLSettings.h>
 
 #include "support/InstalledFonts.h"
@@ -311,6 +312,18 @@ TEST(LineBreakingTest, ShapesBothPartsOfASyllableWhereverTheColorChanges) {
   for (PLIndex cut = 1; cut < 7; ++cut)
     for (PLIndex change = 1; change < 7; ++change)
       EXPECT_EQ(lines(change, cut), lines(0, cut)) << "color up to " << change << ", cut at " << cut;
+}
+
+TEST(LineBreakingTest, FindsRoomForAPictureBehindLettersThatWereReordered) {
+  QLRunDelegateCallbacks callbacks;
+  callbacks.getWidth = [](void*) { return 12.0; };
+  const auto text = TextIn("NotoSansDevanagari-Regular", u"किताब किताब ab");
+  text->setAttribute({12, 1}, kQLRunDelegateAttributeName, PLAdopt(QLRunDelegateCreate(&callbacks, nullptr)));
+  const Typesetter typesetter(text);
+  const double width = QLLineGetTypographicBounds(PLAdopt(QLTypesetterCreateLine(typesetter, {6, 0})),
+                                                  nullptr, nullptr, nullptr);
+  for (double room = 0; room < 40; room += 4)
+    EXPECT_EQ(QLTypesetterSuggestLineBreak(typesetter, 6, width + room), 8) << room;
 }
 
 }  // namespace

@@ -82,6 +82,7 @@ class GraphicalBreak {
       const PLIndex count = std::min(reach, fRest);
       auto line = std::make_unique<TLine>(fSource->SharedStream());
       line->CopyStringRange(*fSource, {fStart, count});
+      TTypesetter::MakeLineConsistent(fContext, *line);
       TTypesetter::ReorderRunsIfNecessary(fContext, *line);
       if (line->UpdateWidth(fOffset) == 0) return found;
       const Break again = Search(*line, fStart);

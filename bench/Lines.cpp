@@ -36,6 +36,19 @@ int main() {
     Measure(what.c_str(), length, [&] { PLRelease(QLLineCreateWithString(marks, attributes)); });
   }
 
+  // What depends on text before it must not look through all of that.
+  for (const auto& [what, start, repeated] :
+       {std::tuple{"tags behind a flag", u"\U0001F3F4", u"\U000E0067"},
+        {"units of Japanese with emoji", u"", u"\u4E86\u89E3\U0001F600"}}) {
+    for (const size_t length : {1'000, 30'000}) {
+      std::u16string text = start;
+      while (text.size() < length) text += repeated;
+      const auto string = PLString::Make(text);
+      const std::string label = what + (" in a line of " + std::to_string(length));
+      Measure(label.c_str(), long(length), [&] { PLRelease(QLLineCreateWithString(string, attributes)); });
+    }
+  }
+
   // Each line has its own range of the one paragraph line.
   constexpr long kLength = 100'000, kLine = 80;
   const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedString(

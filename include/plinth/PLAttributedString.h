@@ -14,7 +14,8 @@ PL_EXPORT PLMutableAttributedStringRef PLAttributedStringCreateMutable(PLStringR
                                                                        PLDictionaryRef attributes);
 PL_EXPORT PLMutableAttributedStringRef PLAttributedStringCreateMutableCopy(PLAttributedStringRef text);
 
-PL_EXPORT PLStringRef PLAttributedStringGetString(PLAttributedStringRef text);  // until the text changes
+// The string and the attributes are lent until the text changes.
+PL_EXPORT PLStringRef PLAttributedStringGetString(PLAttributedStringRef text);
 PL_EXPORT PLIndex PLAttributedStringGetLength(PLAttributedStringRef text);
 // The attributes at an index, and the stretch that shares them.
 PL_EXPORT PLDictionaryRef PLAttributedStringGetAttributes(PLAttributedStringRef text, PLIndex index,
@@ -26,7 +27,8 @@ PL_EXPORT PLTypeRef PLAttributedStringGetAttribute(PLAttributedStringRef text, P
 PL_EXPORT bool PLAttributedStringSetAttribute(PLMutableAttributedStringRef text, PLRange range,
                                               PLStringRef name,
                                               PLTypeRef value);  // null removes the attribute
-// The new text takes the attributes of the first replaced character, or of the one before the range.
+// The new text takes the attributes of the first replaced character, or else of the one before the range, or
+// at the start of the one behind it. An empty text has none to give.
 PL_EXPORT bool PLAttributedStringReplace(PLMutableAttributedStringRef text, PLRange range,
                                          PLStringRef string);
 }

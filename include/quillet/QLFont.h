@@ -49,7 +49,8 @@ extern "C" {
 // A size of 0 or less stands for that of the descriptor, and without one for that of QLFontSwapDefaultSize.
 // Of the matrix, which may be null, only the first four numbers count. Options are bits of QLFontOptions.
 
-// Null only without a descriptor. One that no font matches gives the default font.
+// Null only without a descriptor. Its names, file and traits choose the font, as for a single match
+// (QLFontDescriptor.h): the default font when none matches.
 PL_EXPORT QLFontRef QLFontCreateWithFontDescriptor(QLFontDescriptorRef descriptor, double size,
                                                    const DRAffineTransform* matrix);
 PL_EXPORT QLFontRef QLFontCreateWithFontDescriptorAndOptions(QLFontDescriptorRef descriptor, double size,
@@ -60,7 +61,7 @@ PL_EXPORT QLFontRef QLFontCreateWithFontDescriptorAndOptions(QLFontDescriptorRef
 PL_EXPORT QLFontRef QLFontCreateWithName(PLStringRef name, double size, const DRAffineTransform* matrix);
 PL_EXPORT QLFontRef QLFontCreateWithNameAndOptions(PLStringRef name, double size,
                                                    const DRAffineTransform* matrix, uint64_t options);
-// The attributes say how the font is used. They may be null.
+// The attributes say how the font is used. They may be null. Without a graphics font, the default font.
 PL_EXPORT QLFontRef QLFontCreateWithGraphicsFont(DRFontRef graphicsFont, double size,
                                                  const DRAffineTransform* matrix,
                                                  QLFontDescriptorRef attributes);
@@ -78,8 +79,8 @@ PL_EXPORT QLFontRef QLFontCreateCopyWithAttributes(QLFontRef font, double size,
 PL_EXPORT QLFontRef QLFontCreateForString(QLFontRef font, PLStringRef string, PLRange range);
 PL_EXPORT QLFontRef QLFontCreateForStringWithLanguage(QLFontRef font, PLStringRef string, PLRange range,
                                                       PLStringRef language);
-// With `covered`, a font for the first character, and the length of all characters that it has. Without, a
-// font for all of them. Null when there is none.
+// With `covered`, another font for the first character, and the length of all characters that it has.
+// Without, one for all of them. Null when there is none.
 PL_EXPORT QLFontRef QLFontCreateForCharacters(QLFontRef font, const char16_t* characters, PLIndex count,
                                               PLIndex* covered);
 PL_EXPORT QLFontRef QLFontCreateForCharactersWithLanguage(QLFontRef font, const char16_t* characters,
@@ -179,15 +180,15 @@ PL_EXPORT double QLFontGetUnderlineThickness(QLFontRef font);
 // The tightest tracking that the 'trak' table allows; the lowest double for fonts without one.
 PL_EXPORT double QLFontGetTrackingFloor(QLFontRef font);
 PL_EXPORT bool QLFontIsVertical(QLFontRef font);
-PL_EXPORT bool QLFontShouldAntiAlias(QLFontRef font);
+PL_EXPORT bool QLFontShouldAntiAlias(QLFontRef font);  // true for a few known fonts; drawing doesn't ask
 
 // The sTypo and usWin metrics of the 'OS/2' table, for programs that lay out as others do. Outputs may be
 // null; they stay as they are when the font has no such values.
 PL_EXPORT bool QLFontGetTypographicMetrics(QLFontRef font, double* ascender, double* descender,
                                            double* lineGap, bool* useTypoMetrics);
 PL_EXPORT bool QLFontGetClippingMetrics(QLFontRef font, double* ascent, double* descent);
-// Room that the letters of tall scripts need around a line, beside its ascent and descent. With a language,
-// as much as that one needs.
+// Room that the letters of tall scripts need around a line, beside its ascent and descent. A language counts
+// only for fonts of the user interface, and only "ur-Aran".
 PL_EXPORT bool QLFontGetLanguageAwareOutsets(QLFontRef font, double* left, double* top, double* right,
                                              double* bottom);
 PL_EXPORT bool QLFontGetLanguageAwareOutsetsForLanguage(QLFontRef font, double* left, double* top,
@@ -208,7 +209,7 @@ PL_EXPORT PLDictionaryRef QLFontStrikeMetricsCreateDictionaryRepresentation(QLFo
 
 // One glyph a UTF-16 unit: that of a surrogate pair stands at its first unit, with 0 at the second. A
 // variation selector that the font knows changes the glyph before it, and gets 0xFFFF itself. Unmapped
-// characters have glyph 0. True when all are mapped.
+// characters have glyph 0. True when all but variation selectors are mapped.
 PL_EXPORT bool QLFontGetGlyphsForCharacters(QLFontRef font, const char16_t* characters, uint16_t* glyphs,
                                             PLIndex count);
 PL_EXPORT bool QLFontGetGlyphsForLongCharacters(QLFontRef font, const char32_t* characters, uint16_t* glyphs,
@@ -323,7 +324,7 @@ extern PL_EXPORT const PLStringRef kQLFontFeatureTypeExclusiveKey;   // true: on
 extern PL_EXPORT const PLStringRef kQLFontFeatureTypeSelectorsKey;   // an array of dictionaries
 extern PL_EXPORT const PLStringRef kQLFontFeatureSampleTextKey;      // a string
 extern PL_EXPORT const PLStringRef kQLFontFeatureTooltipTextKey;     // a string
-// A selector has a number, or else a tag and a value.
+// A selector has a number, a tag with a value, or both.
 extern PL_EXPORT const PLStringRef kQLFontFeatureSelectorIdentifierKey;  // a number
 extern PL_EXPORT const PLStringRef kQLFontFeatureSelectorNameKey;        // a string
 extern PL_EXPORT const PLStringRef kQLFontFeatureSelectorDefaultKey;     // true: on without a setting
@@ -387,7 +388,7 @@ PL_EXPORT double QLFontGetWidth(QLFontRef font);  // as kQLFontWidthCondensed
 PL_EXPORT QLFontRef QLFontCreateCopyWithSymbolicTraits(QLFontRef font, double size,
                                                        const DRAffineTransform* matrix, uint32_t traits,
                                                        uint32_t mask);
-// The font of another family that looks most like this one.
+// The font of another family that looks most like this one; null without such a family.
 PL_EXPORT QLFontRef QLFontCreateCopyWithFamily(QLFontRef font, double size, const DRAffineTransform* matrix,
                                                PLStringRef family);
 // As style sheets choose fonts: by a font's or family's name, and then the QLFontSymbolicTraits.

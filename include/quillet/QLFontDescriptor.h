@@ -74,9 +74,11 @@ extern PL_EXPORT const PLStringRef kQLFontFamilyNameAttribute;
 extern PL_EXPORT const PLStringRef kQLFontStyleNameAttribute;            // "Bold Italic"
 extern PL_EXPORT const PLStringRef kQLFontDescriptorTextStyleAttribute;  // one of QLTextStyle.h
 
-extern PL_EXPORT const PLStringRef kQLFontURLAttribute;           // a URL: the font file
-extern PL_EXPORT const PLStringRef kQLFontTraitsAttribute;        // a dictionary with the keys below
-extern PL_EXPORT const PLStringRef kQLFontCharacterSetAttribute;  // a character set: all are covered
+extern PL_EXPORT const PLStringRef kQLFontURLAttribute;     // a URL: the font file
+extern PL_EXPORT const PLStringRef kQLFontTraitsAttribute;  // a dictionary with the keys below
+// A character set: all are covered. A font that is made of such a match shows only these; its PostScript name
+// gives the whole one.
+extern PL_EXPORT const PLStringRef kQLFontCharacterSetAttribute;
 
 // Arrays of language identifiers ("sr-Latn"): those that the font covers, and those it was designed for.
 extern PL_EXPORT const PLStringRef kQLFontLanguagesAttribute;
@@ -85,8 +87,8 @@ extern PL_EXPORT const PLStringRef kQLFontDesignLanguagesAttribute;
 // Numbers.
 extern PL_EXPORT const PLStringRef kQLFontFormatAttribute;             // a QLFontFormat
 extern PL_EXPORT const PLStringRef kQLFontRegistrationScopeAttribute;  // a QLFontManagerScope
-extern PL_EXPORT const PLStringRef kQLFontPriorityAttribute;           // 60,000 for all on this system
-extern PL_EXPORT const PLStringRef kQLFontSearchDomainAttribute;       // 0 for all on this system
+extern PL_EXPORT const PLStringRef kQLFontPriorityAttribute;           // only an answer: 60,000
+extern PL_EXPORT const PLStringRef kQLFontSearchDomainAttribute;       // only an answer: 0
 extern PL_EXPORT const PLStringRef kQLFontEnabledAttribute;            // 1 or 0
 extern PL_EXPORT const PLStringRef kQLFontDownloadedAttribute;         // 1 for a downloaded asset, or 0
 
@@ -126,7 +128,7 @@ extern PL_EXPORT const PLStringRef kQLFontDescriptorLanguageAttribute;
 extern PL_EXPORT const PLStringRef kQLFontTrackAttribute;
 // A number: font units that are added to each advance, in place of what the 'trak' table says.
 extern PL_EXPORT const PLStringRef kQLFontUnscaledTrackingAttribute;
-// A number: the advance in points of every glyph that has one.
+// A number: the advance in points of every glyph that has one. Kerning and ligatures stay on.
 extern PL_EXPORT const PLStringRef kQLFontFixedAdvanceAttribute;
 // A number that the font keeps for its client. Layout does not read it.
 extern PL_EXPORT const PLStringRef kQLFontBaselineAdjustAttribute;
@@ -146,8 +148,8 @@ extern PL_EXPORT const PLStringRef kQLFontAllowCellularDownloadAttribute;
 // Numbers: the index of a size category, and a QLFontTextStylePlatform (QLTextStyle.h).
 extern PL_EXPORT const PLStringRef kQLFontSizeCategoryAttribute;
 extern PL_EXPORT const PLStringRef kQLFontTextStylePlatformAttribute;
-// A number. Up to 1, the share of the extra room for tall scripts that lines take in; above 1, a factor for
-// their height.
+// A number, for languages with a tall script. Up to 1, the share of the extra room that lines take in; above
+// 1, a factor for their height.
 extern PL_EXPORT const PLStringRef kQLFontLanguageAwareLineHeightRatioAttribute;
 // A number: a fixed line height in points. It takes precedence over the former.
 extern PL_EXPORT const PLStringRef kQLFontLineSpacingOverrideAttribute;
@@ -229,8 +231,8 @@ extern PL_EXPORT const double kQLFontWidthExtraExpanded;
 extern PL_EXPORT const double kQLFontWidthUltraExpanded;
 
 // --- Making descriptors
-// Which font a descriptor means is found when it is first needed, and stays. Options are bits of
-// QLFontMatchingOptions, here and for matching.
+// Which font a descriptor means is found when it is first needed, and stays, also when there is none. Options
+// are bits of QLFontMatchingOptions, here and for matching.
 
 PL_EXPORT PLTypeID QLFontDescriptorGetTypeID();
 // Null without a name. A size of 0 or less is left out.
@@ -260,6 +262,7 @@ PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateCopyWithFamily(QLFontDescrip
 // The installed fonts that have what the descriptor asks for, or only its mandatory attributes when a set
 // of them is given. Null when there are none.
 
+// The nearest one. Without a set only names, file and traits count; with an empty set all attributes do.
 PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateMatchingFontDescriptor(QLFontDescriptorRef descriptor,
                                                                            PLSetRef mandatoryAttributes);
 PL_EXPORT PLArrayRef QLFontDescriptorCreateMatchingFontDescriptors(QLFontDescriptorRef descriptor,
@@ -288,14 +291,14 @@ PL_EXPORT uint32_t QLFontDescriptorGetSymbolicTraits(QLFontDescriptorRef descrip
 PL_EXPORT double QLFontDescriptorGetWeight(QLFontDescriptorRef descriptor);
 PL_EXPORT uint32_t QLFontDescriptorGetOptions(QLFontDescriptorRef descriptor);  // QLFontMatchingOptions
 PL_EXPORT bool QLFontDescriptorIsSystemUIFont(QLFontDescriptorRef descriptor);
-PL_EXPORT bool QLFontDescriptorIsValid(QLFontDescriptorRef descriptor);  // false once its font file is gone
+PL_EXPORT bool QLFontDescriptorIsValid(QLFontDescriptorRef descriptor);  // until its font is unregistered
 // False for hidden fonts, which no font picker should list.
 PL_EXPORT bool QLFontDescriptorIsVisible(QLFontDescriptorRef descriptor);
 // True for the fonts that the library counts on by a name of its own.
 PL_EXPORT bool QLFontDescriptorIsKestrelFont(QLFontDescriptorRef descriptor);
 PL_EXPORT bool QLFontDescriptorHasPostScriptNameAlias(QLFontDescriptorRef descriptor, PLStringRef alias);
 
-// --- Many descriptors at once, which is much quicker than one by one
+// --- Many descriptors at once
 
 // How the values of an attribute, or dictionaries of several, are given.
 enum QLFontDescriptorsOptions : uint32_t {
@@ -303,7 +306,8 @@ enum QLFontDescriptorsOptions : uint32_t {
   kQLFontDescriptorsLocalized = 0x2,  // names in the user's language, sorted by family and style
 };
 
-// Options are QLFontDescriptorsOptions. With none each font has its place, and kPLNull for a missing value.
+// Options are QLFontDescriptorsOptions. With none each font has its place, and kPLNull for a missing value;
+// descriptors without a font file are left out.
 PL_EXPORT PLArrayRef QLFontDescriptorsCopyAttribute(PLArrayRef descriptors, PLStringRef attribute,
                                                     uint32_t options);
 PL_EXPORT PLArrayRef QLFontDescriptorsCopyAttributes(PLArrayRef descriptors, PLSetRef attributes,

@@ -14,7 +14,8 @@ PL_EXPORT void QLFontDrawGlyphs(QLFontRef font, const uint16_t* glyphs, const DR
 // The same without the matrix of the font.
 PL_EXPORT void QLFontDrawGlyphsAtPositions(QLFontRef font, const uint16_t* glyphs, const DRPoint* positions,
                                            PLIndex count, DRContextRef context);
-// Side by side from the text position on, which moves behind the last glyph.
+// Side by side from the text position on, which moves behind the last glyph. Fonts give the advances of
+// vertical text as widths too.
 PL_EXPORT void QLFontDrawGlyphsWithAdvances(QLFontRef font, const uint16_t* glyphs, const DRSize* advances,
                                             PLIndex count, DRContextRef context);
 // With the advances that the font gives them. The point is in user space.

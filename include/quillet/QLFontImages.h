@@ -32,7 +32,7 @@ PL_EXPORT QLImageProviderRef QLImageProviderCreate(const QLImageRequests& reques
 
 // The room of an emoji in text of the font, whatever the provider.
 PL_EXPORT DRRect QLFontGetTypographicBoundsForAdaptiveImageProvider(QLFontRef font, PLTypeRef provider);
-// There is no image unless a colour emoji font is installed: that gives the size.
+// As large as a colour emoji; one em where no font for these is installed.
 PL_EXPORT DRImageRef QLFontCopyImageFromAdaptiveImageProvider(QLFontRef font, PLTypeRef provider,
                                                               DRRect* rect, double scale);
 PL_EXPORT void QLFontDrawImageFromAdaptiveImageProviderAtPoint(QLFontRef font, PLTypeRef provider,

@@ -38,7 +38,7 @@ PL_EXPORT void QLFontManagerUnregisterFontDescriptors(PLArrayRef descriptors, ui
 PL_EXPORT void QLFontManagerRegisterFontsWithAssetNames(PLArrayRef names, PLTypeRef bundle, uint32_t scope,
                                                         bool enabled, const QLFontManagerHandler& handler);
 PL_EXPORT uint32_t QLFontManagerGetScopeForURL(PLURLRef url);
-PL_EXPORT bool QLFontManagerIsSupportedFont(PLURLRef url);  // by its name and first bytes
+PL_EXPORT bool QLFontManagerIsSupportedFont(PLURLRef url);  // by the name of the file; no WOFF files
 
 // --- Fonts in memory, for this process
 

@@ -11,7 +11,7 @@ enum QLFontManagerError : PLIndex {
   kQLFontManagerErrorNoAccess = 102,
   kQLFontManagerErrorNotAFont = 103,
   kQLFontManagerErrorDamagedFont = 104,
-  kQLFontManagerErrorAlreadyRegistered = 105,  // in this scope, or installed
+  kQLFontManagerErrorAlreadyRegistered = 105,  // in this scope; installed fonts are in the persistent one
   kQLFontManagerErrorSystemLimit = 106,        // the scope's list of registered fonts cannot be kept
   kQLFontManagerErrorNotRegistered = 201,
   kQLFontManagerErrorRequiredBySystem = 203,  // installed in a font folder, so it cannot be unregistered

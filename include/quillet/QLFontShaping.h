@@ -29,6 +29,7 @@ enum QLFontShapingOptions : uint32_t {
 extern "C" {
 // The glyphs stand for the characters, one each, in the order of the text. Advances, positions and string
 // indices are those of the glyphs. The language may be null. Returns how far the first glyph was moved.
+// Without `resize` nothing happens.
 PL_EXPORT DRSize QLFontShapeGlyphs(QLFontRef font, uint16_t* glyphs, DRSize* advances, DRPoint* positions,
                                    PLIndex* stringIndices, const char16_t* characters, PLIndex count,
                                    uint32_t options, PLStringRef language, const QLFontResizeGlyphs& resize);

@@ -10,7 +10,7 @@ enum QLFontSymbolicTraits : uint32_t {
   kQLTraitCondensed = 0x40,
   kQLTraitMonospaced = 0x400,
   kQLTraitVertical = 0x800,       // the font is used with vertical metrics and glyph forms
-  kQLTraitForInterface = 0x1000,  // the font is used in a user interface
+  kQLTraitForInterface = 0x1000,  // asks for use in a user interface; no font answers it
   kQLTraitColorGlyphs = 0x2000,
   kQLTraitComposite = 0x4000,      // a spliced font (QLSplicedFont.h)
   kQLTraitTightLeading = 0x8000,   // for the fonts of text styles

@@ -27,7 +27,7 @@ extern "C" {
 // Numbers.
 extern PL_EXPORT const PLStringRef kQLFrameProgressionAttributeName;   // a QLFrameProgression
 extern PL_EXPORT const PLStringRef kQLFramePathFillRuleAttributeName;  // a QLFramePathFillRule
-extern PL_EXPORT const PLStringRef kQLFramePathWidthAttributeName;  // points of a border that text keeps off
+extern PL_EXPORT const PLStringRef kQLFramePathWidthAttributeName;  // of the path's stroke, half of it inside
 // What text flows around: an array of paths, or of dictionaries that have the path under the next key and
 // may give it a fill rule and a width.
 extern PL_EXPORT const PLStringRef kQLFrameClippingPathsAttributeName;

@@ -42,7 +42,7 @@ PL_EXPORT PLArrayRef QLFramesetterCreateDRRectArray(DRPathRef path, PLDictionary
 PL_EXPORT PLArrayRef QLFramesetterCreateDRRectArrayVertical(DRPathRef path, PLDictionaryRef attributes,
                                                             PLArrayRef clippingPaths, DRFloat x0, DRFloat x1);
 // The first place for a rectangle of that size, from y upward or downward in steps of a point. The position
-// is that of its lower edge.
+// and y are those of its lower edge; false when it begins outside the path's bounds.
 PL_EXPORT bool QLFramesetterFindRectPosition(DRPathRef path, PLDictionaryRef attributes,
                                              PLArrayRef clippingPaths, bool upward, DRFloat* position,
                                              DRFloat y, DRFloat height, DRFloat width);

@@ -17,10 +17,10 @@ using QLCharacterProvider = const char16_t* (*)(PLIndex index, PLIndex* count, P
                                                 void* refCon);
 using QLCharacterRelease = void (*)(const char16_t* characters, void* refCon);  // may be null
 
-// What counts for the bounds of a line.
+// What counts for the bounds of a line. Baseline offsets count only for the ink.
 enum QLLineBoundsOptions : uint64_t {
   kQLLineBoundsNoLeading = 0x01,           // no gap below the line
-  kQLLineBoundsNoShifts = 0x02,            // no glyphs that stand above or below their places
+  kQLLineBoundsNoShifts = 0x02,            // no room for glyphs that kerning moves up or down
   kQLLineBoundsHangingPunctuation = 0x04,  // quotes, hyphens and full stops at the ends are left out
   kQLLineBoundsGlyphInk = 0x08,            // the ink in place of the room that glyphs take
   kQLLineBoundsOpticalEdges = 0x10,        // what the font lets hang over margins is left out
@@ -31,7 +31,8 @@ enum QLLineBoundsOptions : uint64_t {
 
 enum class QLLineTruncationType : uint32_t { Start = 0, End = 1, Middle = 2 };  // what goes
 // Makes what stands for the characters that go, which have the attributes at first. It may take in more of
-// them by changing the range. The caller owns the run; without one nothing stands for them.
+// them by changing the range. The library releases the run, and may ask more than once; without a run nothing
+// stands for them.
 using QLLineTruncationTokenHandler =
     std::function<QLRunRef(QLLineRef line, PLRange* range, PLDictionaryRef attributes)>;
 using QLLineTruncationTokenCallback = QLRunRef (*)(QLLineRef line, PLIndex location, PLIndex length,
@@ -73,8 +74,8 @@ PL_EXPORT QLLineRef QLLineCreateFromLineWithOffset(QLLineRef line, PLIndex locat
 PL_EXPORT QLLineRef QLLineCreateHyphenatedLineWithOffset(QLLineRef line, PLIndex location, PLIndex length,
                                                          PLStringRef hyphen, double offset);
 // As wide as asked for with a factor of 1, the width it has with 0. Whitespace at its end loses its width,
-// and what stands before its last tab stays as it is. Null when it can't be made that narrow. The options are
-// QLLineJustificationOptions.
+// and what stands before its last tab stays as it is. Options are bits of QLLineJustificationOptions; with
+// kQLLineJustificationLimitsCompression the result is null when the line can't be made that narrow.
 PL_EXPORT QLLineRef QLLineCreateJustifiedLine(QLLineRef line, double factor, double width);
 PL_EXPORT QLLineRef QLLineCreateJustifiedLineWithOptions(QLLineRef line, uint64_t options, double factor,
                                                          double width);
@@ -101,7 +102,8 @@ using QLAttributeOverrides = std::function<PLDictionaryRef(PLIndex index, PLRang
 PL_EXPORT QLLineRef QLLineCreateCopyWithAttributeOverrides(QLLineRef line,
                                                            const QLAttributeOverrides& overrides);
 
-// --- Drawing, from the text position of the context on, with underlines and all else that the text has
+// --- Drawing, with underlines and all else that the text has, from the text position of the context on.
+// That moves to the end of the line.
 
 PL_EXPORT void QLLineDraw(QLLineRef line, DRContextRef context);
 PL_EXPORT void QLLineDrawWithAttributeOverrides(QLLineRef line, DRContextRef context,
@@ -154,8 +156,9 @@ using QLCaretOffsetVisitor =
 PL_EXPORT void QLLineEnumerateCaretOffsets(QLLineRef line, const QLCaretOffsetVisitor& visit);
 PL_EXPORT DRPathRef QLLineCopyCaretPathForStringIndex(QLLineRef line, PLIndex index);
 PL_EXPORT DRPathRef QLLineCopyHighlightPathForStringRange(QLLineRef line, PLRange range);
-// The cluster at an index, {-1, 0} outside the line. Its glyphs come as pairs of numbers: the run, and the
-// glyph in it. Both outputs may be null; the caller releases them.
+// The characters that share glyphs with the one at an index, as those of a ligature do; {-1, 0} outside the
+// line. The glyphs come as pairs of numbers: the run, and the glyph in it. Both outputs may be null; the
+// caller releases them.
 PL_EXPORT PLRange QLLineGetRangeOfCharacterClusterAtIndex(QLLineRef line, PLIndex index, PLArrayRef* glyphs,
                                                           DRPathRef* path);
 

@@ -23,14 +23,14 @@ using QLParagraphStyleRef = const struct QLParagraphStyle*;
 // Lengths are doubles, in points.
 enum class QLParagraphStyleSpecifier : uint32_t {
   Alignment = 0,            // QLTextAlignment; natural at first
-  FirstLineHeadIndent = 1,  // of the line's start
-  HeadIndent = 2,
-  TailIndent = 3,          // of its end; at or below 0 from the far margin
-  TabStops = 4,            // PLArrayRef of tab stops; at first one every 28 points, 12 in all
-  DefaultTabInterval = 5,  // between stops beyond those; 0 for none
-  LineBreakMode = 6,       // QLLineBreakMode
-  LineHeightMultiple = 7,  // a factor for the height of lines; 0 changes nothing
-  MaximumLineHeight = 8,   // 0 for no limit
+  FirstLineHeadIndent = 1,  // of the first line's start
+  HeadIndent = 2,           // of the other lines' start
+  TailIndent = 3,           // of every line's end; at or below 0 from the far margin
+  TabStops = 4,             // PLArrayRef of tab stops in rising order; at first 12, one every 28 points
+  DefaultTabInterval = 5,   // between stops beyond those; 0 for none
+  LineBreakMode = 6,        // QLLineBreakMode
+  LineHeightMultiple = 7,   // a factor for the height of lines; 0 changes nothing
+  MaximumLineHeight = 8,    // 0 for no limit
   MinimumLineHeight = 9,
   LineSpacing = 10,  // the same as MinimumLineSpacing
   ParagraphSpacing = 11,

@@ -51,7 +51,7 @@ PL_EXPORT void QLRunDrawWithAttributeOverrides(QLRunRef run, DRContextRef contex
 // What the background colour of the glyphs covers, from the origin of the line.
 PL_EXPORT DRRect QLRunGetBackgroundBounds(QLRunRef run, PLRange range);
 
-// --- The glyphs, one after another in the buffer
+// --- The glyphs, one after another in the buffer. Positions and advances are those before the text matrix.
 
 PL_EXPORT void QLRunGetGlyphs(QLRunRef run, PLRange range, uint16_t* buffer);
 PL_EXPORT void QLRunGetPositions(QLRunRef run, PLRange range, DRPoint* buffer);  // from the line's origin
@@ -59,7 +59,8 @@ PL_EXPORT void QLRunGetAdvances(QLRunRef run, PLRange range,
                                 DRSize* buffer);        // from each position to the next
 PL_EXPORT DRSize QLRunGetInitialAdvance(QLRunRef run);  // to the first position
 PL_EXPORT void QLRunGetStringIndices(QLRunRef run, PLRange range, PLIndex* buffer);
-// How many characters after its own a glyph stands for too, as a ligature does.
+// How many UTF-16 units after its own a glyph was mapped from: 1 for a surrogate pair. Ligatures count none,
+// since their letters were glyphs of their own.
 PL_EXPORT void QLRunGetAttachmentCounts(QLRunRef run, PLRange range, PLIndex* buffer);
 PL_EXPORT void QLRunGetStretchFactors(QLRunRef run, PLRange range, DRSize* buffer);
 // How far each glyph moves the pen, and how far from the pen it stands. Either buffer may be null.

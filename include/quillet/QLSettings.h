@@ -5,9 +5,9 @@
 
 #include <cstdint>
 
-// The presentation of characters that have both a text and an emoji form (UTS #51). Characters that are emoji
-// by themselves are drawn from the text's own font where that has them, in black and white for one: so "😀"
-// may be an outline beside a coloured "🙂".
+// The presentation of characters that have both a text and an emoji form (UTS #51). Without a variation
+// selector the text's own font draws what it has, in black and white for one: so "😀" may be an outline beside
+// a coloured "🙂".
 enum QLEmojiPolicy : uint32_t {
   kQLEmojiPolicyDefault = 0,  // as variation selectors, the character and the language say
   kQLEmojiPolicyText = 1,

@@ -1,7 +1,7 @@
 // What text can say of its characters: the attributes of attributed strings that layout and drawing read.
 //
-// Numbers may also be given as booleans or as strings. A value of another kind counts as none. Colours are
-// DRColors.
+// Numbers may also be given as booleans or as strings; writing directions only as booleans, and imposed
+// glyphs as neither. A value of another kind counts as none. Colours are DRColors.
 #pragma once
 
 #include <tracery/DRContext.h>
@@ -40,7 +40,7 @@ extern "C" {
 // --- Font and language
 
 extern PL_EXPORT const PLStringRef kQLFontAttributeName;  // a QLFont; text without one has the default font
-extern PL_EXPORT const PLStringRef kQLLanguageAttributeName;  // a string: "sr-Latn"
+extern PL_EXPORT const PLStringRef kQLLanguageAttributeName;  // a string: "sr-Latn", "ur-Aran" for Nastaliq
 
 extern PL_EXPORT const PLStringRef kQLLigatureAttributeName;        // a number: QLLigatures
 extern PL_EXPORT const PLStringRef kQLCharacterShapeAttributeName;  // a number: a QLCharacterShape

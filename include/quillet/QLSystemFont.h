@@ -44,8 +44,9 @@ extern PL_EXPORT const PLStringRef kQLFontCSSFamilyRoundedUI;
 
 // --- Names for documents and other programs, which must not see the hidden names of system fonts
 
-// With `visible`, a public name that leads to the same font again; else the name of an ordinary font that
-// looks like it. Null for text styles that have none. Other fonts give their PostScript name.
+// With `visible`, a public name that leads to the same font again, as long as the fonts of the interface are
+// visible (QLFontManager.h); else the name of an ordinary font that looks like it. Null when there is none.
+// Other fonts give their PostScript name.
 PL_EXPORT PLStringRef QLFontCopyExternalFontName(QLFontRef font, bool visible);
 PL_EXPORT bool QLFontIsExternalFontName(PLStringRef name);
 }

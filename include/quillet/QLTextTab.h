@@ -19,7 +19,7 @@ extern "C" {
 extern PL_EXPORT const PLStringRef kQLTabColumnTerminatorsAttributeName;
 
 PL_EXPORT PLTypeID QLTextTabGetTypeID();
-// The location is in points from the start of the line. Options may be null.
+// The location is in points from the margin. Options may be null.
 PL_EXPORT QLTextTabRef QLTextTabCreate(QLTextAlignment alignment, double location, PLDictionaryRef options);
 PL_EXPORT QLTextAlignment QLTextTabGetAlignment(QLTextTabRef tab);
 PL_EXPORT double QLTextTabGetLocation(QLTextTabRef tab);

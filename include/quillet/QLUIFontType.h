@@ -30,8 +30,8 @@ enum QLFontUIFontType : uint32_t {
   kQLUIFontMenuItemBold = 1001,
   kQLUIFontMenuKeySymbols = 14,
 
-  // All others have 13 points by default. The system font by weight; its light weights get heavier for
-  // languages that are hard to read in them, except for the two that say "Always".
+  // All others have 13 points by default. The system font by weight; its light weights are heavier for users
+  // whose language is hard to read in them, except for the two that say "Always".
   kQLUIFontSystem = 2,
   kQLUIFontSystemEmphasized = 3,
   kQLUIFontSystemItalic = 27,

@@ -13,10 +13,11 @@ PL_EXPORT DRColorRef DRColorCreateSRGB(DRFloat red, DRFloat green, DRFloat blue,
 PL_EXPORT bool DRColorGetComponents(DRColorRef color, DRFloat components[4]);
 
 // A picture of width x height pixels with the origin at the lower left, all transparent.
-// Null when a side is not positive or the memory is not to be had.
+// Null when a side is not in 1 to 32,767 or the memory is not to be had.
 PL_EXPORT DRContextRef DRBitmapContextCreate(PLIndex width, PLIndex height);
 PL_EXPORT DRImageRef DRBitmapContextCreateImage(DRContextRef context);
-// One page of width x height points. Null when the file cannot be opened. For more pages see DRCairo.h.
+// One page of width x height points. Null when a side is not positive or the file cannot be opened. For more
+// pages see DRCairo.h.
 PL_EXPORT DRContextRef DRPDFContextCreate(const char* path, DRFloat width, DRFloat height);
 // Writes the file and tells whether it is complete. Releasing the context writes it too, and can only log a
 // failure.
@@ -40,6 +41,7 @@ PL_EXPORT void DRContextConcatCTM(DRContextRef context, DRAffineTransform transf
 PL_EXPORT void DRContextTranslateCTM(DRContextRef context, DRFloat tx, DRFloat ty);
 PL_EXPORT void DRContextScaleCTM(DRContextRef context, DRFloat sx, DRFloat sy);
 PL_EXPORT DRAffineTransform DRContextGetCTM(DRContextRef context);
+// Changes the glyphs of a line, not the distances between them: zoom and turn with the functions above.
 PL_EXPORT void DRContextSetTextMatrix(DRContextRef context, DRAffineTransform matrix);
 PL_EXPORT DRAffineTransform DRContextGetTextMatrix(DRContextRef context);
 // The text position is the translation of the text matrix.

@@ -6,10 +6,10 @@
 #include "conversion/OTFeaturesMap.h"
 #include "fontdiscovery/TDescriptorSource.h"
 #include "fonts/face/FontAttributes.h"
-#include "fonts/face/OS2.h"
 #include "fonts/face/TBaseFont.h"
 #include "fonts/tables/LayoutFields.h"
 #include "fonts/tables/LayoutTables.h"
+#include "platform/facereader/OS2.h"
 #include "platform/system/SerialQueue.h"
 
 namespace {
@@ -21,9 +21,8 @@ bool IsGSUBWithoutLookups(TableView gsub) {
 }
 
 bool DeclaresArabicRange(const OS2& os2) {
-  constexpr size_t kSizeOfVersion0 = 78, kUnicodeRange1 = 42;
   constexpr uint32_t kArabicRange = 1 << 13;
-  return os2.size() >= kSizeOfVersion0 && os2.u32(kUnicodeRange1) & kArabicRange;
+  return os2.isWhole() && os2.unicodeRanges[0] & kArabicRange;
 }
 
 bool ConvertArabicPresentationFormsToMorxInternal(const TBaseFont& font) {

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "core/TCharStreamIterator.h"
 #include "core/ThreadSpecificTable.h"
 #include "core/locale/Languages.h"
 #include "platform/plinth/PLLocale.h"
@@ -121,4 +122,19 @@ std::optional<PLIndex> PrecedingLineBreak(const TCharStream& stream, UText* text
   return reinterpret_cast<ThreadOpportunities*>(slot.value)
       ->of(locale)
       .preceding(stream, text, int32_t(index));
+}
+
+PLIndex PassInvisible(const TCharStream& stream, PLIndex index) {
+  TCharStreamIterator text(stream);
+  for (PLIndex next = index; index < stream.end(); index = ++next) {
+    const auto character = UChar32(text.GetFullChar(next));
+    if (!u_hasBinaryProperty(character, UCHAR_DEFAULT_IGNORABLE_CODE_POINT)) break;
+  }
+  return index;
+}
+
+PLIndex EndOfFirstLetter(const TCharStream& stream, PLIndex start) {
+  const PLRange letter = stream.GetClusterRangeAtIndex(PassInvisible(stream, start),
+                                                       PLStringCharacterClusterType::ComposedCharacter);
+  return PassInvisible(stream, letter.end());
 }

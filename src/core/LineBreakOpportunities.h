@@ -9,3 +9,8 @@
 // Nothing when ICU cannot tell. Null stands for the user's locale.
 std::optional<PLIndex> PrecedingLineBreak(const TCharStream& stream, UText* text, PLIndex index,
                                           const PLString* locale);
+
+// Behind the default-ignorable characters from the index on, which need no room.
+PLIndex PassInvisible(const TCharStream& stream, PLIndex index);
+// Behind the first cluster that shows, and the invisible characters after it. No line holds less.
+PLIndex EndOfFirstLetter(const TCharStream& stream, PLIndex start);

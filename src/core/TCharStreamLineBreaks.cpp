@@ -1,6 +1,8 @@
 // The line and paragraph boundaries of a stream.
 #include <unicode/uchar.h>
 
+#include <algorithm>
+
 #include "core/LineBreakOpportunities.h"
 #include "core/TCharStream.h"
 #include "platform/plinth/PLLineEnds.h"
@@ -33,6 +35,32 @@ PLIndex AfterCarriageReturn(UText* text) {
   return UTEXT_NEXT32(text) == '\n' ? index + 1 : index;
 }
 
+bool HasLineBreakClass(UChar32 character, std::initializer_list<ULineBreak> classes) {
+  const auto own = ULineBreak(u_getIntPropertyValue(character, UCHAR_LINE_BREAK));
+  return character == U_SENTINEL || std::ranges::find(classes, own) != classes.end();
+}
+
+// Quotation marks stay with what they quote, also behind a space: "« Non », dit-il" (UAX #14, LB15a and
+// LB15b, which ICU has from version 74).
+bool CutsQuotation(UText* text, PLIndex index) {
+  UTEXT_SETNATIVEINDEX(text, index);
+  if (u_charType(UTEXT_NEXT32(text)) == U_FINAL_PUNCTUATION &&
+      HasLineBreakClass(
+          UTEXT_NEXT32(text),
+          {U_LB_SPACE, U_LB_GLUE, U_LB_WORD_JOINER, U_LB_CLOSE_PUNCTUATION, U_LB_QUOTATION,
+           U_LB_CLOSE_PARENTHESIS, U_LB_EXCLAMATION, U_LB_INFIX_NUMERIC, U_LB_BREAK_SYMBOLS,
+           U_LB_MANDATORY_BREAK, U_LB_CARRIAGE_RETURN, U_LB_LINE_FEED, U_LB_NEXT_LINE, U_LB_ZWSPACE}))
+    return true;
+  UTEXT_SETNATIVEINDEX(text, index);
+  UChar32 before = ' ';
+  while (before == ' ') before = UTEXT_PREVIOUS32(text);
+  return u_charType(before) == U_INITIAL_PUNCTUATION &&
+         HasLineBreakClass(
+             UTEXT_PREVIOUS32(text),
+             {U_LB_SPACE, U_LB_GLUE, U_LB_OPEN_PUNCTUATION, U_LB_QUOTATION, U_LB_MANDATORY_BREAK,
+              U_LB_CARRIAGE_RETURN, U_LB_LINE_FEED, U_LB_NEXT_LINE, U_LB_ZWSPACE});
+}
+
 }  // namespace
 
 PLRange TCharStream::GetRangeOfParagraphSeparatorAtIndex(PLIndex index) const {
@@ -63,27 +91,38 @@ PLIndex TCharStream::FindLineBreak(PLRange range, bool breakInWhitespace, const 
   }
   if (end >= length()) return length() - first;
 
+  const auto opportunityBefore = [&](PLIndex index) {
+    const std::optional<PLIndex> last = PrecedingLineBreak(*this, text, index, locale);
+    for (auto found = last; found && *found > first;
+         found = PrecedingLineBreak(*this, text, *found, locale)) {
+      if (!CutsQuotation(text, *found)) return found;
+    }
+    return last;
+  };
   const UChar32 next = utext_next32From(text, end);  // the character that has no room
   const PLIndex afterNext = utext_getNativeIndex(text);
   if (next == '\r') return AfterCarriageReturn(text) - first;
   if (PLEndsLine(char32_t(next))) return afterNext - first;
-  if (next == kLeftToRightMark || next == kRightToLeftMark || u_isWhitespace(next)) {
+  if (next == kLeftToRightMark || next == kRightToLeftMark || u_isWhitespace(next) ||
+      u_charType(next) == U_SPACE_SEPARATOR) {
     const PLIndex behind = FindLineBreakInWhitespace(text), afterBehind = utext_getNativeIndex(text);
-    if (behind == afterBehind) return behind - first;
+    if (behind == afterBehind || utext_char32At(text, behind) == '\t') return behind - first;
     // Some punctuation stays with the word before it, even behind a space: "Non !"
-    const std::optional<PLIndex> opportunity = PrecedingLineBreak(*this, text, afterBehind, locale);
+    const std::optional<PLIndex> opportunity = opportunityBefore(afterBehind);
     return (opportunity && *opportunity > first ? *opportunity : behind) - first;
   }
 
-  const std::optional<PLIndex> opportunity = PrecedingLineBreak(*this, text, afterNext, locale);
+  const std::optional<PLIndex> opportunity = opportunityBefore(afterNext);
   if (!opportunity) return range.length;
-  if (*opportunity > first) return *opportunity - first;
+  if (*opportunity > first && *opportunity > PassInvisible(*this, range.location) - start())
+    return *opportunity - first;
 
-  const PLRange cluster =
-      GetClusterRangeAtIndex(range.end(), PLStringCharacterClusterType::ComposedCharacter);
-  if (cluster.location > range.location) return cluster.location - range.location;
-  // The line is too narrow even for its first cluster. White space behind that needs no room either.
-  return FindLineBreak({range.location, cluster.end() - range.location}, false, locale);
+  // Where the line is too narrow even for its first letter, white space behind that needs no room either.
+  const PLIndex afterLetter = EndOfFirstLetter(*this, range.location);
+  if (range.end() < afterLetter)
+    return FindLineBreak({range.location, afterLetter - range.location}, false, locale);
+  return GetClusterRangeAtIndex(range.end(), PLStringCharacterClusterType::ComposedCharacter).location -
+         range.location;
 }
 
 PLIndex TCharStream::FindLineBreakInWhitespace(UText* text) {

@@ -45,7 +45,12 @@ UText* TCharStreamUniChar::OpenUText(UText* text) const {
 const PLAttributedString* TCharStreamUniChar::attributedString() const {
   return fAttributedString.get([&] {
     const auto text = PLMake<PLMutableAttributedString>(TCharStream::CopyChars(), nullptr);
-    for (const Chunk& chunk : fChunks) text->setAttributes(chunk.text.range, chunk.attributes);
+    const PLDictionary* last = nullptr;  // clients may make a new one for each chunk
+    for (const auto& [part, attributes] : fChunks) {
+      const bool isShared = last && attributes && PLAttributesMayBeShared(*last, *attributes);
+      if (!isShared) last = attributes;
+      text->setAttributes(part.range, last);
+    }
     return PLAttributedStringImmutableCopy(text);
   });
 }

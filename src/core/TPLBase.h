@@ -85,7 +85,8 @@ struct TPLBase : TPLForwarding<TPLBase<T>, T> {
   const T& embedded() const { return object; }
 };
 
-// A new public object with the embedded one made from the arguments; null when memory is short.
+// A new public object with the embedded one made from the arguments; null when memory is short. PLMake makes
+// the same and throws, which is for objects that the code after it relies on.
 template <class W, class... Arguments>
 TPLRef<W> TPLBase_NEW(Arguments&&... arguments) {
   return TPLRef<W>::Adopt(new (std::nothrow) W(std::forward<Arguments>(arguments)...));
@@ -122,8 +123,8 @@ struct TPLRunBase : Handle {
     this->fRun = &object;
   }
 
-  TPLRef<Handle> CloneEntire() const final { return TPLBase_NEW<W>(object); }
+  TPLRef<Handle> CloneEntire() const final { return PLMake<W>(object); }
   TPLRef<Handle> CloneRange(PLRange range, typename T::SubrangingStyle style) const final {
-    return TPLBase_NEW<W>(object, range, style);
+    return PLMake<W>(object, range, style);
   }
 };

@@ -34,7 +34,7 @@ TPLRef<QLFontDescriptor> TBaseFont::CreateVariantWithTraitsMatchingDescriptors(c
 // What is shown in place of a font whose file cannot be opened.
 TPLRef<DRFont> TBaseFont::CopyStandInFont() const {
   const TDescriptorSource source;
-  if (GetType() == Tag("TCFD") || GetType() == Tag("TTFD")) {
+  if (IsComponent()) {
     if (auto font = CopyNativeFontForDescriptor(source.CreateDefaultDescriptor(UIFontFlag::Document)))
       return font;
   }
@@ -70,36 +70,11 @@ void TBaseFont::PreloadFamilyNames(const PLArray* descriptors) {
 
 // --- PostScript name aliases
 
-namespace {
-
-// The null placeholder when there are none.
-TPLRef<const PLObject> FindPostScriptNameAliases(const TBaseFont& font) {
-  auto aliases = font.CopyXTPropertyValue(kXTFontPropertyNameAliases);
-  if (!PLCast<PLArray>(aliases)) {
-    const auto metadata = font.CopyMetadata(false);
-    const PLString* key = PLSTR("MTD_Typeface_ID_Orvane_PostscriptName_Aliases");
-    aliases.Retain(metadata ? metadata->value<PLArray>(key) : nullptr);
-  }
-  const auto* names = PLCast<PLArray>(aliases);
-  if (!names || names->count() == 0) return PLShare(PLObjectOf(kPLNull));
-  return CreateSetWithArray(names);
-}
-
-}  // namespace
-
 bool TBaseFont::HasPostScriptNameAlias(const PLString* alias) const {
   if (!alias || alias->length() == 0) return false;
   if (PLEqual(alias, fPostScriptName)) return true;
   const auto instance = TDescriptorSource().CopyFontDescriptorFromVariationPostScriptName(alias, 1, 0);
-  if (instance) {
-    const auto name = instance->object.CopyAttribute(kIDPostScriptName, kQLFontPostScriptNameAttribute);
-    if (PLEqual(name, fPostScriptName)) return true;
-  }
-  auto aliases = CopyAttributeInternal(kQLFontPostScriptNameAliasesAttribute);
-  if (!aliases) {
-    aliases = FindPostScriptNameAliases(*this);
-    SetAttributeInternal(aliases, kQLFontPostScriptNameAliasesAttribute);
-  }
-  const auto* names = PLCast<PLSet>(aliases);
-  return names && names->contains(alias);
+  return instance &&
+         PLEqual(instance->object.CopyAttribute(kIDPostScriptName, kQLFontPostScriptNameAttribute),
+                 fPostScriptName);
 }

@@ -61,7 +61,7 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CopyDescriptorUncached(const PLURL* 
   if (!variation.values) return TPLBase_NEW<QLFontDescriptor>(font.get());
 
   const auto graphicsFont = font->CopyGraphicsFont();
-  auto instance = TPLBase_NEW<QLFontDescriptor>(graphicsFont.get(), variation);
+  auto instance = PLMake<QLFontDescriptor>(graphicsFont.get(), variation);
   if (!IsNamedInstance(CreateCopyOfFontWithVariation(graphicsFont, variation))) return instance;
   // A named instance has a name and a URL of its own.
   const auto instanceURL = instance->object.GetBaseFont()->CopyFontURL();

@@ -345,7 +345,6 @@ TPLRef<TBaseFont> TDescriptor::CreateBaseFont(const DRFont* graphicsFont, bool u
 
 TPLRef<TBaseFont> TDescriptor::CreateBaseFont(const PLURL* url, bool unregistered, const PLString* path,
                                               const PLString* postScriptName) {
-  if (auto spliced = CreateSplicedFont(url)) return spliced;
   if (unregistered) return PLMake<TBaseFont>(url, postScriptName, TBaseFont::is_unregistered_t());
   return PLMake<TBaseFont>(url, path, postScriptName);
 }

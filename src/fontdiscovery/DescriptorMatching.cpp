@@ -47,7 +47,7 @@ TPLRef<QLFontDescriptor> TDescriptor::CreateMatchingDescriptor(const PLSet* mand
   const PLDictionary* attributes = GetAttributes(false);
   const auto value = [&](const PLString* key) { return attributes ? attributes->value(key) : nullptr; };
   uint32_t kept = (options & kMatchKept) | Options();
-  if (!(kept & GetSystemUIFontOptions()) && value(kQLFontDescriptorTextStyleAttribute)) {
+  if (!(kept & kQLMatchSystemUI) && value(kQLFontDescriptorTextStyleAttribute)) {
     kept |= kDescriptorSystemUIRequest;
   }
   if (PLIntegerOfText(value(kQLFontEnabledAttribute)).value_or(0)) options |= kQLMatchNoActivation;
@@ -102,7 +102,7 @@ TPLRef<QLFontDescriptor> FindByAttributes(const PLDictionary& attributes, const 
 }
 
 TPLRef<QLFontDescriptor> FindMatch(const PLDictionary& attributes, const PLSet* mandatory, uint32_t options) {
-  if (auto found = TDescriptorSource::CopySystemFontDescriptorForRequest(attributes, options)) return found;
+  if (auto found = CopySystemFontDescriptorForRequest(attributes, options)) return found;
   if (const PLString* name = OnlyNameIn(attributes)) {
     SystemFontWishes wishes;
     wishes.completeFrom(attributes);

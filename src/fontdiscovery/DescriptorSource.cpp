@@ -51,9 +51,7 @@ TPLRef<PLArray> Search::inRegistry() const {
   uint32_t registryOptions;
   const auto properties = CopyXTypeRequestProperties(&reduced, options, registryOptions);
   if (!properties->count()) return nullptr;
-  if (PLIntegerOfText(properties->value(kQLFontEnabledAttribute)).value_or(0)) {
-    registryOptions = kXTNoDownloads;
-  }
+  if (PLIntegerOfText(properties->value(kQLFontEnabledAttribute)).value_or(0)) registryOptions = 0;
   TeachRegistryToMatchFonts();
   const auto urls = XTCopyFontsWithProperties(properties, kXTScopeAll, registryOptions);
   if (IsEmpty(urls)) return nullptr;
@@ -111,10 +109,6 @@ TPLRef<PLArray> TDescriptorSource::CopyDescriptorsForRequest(const PLDictionary*
       return CarryAttributes(CopyDownloadableDescriptorsForRequest(reduced, options), *request, options);
     }
     found = search.inRegistry();
-    if (IsEmpty(found) && !(options & kQLMatchNoSplicedFonts)) {
-      found = CopyDescriptorsForRequestFromArray(CopyUserSplicedFonts(), request, nullptr, options);
-      found = CopySortedDescriptorsForRequest(found, request, compare);
-    }
     if (IsEmpty(found)) found = search.byName();
   }
 
@@ -243,25 +237,6 @@ TPLRef<PLArray> TDescriptorSource::CopyAllDescriptorsSorted(uint32_t options) co
   };
   static KeptDescriptors* const lists = new KeptDescriptors[2];  // without hidden fonts, and with them
   return options & kQLMatchDisabledToo ? make() : lists[options & kQLMatchNames ? 1 : 0].get(make);
-}
-
-// The user's composite fonts are files of a format of their own.
-TPLRef<PLArray> TDescriptorSource::CopyUserSplicedFonts() const {
-  static auto& fonts = *new KeptDescriptors;
-  return fonts.get([] {
-    constexpr int32_t kSplicedFormat = 6;
-    const auto format = PLNumber::Make(kSplicedFormat);
-    const auto urls = XTCopyFontsWithProperties(PLDictionary::Make({{kQLFontFormatAttribute, format.get()}}),
-                                                kXTScopeAll, kXTNoDownloads);
-    auto descriptors = PLMake<PLMutableArray>();
-    for (PLIndex i = 0; urls && i < urls->count(); ++i) {
-      const auto* url = urls->at<PLURL>(i);
-      if (const auto font = IsInMemoryFontURL(url) ? nullptr : CreateSplicedFont(url)) {
-        descriptors->append(TPLBase_NEW<QLFontDescriptor>(font.get()).get());
-      }
-    }
-    return descriptors;
-  });
 }
 
 void TDescriptorSource::AddSystemVisibleFontDescriptors(PLMutableArray& descriptors,

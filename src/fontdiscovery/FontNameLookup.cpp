@@ -8,28 +8,13 @@
 #include "fontdiscovery/RequestCaching.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLText.h"
-#include "platform/system/Program.h"
 #include "uifonts/SystemFonts.h"
 
 // --- By name
 
 namespace {
 
-// From this release on hidden fonts are found by other ways than their names.
-constexpr uint32_t kHiddenNamesRelease = 0x07E30901;
-
 const PLString* TailguardName() { return PLSTR("Tailguard"); }
-
-// Whether the fonts of the interface and of the user are looked through too.
-bool SearchesSplicedFonts(const PLString* name, uint32_t options, uint32_t lookup) {
-  if (options & kQLMatchNoSplicedFonts) return false;
-  if (lookup & kNameLookupSkipCommonNames) return true;
-  if (name && name->view().starts_with(kSystemUISynthetic->view())) return true;
-  for (const PLString* common : XTGetCommonFontNames()) {
-    if (PLEqual(name, common)) return false;
-  }
-  return true;
-}
 
 // Answers depend on the look-up too. No matching option has these bits.
 uint32_t CacheOptions(uint32_t options, uint32_t lookup, const SystemFontWishes& wishes) {
@@ -52,8 +37,7 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CopyFontDescriptorPerPostScriptName(
       PLStringCompare(known, TailguardName(), kPLCompareCaseInsensitive) == 0) {
     return CopyTailguard();
   }
-  const bool searchesSplicedFonts = SearchesSplicedFonts(known, options, lookup);
-  if (searchesSplicedFonts) {
+  if (!(options & kQLMatchNoSplicedFonts)) {
     if (auto found = CopySplicedDescriptorForName(known, wishes)) {
       return CopyFontDescriptorWithOptions(std::move(found), options, nullptr);
     }
@@ -61,11 +45,6 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CopyFontDescriptorPerPostScriptName(
   TPLRef<QLFontDescriptor> found;
   if (const auto url = CopyXTypeFontWithName(known, options, lookup)) {
     found = CopyDescriptorForFontURL(url, PLString::MakeUTF8(url->path()));
-  }
-  if (!found && searchesSplicedFonts) {
-    const auto request = PLDictionary::Make({{kQLFontPostScriptNameAttribute, known.get()}});
-    found = CopyDescriptorForRequestFromArray(CopyUserSplicedFonts(), request, nullptr,
-                                              kQLMatchPlainNames | kQLMatchNames | kQLMatchNoActivation);
   }
   if (!found) found = CopyFontDescriptorFromVariationPostScriptName(known, options, lookup);
   found = CopyFontDescriptorWithOptions(std::move(found), options, nullptr);
@@ -76,8 +55,7 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CopyFontDescriptorPerPostScriptName(
 TPLRef<QLFontDescriptor> TDescriptorSource::CopySystemFontDescriptorByName(const PLString* name,
                                                                            UIFontFlag ui,
                                                                            uint32_t lookup) const {
-  constexpr uint32_t kSystemLookup =
-      kNameLookupPostScriptNameOnly | kNameLookupPreferSystemFonts | kNameLookupSkipCommonNames;
+  constexpr uint32_t kSystemLookup = kNameLookupPostScriptNameOnly | kNameLookupPreferSystemFonts;
   const uint32_t options = kQLMatchNoActivation | kQLMatchNames |
                            (ui == UIFontFlag::UserInterface ? uint32_t(kQLMatchSystemUI) : 0u);
   auto found =
@@ -111,8 +89,7 @@ std::pair<const PLString*, const PLString*> TDescriptorSource::GetPostScriptName
 // --- Hidden names
 
 bool TDescriptorSource::ShouldSubstituteInvisibleFontName(const PLString* name) {
-  return name && name->view().starts_with(u'.') && !name->view().starts_with(kSystemUISynthetic->view()) &&
-         ProgramLinkedOnOrAfter(kHiddenNamesRelease);
+  return name && name->view().starts_with(u'.') && !name->view().starts_with(kSystemUISynthetic->view());
 }
 
 TPLRef<PLString> TDescriptorSource::SubstituteFontNameForInvisibleFontName(const PLString* name) {
@@ -124,12 +101,11 @@ TPLRef<PLString> TDescriptorSource::SubstituteFontNameForInvisibleFontName(const
 // --- The names of all fonts
 
 TPLRef<PLArray> TDescriptorSource::CopyAvailableFamilyNames(const PLString* language) const {
-  const uint32_t options = ProgramLinkedOnOrAfter(kHiddenNamesRelease) ? uint32_t(kXTNoHiddenFonts) : 0u;
   const auto names = language ? XTCopyFamilyNamesForLanguage(
                                     LanguageIdentifierByNormalizing(
                                         language, LanguageIdentifierNormalizationUsage::LocalizedNames),
-                                    kXTScopeAll, options)
-                              : XTCopyAvailableFamilyNames(kXTScopeAll, options);
+                                    kXTScopeAll, kXTNoHiddenFonts)
+                              : XTCopyAvailableFamilyNames(kXTScopeAll, kXTNoHiddenFonts);
   const PLString* ofInterface = QLFontManagerSystemVisibleFontsEnabled()
                                     ? GetUIFontFamilyNameForDesign(kQLFontUIFontDesignDefault)
                                     : nullptr;

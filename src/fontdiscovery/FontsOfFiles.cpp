@@ -45,7 +45,7 @@ PLArrayRef QLFontManagerCreateFontDescriptorsFromURL(PLURLRef url) {
   auto descriptors = PLMake<PLMutableArray>();
   for (const auto& font : fonts) {
     if (const auto baseFont = TDescriptor::CreateBaseFont(font, true)) {
-      descriptors->append(TPLBase_NEW<QLFontDescriptor>(baseFont.get()).get());
+      descriptors->append(PLMake<QLFontDescriptor>(baseFont.get()).get());
     }
   }
   return descriptors.detach();

@@ -8,7 +8,7 @@ uint32_t AsMatchingOptions(uint32_t descriptorOptions) {
   constexpr uint32_t kKept = kQLMatchNoActivation | kQLMatchSystemFirst | kQLMatchNoSplicedFonts |
                              kQLMatchDisabledToo | kQLMatchSystemUICopy;
   uint32_t options = descriptorOptions & kKept;
-  if (descriptorOptions & TDescriptor::GetSystemUIFontOptions()) options |= kQLMatchSystemUI;
+  if (descriptorOptions & kQLMatchSystemUI) options |= kQLMatchSystemUI;
   return options;
 }
 
@@ -83,12 +83,8 @@ uint32_t RegistryOptions(uint32_t options) {
   constexpr Bits kBits[] = {
       {kQLMatchSystemFirst, kXTPreferSystemFonts},
       {kQLMatchNoDuplicates, kXTNoDuplicates},
-      {kQLMatchUnsorted, kXTUnsorted},
       {kQLMatchPlainNames, kXTPlainNames},
       {kQLMatchDisabledToo, kXTDisabledToo},
-      {kQLMatchNoActivation, kXTNoActivation},
-      {kQLMatchStubsToo, kXTStubsToo},
-      {kQLMatchNoDownloads, kXTNoDownloads},
   };
   uint32_t registry = options & kQLMatchNames ? 0 : uint32_t(kXTNoHiddenFonts);
   for (const Bits& bits : kBits) {

@@ -10,10 +10,9 @@
 #include "fontdiscovery/MatchingRequest.h"
 #include "fonts/face/FontAttributes.h"
 #include "platform/faceledger/FaceLedger.h"
+#include "platform/plinth/PLLog.h"
 
 PL_STRING_CONSTANT(kQLFontManagerRegisteredFontsChangedNotification, "QLFontManagerFontChangedNotification");
-#include "platform/plinth/PLLog.h"
-#include "platform/system/Program.h"
 
 namespace {
 
@@ -91,8 +90,7 @@ PLArrayRef QLFontManagerCopyAvailablePostScriptNames() {
 }
 
 PLArrayRef QLFontManagerCopyAvailableFontURLs() {
-  const uint32_t options = ProgramLinkedOnOrAfter(0x07E80400) ? uint32_t(kXTNoHiddenFonts) : 0u;
-  return ArrayOrEmpty(XTCopyAvailableFontURLs(kXTScopeAll, options));
+  return ArrayOrEmpty(XTCopyAvailableFontURLs(kXTScopeAll, kXTNoHiddenFonts));
 }
 
 PLArrayRef QLFontManagerCopyRegisteredFontDescriptors(uint32_t, bool) {

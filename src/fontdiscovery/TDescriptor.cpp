@@ -6,7 +6,6 @@
 #include "fonts/face/FontAttributes.h"
 #include "fonts/face/TInstanceFont.h"
 #include "platform/plinth/PLFormat.h"
-#include "platform/system/Program.h"
 #include "uifonts/SystemFonts.h"
 
 TDescriptor::TDescriptor(const PLString* name, double size, uint32_t options)
@@ -14,7 +13,7 @@ TDescriptor::TDescriptor(const PLString* name, double size, uint32_t options)
   auto attributes = PLMake<PLMutableDictionary>();
   if (name) {
     attributes->set(kQLFontNameAttribute, name);
-    if (const PLString* style = TDescriptorSource::TextStyleForUIFontName(name)) {
+    if (const PLString* style = TextStyleForUIFontName(name)) {
       attributes->set(kQLFontDescriptorTextStyleAttribute, style);
     }
   }
@@ -72,7 +71,7 @@ TPLRef<TBaseFont> TDescriptor::FindBaseFont(uint32_t options, double size, uint3
 
   if (!(options & kQLMatchOpticalSize) && (IsSystemUIFont() || match->object.IsSystemUIFont())) {
     found |= match->object.Options() & kDescriptorSystemUIRequest;
-    if (font->GetType() == Tag("TSFD") && font->IsOpticalFont()) {
+    if (font->IsSpliced() && font->IsOpticalFont()) {
       if (auto component = CopyOpticalSizeComponent(font, OpticalSizeFor(size))) {
         font = std::move(component);
         if (font->CopyOpticalSizeAxis()) found |= kDescriptorOpticalSizeChosen;
@@ -90,7 +89,7 @@ TPLRef<TBaseFont> TDescriptor::FindBaseFont(uint32_t options, double size, uint3
     const TBaseFont* instance = varied.BaseFontIfKnown();
     return instance ? PLShare(instance) : font;
   }
-  if (font->GetType() == Tag("TIFD")) {
+  if (font->IsInstance()) {
     const PLDictionary* matched = match->object.GetAttributes(false);
     const auto* traits = matched ? matched->value<PLDictionary>(kQLFontTraitsAttribute) : nullptr;
     if (const auto* weight = traits ? traits->value<PLNumber>(kQLFontWeightTrait) : nullptr) {
@@ -113,12 +112,6 @@ double TDescriptor::OpticalSizeFor(double size) const {
   const auto* variation = attributes->value<PLDictionary>(kQLFontVariationAttribute);
   const auto* number = variation ? variation->value<PLNumber>(&kOpticalSizeAxis) : nullptr;
   return number ? number->real() : kDefault;
-}
-
-uint32_t TDescriptor::GetSystemUIFontOptions() {
-  static const uint32_t options =
-      ProgramLinkedOnOrAfter(0x07E70901) ? kQLMatchSystemUI : kQLMatchSystemUI | kQLMatchNames;
-  return options;
 }
 
 // --- Attributes

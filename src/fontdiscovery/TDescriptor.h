@@ -56,8 +56,7 @@ class TDescriptor {
   bool operator==(const TDescriptor& other) const;
   TPLRef<PLString> DebugDescription() const;
 
-  static uint32_t GetSystemUIFontOptions();
-  bool IsSystemUIFont() const { return Options() & GetSystemUIFontOptions(); }
+  bool IsSystemUIFont() const { return Options() & kQLMatchSystemUI; }
 
   const PLObject* GetClientObject() const { return fClientObject; }
   void SetClientObject(const PLObject* object) { fClientObject.Retain(object); }

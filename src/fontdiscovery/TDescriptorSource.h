@@ -17,7 +17,6 @@ using PLComparison = int (*)(PLTypeRef a, PLTypeRef b, void* context);
 enum NameLookup : uint32_t {
   kNameLookupPostScriptNameOnly = 0x1,  // not by full names
   kNameLookupPreferSystemFonts = 0x2,
-  kNameLookupSkipCommonNames = 0x4,
   kNameLookupKeepHiddenNames = 0x8,
 };
 
@@ -110,52 +109,7 @@ class TDescriptorSource {
                                                    const QLFontDescriptor* descriptor) const;
   static bool CanLanguageAffectCascadeList(const PLString* language);
 
-  // --- System UI fonts: types and hidden names (uifonts/names/)
-  static TPLRef<QLFontDescriptor> CreateDescriptorForUIType(uint32_t type, double size,
-                                                            const PLString* language);
-  static const PLString* UIFontNameForUIType(uint32_t type);
-  static std::optional<uint32_t> StashIndexForFontName(const PLString* name);
-  static const PLString* TextStyleForUIFontName(const PLString* name);
-  static const PLString* GetUIFontFamilyNameForDesign(const PLString* design);
-  static TPLRef<PLArray> FontNamesForFamily(const PLString* family);
-  // Null for unknown designs. Between two standard weights, `other` gets the name on the other side.
-  static const PLString* GetNameForSystemFontOfWeight(const PLString* design, double weight, bool roundUp,
-                                                      bool italic, const PLString** other = nullptr);
-  static const PLString* FindFontNameForNameAndTrait(const PLString* name, uint32_t current,
-                                                     uint32_t requested, uint32_t mask);
-
-  // --- Their public names (uifonts/names/ExternalNames.cpp)
-  static bool IsExternalFontName(const PLString* name);
-  static const PLString* FallbackFontNameForName(const PLString* publicName, bool visible);
-  static TPLRef<PLString> CopyExternalFontNameForName(const PLString* name, bool fromExternal, bool visible);
-  static const PLString* ExternalFontNameForTextStyle(const PLString* style, bool visible);
   // The member of the same family that serves where this one is not installed; null for most.
-  static const PLString* BaseSystemFontNameFallback(const PLString* name);
-
-  // --- Text styles (uifonts/styles/TextStyles.cpp)
-  static TPLRef<QLFontDescriptor> CreateDescriptorForTextStyle(const PLString* style, PLTypeRef category,
-                                                               const PLString* language,
-                                                               const PLDictionary* attributes);
-  static const PLString* FindFontNameForTextStyle(const PLString* style, const PLDictionary* traits,
-                                                  TPLRef<PLString>* variableSize);
-
-  // --- Requests for system fonts (uifonts/)
-  // By text style, design or hidden name, with the traits that are asked for beside. Null for requests that
-  // mean no such font, or only name it.
-  static TPLRef<QLFontDescriptor> CopySystemFontDescriptorForRequest(const PLDictionary& request,
-                                                                     uint32_t options);
-  static TPLRef<QLFontDescriptor> CopySplicedDescriptorForName(const PLString* name,
-                                                               const SystemFontWishes& wishes);
-  static TPLRef<PLArray> CopySplicedDescriptorsForRequest(const PLDictionary* request, uint32_t options,
-                                                          const SystemFontWishes& wishes);
-  static TPLRef<QLFontDescriptor> CreateDescriptorForUIFontDesign(const PLString* design,
-                                                                  const PLDictionary* traits,
-                                                                  uint32_t options,
-                                                                  const SystemFontWishes& wishes);
-  static TPLRef<QLFontDescriptor> CopyPossibleSystemUIFontDescriptor(TPLRef<QLFontDescriptor> descriptor,
-                                                                     UIFontFlag ui);
-  static TPLRef<QLFontDescriptor> CreateDescriptorForCSSFamily(const PLString* family,
-                                                               const PLString* language);
 
   // --- What system fonts bring along (fonts/fallback/TFontFallbacks.cpp)
   static TPLRef<PLArray> CreatePresetFallbacks(const PLString* key, const PLArray* languages);
@@ -170,5 +124,4 @@ class TDescriptorSource {
   static void FontsChangedCallback(const PLArray* removed, const PLArray* added);
   TPLRef<PLArray> CopyDescriptorsForWildcards(const PLDictionary& request, const PLSet* mandatory,
                                               PLComparison compare, uint32_t options) const;
-  TPLRef<PLArray> CopyUserSplicedFonts() const;
 };

@@ -6,17 +6,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "platform/system/Program.h"
-
 namespace {
 
 double Round(double value) { return std::floor(value + 0.5); }
-
-// Older programs keep their lines where they always were.
-bool DividesHeightChanges() {
-  constexpr uint32_t kRelease = 0x07E00901;
-  return ProgramLinkedOnOrAfter(kRelease);
-}
 
 // The extra height that tall scripts among the paragraph's languages need.
 LineHeights LanguageHeights(const TLine& line, uint64_t options) {
@@ -101,7 +93,6 @@ void ApplyParagraphStyleSettings(const TAttributes* attributes, const LinePlace&
     heights.ascent = Round(heights.ascent);
     heights.descent = Round(heights.descent);
     if (heights.leading > 0) heights.leading = Round(heights.leading);
-    if (!DividesHeightChanges()) heights.fitDescent = heights.descent;
   }
   const TParagraphStyle* const style =
       attributes && attributes->paragraphStyle ? &*attributes->paragraphStyle : nullptr;
@@ -112,10 +103,7 @@ void ApplyParagraphStyleSettings(const TAttributes* attributes, const LinePlace&
     heights.leading = std::min(heights.leading, style->GetMaximumLineSpacing());
     heights.ascent = MultipliedAscent(*style, heights.ascent, heights.descent);
   }
-  if (!DividesHeightChanges()) {
-    if (style)
-      heights.ascent = HeightWithinLimits(*style, heights.ascent + heights.descent) - heights.descent;
-  } else if (HasLimits(attributes) && LimitHeight(*style, place.integerMetrics, letters, heights)) {
+  if (HasLimits(attributes) && LimitHeight(*style, place.integerMetrics, letters, heights)) {
     if (line) line->SetHeights(heights.ascent, heights.descent);
   } else if (line && heights.fitDescent != heights.descent) {
     line->SetHeights(line->Ascent(), heights.fitDescent);

@@ -147,8 +147,10 @@ class TPathFrameLinesetter {
     const PLIndex start = fStart.rest.location + fResult.count, rest = fStart.rest.length - fResult.count;
     const double width = WrapsLines(fMode) ? room.length() : kUnlimited;
     const double offset = fResult.isRightToLeft ? fRoom.Length() - room.end : room.start;
-    const Break found = SuggestBreak(fTypesetter, fMode, start, width, offset,
-                                     WrapsLines(fMode) ? accepts : BreakAcceptance());
+    const BreakAcceptance& accepted = WrapsLines(fMode) ? accepts : BreakAcceptance();
+    Break found = SuggestBreak(fTypesetter, fMode, start, width, offset, accepted);
+    if (found.count == 0 && IsRubyWiderThanFrame(start, accepted))
+      found = SuggestBreak(fTypesetter, fMode, start, width, offset, {});
     fResult.flags = found.flags;
     if (found.count == 0 && !fResult.lines.origins.empty()) return {};
     const PLRange range{start, found.count < 0 ? rest : std::min(found.count, rest)};
@@ -156,6 +158,12 @@ class TPathFrameLinesetter {
     if (line.line) line.endsParagraph = ParagraphEndsWith(line.line->object);
     Truncate(line, room.length());
     return line;
+  }
+
+  // Such a base would wait for a band that holds it as a whole.
+  bool IsRubyWiderThanFrame(PLIndex start, const BreakAcceptance& accepts) const {
+    return fTypesetter.GetIndivisibleRange(start).end() - start > 1 &&
+           SuggestBreak(fTypesetter, fMode, start, fRoom.Length(), 0, accepts).count == 0;
   }
 
   bool Place(LineInParagraph line, const PathRoom::Span& room) {

@@ -91,12 +91,13 @@ void TRunGlue::RotateRuns(PLIndex first, PLIndex middle, PLIndex last) {
     PLIndex local;
     return PhysicalRunIndexWithGlyphIndex(glyph, &local);
   };
+  const PLIndex lastRun = runOf(last - 1), middleRun = runOf(middle), firstRun = runOf(first);
   if (fDirection > 0) {
-    fLine->RotateRuns(runOf(first), runOf(middle), runOf(last - 1) + 1);
+    fLine->RotateRuns(firstRun, middleRun, lastRun + 1);
   } else {
-    fLine->RotateRuns(runOf(last - 1), runOf(middle) + 1, runOf(first) + 1);
+    fLine->RotateRuns(lastRun, middleRun + 1, firstRun + 1);
   }
-  SelectFirstRun();
+  EnterRun(fRunIndex, fRunStart);  // another run begins there now
 }
 
 void TRunGlue::GiveGlyphsRunsOfTheirOwn(PLRange glyphs) {

@@ -211,7 +211,7 @@ void TOpenTypeMorph::KeepAlikeRuns() {
 
 void TOpenTypeMorph::ItemizeRuns() {
   const TLine& line = fGlyphs.Line();
-  Itemization state{{*fText, fGlyphs.CharRange().end()}, fGlyphs.FirstRun()};
+  Itemization state{{*fText, line.StringRange().end()}, fGlyphs.FirstRun()};
   const PLIndex end = fGlyphs.FirstRun() + fGlyphs.RunCount();
   for (PLIndex run = fGlyphs.FirstRun(); run < end; ++run) {
     if (!ItemizeRun(run, state)) return;

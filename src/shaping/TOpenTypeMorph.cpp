@@ -11,16 +11,12 @@ namespace {
 
 constexpr PLRange kAllGlyphs{0, -1};
 
-// For the passes that need to know what an engine found out about each glyph. What it has asked of the view
-// ends with them too.
+// For the passes that need to know what an engine found out about each glyph.
 class AttachedAuxData {
  public:
   AttachedAuxData(TRunGlue& glyphs, TGlyphAuxDataList& auxData)
       : fGlyphs(glyphs), fBefore(std::exchange(glyphs.auxData, &auxData)) {}
-  ~AttachedAuxData() {
-    fGlyphs.auxData = fBefore;
-    fGlyphs.tiesContexts = false;
-  }
+  ~AttachedAuxData() { fGlyphs.auxData = fBefore; }
 
  private:
   TRunGlue& fGlyphs;

@@ -112,14 +112,15 @@ class TRunGlue {
   void ClearSafeToBreakAfter(PLRange glyphs);      // but after the last one of the text
   // A line that ends among the glyphs is shaped again, and so is the next one.
   void Tie(PLRange glyphs);
-  // A lookup has matched the glyphs from one to the other as a context. Spaces among them are noted, since
-  // lines break behind those.
+  // A lookup has matched the glyphs from one to the other as a context. Glyphs that lines break behind are
+  // noted: spaces, or all of a text with tied syllables.
   void NoteContext(PLIndex from, PLIndex to) {
     if (!fLine) return;
     if (tiesContexts) Tie({std::min(from, to), std::abs(to - from) + 1});
     const PLIndex first = std::min(from, to) + (fDirection < 0), end = first + std::abs(to - from);
     for (PLIndex i = first; i < end; ++i) {
-      if (GetGlyphProps(i) & kGlyphWhitespace) OrGlyphProps(i, kGlyphInContextWithNext);
+      if (GetGlyphProps(i) & kGlyphWhitespace || fRun->shapingBits & TRun::kHasTiedSyllables)
+        OrGlyphProps(i, kGlyphInContextWithNext);
     }
   }
   DRSize GetAdvance(PLIndex index);
@@ -218,7 +219,9 @@ class TRunGlue {
   TGlyphAuxDataList* auxData = nullptr;        // as long as the pass runs that has it
   TGlyphDeltaList* deltas = nullptr;           // as long as glyphs are being positioned
   uint32_t ligatureCounter = 0;                // of the last ligature; its low three bits are never 0
-  bool tiesContexts = false;                   // all glyphs that a substitution sees together are tied
+  // All glyphs that a substitution sees together are tied, as those of a syllable: for scripts with few
+  // spaces.
+  bool tiesContexts = false;
   // Whether advances wait until all glyphs are changed: then for UpdateAdvancesIfNeeded. Unset: never.
   std::optional<bool> defersAdvances;
   ResizeCallback resizeCallback;

@@ -18,10 +18,11 @@ bool UsesOpenType(const TFont& font, ShapingType type) {
          (type == ShapingType::ConvertedMorph && FontRequiresOpenTypeShaping(font) && HasGSUBLookups(font));
 }
 
-void NoteShapingType(TRun& run, ShapingType type) {
-  run.shapingBits &= ~uint32_t(TRun::kShapedWithOpenType | TRun::kShapedWithMorph);
+void NoteShapingType(TRun& run, ShapingType type, bool hasTiedSyllables = false) {
+  run.shapingBits &= TRun::kHasCombiningMarks;
   if (type != ShapingType::None)
     run.shapingBits |= type == ShapingType::Morph ? TRun::kShapedWithMorph : TRun::kShapedWithOpenType;
+  if (hasTiedSyllables) run.shapingBits |= TRun::kHasTiedSyllables;
 }
 
 // Each of these shapes the first runs of the view that go together, and answers how many there were. A run
@@ -33,8 +34,10 @@ PLIndex ShapeRunsWithOpenType(TRunGlue& glyphs, const TCharStream& text, SyncSta
   glyphs.DetermineCoverage(&coverage);
   morph.ShapeGlyphs(sync);
   glyphs.ForgetCoverage();
-  for (PLIndex i = 0; i < glyphs.RunCount(); ++i)
-    NoteShapingType(glyphs.Line().RunAt(glyphs.FirstRun() + i), ShapingType::OpenType);
+  const bool hasTiedSyllables = std::exchange(glyphs.tiesContexts, false);
+  for (PLIndex i = 0; i < glyphs.RunCount(); ++i) {
+    NoteShapingType(glyphs.Line().RunAt(glyphs.FirstRun() + i), ShapingType::OpenType, hasTiedSyllables);
+  }
   return glyphs.RunCount();
 }
 

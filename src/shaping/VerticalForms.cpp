@@ -50,7 +50,7 @@ void ShapeAsVerticalLine(const QLFont* font, const char16_t* characters, uint16_
   const auto text = std::make_shared<TCharStreamUTF16>(characters, count);
   const TAttributes attributes(dictionary, text.get(), {0, count}, false);
   TLine line(text);
-  line.AppendRun(TPLBase_NEW<QLGlyphRun>(PLRange{0, count}, storage.get(), attributes));
+  line.AppendRun(PLMake<QLGlyphRun>(PLRange{0, count}, storage.get(), attributes));
   TRunGlue view(line);
   TShapingEngine::ShapeGlyphs(view, *text);
   std::copy_n(storage->_glyphs, count, glyphs);

@@ -7,6 +7,7 @@
 #include "fonts/fallback/TFontFallbacks.h"
 #include "fonts/sized/TFont.h"
 #include "platform/faceledger/FaceLedger.h"
+#include "uifonts/SystemFonts.h"
 
 namespace {
 
@@ -75,8 +76,7 @@ TPLRef<QLFont> CreateFallbackForLanguage(const QLFontDescriptor* descriptor, con
 
 }  // namespace
 
-TPLRef<QLFontDescriptor> TDescriptorSource::CreateDescriptorForCSSFamily(const PLString* name,
-                                                                         const PLString* givenLanguage) {
+TPLRef<QLFontDescriptor> CreateDescriptorForCSSFamily(const PLString* name, const PLString* givenLanguage) {
   if (!name) return nullptr;
   if (PLEqual(name, kQLFontCSSFamilyEmoji)) return CopyNamedFont(_QLGetEmojiFontName(false), {});
   if (PLEqual(name, kQLFontCSSFamilyFangSong)) return CopyNamedFont(PLSTR("cwTeXFangSong"), {});
@@ -92,8 +92,8 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CreateDescriptorForCSSFamily(const P
   const auto listed = CopyListedFont(family, *list, language);
   if (HasRequiredSymbolicTraits(family, BaseFontOf(listed))) return listed;
 
-  auto ownName =
-      family.configured ? CopyDefaultFontName(*family.configured) : PLShare(UIFontNameForUIType(family.type));
+  auto ownName = family.configured ? TDescriptorSource::CopyDefaultFontName(*family.configured)
+                                   : PLShare(UIFontNameForUIType(family.type));
   if (!ownName) ownName.Retain(list->at<PLString>(0));
   const auto own = CopyNamedFont(ownName, family);
   if (!own || !language || listed) return own;
@@ -104,5 +104,5 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CreateDescriptorForCSSFamily(const P
 }
 
 QLFontDescriptorRef QLFontDescriptorCreateForCSSFamily(PLStringRef family, PLStringRef language) {
-  return TDescriptorSource::CreateDescriptorForCSSFamily(family, language).detach();
+  return CreateDescriptorForCSSFamily(family, language).detach();
 }

@@ -7,6 +7,7 @@
 #include "fonts/face/FontTraits.h"
 #include "platform/substitutes/SubstitutionTable.h"
 #include "uifonts/SplicedFontStash.h"
+#include "uifonts/SystemFonts.h"
 #include "uifonts/names/ExternalNames.h"
 
 void SystemFontWishes::completeFrom(const PLDictionary& request) {
@@ -35,8 +36,7 @@ void SystemFontWishes::takeStyleFrom(const PLDictionary& request) {
 
 // --- By name
 
-TPLRef<QLFontDescriptor> TDescriptorSource::CopySplicedDescriptorForName(const PLString* name,
-                                                                         const SystemFontWishes& wishes) {
+TPLRef<QLFontDescriptor> CopySplicedDescriptorForName(const PLString* name, const SystemFontWishes& wishes) {
   constexpr uint32_t kLookup = kNameLookupPostScriptNameOnly | kNameLookupPreferSystemFonts;
   if (HasSystemFontPrefix(name)) {
     const bool visible = QLFontManagerSystemVisibleFontsEnabled();
@@ -62,7 +62,7 @@ TPLRef<PLArray> CopyFamilyMembers(const PLArray& names, const PLDictionary& requ
                                   const SystemFontWishes& wishes) {
   auto members = PLMake<PLMutableArray>();
   for (PLTypeRef name : names) {
-    if (const auto member = TDescriptorSource::CopySplicedDescriptorForName(PLCast<PLString>(name), wishes))
+    if (const auto member = CopySplicedDescriptorForName(PLCast<PLString>(name), wishes))
       members->append(member);
   }
   if (members->count() < 2) return members;
@@ -79,17 +79,16 @@ TPLRef<PLArray> CopyFamilyMembers(const PLArray& names, const PLDictionary& requ
 
 }  // namespace
 
-TPLRef<PLArray> TDescriptorSource::CopySplicedDescriptorsForRequest(const PLDictionary* request,
-                                                                    uint32_t options,
-                                                                    const SystemFontWishes& given) {
+TPLRef<PLArray> CopySplicedDescriptorsForRequest(const PLDictionary* request, uint32_t options,
+                                                 const SystemFontWishes& given) {
   SystemFontWishes wishes = given;
   wishes.completeFrom(*request);
   const auto* traits = request->value<PLDictionary>(kQLFontTraitsAttribute);
   const auto* design = traits ? traits->value<PLString>(kQLFontUIFontDesignTrait) : nullptr;
   const auto* style = request->value<PLString>(kQLFontDescriptorTextStyleAttribute);
 
-  const PLString* name =
-      style ? FindFontNameForTextStyle(style, traits, nullptr) : GetPostScriptNameAndAttribute(request).first;
+  const PLString* name = style ? FindFontNameForTextStyle(style, traits, nullptr)
+                               : TDescriptorSource::GetPostScriptNameAndAttribute(request).first;
   if (style || name) {
     wishes.takeStyleFrom(*request);
     const auto found = CopySplicedDescriptorForName(name, wishes);
@@ -146,8 +145,7 @@ TPLRef<QLFontDescriptor> InterpolateWeight(TPLRef<QLFontDescriptor> lighter, con
   if (!from || !to) return lighter;
   const double low = QLFontDescriptorGetWeight(lighter), high = QLFontDescriptorGetWeight(heavier);
   const double t = low == high ? 0 : (weight - low) / (high - low);
-  const auto varied =
-      TPLBase_NEW<QLFontDescriptor>(lighter->object, &kWeightAxis, std::lerp(*from, *to, t), 0u);
+  const auto varied = PLMake<QLFontDescriptor>(lighter->object, &kWeightAxis, std::lerp(*from, *to, t), 0u);
   const TPLMutableDictionary attributes(varied->object.GetAttributes(true));
   attributes->set(kQLFontTraitsAttribute, PLDictionary::Make({{kQLFontWeightTrait, PLNumber::Make(weight)}}));
   return TPLBase_NEW<QLFontDescriptor>(varied->object, BaseFontOf(varied), attributes.get());
@@ -155,10 +153,8 @@ TPLRef<QLFontDescriptor> InterpolateWeight(TPLRef<QLFontDescriptor> lighter, con
 
 }  // namespace
 
-TPLRef<QLFontDescriptor> TDescriptorSource::CreateDescriptorForUIFontDesign(const PLString* design,
-                                                                            const PLDictionary* traits,
-                                                                            uint32_t options,
-                                                                            const SystemFontWishes& given) {
+TPLRef<QLFontDescriptor> CreateDescriptorForUIFontDesign(const PLString* design, const PLDictionary* traits,
+                                                         uint32_t options, const SystemFontWishes& given) {
   const auto read = traits && traits->count() ? ReadDesignTraits(design, *traits) : std::nullopt;
   const PLString* other = nullptr;
   if (const PLString* name =
@@ -204,9 +200,9 @@ TPLRef<PLDictionary> CompleteTraits(const PLDictionary& asked, const SystemFont*
 TPLRef<QLFontDescriptor> FindByTextStyle(const PLString* style, const PLDictionary& request,
                                          const PLDictionary* traits, SystemFontWishes wishes) {
   TPLRef<PLString> variableSize;
-  const PLString* name = TDescriptorSource::FindFontNameForTextStyle(style, nullptr, &variableSize);
+  const PLString* name = FindFontNameForTextStyle(style, nullptr, &variableSize);
   if (const uint32_t symbolic = name ? GetSymbolicTraitsFromTraits(traits) : 0) {
-    name = TDescriptorSource::FindFontNameForNameAndTrait(name, 0, symbolic, symbolic);
+    name = FindFontNameForNameAndTrait(name, 0, symbolic, symbolic);
     if (name && name->view().find(u"Italic") == std::u16string_view::npos)
       wishes.modifier = symbolic & kQLTraitItalic;
   }
@@ -214,18 +210,18 @@ TPLRef<QLFontDescriptor> FindByTextStyle(const PLString* style, const PLDictiona
   wishes.variableSize = variableSize;
   wishes.takeStyleFrom(request);
   if (PLEqual(wishes.design, kQLFontUIFontDesignDefault)) wishes.design = nullptr;
-  return TDescriptorSource::CopySplicedDescriptorForName(name, wishes);
+  return CopySplicedDescriptorForName(name, wishes);
 }
 
 }  // namespace
 
-TPLRef<QLFontDescriptor> TDescriptorSource::CopySystemFontDescriptorForRequest(const PLDictionary& request,
-                                                                               uint32_t options) {
+TPLRef<QLFontDescriptor> CopySystemFontDescriptorForRequest(const PLDictionary& request, uint32_t options) {
   const auto* style = request.value<PLString>(kQLFontDescriptorTextStyleAttribute);
   const auto* traits = request.value<PLDictionary>(kQLFontTraitsAttribute);
   const auto has = [&](const PLString* trait) { return traits && traits->contains(trait); };
   const SystemFont* font =
-      style ? SystemFontOfTextStyle(style) : SystemFontNamed(GetPostScriptNameAndAttribute(&request).first);
+      style ? SystemFontOfTextStyle(style)
+            : SystemFontNamed(TDescriptorSource::GetPostScriptNameAndAttribute(&request).first);
   if (font && font->isFallback()) return nullptr;
   if (font && font->family == SystemFamily::TextStyle) style = &font->textStyle;
 

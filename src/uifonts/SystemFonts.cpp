@@ -10,8 +10,8 @@
 
 PL_STRING_CONSTANT(kSystemUISynthetic, ".KestrelSystemUIFont");
 
-TPLRef<QLFontDescriptor> TDescriptorSource::CopyPossibleSystemUIFontDescriptor(
-    TPLRef<QLFontDescriptor> descriptor, UIFontFlag ui) {
+TPLRef<QLFontDescriptor> CopyPossibleSystemUIFontDescriptor(TPLRef<QLFontDescriptor> descriptor,
+                                                            UIFontFlag ui) {
   if (!descriptor || ui != UIFontFlag::UserInterface) return descriptor;
   return TPLBase_NEW<QLFontDescriptor>(descriptor->object, uint32_t(kDescriptorSystemUI));
 }

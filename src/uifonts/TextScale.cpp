@@ -95,7 +95,6 @@ TPLRef<PLString> CopyPhysicalFamilyName(const QLFont* font) {
 std::optional<ScaleRecipe> SecondaryScaleRecipeForFont(const QLFont* secondary, const QLFont* primary,
                                                        std::optional<double> ratio) {
   const PLArray* data = TextScaleSecondary(CopyPhysicalFamilyName(secondary));
-  if (!data) data = GetSecondaryScaleData(secondary->object);
   const auto weights = tuplesBracketingValue(data, 0, GetRoundedWeight(secondary->object));
   if (!weights) return std::nullopt;
 
@@ -228,15 +227,6 @@ TPLRef<PLDictionary> CopyRecipeBeside(const QLFont* secondary, const QLFont* pri
 }  // namespace
 
 void PurgePreviousSecondaryScaleRecipe() { ExchangePreviousRecipe(nullptr); }
-
-const PLArray* GetSecondaryScaleData(const TFont& font) {
-  return font.textScale.data.get([&]() -> TPLRef<PLArray> {
-    const auto metadata =
-        font.IsSystemUIFontAndForShaping() ? font.GetBaseFont()->CopyMetadata(false) : nullptr;
-    const auto* versions = metadata ? metadata->value<PLDictionary>(PLSTR("textscale.secondary")) : nullptr;
-    return PLShare(versions ? versions->value<PLArray>(PLSTR("v2")) : nullptr);
-  });
-}
 
 TPLRef<PLDictionary> CopySecondaryScaleRecipeInternal(const QLFont* secondary, const QLFont* primary,
                                                       std::optional<double> ratio, bool variableFontsOnly) {

@@ -6,8 +6,6 @@
 
 #include "fonts/sized/TFont.h"
 
-const PLArray* GetSecondaryScaleData(const TFont& font);  // what the font says itself; null for most
-
 // A new font, an offset from the baseline and the tracking, under the names of the text attributes. Null when
 // nothing is known of the two fonts.
 TPLRef<PLDictionary> CopySecondaryScaleRecipeInternal(const QLFont* secondary, const QLFont* primary,

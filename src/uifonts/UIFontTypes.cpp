@@ -8,6 +8,7 @@
 #include "platform/faceledger/FaceLedger.h"
 #include "uifonts/MenuFontSizes.h"
 #include "uifonts/RecentUIFonts.h"
+#include "uifonts/SystemFonts.h"
 #include "uifonts/names/SystemFontTable.h"
 
 namespace {
@@ -46,7 +47,7 @@ constexpr SizedType kSizedTypes[] = {
 constexpr uint32_t kSecondMenuItemType = 13;
 
 std::optional<TUIFontDescriptorInfo> SystemFontInfo(uint32_t type, double size) {
-  const PLString* name = TDescriptorSource::UIFontNameForUIType(type);
+  const PLString* name = UIFontNameForUIType(type);
   if (!name) return std::nullopt;
   return {{PLShare(name), size, kDescriptorSystemUIRequest}};
 }
@@ -78,8 +79,7 @@ std::optional<TUIFontDescriptorInfo> DescriptorInfoForUIType(uint32_t type) {
   return sized != std::end(kSizedTypes) ? SystemFontInfo(sized->font, sized->size) : std::nullopt;
 }
 
-TPLRef<QLFontDescriptor> TDescriptorSource::CreateDescriptorForUIType(uint32_t type, double size,
-                                                                      const PLString* language) {
+TPLRef<QLFontDescriptor> CreateDescriptorForUIType(uint32_t type, double size, const PLString* language) {
   if (type == kQLUIFontDesktopHeadline) {
     const auto platform = PLNumber::Make(uint32_t(kQLFontTextStylePlatformDesktop));
     return CreateDescriptorForTextStyle(kQLUIFontTextStyleHeadline, kQLFontContentSizeCategoryL, language,
@@ -101,9 +101,9 @@ QLFontDescriptorRef QLFontDescriptorCreateForUIType(QLFontUIFontType type, doubl
                                                     PLStringRef language) {
   // Fonts for documents follow settings, and a size below 0 stands for the thread's own.
   const auto info = type > kQLUIFontFixedPitch && size >= 0 ? DescriptorInfoForUIType(type) : std::nullopt;
-  if (!info) return TDescriptorSource::CreateDescriptorForUIType(type, size, language).detach();
+  if (!info) return CreateDescriptorForUIType(type, size, language).detach();
   const auto make = [](const UIFontRequest& request) {
-    return TDescriptorSource::CreateDescriptorForUIType(request.type, request.size, request.language);
+    return CreateDescriptorForUIType(request.type, request.size, request.language);
   };
   const UIFontRequest request{
       .type = type, .size = size != 0 ? size : info->size, .language = PLStringImmutableCopy(language)};

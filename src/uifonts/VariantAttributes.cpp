@@ -14,12 +14,11 @@ namespace {
 const PLString* HiddenNameOf(const TDescriptor& descriptor, const TBaseFont& face) {
   const PLDictionary* splice = face.GetSplicedDict();
   const auto* spliceName = splice ? splice->value<PLString>(kFOFontNameKey) : nullptr;
-  if (!descriptor.IsSystemUIFont()) return face.GetType() == Tag("TSFD") ? spliceName : nullptr;
+  if (!descriptor.IsSystemUIFont()) return face.IsSpliced() ? spliceName : nullptr;
 
   const PLDictionary* attributes = descriptor.GetAttributes(true);
   const auto* style = attributes->value<PLString>(kQLFontDescriptorTextStyleAttribute);
-  if (const auto* name =
-          TDescriptorSource::FindFontNameForTextStyle(style ? style : face.GetTextStyle(), nullptr, nullptr))
+  if (const auto* name = FindFontNameForTextStyle(style ? style : face.GetTextStyle(), nullptr, nullptr))
     return name;
   return spliceName ? spliceName : attributes->value<PLString>(kQLFontNameAttribute);
 }
@@ -27,8 +26,7 @@ const PLString* HiddenNameOf(const TDescriptor& descriptor, const TBaseFont& fac
 // Also of the extra large titles, whose names don't lead to it: design and platform count only with a style.
 const PLString* TextStyleOfVariant(const PLString* name) {
   const SystemFont& font = *SystemFontNamed(name);
-  return font.family == SystemFamily::TextStyle ? &font.textStyle
-                                                : TDescriptorSource::TextStyleForUIFontName(name);
+  return font.family == SystemFamily::TextStyle ? &font.textStyle : TextStyleForUIFontName(name);
 }
 
 // The design, weight and so on that a text style was asked for with, but for those that the mask changes.
@@ -53,8 +51,8 @@ bool SystemUIFontAttributesForSymbolicTraits(PLMutableDictionary& attributes, ui
                                              const TDescriptor& descriptor) {
   const TBaseFont* face = descriptor.GetBaseFont();
   if (!face) return false;
-  const PLString* variant = TDescriptorSource::FindFontNameForNameAndTrait(
-      HiddenNameOf(descriptor, *face), face->GetSymbolicTraitsInternal(), traits, mask);
+  const PLString* variant = FindFontNameForNameAndTrait(HiddenNameOf(descriptor, *face),
+                                                        face->GetSymbolicTraitsInternal(), traits, mask);
   if (!variant) return false;
   attributes.set(kQLFontNameAttribute, variant);
 

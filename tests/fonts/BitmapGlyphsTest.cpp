@@ -106,6 +106,18 @@ TEST(BitmapGlyphs, AreDecodedOnceForAFaceAndMirroredApart) {
       image.get());
 }
 
+TEST(BitmapGlyphs, KeepOnlyTheShownPixelsOfLargePictures) {
+  const auto face = SbixFace(Sbix({{600, {{kPicture, SbixRecord("png ", PNG(600))}}}}));
+  const auto font = FontOf(face, 20.4);
+  const auto image = ImageOf(font, kPicture);
+  EXPECT_EQ(image->width(), 20);
+  EXPECT_EQ(PixelOf(image, 0, 0), (std::vector{255, 0, 0, 255}));
+  EXPECT_EQ(ImageOf(font, kPicture).get(), image.get());
+  EXPECT_EQ(ImageOf(font, kPicture, 2)->width(), 41);
+  EXPECT_EQ(QLFontGetSbixImageSizeForGlyphAndContentsScale(font, kPicture, 1), (DRSize{20, 20}));
+  EXPECT_EQ(ImageOf(font, kPicture, 100)->width(), 600);
+}
+
 TEST(BitmapGlyphs, HaveSeveralFormats) {
   const auto file = [](const char* name) {
     std::error_code error;
@@ -138,9 +150,15 @@ TEST(BitmapGlyphs, HaveSeveralFormats) {
 
 TEST(BitmapGlyphs, HaveTheBoundsOfTheirImages) {
   constexpr uint16_t kSpace = 1;  // without an outline
-  const auto font = FontOf(SbixFace(Sbix({{10, {{kSpace, SbixRecord("png ", PNG(10), 2, 3)}}}})), 10);
-  EXPECT_EQ(QLFontGetBoundingRectsForGlyphs(font, kQLFontOrientationDefault, &kSpace, nullptr, 1),
-            (DRRect{{2, 3}, {10, 10}}));
+  constexpr DRAffineTransform kWide = {2, 0, 0, 1, 0, 0};
+  const auto face = SbixFace(Sbix({{10, {{kSpace, SbixRecord("png ", PNG(10), 2, 3)}}}}));
+  const std::pair<const DRAffineTransform*, DRRect> cases[] = {{nullptr, {{2, 3}, {10, 10}}},
+                                                               {&kWide, {{4, 3}, {20, 10}}}};
+  for (const auto& [matrix, bounds] : cases) {
+    EXPECT_EQ(QLFontGetBoundingRectsForGlyphs(FontOf(face, 10, matrix), kQLFontOrientationDefault, &kSpace,
+                                              nullptr, 1),
+              bounds);
+  }
 }
 
 TEST(BitmapGlyphs, TellWhenTheEmojiFontCannotBeUpscaled) {
@@ -176,6 +194,18 @@ TEST(BitmapGlyphs, AreDrawnOnWholePixelsFromTheCornerOfTheirOutlines) {
   EXPECT_EQ(row(kImages, kPicture, 2, false), ".............####.") << "not enlarged";
   EXPECT_EQ(row(kImages, kPicture, 0.5, false), "......##..........") << "but shrunk";
   EXPECT_EQ(row(kImages, kPicture, 0.5, true), "...........####...") << "unless drawn by advances";
+}
+
+TEST(BitmapGlyphs, StandBetweenThePointsOfADocument) {
+  const auto font = FontOf(SbixFace(Sbix({{20, {{kPicture, SbixRecord("png ", PNG(8))}}}})), 10);
+  const auto inkAt = [&](double x) {
+    const auto document = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 20, 20));
+    const DRPoint position{x, 0};
+    QLFontDrawGlyphs(font, &kPicture, &position, 1, document);
+    EXPECT_TRUE(DRPDFContextClose(document));
+    return InkOfDocument(PathOfDocument());
+  };
+  EXPECT_NE(inkAt(4.4), inkAt(4));
 }
 
 // One strike of 20 pixels to the em, with one index subtable for the glyphs 2 and 3.

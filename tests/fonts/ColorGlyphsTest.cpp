@@ -5,10 +5,10 @@
 #include <quillet/QLFontDrawing.h>
 #include <tracery/DRCairo.h>
 
-#include "fonts/drawing/ColorPaletteTable.h"
 #include "fonts/drawing/GlyphDrawing.h"
-#include "fonts/drawing/LayerRecords.h"
 #include "fonts/face/FontAttributes.h"
+#include "fonts/tables/COLR.h"
+#include "fonts/tables/CPAL.h"
 #include "support/Canvas.h"
 #include "support/Documents.h"
 #include "support/Lines.h"
@@ -186,6 +186,10 @@ TEST(ColorGlyphs, HaveTheBoundsOfTheirPictures) {
                                                                    nullptr, &glyph, nullptr, 1),
                 bounds);
     EXPECT_EQ(QLFontGetBoundingRectsForGlyphs(font, kQLFontOrientationDefault, &glyph, nullptr, 1), bounds);
+    constexpr DRAffineTransform kWide = {2, 0, 0, 1, 0, 0};
+    const auto wide = FontOf(font->object.GetBaseFont(), 10, &kWide);
+    EXPECT_EQ(QLFontGetBoundingRectsForGlyphs(wide, kQLFontOrientationDefault, &glyph, nullptr, 1),
+              DRRectApplyAffineTransform(bounds, kWide));
   }
 }
 

@@ -39,24 +39,6 @@ TEST(FaceStyles, ComeFromTheTableOfMetrics) {
   }
 }
 
-TEST(FaceStyles, ComeFromTheMetadataOfTheParser) {
-  const auto metadata = PLDictionary::Make({{PLSTR("MTD_Typeface_Weight_VisualDescriptor"), PLSTR("semi")},
-                                            {PLSTR("MTD_Typeface_Width_VisualDescriptor"), PLSTR("econd")},
-                                            {PLSTR("MTD_Typeface_Style_Orvane_Class"), PLSTR("scripts")},
-                                            {PLSTR("MTD_Typeface_Style_ItalicAngle"), PLSTR("9")},
-                                            {PLSTR("MTD_Typeface_Metrics_IsMonoDesign"), kPLBooleanTrue}});
-  FontStyleInfo info;
-  EXPECT_TRUE(info.addMetadata(*metadata));
-  info.addOS2(OS2(PLMake<PLData>(std::vector<std::byte>(96))));  // knows less
-  const auto traits = info.createTraits();
-  EXPECT_FLOAT_EQ(float(*StyleValuesOfTraits(traits).weight), 0.3f);
-  EXPECT_FLOAT_EQ(float(*StyleValuesOfTraits(traits).width), -0.3f);
-  EXPECT_DOUBLE_EQ(*StyleValuesOfTraits(traits).slant, 0.05);
-  EXPECT_EQ(GetSymbolicTraitsFromTraits(traits), kQLTraitBold | kQLTraitCondensed | kQLTraitItalic |
-                                                     kQLTraitMonospaced | 10u << kQLTraitClassShift);
-  EXPECT_FALSE(FontStyleInfo().addMetadata(*PLDictionary::Make({})));
-}
-
 TEST(FaceStyles, FollowTheAxes) {
   const struct {
     const char* name;

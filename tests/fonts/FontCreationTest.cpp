@@ -252,7 +252,11 @@ TEST_F(Fonts, AreEqualWhenTheyAreUsedAlike) {
   const Font both = with({setting(2), setting(4)}), reversed = with({setting(4), setting(2)});
   const Font one = with({setting(2)});
   const DRAffineTransform matrix = {2, 0, 0, 2, 0, 0};
-  EXPECT_EQ(both->object.GetFeatureSettings().GetSettings()->count(), 2);
+  const auto settingsOf = [](const QLFont* font) { return font->object.GetFeatureSettings().GetSettings(); };
+  EXPECT_EQ(settingsOf(both)->count(), 2);
+  const auto again =
+      PLAdopt(QLFontCreateWithFontDescriptor(PLAdopt(QLFontCopyFontDescriptor(both)), 0, nullptr));
+  EXPECT_TRUE(PLEqual(settingsOf(again), settingsOf(both))) << "in the same order";
 
   struct Case {
     Font a, b;

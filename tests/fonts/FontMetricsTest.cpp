@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <quillet/QLFont.h>
 #include <quillet/QLFontDescriptor.h>
+#include <quillet/QLSystemFont.h>
 
 #include <limits>
 
@@ -136,6 +137,30 @@ TEST(FontMetrics, PlaceStrokesUnderAndThroughText) {
   const auto [position, thickness] = high->object.GetStrikethroughPositionAndThickness();
   EXPECT_DOUBLE_EQ(thickness, 0.8);
   EXPECT_DOUBLE_EQ(position, 2.6);
+}
+
+// Degrees against the clock: what leans to the right has a negative angle.
+TEST(FontMetrics, TellTheSlant) {
+  std::string post = U16({3, 0, -12, 0, -100, 50});
+  post.resize(32);
+  const auto angleOf = [](const TBaseFont* face) { return QLFontGetSlantAngle(FontOf(face, 10)); };
+  EXPECT_EQ(angleOf(FixtureFace("Plain.ttf")), 0);
+  EXPECT_EQ(angleOf(FixtureFace("Plain.ttf", {{Tag("post"), post}})), -12);
+  EXPECT_EQ(angleOf(FixtureFace("Variable.ttf#postscript-name=Variable-LightSlanted")), -12)
+      << "where 'post' has the angle of the upright instance";
+  EXPECT_EQ(QLFontGetSlantAngle(PLAdopt(QLFontCreateUIFontForLanguage(kQLUIFontSystemItalic, 0, nullptr))),
+            -12.5);
+}
+
+TEST(FontMetrics, TellTheLargestAdvance) {
+  constexpr uint16_t kLetter = 2;
+  std::string hhea = U16({1, 0, 900, -300, 0, 1000});
+  hhea.resize(34);
+  const auto face = FixtureFace("Plain.ttf", {{Tag("hhea"), hhea + U16({6})}});
+  EXPECT_EQ(QLFontGetMaximumAdvance(FontOf(face, 10)), 10);
+  const auto vertical = VerticalFont(face, 10);  // with neither 'vhea' nor 'vmtx'
+  EXPECT_DOUBLE_EQ(QLFontGetMaximumAdvance(vertical), 12);
+  EXPECT_DOUBLE_EQ(QLFontGetAdvancesForGlyphs(vertical, kQLFontOrientationDefault, &kLetter, nullptr, 1), 12);
 }
 
 TEST(FontMetrics, EnlargeColorEmoji) {

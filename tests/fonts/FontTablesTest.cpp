@@ -1,9 +1,6 @@
 #include <gmock/gmock.h>
 
-#include <filesystem>
-
 #include "fonts/face/FontAttributes.h"
-#include "fonts/face/FontResources.h"
 #include "fonts/face/TableFlags.h"
 #include "support/Faces.h"
 
@@ -52,40 +49,6 @@ TEST(FontTables, GiveConvertedOnesByNamesOfTheirOwn) {
   EXPECT_EQ(face->CopyTable(Tag("amor")), nullptr);
   EXPECT_EQ(face->GetCommonTable(Tag("aker")), nullptr);
   EXPECT_TRUE(PLIsTrue(face->CopyAttribute(kIDMorxConversionResult)));
-}
-
-// A face of a file, whose version is given.
-struct VersionedFace final : TBaseFont {
-  VersionedFace(const std::string& path, const char* version)
-      : TBaseFont(PLURL::MakeWithPath(path), PLSTR("Plain-Regular"), is_unregistered_t()), version(version) {}
-  void destroy() const override { delete this; }
-  TPLRef<PLString> CopyName(const PLString*) const override { return PLString::MakeASCII(version); }
-  const char* const version;
-};
-
-TEST(FontTables, PreferThoseThatComeWithTheLibrary) {
-  const auto entry =
-      PLDictionary::Make({{PLSTR("morx"), Data("prebuilt").get()}, {PLSTR("ignoreGDEF"), kPLBooleanTrue}});
-  const auto alias = PLDictionary::Make({{PLSTR("aka"), PLSTR("1.0")}});
-  const auto versions = PLDictionary::Make({{PLSTR("1.0"), entry.get()}, {PLSTR("1.1"), alias.get()}});
-  SetFontResources(PLDictionary::Make({{PLSTR("Plain-Regular"), versions.get()}}));
-
-  const std::string path = testing::TempDir() + "prebuilt.ttf";
-  std::error_code error;
-  ReplaceFile(path,
-              FontWithTables("Plain.ttf", {{Tag("morx"), "own"}, {Tag("kerx"), "own"}, {Tag("GDEF"), "own"}}),
-              error);
-  for (const char* version : {"1.0", "1.1"}) {
-    const auto face = PLMake<VersionedFace>(path, version);
-    EXPECT_EQ(Text(face->GetCommonTable(Tag("amor"))), "prebuilt");
-    EXPECT_EQ(face->GetCommonTable(Tag("morx")), nullptr);
-    EXPECT_EQ(face->GetCommonTable(Tag("aker")), nullptr);
-    EXPECT_EQ(face->GetCommonTable(Tag("GDEF")), nullptr);
-  }
-  const auto unknown = PLMake<VersionedFace>(path, "2.0");
-  EXPECT_EQ(unknown->GetCommonTable(Tag("amor")), nullptr);
-  EXPECT_EQ(Text(unknown->GetCommonTable(Tag("GDEF"))), "own");
-  std::filesystem::remove(path);
 }
 
 TEST(FontTables, TellTheFormat) {

@@ -47,6 +47,13 @@ TEST(DelegateRun, IsOneForEachOfTwoEqualPictures) {
   EXPECT_TRUE(PLEqual(LineOf(withPictures()), LineOf(withPictures())));
 }
 
+TEST(DelegateRun, HasNoWhiteSpaceAtItsEndInLooseText) {
+  const Picture picture{25};
+  const auto text = Cells(u"a\uFFFC", {{kQLTrackingAttributeName, PLNumber::Make(3.0)}});
+  text->setAttribute({1, 1}, kQLRunDelegateAttributeName, DelegateFor(picture));
+  EXPECT_EQ(QLLineGetTrailingWhitespaceWidth(LineOf(text)), 0);
+}
+
 TEST(DelegateRun, BreaksLinesByItsWidthWhateverThatIs) {
   const struct {
     Picture picture;

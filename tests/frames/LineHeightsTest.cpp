@@ -4,7 +4,6 @@
 
 #include "frames/LineHeights.h"
 #include "layout/model/StringAttributes.h"
-#include "platform/system/Program.h"
 #include "support/Frames.h"
 
 namespace {
@@ -86,12 +85,6 @@ TEST(LineHeightsTest, GoToTheLineItself) {
     const TLine& line = frame->object.GetLineAtIndex(0)->object;
     EXPECT_THAT((std::vector{line.Ascent(), line.Descent()}), ElementsAre(13, 7));
   }
-
-  SetProgramRelease(0x07E00900);  // programs from before keep their lines as they are
-  const auto former = FrameOf(Cells(u"ab", {{kQLParagraphStyleAttributeName, style.get()}}), {100, 100});
-  EXPECT_NEAR(former->object.GetLineAtIndex(0)->object.Descent(), 2, 0.001);
-  EXPECT_EQ(LinesOf(former), "2 at 0,82");
-  SetProgramRelease(0xFFFFFFFF);
 }
 
 // The tallest font counts, raised or lowered with its text.

@@ -239,6 +239,18 @@ TEST(RubyRun, StandsInEachPosition) {
   EXPECT_EQ(light->object.Stream()->CopyChars()->view(), u"˙ㄉㄜ");
 }
 
+TEST(RubyRun, StandsBesideWordsInAColumnAndHasWordsToo) {
+  const auto latinRuby = Japanese(u"北京", {0, 2}, Ruby(u"Beijing"));
+  EXPECT_EQ(RubyOf(VerticalLineOf(latinRuby), 0)->object.Width(),
+            RubyOf(LineOf(latinRuby), 0)->object.Width());
+
+  const auto latinBase = Japanese(u"Tokyo", {0, 5}, Ruby(u"とうきょう"));
+  const auto line = VerticalLineOf(latinBase);
+  const DRRect ink = QLLineGetImageBounds(line, nullptr);
+  EXPECT_LT(ink.origin.y + ink.size.height, line->object.Ascent());
+  ExpectInkAsItsBounds(line);
+}
+
 TEST(RubyRun, TakesItsAttributesFromTheAnnotationAndTheBase) {
   const auto red = PLAdopt(DRColorCreateSRGB(1, 0, 0, 1));
   const auto firstRun = [&](const QLRubyAnnotation* ruby) {
@@ -371,6 +383,7 @@ TEST(RubyRun, FitsIntoItsLine) {
     std::vector<PLIndex> lengths;
   } cases[] = {{u"ああああ志いいい", {4, 1}, u"こころざし", 120, {4, 4}},
                {u"ああああ志いいい", {4, 1}, u"こころざし", 126, {5, 3}},
+               {u"ああああ志 いいい", {4, 1}, u"こころざし", 120, {4, 5}},
                {u"いろはにほへとち", {0, 8}, u"あ", 65, {3, 3, 2}}};
   for (const auto& [text, base, ruby, width, lengths] : cases) {
     const auto frame = FrameOf(Japanese(text, base, Ruby(ruby)), DRSize{width, 500});
@@ -379,6 +392,12 @@ TEST(RubyRun, FitsIntoItsLine) {
       found.push_back(frame->object.GetLineAtIndex(PLIndex(i))->object.StringRange().length);
     EXPECT_EQ(found, lengths) << width;
   }
+}
+
+TEST(RubyRun, IsCutInAPathThatIsNowhereAsWideAsItsBase) {
+  const auto text = Japanese(u"いろはにほへとち", {0, 8}, Ruby(u"あ"));
+  const auto attributes = With({{kQLFrameForceNonRectPathAttributeName, kPLBooleanTrue}});
+  EXPECT_EQ(FrameOf(text, DRSize{65, 500}, attributes)->object.VisibleStringRange().length, 8);
 }
 
 }  // namespace

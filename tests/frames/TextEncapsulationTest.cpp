@@ -155,14 +155,33 @@ TEST(TextEncapsulation, LeavesTextWithRubyAsItIs) {
 }
 
 // Where a line cuts it the platter ends with a pad.
-TEST(TextEncapsulation, FitsIntoItsLineWhenItIsCut) {
-  const auto text = OnPlatter(u"漢漢漢漢漢漢漢漢漢漢漢漢漢漢漢漢", {0, 16}, With({}));
+TEST(TextEncapsulation, MovesTheTabsBehindIt) {
+  const auto text = OnPlatter(u"abcd \tabc def", {3, 1}, With({}));
   const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedString(text));
-  for (double width = 60; width < 80; ++width) {
+  for (double width = 60; width < 200; width += 3) {
     const PLIndex count = QLTypesetterSuggestLineBreak(typesetter, 0, width);
-    EXPECT_LE(PLAdopt(QLTypesetterCreateLine(typesetter, {0, count}))->object.Width(), width);
-    EXPECT_GT(PLAdopt(QLTypesetterCreateLine(typesetter, {0, count + 1}))->object.Width(), width);
+    const auto line = PLAdopt(QLTypesetterCreateLine(typesetter, {0, count}));
+    EXPECT_LE(line->object.Width() - QLLineGetTrailingWhitespaceWidth(line), width);
   }
+}
+
+// White space at its end is on the platter, too.
+TEST(TextEncapsulation, FitsIntoItsLineWhenItIsCut) {
+  for (const auto& [characters, step] :
+       {std::pair(u"漢漢漢漢漢漢漢漢漢漢漢漢漢漢漢漢", 1), {u"a a a a a a a a ", 2}}) {
+    const auto text = OnPlatter(characters, {0, 16}, With({}));
+    const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedString(text));
+    for (double width = 60; width < 80; ++width) {
+      const PLIndex count = QLTypesetterSuggestLineBreak(typesetter, 0, width);
+      EXPECT_LE(PLAdopt(QLTypesetterCreateLine(typesetter, {0, count}))->object.Width(), width);
+      EXPECT_GT(PLAdopt(QLTypesetterCreateLine(typesetter, {0, count + step}))->object.Width(), width);
+    }
+  }
+}
+
+TEST(TextEncapsulation, KeepsBothCharactersOfALineEnd) {
+  const auto text = OnPlatter(u"ab\r\ncd", {0, 6}, With({}));
+  EXPECT_EQ(QLTypesetterSuggestLineBreak(PLAdopt(QLTypesetterCreateWithAttributedString(text)), 0, 500), 4);
 }
 
 TEST(TextEncapsulation, TakesNewPropertiesInNewLines) {

@@ -66,6 +66,9 @@ TEST(CaretsTest, StandBetweenTheLettersOfLigatures) {
   EXPECT_EQ(CaretsOfGlyphs(u"ffi", "0 1x 2x"), "0:0( 2:0) 2:1( 4:1) 4:2( 6:2)");
   EXPECT_EQ(CaretsOfGlyphs(u"\u0644\u0627", "1x 0", 1), "0:1) 3:1( 3:0) 6:0(");
   EXPECT_EQ(CaretsOfGlyphs(u"\u0915\u0937", "0 1x"), "0:0( 6:1)") << "letters on top of each other";
+  const auto lamAlef = RunOf(GlyphsOf("1 0"), {0, 2}, TRun::GlyphOrder::Plain, 1);
+  lamAlef->run().storageRange.SetAdvance(0, {0, 0});
+  EXPECT_EQ(CaretsOfRun(u"\u0644\u0627", lamAlef), "0:1) 3:1( 3:0) 6:0(") << "of two glyphs";
 }
 
 // Kerned in right-to-left text: a letter is moved, and its advance is shorter by as much.
@@ -302,10 +305,49 @@ TEST(CaretsTest, KeepSyllablesWhole) {
   }
 }
 
-TEST(CaretsTest, FindTheSyllableWhereAColorBeginsWithinIt) {
-  const auto text = TextIn("NotoSansKhmer-Regular", u"ក្រុម ក");
-  text->setAttribute({3, 1}, kQLForegroundColorAttributeName, PLNumber::Make(1));
-  EXPECT_EQ(QLLineGetRangeOfCharacterClusterAtIndex(LineOf(text), 3, nullptr, nullptr), (PLRange{0, 4}));
+TEST(CaretsTest, FindTheSyllableWhereTheColorChangesWithinIt) {
+  constexpr PLRange kSyllable{1, 4};
+  for (const std::u16string_view word : {u"មក្រុម", u"នជ្រើក"}) {
+    for (PLIndex start = 1; start < kSyllable.end(); ++start) {
+      for (PLIndex end = start + 1; end <= kSyllable.end(); ++end) {
+        const auto text = TextIn("NotoSansKhmer-Regular", word);
+        text->setAttribute({start, end - start}, kQLForegroundColorAttributeName, PLNumber::Make(1));
+        const auto line = LineOf(text);
+        PLIndex characters = 0;
+        for (PLIndex i = 0; i < QLLineGetRunCount(line); ++i)
+          characters += QLRunGetStringRange(QLLineGetRunAtIndex(line, i)).length;
+        EXPECT_EQ(characters, text->length()) << start << "-" << end;
+        for (PLIndex i = kSyllable.location; i < kSyllable.end(); ++i)
+          EXPECT_EQ(QLLineGetRangeOfCharacterClusterAtIndex(line, i, nullptr, nullptr), kSyllable)
+              << i << " in " << start << "-" << end;
+      }
+    }
+  }
+}
+
+TEST(CaretsTest, FindEachCharacterInOneRunWhereRubyCutsASyllable) {
+  PLStringRef texts[] = {PLSTR("a"), nullptr, nullptr, nullptr};
+  const auto ruby = PLAdopt(QLRubyAnnotationCreate(QLRubyAlignment::Auto, QLRubyOverhang::None, 1, texts));
+  const auto text = TextIn("NotoSansTamil-Regular", u"ஒ்வொ");
+  text->setAttribute({2, 2}, kQLRubyAnnotationAttributeName, ruby);
+  const auto line = LineOf(text);
+  ASSERT_EQ(QLLineGetRunCount(line), 2);
+  EXPECT_EQ(QLRunGetStringRange(QLLineGetRunAtIndex(line, 0)), (PLRange{0, 2}));
+  EXPECT_EQ(QLRunGetStringRange(QLLineGetRunAtIndex(line, 1)), (PLRange{2, 2}));
+}
+
+// Joined letters take up tracking by kashidas, so no space lies between them.
+TEST(CaretsTest, StandBetweenTrackedArabicLetters) {
+  const auto text = TextIn("DejaVuSans", u"محمد");
+  text->setAttribute({0, 4}, kQLTrackingAttributeName, PLNumber::Make(3));
+  const auto line = LineOf(text);
+  const TStorageRange& glyphs = line->object.RunAt(0).storageRange;
+  for (PLIndex character = 0; character < 4; ++character) {
+    double left = 0;
+    for (PLIndex i = 0; i < glyphs.Length() && glyphs.StringIndexAt(i) > character; ++i)
+      left += glyphs.AdvanceWidthAt(i);
+    EXPECT_NEAR(QLLineGetOffsetForStringIndex(line, character + 1, nullptr), left, 1e-6) << character;
+  }
 }
 
 TEST(CaretsTest, BoundSelections) {

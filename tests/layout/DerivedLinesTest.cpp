@@ -165,13 +165,16 @@ TEST(DerivedLinesTest, TakeOtherAttributes) {
   const auto fitted = PLAdopt(QLLineCreateCopyWithAttributeOverrides(justified, enlargeSecond));
   EXPECT_EQ(QLLineGetTypographicBounds(fitted, nullptr, nullptr, nullptr), 44);
 
-  const auto tracked = LineOf(Cells(u"ab", {{kQLTrackingAttributeName, PLNumber::Make(3)}}));
+  const auto tracked = LineOf(Cells(u"abc", {{kQLTrackingAttributeName, PLNumber::Make(3)}}));
   const auto without = PLDictionary::Make({{kQLTrackingAttributeName, kPLNull}});
-  const auto remove = [&](PLIndex, PLRange* range) -> PLDictionaryRef {
-    *range = {0, std::numeric_limits<PLIndex>::max()};
+  asked.clear();
+  const auto remove = [&](PLIndex index, PLRange* range) -> PLDictionaryRef {
+    asked.push_back(index);
+    *range = {1, std::numeric_limits<PLIndex>::max()};
     return without;
   };
   const auto plain = PLAdopt(QLLineCreateCopyWithAttributeOverrides(tracked, remove));
+  EXPECT_THAT(asked, testing::ElementsAre(0, 1));
   EXPECT_FALSE(plain->object.RunAt(0).attributes.GetDictionary()->contains(kQLTrackingAttributeName));
 }
 

@@ -196,15 +196,17 @@ TEST(GlyphEncoding, KeepsCharactersWholeWhereTheColorChanges) {
 }
 
 TEST(GlyphEncoding, KeepsEmojiWholeInColumns) {
-  const auto string = TextIn("NotoSans-Regular", u"\u2764\uFE0F\u200D\U0001F525");
-  const auto glyphs = [&] {
-    const auto options = PLDictionary::Make({{kQLTypesetterOptionVerticalLayout, kPLBooleanTrue}});
-    const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedStringAndOptions(string, options));
-    return GlyphsInFonts(PLAdopt(QLTypesetterCreateLine(typesetter, {}))->object);
-  };
-  const auto plain = glyphs();
-  string->setAttribute({0, 1}, kQLBackgroundColorAttributeName, PLMake<DRColor>(1, 1, 0, 1));
-  EXPECT_EQ(glyphs(), plain);
+  for (const char16_t* text : {u"\u2764\uFE0F\u200D\U0001F525", u"1\uFE0F\u20E3"}) {
+    const auto string = TextIn("NotoSans-Regular", text);
+    const auto glyphs = [&] {
+      const auto options = PLDictionary::Make({{kQLTypesetterOptionVerticalLayout, kPLBooleanTrue}});
+      const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedStringAndOptions(string, options));
+      return GlyphsInFonts(PLAdopt(QLTypesetterCreateLine(typesetter, {}))->object);
+    };
+    const auto plain = glyphs();
+    string->setAttribute({0, 1}, kQLBackgroundColorAttributeName, PLMake<DRColor>(1, 1, 0, 1));
+    EXPECT_EQ(glyphs(), plain);
+  }
 }
 
 TEST(GlyphEncoding, KeepsCharactersWholeWhereBlocksOfAProviderMeet) {
@@ -212,17 +214,18 @@ TEST(GlyphEncoding, KeepsCharactersWholeWhereBlocksOfAProviderMeet) {
     const PLString& text;
     TPLRef<PLDictionary> attributes;
     std::vector<std::u16string> blocks;  // each in memory of its own
+    std::vector<TPLRef<PLDictionary>> ofBlocks;
   };
   const auto provide = [](PLIndex index, PLIndex* count, PLDictionaryRef* attributes,
                           void* refCon) -> const char16_t* {
-    auto& [text, ofAll, blocks] = *static_cast<Client*>(refCon);
+    auto& [text, ofAll, blocks, ofBlocks] = *static_cast<Client*>(refCon);
     if (index >= text.length()) return nullptr;
     *count = 1;
-    *attributes = ofAll;
+    *attributes = ofBlocks.emplace_back(PLMake<PLMutableDictionary>(ofAll));
     return blocks.emplace_back(text.view({index, 1})).data();
   };
   const auto text = PLString::Make(u"office \U0001F44B \U0001F469\u200D\U0001F4BB e\u0301 1\uFE0F\u20E3");
-  Client client{*text, InFont(DejaVuSans(20)), {}};
+  Client client{*text, InFont(DejaVuSans(20)), {}, {}};
   client.blocks.reserve(size_t(text->length()));
   const auto line = PLAdopt(QLLineCreateWithUniCharProvider(provide, nullptr, &client));
   EXPECT_EQ(GlyphsOf(line->object), GlyphsOf(LineOf(text->view(), client.attributes)->object));

@@ -87,6 +87,9 @@ TEST(HangingTest, MeasuresWhiteSpaceAtTheEndOfTheText) {
   const auto runs = Cells(u"ab   ");
   runs->setAttribute({3, 1}, kQLForegroundColorAttributeName, PLNumber::Make(1));
   EXPECT_EQ(LineOf(runs)->object.GetTrailingWhitespace().characters, 3);
+  const auto invisible = Cells(u"ab  \u200B");
+  invisible->setAttribute({4, 1}, kQLForegroundColorAttributeName, PLNumber::Make(1));
+  EXPECT_EQ(LineOf(invisible)->object.GetTrailingWhitespace().characters, 3) << "before a run of no glyphs";
 
   // Looser text has space after its last glyph, which is no longer visible there.
   const auto tracked = LineWithTracking(u"ab  ", 3);
@@ -101,6 +104,12 @@ TEST(HangingTest, MeasuresWhiteSpaceAtTheEndOfTheText) {
   EXPECT_EQ(QLLineGetTrailingWhitespaceWidth(LineOf(u"ᠮᠣᠩ", mongolian)), 0) << "joined letters have none";
   EXPECT_EQ(QLLineGetTrailingWhitespaceWidth(LineWithTracking(u"  ", 3)),
             LineWithTracking(u"  ", 3)->object.Width());
+}
+
+TEST(HangingTest, KeepsTabsWithinTheMargins) {
+  const uint64_t options = kQLLineBoundsOpticalEdges;
+  EXPECT_EQ(LineOf(Cells(u"\u05D0\t"))->object.GetRightHangersGlyphCountAndWidth(&options), Hang());
+  EXPECT_EQ(LineOf(Cells(u"\t\u05D0"))->object.GetRightHangersGlyphCountAndWidth(&options), Hang());
 }
 
 TEST(HangingTest, FindsGlyphsThatNoTabHolds) {

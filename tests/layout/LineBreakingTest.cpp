@@ -38,6 +38,8 @@ TEST(LineBreakingTest, EndsLinesAfterWordsOrCharacters) {
       {u"abe\u0301d", 25, 2, 2, "a letter without room for it keeps its accent"},
       {u"abe\u0301d", 30, 4, 4, "an accent needs no room"},
       {u"e\u0301d", 0, 2, 2, "a letter and its accent, whatever the room"},
+      {u"\u2068a\u2069 \u2068b\u2069", 5, 4, 3, "a letter without room keeps what is invisible"},
+      {u"\u200B\u200Bab", 5, 3, 3, "also before it, where a line might break"},
       {u"\u05D0\u05D1\u05D2 \u05D3\u05D4", 40, 4, 4, "right-to-left text"},
       {u"ab\u05D0\u05D1\u05D2 de", 40, 4, 4, "text in two directions"},
       {u"", 10, 0, 0, "nothing"},
@@ -74,6 +76,8 @@ TEST(LineBreakingTest, TakesInWhatNeedsNoRoom) {
       {u"a link.\u2069", {}, nullptr, nullptr, hanging, 60, 8, "what is invisible behind it"},
       {u"a link.b", {}, nullptr, nullptr, hanging, 60, 2, "but no letter"},
       {u"ab", {1, 1}, kQLTrackingAttributeName, loose, nullptr, 20, 2, "the space behind a loose letter"},
+      {u"ab\u2069", {1, 2}, kQLTrackingAttributeName, loose, nullptr, 20, 3, "also before what is invisible"},
+      {u"a\t12", {3, 1}, kQLTrackingAttributeName, loose, nullptr, 48, 4, "and behind a tab"},
       {u"\u05D0\u05D1 \u05D2\u05D3",
        {3, 2},
        kQLTrackingAttributeName,
@@ -173,6 +177,7 @@ TEST(LineBreakingTest, ReportsTabsWithoutStops) {
             QLLineSuggestLineBreakWithOffset(line, 0, 1000, 0));
   EXPECT_EQ(TTypesetter::GetTabOverflowIndex(line->object, 0, 0), 5);
   EXPECT_EQ(TTypesetter::GetTabOverflowIndex(line->object, 0, 60), 2);
+  EXPECT_EQ(QLLineGetStringIndexOfTabOverflow(line, std::numeric_limits<PLIndex>::min(), 0), 0);
   PLRelease(stop);
 }
 
@@ -224,6 +229,7 @@ TEST(LineBreakingTest, GoesThroughTextWhoseGlyphsAreNotThoseOfItsCharacters) {
   } kCases[] = {
       {"NotoSansThai-Regular", u"น้ำ\n\u200Bน้ำ", {}, 1000, {4, 4}, "a deleted glyph begins the paragraph"},
       {"NotoSansKannada-Regular", u"\u0CBE\n\uFE00", {}, 1000, {2, 1}, "and is all of it"},
+      {"NotoSansBengali-Regular", u"কক টিক", {}, 25, {3, 3}, "the second line begins with a ligature"},
       {"DejaVuSans", u"र्क्षिर्क्षि", {1, 11}, 11, {6, 6}, "runs that have exchanged glyphs"},
       {"DejaVuSans", u"र्क्षिर्क्षि", {0, 1}, 1000, {12}, "with room for all of them"},
   };
@@ -276,15 +282,35 @@ TEST(LineBreakingTest, FollowsTheRulesOfTheLanguage) {
 }
 
 TEST(LineBreakingTest, KeepsBothPartsOfASplitVowelWhereverTheColorChanges) {
-  for (const PLRange colored : {PLRange{0, 1}, {1, 5}, {3, 2}, {1, 1}}) {
-    const auto text = TextIn("NotoSansBengali-Regular", u"কোকোকো");
-    text->setAttribute(colored, kQLForegroundColorAttributeName, PLNumber::Make(1));
-    const Typesetter typesetter(text);
-    for (PLIndex start = 0; start < 6; start += 2) {
-      EXPECT_EQ(QLLineGetGlyphCount(PLAdopt(QLTypesetterCreateLine(typesetter, {start, 2}))), 3)
-          << start << " with a color from " << colored.location;
+  const struct {
+    const char* font;
+    std::u16string text;  // of equal syllables
+    PLIndex length, glyphs;
+  } kCases[] = {{"NotoSansBengali-Regular", u"কোকোকো", 2, 3}, {"NotoSansKhmer-Regular", u"គ្រើគ្រើគ្រើ", 4, 4}};
+  for (const auto& [font, word, length, glyphs] : kCases) {
+    for (const PLRange colored : {PLRange{0, 1}, {1, 5}, {3, 2}, {1, 1}, {2, 1}}) {
+      const auto text = TextIn(font, word);
+      text->setAttribute(colored, kQLForegroundColorAttributeName, PLNumber::Make(1));
+      const Typesetter typesetter(text);
+      for (PLIndex start = 0; start < text->length(); start += length) {
+        EXPECT_EQ(QLLineGetGlyphCount(PLAdopt(QLTypesetterCreateLine(typesetter, {start, length}))), glyphs)
+            << font << " at " << start << " with a color from " << colored.location;
+      }
     }
   }
+}
+
+TEST(LineBreakingTest, ShapesBothPartsOfASyllableWhereverTheColorChanges) {
+  const auto lines = [](PLIndex change, PLIndex cut) {
+    const auto text = TextIn("NotoSansBengali-Regular", u"ক্ষেত্র");
+    text->setAttribute({0, change}, kQLForegroundColorAttributeName, PLNumber::Make(1));
+    const Typesetter typesetter(text);
+    return std::pair(QLLineGetGlyphCount(PLAdopt(QLTypesetterCreateLine(typesetter, {0, cut}))),
+                     QLLineGetGlyphCount(PLAdopt(QLTypesetterCreateLine(typesetter, {cut, 0}))));
+  };
+  for (PLIndex cut = 1; cut < 7; ++cut)
+    for (PLIndex change = 1; change < 7; ++change)
+      EXPECT_EQ(lines(change, cut), lines(0, cut)) << "color up to " << change << ", cut at " << cut;
 }
 
 }  // namespace

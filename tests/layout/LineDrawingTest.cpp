@@ -254,6 +254,14 @@ TEST(LineDrawing, FitsBackgroundsToPixels) {
   EXPECT_EQ(canvas(19, 17), kRed);
   EXPECT_EQ(canvas(20, 17), kNothing);
 
+  Canvas column(40, 100);
+  DRContextConcatCTM(column.context, {0, 1, -1, 0, 20, 10.4});
+  QLLineDrawAttributedString(text, column.context);
+  EXPECT_EQ(column(12, 9), kNothing);
+  EXPECT_EQ(column(12, 10), kRed);
+  EXPECT_EQ(column(12, 19), kRed);
+  EXPECT_EQ(column(12, 20), kNothing);
+
   Canvas turned(100, 40);
   DRContextConcatCTM(turned.context, {0.8, 0.6, -0.6, 0.8, 40, 5});
   QLLineDrawAttributedString(text, turned.context);

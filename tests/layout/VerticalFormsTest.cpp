@@ -42,6 +42,8 @@ TEST(VerticalForms, SplitTextIntoUprightAndSidewaysRuns) {
       {u"\u02C9a", "1u 1s", "a tone mark"},
       {u"\uE000\U000F0000漢", "3s 1u", "private characters"},
       {u"漢 字 a b ", "4u 4s", "white space goes with what is before it"},
+      {u" ab\n 漢", "4s 2u", "at the start of a paragraph with what is behind it"},
+      {u"ab\n \n漢", "5s 1u", "but not in a blank one"},
       {u"漢\u00AD漢 \u200B漢", "6u", "so does what does not show"},
   };
   for (const auto& [text, runs, why] : cases) EXPECT_EQ(RunsOf(text, InFont(font)), runs) << why;
@@ -54,6 +56,15 @@ TEST(VerticalForms, SplitTextIntoUprightAndSidewaysRuns) {
   const auto japanese = PLAdopt(QLFontCreateWithName(PLSTR("NotoSansCJKjp-Regular"), 20, nullptr));
   EXPECT_DOUBLE_EQ(LineInColumn(u"東京……", InFont(japanese))->object.Width(), 80)
       << "signs have the forms that go with the text around them";
+
+  const auto latin = PLAdopt(QLFontCreateWithName(PLSTR("NotoSans-Regular"), 20, nullptr));
+  const auto spaceAlone =
+      PLAdopt(QLLineCreateFromLineWithOffset(LineInColumn(u"n \u2066", InFont(latin)), 1, 1, 0));
+  EXPECT_FALSE(spaceAlone->object.RunAt(0).Font().IsVertical()) << "also in a line of its own";
+  const auto cut =
+      PLAdopt(QLLineCreateFromLineWithOffset(LineInColumn(u"漢 \u2066", InFont(latin)), 0, 2, 0));
+  EXPECT_EQ(cut->object.RunAt(0).attributes.textMatrix, cut->object.LastRun()->attributes.textMatrix)
+      << "text that is shaped anew is turned once";
 
   const auto decided =
       PLDictionary::Make({{kQLFontAttributeName, font}, {kQLVerticalFormsAttributeName, kPLBooleanFalse}});

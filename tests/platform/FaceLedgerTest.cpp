@@ -301,6 +301,38 @@ TEST_F(FaceLedger, RegistersSingleFacesOfAFile) {
   EXPECT_EQ(Found("Plain-Regular"), "Plain-Regular");
 }
 
+// A Type 1 font with a box for "A". Its second part is encrypted, as the format wants it.
+std::string Type1Font() {
+  std::string glyph = "\x8B\xF8\x88\x0D";       // 0 500 hsbw
+  glyph += "\xF8\x88\x06\xF8\x88\x07\x09\x0E";  // 500 hlineto 500 vlineto closepath endchar
+  const std::string code = " " + std::to_string(glyph.size()) + " RD " + glyph + " ND\n";
+  const std::string secret =
+      "0000dup /Private 5 dict dup begin /RD {string currentfile exch readstring pop} def /ND {def} def "
+      "/lenIV -1 def 2 index /CharStrings 2 dict dup begin\n/.notdef" +
+      code + "/A" + code + "end end put put mark currentfile closefile\n";
+  std::string font =
+      "%!PS-AdobeFont-1.0: Tiny\n11 dict begin /FontInfo 1 dict dup begin /FamilyName (Tiny) def end def\n"
+      "/FontName /Tiny def /FontType 1 def /PaintType 0 def /FontMatrix [0.001 0 0 0.001 0 0] def\n"
+      "/Encoding StandardEncoding def /FontBBox {0 0 500 500} def currentdict end\ncurrentfile eexec\n";
+  for (uint16_t key = 55665; const char plain : secret) {
+    font += char(plain ^ key >> 8);
+    key = uint16_t((uint8_t(font.back()) + key) * 52845 + 22719);
+  }
+  return font;
+}
+
+TEST_F(FaceLedger, RegistersType1Fonts) {
+  const Folder folder;
+  const auto urls = URLs({folder.write("tiny.pfb", Type1Font())});
+  EXPECT_THAT(Register(urls), ElementsAre());
+  EXPECT_EQ(Found("Tiny"), "Tiny");
+  const auto fonts = DRFontCreateFontsWithURL(XTCopyFontWithName(PLSTR("Tiny"), kXTScopeAll, 0));
+  ASSERT_EQ(fonts.size(), 1u);
+  uint16_t glyph = 0;
+  EXPECT_EQ(FRFontGetGlyphsForCharacters(fonts[0]->parserFont, u"A", &glyph, 1), 1);
+  EXPECT_THAT(Unregister(urls), ElementsAre());
+}
+
 TEST_F(FaceLedger, KeepsRegistrationsOfTheUserForOtherProcesses) {
   const Folder folder;
   const std::string font = folder.copy("Variable.ttf", "font.ttf");
@@ -378,7 +410,7 @@ TEST_F(FaceLedger, TakesOverWhatOtherProcessesRegister) {
 
 // Signals interrupt whoever waits for the other.
 TEST_F(FaceLedger, LosesNothingOfWhatTwoProcessesChangeAtOnce) {
-  const auto urls = XTCopyAvailableFontURLs(kXTScopeAll, kXTUnsorted);
+  const auto urls = XTCopyAvailableFontURLs(kXTScopeAll, 0);
   const PLIndex count = std::min<PLIndex>(urls->count(), 60);
   const auto disableEachSecond = [&](PLIndex first) {
     struct sigaction action {};
@@ -500,6 +532,16 @@ TEST_F(FaceLedger, KeepsOlderNamesApart) {
   EXPECT_THAT(find(PLSTR("DejaVu Sans"), PLSTR("Book")), ElementsAre("DejaVuSans"));
   EXPECT_THAT(find(PLSTR("DejaVu Sans"), PLSTR("Condensed")), ElementsAre("DejaVuSansCondensed"));
   EXPECT_THAT(find(PLSTR("DejaVu Sans Condensed"), PLSTR("Book")), ElementsAre("DejaVuSansCondensed"));
+  EXPECT_THAT(find(PLSTR("dejavu sans"), PLSTR("CONDENSED")), ElementsAre("DejaVuSansCondensed"));
+  EXPECT_EQ(Found("dejavu sans bold"), "DejaVuSans-Bold") << "the full name, in any case too";
+}
+
+TEST_F(FaceLedger, TakesAFullNameThatPeopleRead) {
+  FcPattern* const record =
+      FcPatternBuild(nullptr, FC_POSTSCRIPT_NAME, FcTypeString, "Old-Bold", FC_FULLNAME, FcTypeString,
+                     "Old-Bold", FC_FULLNAME, FcTypeString, "Old Bold", nullptr);
+  EXPECT_EQ(Face(record, false).name(Face::NameKind::Full), "Old Bold") << "beside the PostScript name";
+  FcPatternDestroy(record);
 }
 
 TEST_F(FaceLedger, TellsWhereAnInstanceStandsOnItsAxes) {

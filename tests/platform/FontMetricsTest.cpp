@@ -2,10 +2,12 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <filesystem>
 
 #include "platform/facereader/FreeTypeFace.h"
 #include "platform/tracery/DRFont.h"
 #include "platform/tracery/DRPath.h"
+#include "support/Bytes.h"
 #include "support/SfntFile.h"
 
 namespace {
@@ -93,9 +95,8 @@ TEST(FontMetrics, AgreeWithTheTablesOfInstalledFonts) {
                            "/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf",
                            "/usr/share/fonts/opentype/noto/NotoSansCJK-Regular.ttc"}) {
     SCOPED_TRACE(path);
-    const auto fonts = DRFontCreateFontsWithURL(PLURL::MakeWithPath(path));
-    ASSERT_FALSE(fonts.empty());
-    const DRFont* const font = fonts[0];
+    if (!std::filesystem::exists(path)) continue;
+    const auto font = DRFontCreateFontsWithURL(PLURL::MakeWithPath(path))[0];
     const FRFont& parser = *font->parserFont;
     const TableView hhea = parser.table(Tag("hhea")), hmtx = parser.table(Tag("hmtx")),
                     head = parser.table(Tag("head"));
@@ -180,11 +181,14 @@ TEST(FontMetrics, VerticalTextHangsFromItsOrigins) {
   const auto upright = DRFontCreateFontsWithURL(PLURL::MakeWithPath(Fixture("Upright.otf")))[0];
   EXPECT_EQ(DRFontGetVMetrics(upright)->lineGap, 20);
 
-  // An em for a column, where the table leaves its heights at 0.
-  const auto bytes = FontWithTables("Upright.otf", {{Tag("vhea"), std::string(36, '\0')}});
-  const auto flat = DRFontCreateFontsFromData(PLMake<PLData>(bytes))[0];
-  EXPECT_EQ(DRFontGetVMetrics(flat)->ascent, 500);
-  EXPECT_EQ(DRFontGetVMetrics(flat)->descent, -500);
+  // An em for a column, where the table leaves its heights at 0 or has those of a horizontal line.
+  for (const std::string& heights : {FromHex("00000000"), FromHex("0370FF88"), FromHex("03700078")}) {
+    const auto bytes =
+        FontWithTables("Upright.otf", {{Tag("vhea"), FromHex("00010000") + heights + std::string(28, '\0')}});
+    const auto font = DRFontCreateFontsFromData(PLMake<PLData>(bytes))[0];
+    EXPECT_EQ(DRFontGetVMetrics(font)->ascent, 500);
+    EXPECT_EQ(DRFontGetVMetrics(font)->descent, -500);
+  }
 }
 
 TEST(FontMetrics, AdvancesComeInPointsWithAMatrix) {

@@ -105,6 +105,12 @@ TEST(Plinth, NeighboursThatBecomeAlikeAreOneStretch) {
       {{{{1, 1}, red, yes}, {{3, 1}, red, yes}, {{0, 6}, red, nullptr}}, {0, 6}, "taken back everywhere"},
       {{{{0, 2}, red, yes}, {{0, 6}, red, nullptr}}, {0, 6}, "taken back from the whole text"},
       {{{{0, 1}, red, yes}, {{1, 5}, red, yes}, {{2, 1}, red, yes}}, {0, 6}, "made twice"},
+      {{{{0, 2}, red, yes}, {{1, 2}, red, bold}, {{0, 6}, red, nullptr}},
+       {0, 6},
+       "taken back everywhere where two met"},
+      {{{{0, 2}, red, yes}, {{1, 2}, red, bold}, {{0, 3}, red, nullptr}},
+       {0, 6},
+       "taken back from two that met"},
       {{{{2, 1}, red, attributes}, {{3, 1}, red, attributes}}, {2, 1}, "a dictionary is for a whole stretch"},
   };
   for (const auto& [changes, expected, why] : kCases) {

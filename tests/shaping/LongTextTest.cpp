@@ -85,6 +85,10 @@ TEST(LongText, IsCutIntoLinesThatAreAsIfShapedAlone) {
       {"NotoSansKhmer", u"\u1780\u17D2\u1793\u17BB\u1784\u1789\u17D2\u1789"},
       {"NotoSansMyanmar", u"\u1010\u103A\u101B\u103E\u102F\u1019\u102F\u1037\u101A\u103D"},
       {"NotoSerifTibetan", u"\u0F54\u0F7C\u0F60\u0F72\u0F0B\u0F66\u0F9F\u0F7C"},
+      // Glyphs are reordered within syllables, and lines are cut between these without a space.
+      {"NotoSansKhmer", u"\u1780\u17D2\u179A\u17BB\u1798\u1781\u17C2\u1798\u17C4\u178F\u17D2\u179A\u17BC"},
+      {"NotoSansMyanmar", u"\u1000\u103C\u1031\u102C\u1004\u103A\u1037\u1019\u103C\u1014\u1031"},
+      {"NotoSansJavanese", u"\uA9A7\uA9BA\uA9B1\uA9BF\uA9A4\uA9BA\uA9B4"},
   };
   for (const auto& [font, text] : cases) {
     const auto attributes = InFont(NotoFont(std::string(font) + "-Regular"));

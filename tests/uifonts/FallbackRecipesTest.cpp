@@ -1,10 +1,11 @@
 #include <gtest/gtest.h>
 
-#include "SystemFonts.h"
+#include "UIFonts.h"
 #include "fontdiscovery/TDescriptorSource.h"
 #include "platform/plinth/PLLocale.h"
 #include "platform/plinth/PLPreferences.h"
 #include "support/Lines.h"
+#include "uifonts/SystemFonts.h"
 #include "uifonts/names/SystemFontTable.h"
 #include "uifonts/spliced/SpliceKeys.h"
 
@@ -23,8 +24,7 @@ std::string ComponentsOf(const PLDictionary& splice) {
 }
 
 std::string ComponentsOf(const char* name, const PLString* language = nullptr) {
-  const auto descriptor =
-      TDescriptorSource::CopySplicedDescriptorForName(String(name), {.language = language});
+  const auto descriptor = CopySplicedDescriptorForName(String(name), {.language = language});
   return descriptor ? ComponentsOf(*BaseFontOf(descriptor)->GetSplicedDict()) : "none";
 }
 
@@ -70,7 +70,7 @@ TEST(FallbackRecipes, FollowTheUsersSwitches) {
   EXPECT_EQ(ComponentsOf(".KestrelThaiFont-Bold"), ".ZRThaiVarnel-Bold");
   for (const SystemFont& row : AllSystemFonts()) {
     if (!row.isFallback()) continue;
-    const auto font = FontFor(TDescriptorSource::CopySplicedDescriptorForName(&row.name, {}));
+    const auto font = FontFor(CopySplicedDescriptorForName(&row.name, {}));
     EXPECT_TRUE(font && QLFontGetGlyphCount(font) > 100) << Text(&row.name);
   }
 }
@@ -81,7 +81,7 @@ TEST(FallbackRecipes, ServeTheSystemFontAtItsWeight) {
             ".ZRKX-Bold .ZRArabic-Bold .ZRThai-Bold .ZRJapanese-Bold NotoSansHebrew-Bold");
 }
 
-TEST(TrimSets, GiveSomePunctuationToTheFontOfTheUsersLanguage) {
+TEST(TrimSets, GiveSomeCharactersToOtherFonts) {
   const struct {
     const char* language;
     const char16_t* text;
@@ -92,6 +92,8 @@ TEST(TrimSets, GiveSomePunctuationToTheFontOfTheUsersLanguage) {
       {"ja", u"a“[", ".ZRKX-Regular .ZRJapanese-Regular"},
       {"ar-EG", u"a[:", ".ZRKX-Regular .ZRArabic-Regular"},
       {"hi", u"a:", ".ZRKX-Regular"},
+      {"en", u"a⬜", ".ZRKX-Regular .KestrelColorEmojiUI"},
+      {"ja", u"a⬜", ".ZRKX-Regular .KestrelColorEmojiUI"},
   };
   for (const auto& [language, text, fonts] : kCases) {
     PLLocaleSetPreferredLanguages(Strings({language}));

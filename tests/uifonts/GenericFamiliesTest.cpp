@@ -2,7 +2,7 @@
 
 #include <fstream>
 
-#include "SystemFonts.h"
+#include "UIFonts.h"
 #include "platform/plinth/PLPreferences.h"
 #include "support/FontNames.h"
 

@@ -30,7 +30,7 @@ TPLRef<PLDictionary> Splice(const char* name, const std::vector<TPLRef<PLDiction
 
 TPLRef<TSplicedFont> Spliced(const char* name, const std::vector<TPLRef<PLDictionary>>& components,
                              Pairs more = {}) {
-  return TSplicedFont::Create(nullptr, Splice(name, components, more));
+  return TSplicedFont::Create(Splice(name, components, more));
 }
 
 std::string TypesOf(const TBaseFont* font) {
@@ -112,8 +112,6 @@ TEST(SplicedFont, KeepsTheComponentsThatItCanFind) {
   EXPECT_EQ(TypesOf(Spliced(".Hidden", components)), "TTST");
   EXPECT_FALSE(Spliced("Shown", {Named("Nowhere")}));
   EXPECT_FALSE(CreateSplicedFontFromStash(Named("Empty")));
-  EXPECT_TRUE(IsSplicedFont(URL("file:///a.SFONT")) && IsSplicedFont(URL("file:///a.Cfr")));
-  EXPECT_FALSE(IsSplicedFont(URL("file:///a.ttf")) || IsSplicedFont(nullptr));
 }
 
 TEST(SplicedFont, LaterComponentsShowWhatThePrimaryOneMayNot) {

@@ -30,7 +30,7 @@ constexpr ScriptSample kScriptSamples[] = {
     {"hi", "हिन्दी में विश्व की स्थिति और ऊँचे वृक्ष", "NotoSansDevanagariUI-Regular", "Tailguard"},
     {"th", "ผู้ใหญ่ที่นี่ปั้นตุ๊กตาให้ญี่ปุ่นทั้งวันทั้งคืน", ".ZRThai-Regular", "Tailguard"},
     {"ja", "今日は良い天気ですね。散歩に行こう。", ".ZRJapanese-Regular", "Tailguard"},
-    {"en", "😀😀😀😀😀😀😀😀😀😀😀😀", ".KestrelColorEmojiUI", ".ZRKX-Regular"},
+    {"en", "😀😀😀😀😀😀😀😀😀😀😀😀", ".KestrelColorEmojiUI", ".ZRKXFallback-Regular"},
 };
 
 TPLRef<PLDictionary> InBodyOf(const char* language) {

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "SystemFonts.h"
+#include "UIFonts.h"
 #include "platform/plinth/PLLocale.h"
 #include "platform/plinth/PLPreferences.h"
 #include "uifonts/names/SystemFontTable.h"

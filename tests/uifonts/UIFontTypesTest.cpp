@@ -3,13 +3,14 @@
 #include <map>
 #include <set>
 
-#include "SystemFonts.h"
+#include "UIFonts.h"
 #include "fontdiscovery/TDescriptorSource.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLLocale.h"
 #include "platform/plinth/PLLog.h"
 #include "platform/plinth/PLNotificationCenter.h"
 #include "platform/plinth/PLPreferences.h"
+#include "uifonts/SystemFonts.h"
 #include "uifonts/names/SystemFontTable.h"
 
 namespace {
@@ -157,7 +158,7 @@ TEST(UIFontTypes, LightWeightsGetHeavierForSomeLanguages) {
 
 TEST(SplicedFontStash, KeepsAFontByWhatMakesADifference) {
   const auto find = [](const SystemFontWishes& wishes) {
-    return TDescriptorSource::CopySplicedDescriptorForName(PLSTR(".KestrelSystemUIFontBody"), wishes);
+    return CopySplicedDescriptorForName(PLSTR(".KestrelSystemUIFontBody"), wishes);
   };
   const auto five = PLNumber::Make(5), touch = PLNumber::Make(0);
   const auto plain = find({});

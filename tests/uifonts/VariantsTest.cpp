@@ -1,7 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "SystemFonts.h"
+#include "UIFonts.h"
 #include "fontdiscovery/TDescriptorSource.h"
+#include "uifonts/SystemFonts.h"
 #include "uifonts/names/SystemFontTable.h"
 
 namespace {
@@ -9,9 +10,7 @@ namespace {
 constexpr uint32_t kBoldItalic = kQLTraitBold | kQLTraitItalic;
 
 uint32_t VariantType(uint32_t type, uint32_t traits, uint32_t mask) {
-  return SystemFontNamed(TDescriptorSource::FindFontNameForNameAndTrait(
-                             TDescriptorSource::UIFontNameForUIType(type), 0, traits, mask))
-      ->type;
+  return SystemFontNamed(FindFontNameForNameAndTrait(UIFontNameForUIType(type), 0, traits, mask))->type;
 }
 
 TPLRef<QLFont> FontWithTraits(std::initializer_list<PLDictionary::Pair> traits) {

@@ -55,6 +55,8 @@ TEST(Tracking, KeepsTogetherWhatIsReadAsOne) {
       {u"NotoSansTamil-Regular", u"கோ", 1, "a vowel around its consonant"},
       {u"NotoSansBengali-Regular", u"কো", 1, "another one"},
       {u"NotoSansKannada-Regular", u"ಕರ್ನಾ", 2, "a repha behind the next consonant"},
+      {u"NotoSansKannada-Regular", u"ಏರ್ಪ", 2, "which is all of its syllable"},
+      {u"NotoSansKhmer-Regular", u"ក្រុម", 2, "a subscript before its consonant"},
       {u"NotoSansSyriac-Regular", u"ܫܠܡ ܥܠ", 1, "letters that join"},
       {u"NotoSansMongolian-Regular", u"ᠮᠣᠩ ᠮᠣ", 1, "from left to right too"},
   };

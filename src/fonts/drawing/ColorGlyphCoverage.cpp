@@ -1,8 +1,8 @@
 // Which glyphs of a font are colour glyphs.
 #include <quillet/QLFontDrawing.h>
 
-#include "fonts/drawing/LayerRecords.h"
 #include "fonts/sized/TFont.h"
+#include "fonts/tables/COLR.h"
 #include "platform/plinth/PLBitVector.h"
 #include "platform/vecglyph/VecglyphTable.h"
 

@@ -12,9 +12,15 @@ void DrawGlyphsAtPositions(const TFont& font, const uint16_t* glyphs, const DRPo
   GlyphStages(font, context, configuration).Draw({glyphs, positions, text ? text->indices : nullptr, count});
 }
 
+// Else all glyphs are outlines.
+static bool HasPictures(const TFont& font) {
+  return font.ensureSVGTableObject() || font.GetGlyphImages() ||
+         (font.GetBaseFont()->HasTable(Tag("COLR")) && font.GetPaletteColors()->count() > 0);
+}
+
 // A document has its text in one piece, whatever its glyphs are drawn as: so words can be found.
 void GlyphStages::Draw(const GlyphSpan& all) const {
-  if (DRContextGetType(fContext) != DRContextType::PDF || !HavePictures()) return DrawStages(all);
+  if (DRContextGetType(fContext) != DRContextType::PDF || !HasPictures(fFont)) return DrawStages(all);
   const DRFloat alpha = DRContextGetAlpha(fContext);
   DRContextSetAlpha(fContext, 0);
   Show(all);
@@ -22,11 +28,6 @@ void GlyphStages::Draw(const GlyphSpan& all) const {
   DRContextSetShouldKeepText(fContext, false);
   DrawStages(all);
   DRContextSetShouldKeepText(fContext, true);
-}
-
-bool GlyphStages::HavePictures() const {
-  return fFont.ensureSVGTableObject() || fFont.GetGlyphImages() ||
-         (fFont.GetBaseFont()->HasTable(Tag("COLR")) && fFont.GetPaletteColors()->count() > 0);
 }
 
 void GlyphStages::DrawStages(const GlyphSpan& all) const {
@@ -92,14 +93,18 @@ void DrawGlyphsWithAdvances(const TFont& font, const uint16_t* glyphs, const DRS
                             DRContext* context, const DrawnRun* run) {
   // In a run, heights are upwards in the text, whatever way up the page is.
   const bool isFlipped = run && DRContextHasFlippedText(context);
-  const bool isSimple = !isFlipped && HasOnlySimpleStages(font, context);
   const int direction = run && run->isRightToLeft ? -1 : 1;
-  if (isSimple && !font.GetGlyphImages()) {
+  if (!isFlipped && !HasPictures(font)) {
+    const DRTextRecord* const text = run ? run->text : nullptr;
     return ShowOverlappingGlyphs(*font.GetBaseFont(), glyphs, count, direction, context, [&](PLRange range) {
-      DRContextShowGlyphsWithAdvances(context, glyphs + range.location, advances + range.location,
-                                      range.length);
+      const PLIndex first = range.location;
+      std::optional<DRTextRecord> part;
+      if (text) part.emplace(*text).indices += first;
+      DRContextShowGlyphsWithAdvances(context, glyphs + first, advances + first, range.length,
+                                      part ? &*part : nullptr);
     });
   }
+  const bool isSimple = !isFlipped && HasOnlySimpleStages(font, context);
   const DRAffineTransform toTextSpace = DRAffineTransformInvert(DRContextGetTextMatrix(context));
   TInlineVector<DRPoint, 30> positions;
   positions.reserve(size_t(count));

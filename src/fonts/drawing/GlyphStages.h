@@ -40,7 +40,6 @@ class GlyphStages {
   void Draw(const GlyphSpan& glyphs) const;
 
  private:
-  bool HavePictures() const;  // else all glyphs are outlines
   void DrawStages(const GlyphSpan& glyphs) const;
   void DrawSVGGlyphs(const GlyphSpan& glyphs, const VecglyphTable& documents, OtherGlyphs& others) const;
   void DrawBitmapGlyphs(const GlyphSpan& glyphs, const TGlyphImages& images) const;

@@ -88,7 +88,6 @@ TPLRef<PLString> TBaseFont::CopyStringForGlyph(uint16_t glyph) const {
 const TBaseFont::SpaceAndJoinerGlyphs& TBaseFont::GetCachedSpaceAndJoinerGlyphs(
     const TcmapTable* cmap) const {
   return *fSpaceAndJoinerGlyphs.get([&] {
-    constexpr char16_t kZeroWidthJoiner = 0x200D;
     constexpr struct {
       char16_t first, last;
     } kUnseen[] = {{0x034F, 0x034F}, {0x17B4, 0x17B5}, {0x180B, 0x180D},
@@ -97,7 +96,7 @@ const TBaseFont::SpaceAndJoinerGlyphs& TBaseFont::GetCachedSpaceAndJoinerGlyphs(
     const TcmapTable& map = cmap ? *cmap : own;
     auto glyphs = std::make_unique<SpaceAndJoinerGlyphs>();
     glyphs->space = map.Map(u' ');
-    const uint16_t joiner = map.Map(kZeroWidthJoiner);
+    const uint16_t joiner = map.Map(char16_t(kZWJ));
     if (joiner != glyphs->space) glyphs->joiner = joiner;
     TInlineVector<uint16_t, 30> found;
     for (const auto& [first, last] : kUnseen) {

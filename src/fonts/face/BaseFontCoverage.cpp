@@ -22,15 +22,8 @@ const PLCharacterSet* TBaseFont::GetCharacterSetInternal() const {
 
 namespace {
 
-constexpr char32_t kZeroWidthJoiner = 0x200D;
-constexpr char32_t kTextSelector = 0xFE0E, kEmojiSelector = 0xFE0F;
-
-constexpr bool IsSkinTone(char32_t character) { return character >= 0x1F3FB && character <= 0x1F3FF; }
-
 // Characters that show only together with an emoji.
-constexpr bool IsEmojiModifier(char32_t character) {
-  return character == kZeroWidthJoiner || IsSkinTone(character);
-}
+constexpr bool IsEmojiModifier(char32_t character) { return character == kZWJ || PLIsSkinTone(character); }
 
 }  // namespace
 

@@ -3,9 +3,9 @@
 #include <bit>
 
 #include "fonts/face/FontAttributes.h"
-#include "fonts/face/OS2.h"
 #include "fonts/face/TBaseFont.h"
 #include "platform/faceledger/FontProperties.h"
+#include "platform/facereader/OS2.h"
 
 namespace {
 
@@ -55,50 +55,6 @@ enum ScriptCode : int {
   kMongolian = 27,
 };
 
-// By script code, as the font parser's metadata spell them.
-constexpr std::u16string_view kScriptNames[] = {
-    u"Latin",
-    u"Japanese",
-    u"Chinese-Traditional",
-    u"Korean",
-    u"Arabic",
-    u"Hebrew",
-    u"Greek",
-    u"Cyrillic",
-    u"",
-    u"Devanagari",
-    u"Gurmikhi",
-    u"Gujarati",
-    u"Oriya",
-    u"Bengali",
-    u"Tamil",
-    u"Telugu",
-    u"Kannada",
-    u"Malayalam",
-    u"Sinhalese",
-    u"Burmese",
-    u"Khmer",
-    u"Thai",
-    u"Laotian",
-    u"Georgian",
-    u"Armenian",
-    u"Chinese-Simplified",
-    u"Tibetan",
-    u"Mongolian",
-    u"Geez",
-    u"Slavic",
-    u"Vietnamese",
-};
-
-int ScriptInMetadata(const PLDictionary* metadata) {
-  const auto* name =
-      metadata ? metadata->value<PLString>(PLSTR("MTD_Typeface_Repertoire_PrimaryScript")) : nullptr;
-  if (!name || name->view().empty()) return kNoScript;
-  if (name->view() == u"Sindhi") return kArabic;
-  const auto found = std::find(std::begin(kScriptNames), std::end(kScriptNames), name->view());
-  return found != std::end(kScriptNames) ? int(found - kScriptNames) : kNoScript;
-}
-
 struct ScriptBit {
   int bit;
   ScriptCode script;
@@ -122,11 +78,10 @@ int FirstScriptIn(const ScriptBit (&bits)[N], const uint32_t* words) {
 }
 
 int ScriptInOS2(const TBaseFont& font) {
-  constexpr size_t kCodePagesAt = 78;
   const OS2 os2(font.CopyTable(Tag("OS/2")));
-  if (os2.size() < kCodePagesAt) return kNoScript;
-  if (os2.u16(0) != 0 && os2.holds(kCodePagesAt, 8)) {
-    const uint32_t pages[] = {os2.u32(kCodePagesAt), os2.u32(kCodePagesAt + 4)};
+  if (!os2.isWhole()) return kNoScript;
+  if (os2.version != 0) {
+    const uint32_t pages[] = {os2.codePages[0], os2.codePages[1]};
     if (const int script = FirstScriptIn(kCodePages, pages); script != kNoScript) return script;
   }
   uint32_t ranges[4] = {};
@@ -148,9 +103,7 @@ int ScriptInTables(const TBaseFont& font) {
 int TBaseFont::GetStringEncoding() const {
   if (const auto known = PLIntegerOf(CopyAttributeInternal(kQLFontStringEncodingAttribute)))
     return int(*known);
-  int script = int(PLIntegerOf(CopyXTPropertyValue(kXTFontPropertyStringEncoding)).value_or(-1));
-  if (script == -1) script = ScriptInMetadata(CopyMetadata(false));
-  if (script == kNoScript) script = ScriptInTables(*this);
+  const int script = ScriptInTables(*this);
   SetAttributeInternal(PLNumber::Make(int32_t(script)), kQLFontStringEncodingAttribute);
   return script;
 }

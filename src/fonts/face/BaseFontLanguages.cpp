@@ -69,8 +69,7 @@ TPLRef<PLDictionary> TBaseFont::CopyLanguageProperties() const {
   const auto key = CopyLanguagePropertiesCacheKey();
   auto properties = CopySharedProperties(key);
   if (!properties) {
-    const auto registered = CopyXTProperties(PLSet::Make(
-        {kXTFontPropertyCharacterSet, kXTFontPropertySupportedLanguages, kXTFontPropertyDesignLanguages}));
+    const auto registered = CopyXTProperties(PLSet::Make({kXTFontPropertyCharacterSet}));
     if (!registered) return nullptr;
     auto completed = PLMake<PLMutableDictionary>(registered);
     if (const auto* characters = registered->value<PLCharacterSet>(kXTFontPropertyCharacterSet)) {
@@ -82,34 +81,7 @@ TPLRef<PLDictionary> TBaseFont::CopyLanguageProperties() const {
     ShareProperties(key, properties);
   }
   SetAttributesInternal(properties);
-  if (properties->contains(kXTFontPropertySupportedLanguages)) {
-    RemoveAttributeInternal(CheckedLanguagesKey());
-    SetFlags(kFontHasLocales | kFontHasDesignLanguages, kFontHasLocales | kFontHasDesignLanguages);
-  }
   return properties;
-}
-
-// The registry's answer, else the font parser's. Once the registry has given a character set, it has no more
-// to say.
-TPLRef<PLArray> TBaseFont::CopyLanguagesFromMetadata(const PLString* property,
-                                                     const PLString* metadataKey) const {
-  if (!CopyAttributeInternal(kQLFontCharacterSetAttribute)) {
-    const auto properties = CopyLanguageProperties();
-    const auto* languages = properties ? properties->value<PLArray>(property) : nullptr;
-    if (languages) return PLShare(languages);
-  }
-  const auto metadata = CopyMetadata(false);
-  return PLShare(metadata ? metadata->value<PLArray>(metadataKey) : nullptr);
-}
-
-TPLRef<PLArray> TBaseFont::CopySupportedLanguagesFromMetadata() const {
-  return CopyLanguagesFromMetadata(kXTFontPropertySupportedLanguages,
-                                   PLSTR("MTD_Typeface_Repertoire_SupportedLanguages"));
-}
-
-TPLRef<PLArray> TBaseFont::CopyDesignLanguagesFromMetadata() const {
-  return CopyLanguagesFromMetadata(kXTFontPropertyDesignLanguages,
-                                   PLSTR("MTD_Typeface_Repertoire_PrimaryScriptLanguages"));
 }
 
 // --- Supported languages
@@ -118,12 +90,10 @@ TPLRef<PLArray> TBaseFont::CopyLocales() const {
   const bool isComplete = Flags(kFontHasLocales);  // asked first: the list may become complete at any time
   const auto [known, checked] = CopyCheckedLanguages(*this);
   if (isComplete) return OrEmpty(known);
-  auto languages = CopySupportedLanguagesFromMetadata();
-  if (!languages) {
-    if (const auto characters = CopyLogicalCharacterSet()) {
-      TPLMutableSet tried(checked);
-      languages = TLocaleManager()->CopyLanguagesFromCharacterSet(characters, known, tried);
-    }
+  TPLRef<PLArray> languages;
+  if (const auto characters = CopyLogicalCharacterSet()) {
+    TPLMutableSet tried(checked);
+    languages = TLocaleManager()->CopyLanguagesFromCharacterSet(characters, known, tried);
   }
   languages = OrEmpty(std::move(languages));
   AccessAttributes([&](PLMutableDictionary& attributes) {
@@ -156,7 +126,6 @@ bool TBaseFont::SupportsLanguages(const PLArray* languages) const {
   const auto [known, checked] = CopyCheckedLanguages(*this);
   if (ArrayContainsAllValues(known, languages)) return true;
   if (isComplete) return false;
-  if (const auto all = CopySupportedLanguagesFromMetadata()) return ArrayContainsAllValues(all, languages);
 
   const auto isKnown = [&supported = known](PLTypeRef language) {
     return supported && supported->contains(language);
@@ -185,16 +154,14 @@ bool TBaseFont::HasDesignLanguages(const PLArray* languages) const {
   if (Flags(kFontHasDesignLanguages)) {
     return ArrayContainsAllValues(AsArray(CopyAttributeInternal(kQLFontDesignLanguagesAttribute)), languages);
   }
-  const auto designed = CopyDesignLanguagesFromMetadata();
-  return designed ? ArrayContainsAllValues(designed, languages) : SupportsLanguages(languages);
+  return SupportsLanguages(languages);
 }
 
 TPLRef<PLArray> TBaseFont::CopyDesignLanguages() const {
   if (Flags(kFontHasDesignLanguages)) {
     return OrEmpty(AsArray(CopyAttributeInternal(kQLFontDesignLanguagesAttribute)));
   }
-  auto languages = CopyDesignLanguagesFromMetadata();
-  if (!languages) languages = CopyLocales();
+  auto languages = CopyLocales();
   // Those that the user prefers come first.
   PLMutableArray preferred;
   const auto ofUser = CreateNormalizedLanguages(PLLocaleCopyPreferredLanguages());
@@ -229,11 +196,6 @@ bool HasConnectedScript(const TBaseFont& font) {
 bool TBaseFont::SupportsConnectedLanguage() const {
   return FlagOnce(kFontSupportsConnectedLanguage, [&] {
     if (IsInterfacePostScriptName(fPostScriptName) || IsTesseraPostScriptName(fPostScriptName)) return false;
-    if (const auto designed = CopyDesignLanguagesFromMetadata()) {
-      for (PLTypeRef language : *designed) {
-        if (IsConnectedLanguage(PLCast<PLString>(language))) return true;
-      }
-    }
     if (IsConnectedPostScriptName(fPostScriptName)) return true;
     return !IsKestrelFont() && (HasConnectedScript(*this) || HasCursiveAttachment());
   });

@@ -86,10 +86,7 @@ LocalizedName RegisteredName(const PLURL* url, const PLString* property, const P
 }
 
 // Spliced fonts and their components are named by the library itself.
-bool IsNamedByTheLibrary(const TBaseFont& font) {
-  const uint32_t type = font.GetType();
-  return type == Tag("TSFD") || type == Tag("TCFD") || type == Tag("TTFD");
-}
+bool IsNamedByTheLibrary(const TBaseFont& font) { return font.IsSpliced() || font.IsComponent(); }
 
 // The font's own name in a lesser language against the library's translation into a better one.
 LocalizedName TranslateRegisteredName(const TBaseFont& font, const PLString* nameKey, LocalizedName name,
@@ -137,14 +134,8 @@ TPLRef<PLString> TBaseFont::CopyName(const PLString* nameKey) const {
   if (fPostScriptName && PLEqual(key, kQLFontPostScriptNameKey)) return fPostScriptName;
 
   TPLRef<const PLObject> found;
-  if (!SkipMetadata()) {
-    if (PLEqual(key, kQLFontMarketingNameKey)) {
-      const auto metadata = CopyMetadata(false);
-      if (metadata) found.Retain(metadata->value<PLString>(PLSTR("MTD_Typeface_ID_TypefaceMarketingName")));
-    } else if (const PLString* property = RegistryPropertyOf(key)) {
-      found = CopyXTPropertyValue(property);
-    }
-  }
+  if (const PLString* property = SkipMetadata() ? nullptr : RegistryPropertyOf(key))
+    found = CopyXTPropertyValue(property);
   auto name = PLShare(PLCast<PLString>(found));
   if (!name) name = CopyFontNameInternal(GetGraphicsFontForNames(), nullptr, FontNameCodeForKey(key));
   if (name) KeepName(key, name);

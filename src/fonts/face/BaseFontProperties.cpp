@@ -170,15 +170,5 @@ bool TBaseFont::IsCJK() const {
 
 bool TBaseFont::ShouldAntialias() const { return IsAntialiasedPostScriptName(fPostScriptName); }
 
-// --- Metadata that the font parser reads from the file
-
 // A free instance has no entry of its own: what is known of the face would be wrong for it.
-bool TBaseFont::SkipMetadata() const {
-  return GetType() == Tag("TIFD") && !IsNamedInstance(GetGraphicsFont());
-}
-
-TPLRef<PLDictionary> TBaseFont::CopyMetadata(bool defaultInstance) const {
-  const FRFont* font = DRFontGetParserFont(GetInitializedGraphicsFont());
-  if (!font) return nullptr;
-  return FRFontCopyMetadata(defaultInstance ? FRFontCreateWithVariation(font, {}) : PLShare(font));
-}
+bool TBaseFont::SkipMetadata() const { return IsInstance() && !IsNamedInstance(GetGraphicsFont()); }

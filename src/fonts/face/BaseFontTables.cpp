@@ -1,11 +1,10 @@
-// The tables of a face: its own, and those that were prebuilt or converted for it.
+// The tables of a face: its own, and those that were converted for it.
 #include <quillet/QLFont.h>
 
 #include <algorithm>
 
 #include "conversion/MorxConversion.h"
 #include "fonts/face/FontAttributes.h"
-#include "fonts/face/FontResources.h"
 #include "fonts/face/TBaseFont.h"
 #include "fonts/face/TableFlags.h"
 #include "fonts/features/FontOTFeatures.h"
@@ -27,7 +26,7 @@ namespace {
 // A table that stays with the face once it is read.
 struct CommonTable {
   uint32_t tag;       // asks for the font's own table
-  uint32_t annexTag;  // asks for the prebuilt or converted one, and for the font's own when there is none
+  uint32_t annexTag;  // asks for the converted one, and for the font's own when there is none
   uint32_t missing;
   uint32_t isAnnex;  // set when the table kept is not the font's own
 };
@@ -36,11 +35,11 @@ constexpr CommonTable kCommonTable[] = {
     {Tag("GPOS"), Tag("GPOS"), kNoGPOS, 0},
     {Tag("GSUB"), Tag("GSUB"), kNoGSUB, 0},
     {Tag("kern"), Tag("kern"), kNoKern, 0},
-    {Tag("kerx"), Tag("aker"), kNoKerx, kKerxIsAnnex},
+    {Tag("kerx"), Tag("aker"), kNoKerx, 0},
     {Tag("ltag"), Tag("alta"), kNoLtag, kLtagIsAnnex},
     {Tag("morx"), Tag("amor"), kNoMorx, kMorxIsAnnex},
 };
-enum : size_t { kKerx = 4, kLtag, kMorx };
+enum : size_t { kLtag = 5, kMorx };
 constexpr uint32_t kCommonTableFlags = kNoGDEF | kNoGPOS | kNoGSUB | kNoKern | kNoKerx | kNoLtag | kNoMorx;
 
 // Asked for each run of text, so it is worth comparing with constants instead of reading them.
@@ -126,39 +125,9 @@ void TBaseFont::SetConvertedTables(const PLData* morx, const PLData* ltag) const
   SetAttributeInternal(PLBooleanOf(morx), kQLFontMorxConversionResultAttribute);
 }
 
-namespace {
-
-// The prebuilt tables for this version of the font; null when there are none for it.
-const PLDictionary* ResourcesForVersion(const PLDictionary* versions, const PLString* version) {
-  const auto* resources = version ? versions->value<PLDictionary>(version) : nullptr;
-  const auto* otherVersion = resources ? resources->value<PLString>(PLSTR("aka")) : nullptr;
-  return otherVersion ? versions->value<PLDictionary>(otherVersion) : resources;
-}
-
-}  // namespace
-
 void TBaseFont::InitAnnexTables() const {
-  const uint32_t noLayout = kNoGSUB | kNoGPOS;
-  const PLDictionary* fonts = GetFontResources();
-  const PLDictionary* versions = fonts ? fonts->value<PLDictionary>(fPostScriptName) : nullptr;
-  if (!versions || (fTableFlags & noLayout) == noLayout || fFontFlags & kFontInMemory) {
-    if (!(fTableFlags & kMorxConversionTried) && ConvertToMorxSync(*this))
-      SetTableFlags(kMorxConversionTried);
-    return SetTableFlags(kAnnexTablesDone);
-  }
-  const PLDictionary* resources = ResourcesForVersion(versions, CopyName(kQLFontVersionNameKey));
-  if (!resources) return SetTableFlags(kAnnexTablesDone | kNoKerx | kNoMorx);
-
-  const auto* morx = resources->value<PLData>(PLSTR("morx"));
-  const auto* kerx = resources->value<PLData>(PLSTR("kerx"));
-  uint32_t flags = kAnnexTablesDone | (kerx ? KeepAnnexTable(kKerx, kerx) : kNoKerx);
-  if (PLIsTrue(resources->value(PLSTR("ignoreGDEF")))) flags |= kNoGDEF;
-  if (PLIsTrue(resources->value(PLSTR("converted")))) {
-    SetConvertedTables(morx, resources->value<PLData>(PLSTR("ltag")));
-  } else {
-    flags |= morx ? KeepAnnexTable(kMorx, morx) : kNoMorx;
-  }
-  SetTableFlags(flags);
+  if (!(fTableFlags & kMorxConversionTried) && ConvertToMorxSync(*this)) SetTableFlags(kMorxConversionTried);
+  SetTableFlags(kAnnexTablesDone);
 }
 
 TPLRef<PLArray> TBaseFont::CopyAvailableTables() const {

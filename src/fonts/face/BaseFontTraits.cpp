@@ -49,16 +49,11 @@ TPLRef<PLDictionary> TBaseFont::CreateTraitsValuesPerFontInfo(bool* fromMetadata
     }
   }
   // A composite font answers for the face that it is drawn with.
-  const bool isComponent = GetType() == Tag("TCFD") || GetType() == Tag("TTFD");
-  const TPLRef<DRFont> font = isComponent ? CopyNativeFont() : PLShare(GetInitializedGraphicsFont());
+  const TPLRef<DRFont> font = IsComponent() ? CopyNativeFont() : PLShare(GetInitializedGraphicsFont());
 
   FontStyleInfo info;
-  if (const FRFont* parserFont = DRFontGetParserFont(font); FRFontIsNamedInstance(parserFont)) {
-    const auto metadata = FRFontCopyMetadata(parserFont);
-    *fromMetadata = metadata && info.addMetadata(*metadata);
-  }
   info.addOS2(OS2(CopyTable(Tag("OS/2"))));
-  const bool isVariable = GetType() == Tag("TIFD") || CopyVariationAxes();
+  const bool isVariable = IsInstance() || CopyVariationAxes();
   if (!isVariable) GetTraitsFromSubfamilyName(*this, info.values);
   info.addOutlines(font);
   info.isColored =

@@ -4,8 +4,8 @@
 #include "fonts/face/FontAttributes.h"
 #include "fonts/face/FontNameTable.h"
 #include "fonts/face/FontVariation.h"
-#include "fonts/face/OS2.h"
 #include "fonts/face/TBaseFont.h"
+#include "platform/facereader/OS2.h"
 
 TPLRef<PLArray> TBaseFont::CopyVariationAxes() const {
   if (IsKestrelColorEmoji()) return nullptr;
@@ -97,8 +97,8 @@ TPLRef<PLNumber> TBaseFont::CopyOpticalPointSizes() const {
   if (const auto known = CopyAttributeInternal(kQLFontOpticalPointSizesAttribute))
     return PLShare(PLCast<PLNumber>(known));
   const OS2 os2(CopyTable(Tag("OS/2")));
-  const bool hasSizes = os2.size() >= 100 && os2.u16(0) >= 5;
-  const auto sizes = PLNumber::Make(hasSizes ? uint32_t(os2.u16(98)) << 16 | os2.u16(96) : kEverySize);
+  const auto sizes = PLNumber::Make(
+      os2.hasPointSizes() ? uint32_t(os2.upperPointSize) << 16 | os2.lowerPointSize : kEverySize);
   SetAttributeInternal(sizes, kQLFontOpticalPointSizesAttribute);
   return sizes;
 }

@@ -119,7 +119,6 @@ void CharacterClassifier::DeleteIgnorable(const Character& character) {
 }
 
 bool CharacterClassifier::AsksForOtherPresentation(char32_t character) const {
-  constexpr char32_t kTextSelector = 0xFE0E, kEmojiSelector = 0xFE0F;
   if (!fIsPresentationAware || fIsTailguard) return false;
   return character == (fFont.IsKestrelColorEmoji() ? kTextSelector : kEmojiSelector);
 }

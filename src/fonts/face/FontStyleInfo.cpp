@@ -3,77 +3,6 @@
 #include <algorithm>
 #include <iterator>
 
-namespace {
-
-constexpr size_t kShortestOS2 = 78;
-
-template <class Value>
-struct Word {
-  std::u16string_view text;
-  Value value;
-};
-
-constexpr Word<double> kWeights[] = {
-    {u"uthin", -0.9}, {u"ulight", -0.8}, {u"thin", -0.6}, {u"light", -0.4}, {u"reg", 0},
-    {u"med", 0.23},   {u"semi", 0.3},    {u"bold", 0.4},  {u"heavy", 0.56}, {u"black", 0.62},
-};
-constexpr Word<float> kWidths[] = {
-    {u"UltraCompressed", -0.5f},
-    {u"ExtraCompressed", -0.4f},
-    {u"ucond", -0.4f},
-    {u"Compressed", -0.3f},
-    {u"econd", -0.3f},
-    {u"Condensed", -0.2f},
-    {u"cond", -0.2f},
-    {u"SemiCondensed", -0.1f},
-    {u"scond", -0.1f},
-    {u"Normal", 0},
-    {u"med", 0},
-    {u"SemiExpanded", 0.1f},
-    {u"sext", 0.1f},
-    {u"Expanded", 0.2f},
-    {u"ext", 0.2f},
-    {u"ExtraExpanded", 0.3f},
-    {u"eext", 0.3f},
-    {u"UltraExpanded", 0.4f},
-    {u"uext", 0.4f},
-};
-constexpr Word<uint32_t> kClasses[] = {
-    {u"old-style-serifs", 1}, {u"transitional-serifs", 2}, {u"modern-serifs", 3}, {u"clarendon-serifs", 4},
-    {u"slab-serifs", 5},      {u"freeform-serifs", 7},     {u"sans-serif", 8},    {u"ornamentals", 9},
-    {u"scripts", 10},         {u"symbolic", 12},
-};
-
-template <class Value, size_t N>
-std::optional<Value> ValueOfWord(const Word<Value> (&words)[N], const PLString* text) {
-  const auto* word = std::find_if(std::begin(words), std::end(words),
-                                  [&](const auto& entry) { return text && entry.text == text->view(); });
-  return word != std::end(words) ? std::optional(word->value) : std::nullopt;
-}
-
-std::optional<bool> BooleanOf(PLTypeRef value) {
-  const auto* boolean = PLCast<PLBoolean>(value);
-  return boolean ? std::optional(boolean->value) : std::nullopt;
-}
-
-}  // namespace
-
-bool FontStyleInfo::addMetadata(const PLDictionary& metadata) {
-  isMonospaced = BooleanOf(metadata.value(PLSTR("MTD_Typeface_Metrics_IsMonoDesign")));
-  if (!isMonospaced) isMonospaced = BooleanOf(metadata.value(PLSTR("MTD_Typeface_Metrics_IsFixedPitchFlag")));
-  isItalic = BooleanOf(metadata.value(PLSTR("MTD_Typeface_Style_IsItalicDesign")));
-  if (const auto angle = PLDoubleOfText(metadata.value(PLSTR("MTD_Typeface_Style_ItalicAngle")))) {
-    values.slant = *angle / 180;
-  }
-  values.weight =
-      ValueOfWord(kWeights, metadata.value<PLString>(PLSTR("MTD_Typeface_Weight_VisualDescriptor")));
-  values.width = ValueOfWord(kWidths, metadata.value<PLString>(PLSTR("MTD_Typeface_Width_VisualDescriptor")));
-  if (const auto* name = metadata.value<PLString>(PLSTR("MTD_Typeface_Style_Orvane_Class"))) {
-    designClass = ValueOfWord(kClasses, name).value_or(0);
-  }
-  return values.weight || values.width || values.slant || designClass;
-}
-
 void FontStyleInfo::addOS2(const OS2& table) {
   const auto weightClass = WeightClassOf(table);
   if (!weightClass) return;
@@ -81,19 +10,18 @@ void FontStyleInfo::addOS2(const OS2& table) {
   const auto widthClass = WidthClassOf(table);
   if (widthClass < std::size(kWidthScale)) found.width = kWidthScale[*widthClass];
   values.fillFrom(found);
-  if (const uint16_t familyClass = table.u16(30)) designClass = familyClass >> 8;
+  if (const uint16_t familyClass = table.familyClass) designClass = familyClass >> 8;
 }
 
 void FontStyleInfo::addOutlines(const DRFont* font) {
   if (!values.slant) values.slant = font ? DRFontGetItalicAngle(font) / -180 : 0;
-  if (!isMonospaced) isMonospaced = font && DRFontIsFixedPitch(font);
+  isMonospaced = font && DRFontIsFixedPitch(font);
 }
 
 TPLRef<PLDictionary> FontStyleInfo::createTraits() const {
-  uint32_t symbolic = values.symbolicTraits() | designClass.value_or(0) << kQLTraitClassShift;
+  uint32_t symbolic = values.symbolicTraits() | designClass << kQLTraitClassShift;
   const bool leans = symbolic & kQLTraitItalic;
-  if (isItalic) symbolic = *isItalic ? symbolic | kQLTraitItalic : symbolic & ~kQLTraitItalic;
-  if (isMonospaced.value_or(false)) symbolic |= kQLTraitMonospaced;
+  if (isMonospaced) symbolic |= kQLTraitMonospaced;
   if (isColored) symbolic |= kQLTraitColorGlyphs;
   return PLDictionary::Make({{kQLFontSymbolicTrait, PLNumber::Make(symbolic).get()},
                              {kQLFontWeightTrait, PLNumber::Make(values.weight.value_or(0)).get()},
@@ -102,16 +30,14 @@ TPLRef<PLDictionary> FontStyleInfo::createTraits() const {
 }
 
 std::optional<uint16_t> WeightClassOf(const OS2& table) {
-  if (table.size() < kShortestOS2) return std::nullopt;
-  unsigned weightClass = table.u16(4);
+  if (!table.isWhole()) return std::nullopt;
+  unsigned weightClass = table.weightClass;
   if (weightClass <= 10) weightClass *= 100;
   // Some bold fonts keep the class of their regular one: only 'fsSelection' tells.
-  constexpr uint16_t kBoldSelection = 0x20;
-  if (weightClass < 600 && table.u16(62) & kBoldSelection) weightClass = 700;
+  if (weightClass < 600 && table.selection & OS2::kBold) weightClass = 700;
   return uint16_t(std::clamp(weightClass, 1u, 1000u));
 }
 
 std::optional<uint16_t> WidthClassOf(const OS2& table) {
-  if (table.size() < kShortestOS2) return std::nullopt;
-  return table.u16(6);
+  return table.isWhole() ? std::optional<uint16_t>(table.widthClass) : std::nullopt;
 }

@@ -2,17 +2,15 @@
 #pragma once
 
 #include "fonts/face/FontTraits.h"
-#include "fonts/face/OS2.h"
+#include "platform/facereader/OS2.h"
 #include "platform/tracery/DRFont.h"
 
 struct FontStyleInfo {
   StyleValues values;
-  std::optional<uint32_t> designClass;
-  std::optional<bool> isItalic, isMonospaced;
-  bool isColored = false;
+  uint32_t designClass = 0;
+  bool isMonospaced = false, isColored = false;
 
   // Each adds what is not known yet.
-  bool addMetadata(const PLDictionary& metadata);  // false when it tells nothing of the style
   void addOS2(const OS2& table);
   void addOutlines(const DRFont* font);
 

@@ -113,7 +113,7 @@ const DRFont* TBaseFont::GetInitializedGraphicsFont() const {
 TPLRef<DRFont> TBaseFont::CopyNativeFont() const {
   if (const DRFont* font = fGraphicsFont.get()) return PLShare(font);
   // An instance keeps the path of its face, which has another name.
-  const PLString* name = GetType() == Tag("TIFD") ? nullptr : fPostScriptName.get();
+  const PLString* name = IsInstance() ? nullptr : fPostScriptName.get();
   TPLRef<DRFont> font = TDRFontCache::CopyFont(CopyFontURL(), fPath, name);
   if (!font) font = CopyStandInFont();
   if (!font) {
@@ -123,16 +123,13 @@ TPLRef<DRFont> TBaseFont::CopyNativeFont() const {
   return PLShare(fGraphicsFont.publish(std::move(font)));
 }
 
-long TBaseFont::InitGlyphCount(const DRFont* graphicsFont) const {
-  if (!graphicsFont) return 0;
-  const long count = DRFontGetNumberOfGlyphs(graphicsFont);
+long TBaseFont::GetGlyphCount() const {
+  long count = fGlyphCount.load(std::memory_order_relaxed);
+  const DRFont* font = count < 0 ? GetInitializedGraphicsFont() : nullptr;
+  if (!font) return std::max(count, 0L);
+  count = DRFontGetNumberOfGlyphs(font);
   fGlyphCount.store(count, std::memory_order_relaxed);
   return count;
-}
-
-long TBaseFont::GetGlyphCount() const {
-  const long count = fGlyphCount.load(std::memory_order_relaxed);
-  return count >= 0 ? count : InitGlyphCount(GetInitializedGraphicsFont());
 }
 
 TPLRef<PLString> TBaseFont::DebugDescription() const {
@@ -141,14 +138,14 @@ TPLRef<PLString> TBaseFont::DebugDescription() const {
 
 // --- What table readers and engines keep with the face
 
-TPLRef<const PLObject> TBaseFont::RetainedObject(TableAssocation association, uintptr_t key) const {
+TPLRef<const PLObject> TBaseFont::RetainedObject(TableAssociation association, uintptr_t key) const {
   const std::lock_guard lock(fRetainedObjectsLock);
   const auto& objects = fRetainedObjects[size_t(association)];
   const auto found = objects.find(key);
   return found != objects.end() ? found->second : nullptr;
 }
 
-void TBaseFont::SetObject(TableAssocation association, uintptr_t key, const PLObject* value) const {
+void TBaseFont::SetObject(TableAssociation association, uintptr_t key, const PLObject* value) const {
   TPLRef<const PLObject> replaced(value);
   const std::lock_guard lock(fRetainedObjectsLock);
   std::swap(fRetainedObjects[size_t(association)][key], replaced);

@@ -61,7 +61,7 @@ enum FontFlags : uint32_t {
 };
 
 // Objects that readers of a table keep with the face, by reader.
-enum class TableAssocation : uint32_t { GlyphImages = 0, IndicClassTables = 3, MorphTables = 4 };
+enum class TableAssociation : uint32_t { GlyphImages = 0, IndicClassTables = 3, MorphTables = 4 };
 
 class TBaseFont : public PLTyped<TBaseFont> {
  public:
@@ -77,6 +77,11 @@ class TBaseFont : public PLTyped<TBaseFont> {
   void destroy() const override { delete this; }
 
   virtual uint32_t GetType() const { return Tag("TBFD"); }
+  bool IsInstance() const { return GetType() == Tag("TIFD"); }
+  bool IsSpliced() const { return GetType() == Tag("TSFD"); }
+  bool IsComponent() const {
+    return GetType() == Tag("TCFD") || GetType() == Tag("TTFD");
+  }  // of a spliced one
   virtual bool Equal(const TBaseFont& other) const;
 
   // --- Descriptor attributes, by the number of GetFontAttributeID or by key (BaseFontAttributes.cpp)
@@ -97,9 +102,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
                                              TPLRef<PLString>* language) const;
   virtual TPLRef<PLString> CopyLocalizedNameID(uint32_t nameID, const PLArray* languages,
                                                TPLRef<PLString>* language) const;
-  static void PreloadFamilyNames(const PLArray* descriptors);
   void KeepName(const PLString* nameKey, PLTypeRef name) const;  // in the attribute cache
-  bool HasPostScriptNameAlias(const PLString* alias) const;
   const PLString* GetPostScriptName() const { return fPostScriptName; }
   virtual const PLString* GetPresetFallbacksKey() const { return fPostScriptName; }
 
@@ -130,11 +133,20 @@ class TBaseFont : public PLTyped<TBaseFont> {
   virtual TPLRef<PLNumber> CopyCSSWeight() const;  // 1 to 1000
   virtual TPLRef<PLNumber> CopyCSSWidth() const;   // in percent
   double TraitsDistance(const TTraitsValues& values) const;
+
+  // --- Among descriptors (fontdiscovery/BaseFontDescriptors.cpp)
+  static void PreloadFamilyNames(const PLArray* descriptors);
+  bool HasPostScriptNameAlias(const PLString* alias) const;
+  TPLRef<DRFont> CopyNativeFontForDescriptor(const QLFontDescriptor* descriptor) const;
   // The nearest to the values; null when the first one has no face.
   static TPLRef<QLFontDescriptor> CreateVariantWithTraitsMatchingDescriptors(const TTraitsValues& values,
                                                                              const PLArray* descriptors);
 
-  // --- Variants of the face (BaseFontVariants.cpp)
+  // --- For the legacy type services (fontdiscovery/legacy/StippleFamilies.cpp)
+  virtual uint32_t GetPlatformFont() const;
+  virtual TPLRef<PLArray> CopyStippleInstances() const;
+
+  // --- Variants of the face (fonts/sized/BaseFontVariants.cpp)
   // Of the descriptor's traits only the bits of the mask change. The traits become those looked for.
   TPLRef<QLFontDescriptor> CreateVariantWithSymbolicTraits(uint32_t* traits, uint32_t mask,
                                                            const QLFontDescriptor* descriptor) const;
@@ -169,7 +181,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
   bool IgnoresScriptAnalysis() const { return Flags(kFontIgnoresScriptAnalysis); }
   virtual TPLRef<PLBoolean> CopyIgnoreScriptAnalysis() const;
   bool SkipMetadata() const;
-  TPLRef<PLDictionary> CopyMetadata(bool defaultInstance) const;
   TPLRef<PLDictionary> CopyXTProperties(const PLSet* keys) const;  // null for fonts that are not registered
   TPLRef<const PLObject> CopyXTPropertyValue(const PLString* key) const;
 
@@ -192,11 +203,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
   virtual const DRFont* GetGraphicsFontForNames() const { return GetInitializedGraphicsFont(); }
   const DRFont* GetInitializedGraphicsFont() const;  // null only when even the last-resort font is gone
   TPLRef<DRFont> CopyNativeFont() const;
-  TPLRef<DRFont> CopyNativeFontForDescriptor(const QLFontDescriptor* descriptor) const;
-  virtual long InitGlyphCount(const DRFont* graphicsFont) const;
   long GetGlyphCount() const;
-  virtual uint32_t GetPlatformFont() const;
-  virtual TPLRef<PLArray> CopyStippleInstances() const;
   virtual TPLRef<PLString> DebugDescription() const;
 
   // --- Tables (BaseFontTables.cpp, BaseFontFormat.cpp)
@@ -208,7 +215,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
   virtual TPLRef<PLData> CopyTable(uint32_t tag) const;
   virtual uint32_t InvalidateTable(uint32_t tag) const;  // the table counts as absent from now on
   // A common table ('GDEF', 'GPOS', 'GSUB', 'kern', 'kerx', 'ltag', 'morx') that stays with the face, or
-  // 'amor', 'aker', 'alta': the face's own table or the one prebuilt or converted for it.
+  // 'amor', 'aker', 'alta': the face's own table or the one converted for it.
   const PLData* GetCommonTable(uint32_t tag, uint32_t* realTag = nullptr) const;
   void SetConvertedTables(const PLData* morx, const PLData* ltag) const;
   const OTL::MergeTable* GetMergeTable() const;  // null also when it merges nothing
@@ -292,7 +299,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
   };
   const TPublished<std::unique_ptr<LookupCache>>& GetLookupCache(bool gpos) const { return fLookups[gpos]; }
 
-  // --- Fallback fonts (BaseFontFallbacks.cpp)
+  // --- Fallback fonts (fonts/fallback/DefaultListOfFace.cpp)
   virtual TPLRef<PLArray> CopyCascadeList() const { return nullptr; }
   virtual TPLRef<QLFontDescriptor> CopyPhysicalFontDescriptor(double) const { return nullptr; }
   // Lists of descriptors. Those that are created must not outlive the face.
@@ -312,8 +319,8 @@ class TBaseFont : public PLTyped<TBaseFont> {
   virtual const PLDictionary* GetSplicedDict() const { return nullptr; }
 
   // --- What table readers and engines keep with the face
-  TPLRef<const PLObject> RetainedObject(TableAssocation association, uintptr_t key) const;
-  void SetObject(TableAssocation association, uintptr_t key, const PLObject* value) const;
+  TPLRef<const PLObject> RetainedObject(TableAssociation association, uintptr_t key) const;
+  void SetObject(TableAssociation association, uintptr_t key, const PLObject* value) const;
   const uint16_t* KerningDataAtIndex(size_t index) const;
   void AddKerningDataAtIndex(std::unique_ptr<uint16_t[]> data, size_t index) const;  // the first one stays
 
@@ -364,9 +371,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
   mutable std::atomic<uint32_t> fKnownFlags;
 
  private:
-  TPLRef<PLArray> CopyLanguagesFromMetadata(const PLString* property, const PLString* metadataKey) const;
-  TPLRef<PLArray> CopySupportedLanguagesFromMetadata() const;
-  TPLRef<PLArray> CopyDesignLanguagesFromMetadata() const;
   void KeepCheckedLanguages(const PLArray& supported, const PLString* missing) const;
   TPLRef<DRFont> CopyStandInFont() const;
   const PLData* LoadCommonTable(size_t index) const;

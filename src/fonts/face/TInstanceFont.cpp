@@ -41,7 +41,7 @@ TInstanceFont::TInstanceFont(const TInstanceFont& other)
 // The base at all axis values but the size.
 TPLRef<DRFont> TInstanceFont::CopyGraphicsFontOfBase(const TBaseFont& base, const PLDictionary* variation) {
   const DRFont* unvaried =
-      base.GetType() == Tag("TIFD") ? static_cast<const TInstanceFont&>(base).fUnvariedFont.get() : nullptr;
+      base.IsInstance() ? static_cast<const TInstanceFont&>(base).fUnvariedFont.get() : nullptr;
   const auto font = unvaried ? PLShare(unvaried) : base.CopyGraphicsFont();
   auto withoutSize = PLMake<PLMutableDictionary>(variation);
   withoutSize->remove(&kOpticalSizeAxis);
@@ -49,7 +49,7 @@ TPLRef<DRFont> TInstanceFont::CopyGraphicsFontOfBase(const TBaseFont& base, cons
 }
 
 void TInstanceFont::InitFromBase(const TBaseFont& base, const DRFont* font, const PLDictionary* variation) {
-  if (base.GetType() == Tag("TIFD")) fWeight = static_cast<const TInstanceFont&>(base).fWeight;
+  if (base.IsInstance()) fWeight = static_cast<const TInstanceFont&>(base).fWeight;
   if (!font) return;
   bool isInMemory;
   if (const auto url = CreateFontURLFromFont(font, &isInMemory)) SetURL(url);

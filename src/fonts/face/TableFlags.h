@@ -1,4 +1,4 @@
-// What a face remembers of its tables: which it lacks, and which were prebuilt or converted for it.
+// What a face remembers of its tables: which it lacks, and which were converted for it.
 #pragma once
 
 #include <cstdint>
@@ -29,10 +29,9 @@ enum TableFlags : uint32_t {
   kNoLtag = 0x400000,
   kNoTableMask = 0x7FFFFF,
 
-  kAnnexTablesDone = 0x2000000,      // prebuilt and converted tables were looked for
+  kAnnexTablesDone = 0x2000000,      // converted tables were looked for
   kMorxConversionTried = 0x4000000,  // or there was no need to
-  kKerxIsAnnex = 0x8000000,          // the table kept is not the font's own
-  kLtagIsAnnex = 0x10000000,
+  kLtagIsAnnex = 0x10000000,         // the table kept is not the font's own
   kMorxIsAnnex = 0x20000000,
   kFormatKnown = 0x80000000,
 };

@@ -3,7 +3,8 @@
 
 #include <functional>
 
-constexpr char32_t kZWNJ = 0x200C, kZWJ = 0x200D;
+#include "platform/plinth/PLUnicode.h"
+
 constexpr bool IsJoinControl(char32_t character) { return character == kZWNJ || character == kZWJ; }
 
 bool IsVisibleFormatter(char32_t character);

@@ -10,6 +10,7 @@
 #include "fonts/face/FontAttributes.h"
 #include "fonts/fallback/TFontFallbacks.h"
 #include "fonts/sized/TFont.h"
+#include "uifonts/SystemFonts.h"
 
 namespace {
 
@@ -20,7 +21,7 @@ PLArrayRef PlainCopy(const PLArray* list) {
 }  // namespace
 
 PLArrayRef QLFontCopyDefaultCascadeList() {
-  const auto descriptor = TDescriptorSource::CreateDescriptorForUIType(kQLUIFontDocument, 0, nullptr);
+  const auto descriptor = CreateDescriptorForUIType(kQLUIFontDocument, 0, nullptr);
   const TFont font(descriptor, 0, nullptr, 0u, nullptr);
   return PlainCopy(font.GetDefaultFallbacks());
 }

@@ -5,10 +5,10 @@
 #include "fontdiscovery/TDescriptorSource.h"
 #include "fonts/face/FontTraits.h"
 #include "fonts/face/KnownFonts.h"
-#include "fonts/face/OS2.h"
 #include "fonts/fallback/TFallbacksArray.h"
 #include "fonts/fallback/TFontFallbacks.h"
 #include "platform/faceledger/FaceLedger.h"
+#include "platform/facereader/OS2.h"
 
 const PLArray* TBaseFont::GetDefaultFallbacks(UIFontFlag ui, uint32_t fallbackOption) const {
   if (!(fallbackOption & kQLFallbackToDefaultFonts)) return nullptr;
@@ -78,7 +78,7 @@ constexpr bool IsSerifClass(uint32_t familyClass) {
 bool HasSerifs(const TBaseFont& face) {
   constexpr uint8_t kLatinText = 2, kFirstSerif = 2, kLastSerif = 10;
   const OS2 table(face.CopyTable(Tag("OS/2")));
-  const uint8_t kind = table.u8(32), serifs = table.u8(33);
+  const uint8_t kind = table.panose[0], serifs = table.panose[1];
   if (kind == 0) return XTIsSerifFamily(face.CopyName(kQLFontFamilyNameKey));
   return kind == kLatinText && serifs >= kFirstSerif && serifs <= kLastSerif;
 }

@@ -45,12 +45,11 @@ QLEmojiPolicy GetEmojiPolicyFromLocale(const PLString* locale) {
 }
 
 QLEmojiPolicy EmojiPolicyOfText(std::u16string_view text) {
-  constexpr char32_t kJoiner = 0x200D, kTextSelector = 0xFE0E, kEmojiSelector = 0xFE0F;
   for (size_t i = 0; i < text.size();) {
     const char32_t character = PLNextCodePoint(text, i);
     if (character == kTextSelector) return kQLEmojiPolicyText;
-    const bool isSkinTone = character >= 0x1F3FB && character <= 0x1F3FF;
-    if (character == kJoiner || character == kEmojiSelector || isSkinTone) return kQLEmojiPolicyEmoji;
+    if (character == kZWJ || character == kEmojiSelector || PLIsSkinTone(character))
+      return kQLEmojiPolicyEmoji;
   }
   return kQLEmojiPolicyDefault;
 }

@@ -14,6 +14,7 @@
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLLog.h"
 #include "platform/plinth/PLUnicode.h"
+#include "uifonts/SystemFonts.h"
 
 TPLRef<PLArray> FallbackSearch::GetCascadeListForFallbackStage(FontFallbackStage stage,
                                                                const PLArray* userFonts,
@@ -150,9 +151,9 @@ TPLRef<QLFontDescriptor> FallbackSearch::FindFallbackDescriptorForCharacterRange
 TPLRef<QLFontDescriptor> FallbackSearch::DefaultFallbackDescriptor(const PLArray& list) const {
   TPLRef<QLFontDescriptor> first = PLShare(list.at<QLFontDescriptor>(0));
   const TBaseFont* face = BaseFontOf(first);
-  const auto components = face && face->GetType() == Tag("TSFD") ? face->CopyCascadeList() : nullptr;
+  const auto components = face && face->IsSpliced() ? face->CopyCascadeList() : nullptr;
   if (components && components->count()) first = PLShare(components->at<QLFontDescriptor>(0));
-  return TDescriptorSource::CopyPossibleSystemUIFontDescriptor(std::move(first), fUI);
+  return CopyPossibleSystemUIFontDescriptor(std::move(first), fUI);
 }
 
 // --- Any installed font
@@ -225,7 +226,6 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CopySystemWideFallbackDescriptorForC
 
 TPLRef<QLFontDescriptor> TDescriptorSource::CopyEmojiFontDescriptor(const PLArray* descriptors,
                                                                     UIFontFlag ui) const {
-  constexpr char32_t kEmojiSelector = 0xFE0F;
   for (PLIndex i = 0; descriptors && i < descriptors->count(); ++i) {
     const auto* descriptor = descriptors->at<QLFontDescriptor>(i);
     if (!(QLFontDescriptorGetSymbolicTraits(descriptor) & kQLTraitColorGlyphs)) continue;

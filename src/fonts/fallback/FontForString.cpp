@@ -10,6 +10,7 @@
 #include "fonts/fallback/FallbackSearch.h"
 #include "fonts/sized/FontMaker.h"
 #include "platform/plinth/PLText.h"
+#include "uifonts/SystemFonts.h"
 
 // --- The lists that a font goes by
 
@@ -145,8 +146,7 @@ TFont::TFont(const TFont& font, const char16_t* characters, long count, const PL
               stage == FontFallbackStage::DefaultFonts || !hasOwnList ? usual : asked;
           auto found = search.FindFallbackDescriptorForCharacters(list, stage, mode, policy);
           isOfUser = found && stage == FontFallbackStage::UserFonts;
-          return isOfUser ? TDescriptorSource::CopyPossibleSystemUIFontDescriptor(std::move(found), ui)
-                          : std::move(found);
+          return isOfUser ? CopyPossibleSystemUIFontDescriptor(std::move(found), ui) : std::move(found);
         });
     if (!standIn.match)
       standIn.match = TDescriptorSource().CopySystemWideFallbackDescriptorForCharacters(

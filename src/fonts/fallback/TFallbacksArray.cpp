@@ -11,6 +11,7 @@
 #include "fonts/face/FontAttributes.h"
 #include "fonts/face/TInstanceFont.h"
 #include "platform/substitutes/SubstitutionTable.h"
+#include "uifonts/SystemFonts.h"
 
 // --- Chinese, Japanese and Korean characters
 
@@ -70,7 +71,7 @@ class TFallbacksSource {
 constexpr double kSameStyle = 1e-6;
 
 TPLRef<TBaseFont> CopyFace(const TBaseFont& face) {
-  if (face.GetType() == Tag("TIFD")) return PLMake<TInstanceFont>(static_cast<const TInstanceFont&>(face));
+  if (face.IsInstance()) return PLMake<TInstanceFont>(static_cast<const TInstanceFont&>(face));
   return PLMake<TBaseFont>(face);
 }
 
@@ -99,7 +100,7 @@ TPLRef<QLFontDescriptor> CopyUnlessModel(const QLFontDescriptor* found, const TB
 }  // namespace
 
 TPLRef<PLArray> CopyComponents(const TBaseFont& font) {
-  return font.GetType() == Tag("TSFD") && !font.IsOpticalFont() ? font.CopyCascadeList() : nullptr;
+  return font.IsSpliced() && !font.IsOpticalFont() ? font.CopyCascadeList() : nullptr;
 }
 
 // --- The array
@@ -123,7 +124,7 @@ PLTypeRef TFallbacksArray::at(PLIndex index) const {
 
 TPLRef<QLFontDescriptor> TFallbacksArray::MatchFont(const QLFontDescriptor* font) const {
   if (!font->object.GetBaseFont()) return PLShare(font);
-  return TDescriptorSource::CopyPossibleSystemUIFontDescriptor(FindRelative(font, fFace), fUI);
+  return CopyPossibleSystemUIFontDescriptor(FindRelative(font, fFace), fUI);
 }
 
 TPLRef<QLFontDescriptor> FindRelative(const QLFontDescriptor* font, const TBaseFont& model) {

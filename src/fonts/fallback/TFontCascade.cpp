@@ -169,7 +169,7 @@ TPLRef<QLFont> TFontCascade::UseIfCovered(const TFont& font, const QLFontDescrip
                                           uint32_t options, std::u16string_view character) {
   const TBaseFont* face = descriptor->object.GetBaseFont();
   if (!face) return nullptr;
-  if (face->GetType() != Tag("TSFD")) {
+  if (!face->IsSpliced()) {
     if (!Covers(face, character)) return nullptr;
     return PLShare(GetFallbackFont(face, descriptor, options, WeightOf(font)));
   }
@@ -271,7 +271,7 @@ TPLRef<QLFont> TFontCascade::CreateFallbackFont(const TBaseFont* face, const QLF
       match = std::move(derived);
       options |= kFontExtrasNotFromRequest;
     } else if (!descriptor->object.IsSystemUIFont()) {
-      match = TPLBase_NEW<QLFontDescriptor>(face, uint32_t(kDescriptorSystemUI));
+      match = PLMake<QLFontDescriptor>(face, uint32_t(kDescriptorSystemUI));
     }
   }
   auto font = CreateFallbackFromDescriptor(match, options);

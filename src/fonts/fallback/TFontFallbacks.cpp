@@ -143,7 +143,7 @@ class ListMaker {
     fNames->add(name);
     const uint32_t options = fUI == UIFontFlag::UserInterface ? uint32_t(kQLMatchSystemUI)
                                                               : kQLMatchSystemUICopy | kQLMatchNoActivation;
-    fList->append(TPLBase_NEW<QLFontDescriptor>(name, 0.0, options).get());
+    fList->append(PLMake<QLFontDescriptor>(name, 0.0, options).get());
   }
 
   const UIFontFlag fUI;

@@ -20,7 +20,6 @@ enum FeatureMapFlags : uint32_t {
   kOptionalLigatures = 0x100,
   kReplacesKerning = 0x200,
   kReplacesProportionalWidths = 0x800,
-  kReplacesVerticalForms = 0x1000,
   kKerning = 0x4000,
   kHasVariants = 0x8000,  // a font may offer several alternates
 

@@ -37,10 +37,12 @@ TDRImageData::TDRImageData(const TFont& font, uint16_t glyph, const TGlyphImages
   const double pixelsPerPoint = contentsScale * bitmap->strikeSize / target;
   if (!(pixelsPerPoint > 0)) return;
   const bool isCached = !(font.GetFlags() & kFontKeepsNoGlyphImages);
-  fImage = images.CopyImage(*bitmap, isCached ? TGlyphImages::Caching::On : TGlyphImages::Caching::Off);
-  if (!fImage) return;
+  const auto picture =
+      images.CopyPicture(*bitmap, target, isCached ? TGlyphImages::Caching::On : TGlyphImages::Caching::Off);
+  if (!picture) return;
+  fImage = picture->image;
   fOrigin = {bitmap->origin.x / pixelsPerPoint, bitmap->origin.y / pixelsPerPoint};
-  fSize = {double(fImage->width()) / pixelsPerPoint, double(fImage->height()) / pixelsPerPoint};
+  fSize = {picture->size.width / pixelsPerPoint, picture->size.height / pixelsPerPoint};
 }
 
 TDRImageData::TDRImageData(const QLFont* font, PLTypeRef provider, double contentsScale) {
@@ -73,8 +75,11 @@ void TDRImageData::DrawAtPoint(DRContext* context, DRPoint point) const {
   const DRAffineTransform device = DRContextGetUserSpaceToDeviceSpaceTransform(context);
   const DRSize scale =
       device.b * device.c != 0 ? DRSize{1, 1} : DRSize{device.a + device.c, device.b + device.d};
-  const auto onPixel = [](double value, double pixels) {
-    return pixels != 0 ? std::round(value * pixels) / pixels : std::round(value);
+  constexpr double kPrintedPixels = 20;  // for a point of a document
+  const double ofDevice = DRContextGetType(context) == DRContextType::PDF ? kPrintedPixels : 1;
+  const auto onPixel = [=](double value, double ofAxis) {
+    const double pixels = (ofAxis != 0 ? ofAxis : 1) * ofDevice;
+    return std::round(value * pixels) / pixels;
   };
   const DRPoint text = DRContextGetTextPosition(context), corner = RectAt(point).origin;
   const DRRect rect{

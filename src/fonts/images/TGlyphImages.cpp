@@ -1,5 +1,8 @@
 #include "fonts/images/TGlyphImages.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "core/locale/LocaleData.h"
 #include "fonts/images/EmojiCompression.h"
 #include "fonts/sized/TFont.h"
@@ -10,6 +13,7 @@
 namespace {
 
 constexpr size_t kCachedPixels = 8 << 20;  // some 480 emoji of 136 x 128
+constexpr double kLargePicture = 1 << 18;  // pixels
 
 TPLRef<DRImage> CopyEmojiImage(uint32_t graphicType, TableView image) {
   switch (graphicType) {
@@ -39,10 +43,10 @@ TPLRef<TGlyphImages> TGlyphImages::OfFace(const TBaseFont& face) {
   auto sbix = face.CopyTable(Tag("sbix"));
   auto cblc = sbix ? nullptr : face.CopyTable(Tag("CBLC"));
   if (!sbix && !cblc) return nullptr;
-  auto images = PLShare(PLCast<TGlyphImages>(face.RetainedObject(TableAssocation::GlyphImages, 0)));
+  auto images = PLShare(PLCast<TGlyphImages>(face.RetainedObject(TableAssociation::GlyphImages, 0)));
   if (!images) {
     images = PLAdopt(new TGlyphImages(face, std::move(sbix), std::move(cblc)));
-    face.SetObject(TableAssocation::GlyphImages, 0, images);
+    face.SetObject(TableAssociation::GlyphImages, 0, images);
   }
   return images;
 }
@@ -84,14 +88,30 @@ TPLRef<DRImage> TGlyphImages::Decode(const ColorBitmap& bitmap) const {
 }
 
 // A record that yielded nothing is tried again: memory may have been short.
-TPLRef<DRImage> TGlyphImages::CopyImage(const ColorBitmap& bitmap, Caching caching) const {
-  if (caching == Caching::Off) return Decode(bitmap);
-  const uint32_t key = bitmap.isFlipped ? ~bitmap.offset : bitmap.offset;
-  const PLNumber lookupKey(PLNumber::Kind::Int64, int64_t(key));
-  if (const auto known = fCache.value(&lookupKey)) return PLShare(PLCast<DRImage>(known));
-  const auto image = Decode(bitmap);
-  if (image) fCache.set(PLNumber::Make(key), image, size_t(image->width() * image->height()));
-  return image;
+TPLRef<const TGlyphImages::Picture> TGlyphImages::CopyPicture(const ColorBitmap& bitmap, double targetSize,
+                                                              Caching caching) const {
+  const int64_t whole = bitmap.isFlipped ? ~bitmap.offset : bitmap.offset;
+  const int64_t reduced = whole | int64_t(std::clamp(targetSize, 1.0, 1e6)) << 32;
+  for (const int64_t key : {whole, reduced}) {
+    const PLNumber lookupKey(PLNumber::Kind::Int64, key);
+    if (const auto known = caching == Caching::On ? fCache.value(&lookupKey) : nullptr)
+      return PLShare(PLCast<Picture>(known));
+  }
+  auto image = Decode(bitmap);
+  if (!image) return nullptr;
+  const DRSize size{double(image->width()), double(image->height())};
+  const double scale = targetSize / bitmap.strikeSize;
+  const bool isReduced = caching == Caching::On && scale < 1 && size.width * size.height > kLargePicture;
+  if (isReduced) {
+    const auto pixels = [&](double side) { return PLIndex(std::max(std::round(side * scale), 1.0)); };
+    image = image->reduced(pixels(size.width), pixels(size.height));
+  }
+  const auto picture = PLMake<Picture>(image, size);
+  if (image && caching == Caching::On) {
+    const size_t cost = size_t(image->width() * image->height());
+    fCache.set(PLNumber::Make(isReduced ? reduced : whole), picture, cost);
+  }
+  return picture;
 }
 
 // --- The images of a font

@@ -23,8 +23,16 @@ class TGlyphImages final : public PLTyped<TGlyphImages> {
   uint16_t GlyphToShow(uint16_t glyph) const;  // another where the region forbids the glyph
   std::optional<ColorBitmap> FindColorBitmapForGlyph(uint16_t glyph, double targetSize) const;
 
+  struct Picture final : PLTyped<Picture> {
+    static constexpr PLType kType{"TGlyphImages::Picture"};
+    Picture(TPLRef<DRImage> image, DRSize size) : image(std::move(image)), size(size) {}
+
+    const TPLRef<DRImage> image;
+    const DRSize size;  // in pixels of the strike, of which the image may have fewer
+  };
   enum class Caching { Off, On };
-  TPLRef<DRImage> CopyImage(const ColorBitmap& bitmap, Caching caching) const;  // null when it yields none
+  // Null when there is none. The caching of a large picture keeps as many pixels as the target size shows.
+  TPLRef<const Picture> CopyPicture(const ColorBitmap& bitmap, double targetSize, Caching caching) const;
 
  private:
   TGlyphImages(const TBaseFont& face, TPLRef<PLData> sbix, TPLRef<PLData> cblc);

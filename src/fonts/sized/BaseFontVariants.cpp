@@ -120,7 +120,7 @@ TPLRef<PLString> FamilyOfVariant(const QLFontDescriptor& descriptor, const PLDic
     if (const auto* name = PLCast<PLString>(family)) return PLShare(name);
     design = traits ? traits->value<PLString>(kQLFontUIFontDesignTrait) : nullptr;
   }
-  return design ? PLShare(TDescriptorSource::GetUIFontFamilyNameForDesign(design)) : nullptr;
+  return design ? PLShare(GetUIFontFamilyNameForDesign(design)) : nullptr;
 }
 
 // The same face, heavier or lighter; null when that changes nothing or is beyond the axis.

@@ -8,6 +8,7 @@
 #include "fonts/sized/TFont.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLLog.h"
+#include "uifonts/SystemFonts.h"
 
 TPLRef<PLString> TDescriptorSource::CopyDefaultFontName(XTDefaultFamily family) {
   const auto name = XTCopyDefaultFamilyName(family);

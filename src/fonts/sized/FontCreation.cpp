@@ -14,7 +14,7 @@ uint32_t DescriptorOptionsOf(uint64_t fontOptions) {
   uint32_t options =
       fontOptions & (kQLFontOptionNoActivation | kQLFontOptionPreferSystemFonts | kQLFontOptionDisabledToo);
   if (fontOptions & kQLFontOptionSystemUICopy) options |= kQLMatchSystemUICopy;
-  if (fontOptions & TFont::GetSystemUIFontOptions()) options |= kQLMatchSystemUI;
+  if (fontOptions & kQLMatchSystemUI) options |= kQLMatchSystemUI;
   return options;
 }
 
@@ -38,8 +38,8 @@ QLFontRef QLFontCreateWithFontDescriptorAndOptions(QLFontDescriptorRef descripto
                                                    const DRAffineTransform* matrix, uint64_t options) {
   if (!descriptor) return nullptr;
   TPLRef<QLFontDescriptor> request(descriptor);
-  if (!request->object.IsSystemUIFont() && options & TFont::GetSystemUIFontOptions())
-    request = TDescriptorSource::CopyPossibleSystemUIFontDescriptor(request, UIFontFlag::UserInterface);
+  if (!request->object.IsSystemUIFont() && options & kQLMatchSystemUI)
+    request = CopyPossibleSystemUIFontDescriptor(request, UIFontFlag::UserInterface);
   auto match = request->object.CreateMatchingDescriptor(nullptr, size, MatchingOptionsOf(options));
   if (!match) {
     if (options & kQLFontOptionNoSubstitute) return nullptr;

@@ -27,14 +27,15 @@ bool HoldsMatrix(const PLData* data, const DRAffineTransform& matrix) {
          std::memcmp(data->bytes().data(), &matrix, sizeof matrix) == 0;
 }
 
-// Those of a font of the interface too that only its fallback fonts have.
+// As they were asked for: a font keeps its own from the last to the first, and one of the interface has some
+// that are only for its fallback fonts.
 TPLRef<const PLObject> AllFeatureSettings(const PLDictionary& extras) {
   const auto* own = extras.value<PLArray>(kQLFontFeatureSettingsAttribute);
   const auto* general = extras.value<PLArray>(kQLFontOriginalFeatureSettingsAttribute);
-  if (!general) return PLShare<const PLObject>(own);
+  if (!own && !general) return nullptr;
   auto all = PLMake<PLMutableArray>(general);
-  for (PLIndex i = 0; own && i < own->count(); ++i) {
-    if (!all->contains(own->at(i))) all->append(own->at(i));
+  for (PLIndex i = own ? own->count() : 0; i-- > 0;) {
+    if (!general || !general->contains(own->at(i))) all->append(own->at(i));
   }
   return all;
 }

@@ -7,9 +7,10 @@
 
 #include "core/ThreadSettings.h"
 #include "fonts/face/FontAttributes.h"
-#include "fonts/face/OS2.h"
 #include "fonts/sized/TFont.h"
+#include "fonts/sized/UsualUnderline.h"
 #include "fonts/tables/TVXTTrakTable.h"
+#include "platform/facereader/OS2.h"
 
 namespace {
 
@@ -84,10 +85,8 @@ std::pair<double, double> TFont::GetHorizontalAscentDescent() const {
 // --- The typographic and the clipping metrics of the 'OS/2' table
 
 bool TFont::UseTypoMetrics() const {
-  constexpr size_t kSelectionAt = 62, kWholeTable = 78;
-  constexpr uint16_t kUseTypoMetrics = 0x80;
   const OS2 os2(fBaseFont->CopyTable(Tag("OS/2")));
-  return os2.size() >= kWholeTable && os2.u16(kSelectionAt) & kUseTypoMetrics;
+  return os2.isWhole() && os2.selection & OS2::kUseTypoMetrics;
 }
 
 bool TFont::GetTypoMetrics(double* ascender, double* descender, double* lineGap) const {
@@ -123,8 +122,8 @@ std::pair<double, double> TFont::GetUnderlinePositionAndThickness() const {
   const double thickness = fBaseFont->GetUnderlineThickness(matrix);
   if (thickness > 0) return {position, thickness};
   // The font says nothing of it, so it hangs on the room below the baseline.
-  const double below = std::ceil(GetDescent() + GetLeading()) * 5.363699102829537;
-  return {position < 0 ? position : below * -0.08805546253922189, below * 0.044027731269610945};
+  const double below = std::ceil(GetDescent() + GetLeading()) * kHeightOfDescents;
+  return {position < 0 ? position : below * kUnderlinePositionOfHeight, below * kUnderlineThicknessOfHeight};
 }
 
 std::pair<double, double> TFont::GetStrikethroughPositionAndThickness() const {

@@ -38,7 +38,7 @@ namespace {
 TPLRef<QLFontDescriptor> WithAttribute(const QLFontDescriptor* descriptor, const PLString* key,
                                        PLTypeRef value) {
   const auto attributes = PLDictionary::Make({{key, value}});
-  return TPLBase_NEW<QLFontDescriptor>(descriptor->object, attributes.get());
+  return PLMake<QLFontDescriptor>(descriptor->object, attributes.get());
 }
 
 }  // namespace
@@ -58,7 +58,7 @@ bool TFont::DerivedOpticalFont(TPLRef<QLFontDescriptor>& descriptor, double size
     options = (options & ~kFontExtrasNotFromRequest) | kFontPropagatesTextSpacing;
     const auto type = PLNumber::Make(int32_t(kStylisticSetType));
     const auto selector = PLNumber::Make(int32_t(kTextSpacingSelector));
-    descriptor = TPLBase_NEW<QLFontDescriptor>(descriptor->object, type.get(), selector.get());
+    descriptor = PLMake<QLFontDescriptor>(descriptor->object, type.get(), selector.get());
   }
 
   const auto* timeout = fExtras ? fExtras->value<PLNumber>(kQLFontEmojiMLUpscalingTimeoutAttribute) : nullptr;

@@ -1,11 +1,11 @@
 // The bounding boxes and outlines of a font's glyphs, in points.
 #include <quillet/QLFont.h>
 
-#include "fonts/drawing/LayerRecords.h"
 #include "fonts/images/TDRImageData.h"
 #include "fonts/images/TGlyphImages.h"
 #include "fonts/sized/GlyphBoxes.h"
 #include "fonts/sized/TFont.h"
+#include "fonts/tables/COLR.h"
 #include "platform/vecglyph/VecglyphTable.h"
 
 namespace {

@@ -62,7 +62,7 @@ TPLRef<QLFontDescriptor> DescriptorWithName(const PLString* name, double size, u
     match = source.CopyDescriptorForRequest(request, nullptr, options);
   }
   const TBaseFont* face = match && size > 0 ? match->object.GetBaseFont() : nullptr;
-  const bool hasFaceForSize = face && face->GetType() == Tag("TSFD") && face->IsOpticalFont();
+  const bool hasFaceForSize = face && face->IsSpliced() && face->IsOpticalFont();
   return hasFaceForSize ? DescriptorForSize(name, size, options) : match;
 }
 
@@ -112,8 +112,6 @@ TPLRef<PLString> TFont::DebugDescription() const {
                   fBaseFont ? fBaseFont->GetPostScriptName() : nullptr, fSize,
                   static_cast<const void*>(GetMatrix()), fDescriptor.get());
 }
-
-uint64_t TFont::GetSystemUIFontOptions() { return TDescriptor::GetSystemUIFontOptions(); }
 
 TPLRef<QLFontDescriptor> TFont::DefaultDescriptor(UIFontFlag* ui) const {
   *ui = IsSystemUIFontAndForShaping() ? UIFontFlag::UserInterface : UIFontFlag::Document;

@@ -45,7 +45,7 @@ class TFont {
   TFont(uint32_t platformFont, double size, const DRAffineTransform* matrix,
         const QLFontDescriptor* attributes);
   TFont(twin_t, const TFont& font);  // an equal font, without the client object
-  // Fallback fonts, for a font that lacks the characters (FallbackFonts.cpp).
+  // Fallback fonts, for a font that lacks the characters (fallback/FontForString.cpp).
   TFont(const TFont& font, const char16_t* characters, long count, const PLString* language,
         uint32_t fallbackOption, QLFontFallbackMode mode, long* covered);
   TFont(const TFont& font, const char16_t* characters, long count, PLRange* range);
@@ -73,7 +73,6 @@ class TFont {
   Likeness Compare(const TFont& other, bool allowDifferentDescriptors) const;
   Likeness CompareExtras(const TFont& other) const;
   TPLRef<PLString> DebugDescription() const;
-  static uint64_t GetSystemUIFontOptions();
   TPLRef<QLFontDescriptor> DefaultDescriptor(UIFontFlag* ui) const;
 
   // --- The descriptor that makes the font again (FontDescriptorOfFont.cpp)
@@ -123,7 +122,8 @@ class TFont {
   uint16_t GetGlyphWithName(const PLString* name) const;
   TPLRef<PLString> CopyNameForGlyph(uint16_t glyph) const;
 
-  // --- Bounds and outlines (GlyphBounds.cpp, OpticalBounds.cpp, LigatureCarets.cpp)
+  // --- Bounds and outlines (GlyphBounds.cpp, GlyphVariants.cpp, LigatureCarets.cpp,
+  // shaping/OpticalBounds.cpp)
   DRRect GetBoundingBoxesForGlyphs(const uint16_t* glyphs, DRRect* boxes, long count,
                                    QLFontOrientation orientation) const;
   DRRect GetBoundingBoxesForGlyphs(const DRAffineTransform* matrix, uint32_t style, const uint16_t* glyphs,
@@ -170,7 +170,7 @@ class TFont {
   bool ShouldPropagateFeatureSetting(const TFontFeatureSettingList& settings, uint16_t type,
                                      uint16_t selector) const;
 
-  // --- Fallback fonts (FallbackFonts.cpp)
+  // --- Fallback fonts (fallback/FontForString.cpp)
   // Lists of descriptors. Those that are created must not outlive the font.
   const PLArray* GetDefaultFallbacks() const;
   TPLRef<PLArray> CreateDefaultCascadeList(const PLArray* languages) const;  // null: the user's
@@ -178,6 +178,7 @@ class TFont {
   // policy may be null.
   TPLRef<PLArray> UserFallbacksForLanguage(const PLString* language, QLEmojiPolicy* policy) const;
 
+  // --- What a program keeps with the font (TFont.cpp)
   const PLObject* GetClientObject() const { return fClientObject.load(std::memory_order_acquire); }
   void SetClientObject(const PLObject* object) const;
 
@@ -234,7 +235,6 @@ class TFont {
 
   // What is known of the font for the secondary text scale (uifonts/TextScale.cpp).
   struct TextScale {
-    TPublished<TPLRef<PLArray>> data;
     TPublished<TPLRef<const PLObject>> recipes;  // of other fonts beside this one
   } textScale;
 

@@ -109,8 +109,7 @@ KernStateTable::KernStateTable(const KernSubtable& subtable)
 }
 
 uint16_t KernStateTable::FetchClass(uint16_t glyph) const {
-  constexpr uint16_t kDeleted = 0xFFFF;
-  if (glyph == kDeleted) return TVXTStateTable::kDeletedGlyph;
+  if (glyph == kNoGlyph) return TVXTStateTable::kDeletedGlyph;
   const size_t index = size_t(glyph) - fFirstGlyph;
   return index < fClasses.size() ? fClasses[index] : uint16_t(TVXTStateTable::kOutOfBounds);
 }

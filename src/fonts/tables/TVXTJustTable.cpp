@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "fonts/CharacterProps.h"
+
 namespace {
 
 struct JustHeader {
@@ -100,8 +102,7 @@ bool TVXTJustTable::ReadStateTable(TableView subtable) {
 }
 
 uint8_t TVXTJustTable::ClassOf(uint16_t glyph) const {
-  constexpr uint16_t kDeleted = 0xFFFF;
-  if (glyph == kDeleted) return kJustDeletedGlyph;
+  if (glyph == kNoGlyph) return kJustDeletedGlyph;
   const size_t index = size_t(glyph) - fFirstClassified;
   return index < fClasses.size() ? fClasses[index] : uint8_t(kJustOutOfBounds);
 }

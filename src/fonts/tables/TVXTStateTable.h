@@ -1,6 +1,7 @@
 // The extended state table, on which the subtables of 'morx' and formats 1 and 4 of 'kerx' are built.
 #pragma once
 
+#include "fonts/CharacterProps.h"
 #include "fonts/tables/TVXTLookupTable.h"
 
 class TVXTStateTable {
@@ -46,8 +47,7 @@ class TVXTStateTable {
 
   const TVXTLookupTable& Classes() const { return fClasses; }
   uint16_t FetchClass(uint16_t glyph) const {
-    constexpr uint16_t kDeleted = 0xFFFF;
-    return glyph == kDeleted ? uint16_t(kDeletedGlyph)
+    return glyph == kNoGlyph ? uint16_t(kDeletedGlyph)
                              : fClasses.NumberForGlyph(glyph).value_or(kOutOfBounds);
   }
 

@@ -22,11 +22,14 @@ std::optional<TRubyRun::PlacedLine> TRubyRun::Place(QLRubyPosition position) con
   const double along = isTone ? ruby.toneOffset : ruby.offset;
   // Fonts for columns have tone marks without a width, and draw them half an em aside.
   const double aside = !isTone ? 0 : ruby.Height() * (text->object.Width() > 0 ? 1 : 0.5);
+  // Layout has lowered a base that lies down in a column.
+  const double shift = attributes.BaselineOffset() - attributes.OwnBaselineOffset();
+  const double top = BaseAscent() + shift, bottom = shift - BaseDescent();
   if (position == Inline) return {{text, {along + ofEnd, 0}, false}};
-  if (position == After) return {{text, {along + ofMiddle, -BaseDescent() - ruby.ascent}, false}};
+  if (position == After) return {{text, {along + ofMiddle, bottom - ruby.ascent}, false}};
   if (position == Before || attributes.verticalForms)
-    return {{text, {along + ofMiddle, BaseAscent() + ruby.descent + aside}, false}};
-  return {{text, {fBaseEnd + ofEnd + ruby.ascent + aside, BaseAscent() - along}, true}};
+    return {{text, {along + ofMiddle, top + ruby.descent + aside}, false}};
+  return {{text, {fBaseEnd + ofEnd + ruby.ascent + aside, top - along}, true}};
 }
 
 template <class Visit>

@@ -12,18 +12,18 @@
 TPLRef<QLRun> CreateSpecialRun(const QLRun& object, bool vertical) {
   const TRun& run = object.run();
   const TAttributes& attributes = run.attributes;
-  if (attributes.Has(TAttributes::kHasRunDelegate)) return TPLBase_NEW<QLDelegateRun>(run);
-  if (attributes.Has(TAttributes::kHasImageProvider)) return TPLBase_NEW<QLEmojiImageRun>(run);
-  if (attributes.Has(TAttributes::kHasMetricsDelegate)) return TPLBase_NEW<QLMetricsDelegateRun>(run);
+  if (attributes.Has(TAttributes::kHasRunDelegate)) return PLMake<QLDelegateRun>(run);
+  if (attributes.Has(TAttributes::kHasImageProvider)) return PLMake<QLEmojiImageRun>(run);
+  if (attributes.Has(TAttributes::kHasMetricsDelegate)) return PLMake<QLMetricsDelegateRun>(run);
   if (attributes.Has(TAttributes::kHasRuby)) return CreateRubyRun(object, vertical);
   if (attributes.Has(TAttributes::kHorizontalInVertical)) return CreateTateChuYokoRun(object);
-  if (attributes.Has(TAttributes::kHasEncapsulation)) return TPLBase_NEW<QLTextEncapsulationRun>(run);
+  if (attributes.Has(TAttributes::kHasEncapsulation)) return PLMake<QLTextEncapsulationRun>(run);
   return nullptr;
 }
 
-TPLRef<QLRun> CreateTateChuYokoRun(const QLRun& run) { return TPLBase_NEW<QLTateChuYokoRun>(run.run()); }
+TPLRef<QLRun> CreateTateChuYokoRun(const QLRun& run) { return PLMake<QLTateChuYokoRun>(run.run()); }
 TPLRef<QLRun> CreateRubyRun(const QLRun& run, bool vertical) {
-  return TPLBase_NEW<QLRubyRun>(run.run(), vertical);
+  return PLMake<QLRubyRun>(run.run(), vertical);
 }
 
 TPLRef<PLDictionary> CopyAttributesForInsertedText(const TAttributes& attributes) {

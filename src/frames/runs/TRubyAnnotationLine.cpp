@@ -11,8 +11,9 @@
 
 namespace {
 
-// Ruby after the base does without the font's ruby kana. All ruby of a text shares one font, with what that
-// has learned of its glyphs.
+// Ruby after the base does without the font's ruby kana. The font of a base that stands upright is vertical,
+// but a column of ruby may have letters that lie down. All ruby of a text shares one font, with what that has
+// learned of its glyphs.
 TPLRef<QLFont> CreateRubyFont(const QLFont* font, double size, QLRubyPosition position) {
   const bool hasKana = position != QLRubyPosition::After;
   const auto create = [&] {
@@ -21,6 +22,10 @@ TPLRef<QLFont> CreateRubyFont(const QLFont* font, double size, QLRubyPosition po
     if (hasKana)
       descriptor = PLAdopt(QLFontDescriptorCreateCopyWithFeature(descriptor, PLNumber::Make(kRubyKana),
                                                                  PLNumber::Make(kRubyKanaOn)));
+    if (font->object.IsVertical())
+      descriptor = PLAdopt(QLFontDescriptorCreateCopyWithAttributes(
+          descriptor, PLDictionary::Make({{kQLFontOrientationAttribute,
+                                           PLNumber::Make(int32_t(kQLFontOrientationHorizontal))}})));
     return PLAdopt(QLFontCreateWithFontDescriptor(descriptor, size, nullptr));
   };
   const TFont::Copies& copies = font->object.copies;

@@ -107,8 +107,10 @@ double TRubyRun::UpdateWidth(TLine* inLine, PLIndex runIndex, double) {
   if (fIsSized) return 0;
   if (!inLine) return Size(std::array{this}, {});
   // The run whose turn comes last does it for all: by then the line shares none of them with other lines.
+  const PLIndex next = runIndex + (inLine->Has(TLine::kLineRightToLeftParagraph) ? -1 : 1);
+  if (next >= 0 && next < inLine->RunCount() && AnnotationToSize(inLine->RunAt(next)) == &fAnnotation)
+    return 0;
   const PLRange runs = AdjacentRuns(*inLine, runIndex, AnnotationToSize);
-  if (runIndex != (inLine->Has(TLine::kLineRightToLeftParagraph) ? runs.location : runs.end() - 1)) return 0;
   TInlineVector<TRubyRun*, 30> members;
   for (PLIndex i = runs.location; i < runs.end(); ++i)
     members.push_back(&static_cast<TRubyRun&>(inLine->RunAt(i)));
@@ -172,11 +174,14 @@ std::pair<PLIndex, double> TRubyRun::GetLeftWhitespaceGlyphCountAndWidth() const
   return IsIndivisible() ? std::pair<PLIndex, double>() : TRun::GetLeftWhitespaceGlyphCountAndWidth();
 }
 
+// White space at the line's end may hang over the margin, where ruby must not follow.
 TRubyRun::Overhang TRubyRun::AllowedOverhang(const TLine& inLine, PLRange runs) const {
+  const PLIndex endOfText = inLine.StringRange().end() - inLine.GetTrailingWhitespace().characters;
   const auto over = [&](PLIndex neighbour, QLRubyOverhang side) {
     const bool isAllowed = (fAnnotation.overhang == QLRubyOverhang::Auto || fAnnotation.overhang == side) &&
                            neighbour >= 0 && neighbour < inLine.RunCount() &&
-                           inLine.RunAt(neighbour).AcceptsOverhang();
+                           inLine.RunAt(neighbour).AcceptsOverhang() &&
+                           inLine.RunAt(neighbour).stringRange.location < endOfText;
     return isAllowed ? Font().GetSize() / 4 : 0;
   };
   return {over(runs.location - 1, QLRubyOverhang::Start), over(runs.end(), QLRubyOverhang::End)};

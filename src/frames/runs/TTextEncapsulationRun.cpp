@@ -92,13 +92,6 @@ double TTextEncapsulationRun::UpdateWidth(TLine* inLine, PLIndex runIndex, doubl
   return Width() - width;
 }
 
-// The pad is no white space.
-std::pair<PLIndex, double> TTextEncapsulationRun::GetLeftWhitespaceGlyphCountAndWidth() const {
-  if (!fHasLeadingPad) return {0, 0};
-  const auto [count, width] = TRun::GetLeftWhitespaceGlyphCountAndWidth();
-  return {count, std::max(width - fGroup->pad, 0.0)};
-}
-
 // --- The platter
 
 // All of the group, as they stand in the line now: truncation may have taken some. None when the line is

@@ -12,7 +12,6 @@ class TTextEncapsulationRun final : public TSpecialWidthRun {
   TTextEncapsulationRun(const TTextEncapsulationRun& other, PLRange range, SubrangingStyle style);
 
   double GetLeading() const override { return 0; }
-  std::pair<PLIndex, double> GetLeftWhitespaceGlyphCountAndWidth() const override;
   bool CanUpdateWidth() const override { return fNeedsWidthUpdate; }
   double UpdateWidth(TLine* line, PLIndex runIndex, double position) override;
 

@@ -4,14 +4,10 @@
 #include <cmath>
 
 #include "core/locale/Languages.h"
+#include "fonts/sized/UsualUnderline.h"
 #include "layout/model/TLine.h"
 
 namespace {
-
-// Fonts that say little of the room below the baseline are taken to be made like most.
-constexpr double kHeightOfDescents = 5.363699102829537;
-constexpr double kPositionOfHeight = 0.08805546253922189;
-constexpr double kThicknessOfHeight = 0.044027731269610945;
 
 constexpr double kThinnest = 0.35;  // pixels: thinner lines stay as they are
 
@@ -69,7 +65,7 @@ DecorationAttributes GetUnderline(double scale, const TFont& font, double baseli
   const double position = ownPosition + baselineOffset, weight = style.Weight();
 
   const double room = descent * scale, raised = baselineOffset * scale;
-  Stroke stroke{-(position < 0 ? position : -kPositionOfHeight * height) * scale,
+  Stroke stroke{-(position < 0 ? position : kUnderlinePositionOfHeight * height) * scale,
                 ownThickness * scale * weight};
   stroke = style.IsDouble() ? FitDoubleUnderline(stroke, room, baseline * scale)
                             : FitUnderline(stroke, room, baseline * scale);
@@ -83,7 +79,7 @@ DecorationAttributes GetUnderline(double scale, const TFont& font, double baseli
   stroke.place = std::max(room > 0 ? std::min(stroke.place, lowest) : stroke.place, highest);
 
   const double thickness =
-      stroke.thickness > 0 ? stroke.thickness / scale : height * weight * kThicknessOfHeight;
+      stroke.thickness > 0 ? stroke.thickness / scale : height * weight * kUnderlineThicknessOfHeight;
   return {style, -stroke.place / scale, thickness, style.IsDouble() ? thickness : 0};
 }
 

@@ -31,10 +31,14 @@ namespace {
 DRRect FittedToPixels(DRRect rect, const DRAffineTransform& toDevice) {
   const bool isAligned = (toDevice.b == 0 && toDevice.c == 0) || (toDevice.a == 0 && toDevice.d == 0);
   if (!isAligned) return rect;  // no side of it lies along pixels
-  const DRRect device = DRRectApplyAffineTransform(rect, toDevice);
-  const double left = std::floor(device.origin.x), right = std::floor(device.origin.x + device.size.width);
-  return DRRectApplyAffineTransform({{left, device.origin.y}, {right - left, device.size.height}},
-                                    DRAffineTransformInvert(toDevice));
+  DRRect device = DRRectApplyAffineTransform(rect, toDevice);
+  const bool isColumn = toDevice.a == 0;
+  double &start = isColumn ? device.origin.y : device.origin.x,
+         &length = isColumn ? device.size.height : device.size.width;
+  const double end = std::floor(start + length);
+  start = std::floor(start);
+  length = end - start;
+  return DRRectApplyAffineTransform(device, DRAffineTransformInvert(toDevice));
 }
 
 }  // namespace

@@ -90,6 +90,8 @@ class CaretListMaker {
     const auto parts = cluster.characters.length > 1 ? FindParts(cluster) : std::nullopt;
     if (!parts) {
       fPairs.emplace_back(cluster.characters, left, right, cluster);
+      if (PLIndex(fPairs.size()) - fStretch > 1 && IsLetterWithoutWidth(cluster))
+        ShareWidthOfPreviousLetter();
       return;
     }
     const size_t count = parts->characters.size();
@@ -98,6 +100,19 @@ class CaretListMaker {
       fPairs.emplace_back(parts->characters[i], fromLeft == 0 ? left : left + parts->edges[fromLeft - 1],
                           fromLeft == count - 1 ? right : left + parts->edges[fromLeft], cluster);
     }
+  }
+
+  // Some fonts draw lam-alef with two glyphs, and give all of its width to lam.
+  bool IsLetterWithoutWidth(const TLine::Cluster& cluster) const {
+    constexpr uint32_t kNoLetter = kGlyphCombiningMark | kGlyphFormerMark | kGlyphDeleted | kGlyphWhitespace;
+    if (!cluster.isRightToLeft || cluster.width != 0) return false;
+    const auto [run, glyph] = GlyphAt(cluster.glyphs.end() - 1);
+    return !(run->storageRange.PropsAt(glyph) & kNoLetter);
+  }
+  void ShareWidthOfPreviousLetter() {
+    CaretPair &previous = fPairs.end()[-2], &letter = fPairs.back();
+    letter.left.offset = previous.left.offset;
+    letter.right.offset = previous.left.offset = std::midpoint(previous.left.offset, previous.right.offset);
   }
 
   // Kerning in right-to-left text moves the letter and shortens its advance by as much.

@@ -36,17 +36,16 @@ class ClusterSearch {
 
   // From the first character of the cluster: its glyph comes first, wherever shaping put those of the others.
   TLine::Cluster Find(PLIndex run, PLIndex glyphsBefore, PLIndex character) {
-    const PLRange wanted =
-        PLRangeIntersection(fText.GetClusterRangeAtIndex(character, fType), fLine.StringRange());
-    if (wanted.location < character) {
-      const PLIndex first = fLine.FindRunWithCharIndex(wanted.location);
+    for (PLIndex start = ClusterAt(character).location;; start = fFound.characters.location) {
+      const PLIndex first = start == character ? run : fLine.FindRunWithCharIndex(start);
       PLIndex glyphsBeforeFirst = glyphsBefore;
       for (PLIndex i = first; i < run; ++i) glyphsBeforeFirst -= fLine.RunAt(i).GlyphCount();
       for (PLIndex i = run; i < first; ++i) glyphsBeforeFirst += fLine.RunAt(i).GlyphCount();
-      FindFrom(wanted, first, glyphsBeforeFirst, wanted.location);
-      if (fFound.characters.contains(character)) return fFound;
+      FindFrom(first, glyphsBeforeFirst, start);
+      if (!fFound.characters.contains(character)) break;
+      if (fFound.characters.location >= start) return fFound;
     }
-    FindFrom(wanted, run, glyphsBefore, character);
+    FindFrom(run, glyphsBefore, character);
     return fFound;
   }
 
@@ -56,16 +55,21 @@ class ClusterSearch {
     PLIndex glyph;
   };
 
-  void FindFrom(PLRange wanted, PLIndex run, PLIndex glyphsBefore, PLIndex character) {
+  PLRange ClusterAt(PLIndex character) const {
+    return PLRangeIntersection(fText.GetClusterRangeAtIndex(character, fType), fLine.StringRange());
+  }
+
+  void FindFrom(PLIndex run, PLIndex glyphsBefore, PLIndex character) {
     const TRun& first = fLine.RunAt(run);
     fFound = {{character, 1}, {glyphsBefore, 0}, 0, first.IsRightToLeft()};
     if (first.GlyphCount() == 0) return;
-    fWanted = wanted;
+    fWanted = ClusterAt(character);
     fStart = fLast = {run, first.GetGlyphIndexForCharIndex<true>(character)};
     // A character without a glyph of its own goes with the nearest one.
     const PLRange ofGlyph = CharactersOf(fStart);
     const PLRange characters = ofGlyph.length ? PLRangeUnion(ofGlyph, {character, 1}) : PLRange{character, 1};
     if (fWanted.length == 0) fWanted = characters;
+    WantAllOf(characters);
     fFound = {characters, {glyphsBefore + fStart.glyph, 1}, GetStartWidth(), first.IsRightToLeft()};
     fCovered = {};
     fCovered.Add(characters);
@@ -105,10 +109,17 @@ class ClusterSearch {
     if (place.run < 0 || place.run >= fLine.RunCount()) return false;
     const TRun& to = RunOf(place);
     place.glyph = step > 0 ? 0 : to.GlyphCount() - 1;
-    const bool isReordered = !fFound.isRightToLeft && fLine.Has(TLine::kLineOutOfStringOrder) &&
-                             to.storageRange.Level() == from.storageRange.Level();
+    const bool isReordered =
+        fLine.Has(TLine::kLineOutOfStringOrder) && to.storageRange.Level() == from.storageRange.Level();
     const bool isNext = isReordered || (direction < 0 ? from.previous == &to : to.previous == &from);
     return isNext && to.GlyphCount() > 0 && to.IsRightToLeft() == fFound.isRightToLeft;
+  }
+
+  // A glyph may stand for characters of two clusters, as in ligatures.
+  void WantAllOf(PLRange characters) {
+    if (characters.location >= fWanted.location && characters.end() <= fWanted.end()) return;
+    const PLRange clusters = fText.GetClusterRangeForRange(characters, fType);
+    fWanted = PLRangeUnion(fWanted, PLRangeIntersection(clusters, fLine.StringRange()));
   }
 
   void Include(Place place, PLRange characters, int direction) {
@@ -132,8 +143,8 @@ class ClusterSearch {
         const PLRange cluster = fText.GetClusterRangeForRange(characters, fType);
         isBase = cluster.end() <= fWanted.location;
         if (isBase && !(lacksBase && cluster.end() == fWanted.location)) break;
-        fWanted = PLRangeUnion(fWanted, cluster);
       }
+      WantAllOf(characters);
       lacksBase = isBase && IsDeletedMark(place);
       Include(place, characters, -1);
     }
@@ -157,8 +168,8 @@ class ClusterSearch {
             if (fCovered.Covers(fWanted)) break;
             if (!own) own.emplace(fFound, fLast);
           }
-          fWanted = PLRangeUnion(fWanted, cluster);
         }
+        WantAllOf(characters);
         fLast = place;
       }
       Include(place, characters, 1);
@@ -184,8 +195,10 @@ class ClusterSearch {
       double kern;
       if (BeginsCluster(fLast) && !run.Font().GetFeatureSettings().GetSettings()) {
         fFound.width += NominalAdvanceOf(fLast) - (AdvanceOf(fLast) - ExtraSpaceOf(fLast));
-      } else if (run.attributes.GetKernSetting(&kern)) {
-        fFound.width -= kern;
+      } else if (run.attributes.GetKernSetting(&kern) && kern != 0) {
+        // Joined letters grow by kashidas, or not at all.
+        const double added = AdvanceOf(fLast) - NominalAdvanceOf(fLast);
+        fFound.width -= std::clamp(added, std::min(kern, 0.0), std::max(kern, 0.0));
         if (!(fFound.width >= 0)) fFound.width = 0;
       }
     }

@@ -1,5 +1,7 @@
 // What hangs over the margins of a line: trailing white space, and then the hanging punctuation that the
 // paragraph allows.
+#include <ranges>
+
 #include "layout/geometry/ImageBounds.h"
 #include "layout/model/TLine.h"
 #include "layout/model/TParagraphStyle.h"
@@ -52,16 +54,21 @@ std::pair<PLIndex, double> TLine::GetRightHangersGlyphCountAndWidth(const uint64
 std::pair<PLIndex, double> TLine::GetLeftPartialHangingGlyphCountAndWidth(const uint64_t* options) const {
   for (const QLRun* object : fRuns) {
     const TRun& run = object->run();
-    if (run.GlyphCount() > 0) return run.GetLeftPartialHangingGlyphCountAndWidth(0, OptionsFor(run, options));
+    for (PLIndex i = 0; i < run.GlyphCount(); ++i) {
+      if (!run.storageRange.IsDeleted(i))
+        return run.GetLeftPartialHangingGlyphCountAndWidth(i, OptionsFor(run, options));
+    }
   }
   return {};
 }
 
 std::pair<PLIndex, double> TLine::GetRightPartialHangingGlyphCountAndWidth(const uint64_t* options) const {
-  for (PLIndex i = RunCount(); --i >= 0;) {
-    const TRun& run = RunAt(i);
-    if (run.GlyphCount() > 0)
-      return run.GetRightPartialHangingGlyphCountAndWidth(run.GlyphCount() - 1, OptionsFor(run, options));
+  for (const QLRun* object : std::views::reverse(fRuns)) {
+    const TRun& run = object->run();
+    for (PLIndex i = run.GlyphCount(); --i >= 0;) {
+      if (!run.storageRange.IsDeleted(i))
+        return run.GetRightPartialHangingGlyphCountAndWidth(i, OptionsFor(run, options));
+    }
   }
   return {};
 }

@@ -25,7 +25,7 @@ bool QLLineIsRightToLeft(QLLineRef line) {
 bool QLLineHasBidiLevels(QLLineRef line) { return line && line->object.Has(TLine::kLineBidi); }
 
 PLIndex QLLineGetStringIndexOfTabOverflow(QLLineRef line, PLIndex start, double offset) {
-  return line ? TTypesetter::GetTabOverflowIndex(line->object, start, offset) : 0;
+  return line && start >= 0 ? TTypesetter::GetTabOverflowIndex(line->object, start, offset) : 0;
 }
 
 void QLLineSyncWithRuns(QLLineRef line) {

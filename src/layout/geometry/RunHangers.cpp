@@ -95,7 +95,9 @@ DRRect OpticalBoundsOf(const TFont& font, uint16_t glyph) {
 
 double TRun::GetTrackingAfter(PLIndex glyph) const {
   const double tracking = attributes.GetTrailingTracking();
-  if (tracking == 0) return 0;
+  // Pictures and platters end as they are.
+  constexpr auto kWithOwnEnd = TAttributes::Presence(TAttributes::kSpecialWidth & ~TAttributes::kHasRuby);
+  if (tracking == 0 || attributes.Has(kWithOwnEnd)) return 0;
   const uint16_t id = storageRange.GlyphAt(glyph);
   double advance = 0;
   Font().GetUnsummedAdvancesForGlyphs(&id, &advance, AdvanceStride::Widths, 1, kQLFontOrientationDefault);
@@ -134,6 +136,7 @@ std::pair<PLIndex, double> TRun::GetLeftPartialHangingGlyphCountAndWidth(PLIndex
 
 std::pair<PLIndex, double> TRun::GetRightPartialHangingGlyphCountAndWidth(PLIndex glyph,
                                                                           uint64_t options) const {
+  if (storageRange.PropsAt(glyph) & kGlyphTab) return {};
   const TFont& font = Font();
   if (!(options & (kQLLineBoundsGlyphInk | kQLLineBoundsOpticalEdges))) return {0, GetTrackingAfter(glyph)};
   if (options & kQLLineBoundsOpticalEdges) {

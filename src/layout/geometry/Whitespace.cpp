@@ -1,4 +1,5 @@
-// White space at the ends of runs and lines. It takes room in the line, but none within the margins.
+// White space at the ends of runs and lines. It takes room in the line, but none within the margins. On a
+// platter it is a part of that.
 //
 // "Left" and "right" are visual; "leading" and "trailing" are logical.
 #include <algorithm>
@@ -28,6 +29,7 @@ bool IsTrailing(const TStorageRange& glyphs, PLIndex glyph) {
 
 // In right-to-left text, marks stand left of the glyph that they belong to.
 std::pair<PLIndex, double> TRun::GetLeftWhitespaceGlyphCountAndWidth() const {
+  if (attributes.Has(TAttributes::kHasEncapsulation)) return {};
   PLIndex count = 0;
   double width = InitialAdvance().width;
   for (; count < GlyphCount(); ++count) {
@@ -38,6 +40,7 @@ std::pair<PLIndex, double> TRun::GetLeftWhitespaceGlyphCountAndWidth() const {
 }
 
 std::pair<PLIndex, double> TRun::GetRightWhitespaceGlyphCountAndWidth() const {
+  if (attributes.Has(TAttributes::kHasEncapsulation)) return {};
   PLIndex count = 0;
   double width = 0;
   for (PLIndex i = GlyphCount(); --i >= 0 && IsSpace(storageRange, i); ++count)
@@ -72,7 +75,7 @@ std::pair<PLIndex, double> TLine::GetRightWhitespaceGlyphCountAndWidth() const {
 // --- Trailing
 
 TRun::Whitespace TRun::GetTrailingWhitespace() const {
-  if (GlyphCount() == 0) return {};
+  if (GlyphCount() == 0 || attributes.Has(TAttributes::kHasEncapsulation)) return {};
   auto [character, glyph] = ResolveCharIndex(stringRange.end() - 1);
   Whitespace space;
   PLIndex start = stringRange.end();
@@ -87,6 +90,7 @@ TRun::Whitespace TRun::GetTrailingWhitespace() const {
     start = character;
     character = GetPrevChar(character, &glyph);
   }
+  if (character < stringRange.location) start = stringRange.location;  // deleted glyphs are passed over
   space.characters = stringRange.end() - start;
   return space;
 }

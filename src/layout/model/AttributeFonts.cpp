@@ -63,8 +63,7 @@ bool TAttributes::ApplyTextTransform(const QLFont* font) {
 
 bool TAttributes::ApplySecondaryTextScale() {
   const auto requested = OriginalFont();
-  if (!requested->object.GetBaseFont()->GetTextStyle() && !GetSecondaryScaleData(requested->object))
-    return false;
+  if (!requested->object.GetBaseFont()->GetTextStyle()) return false;
 
   RareData& rare = EnsureRareData();
   const bool wasScaled = rare.primaryFont;

@@ -12,10 +12,9 @@ enum BreakFlags : uint8_t {
   kBreakSpecialWidths = 0x08,     // there were runs that take their width when they stand in a line
   kBreakInCluster = 0x10,         // inside a cluster: unsafe to break
   kBreakNotAcceptedWhole = 0x20,  // left by the caller's function
-  kBreakTracking = 0x40,          // the line has tracking
-  kBreakMoreTabs = 0x80,          // the search stopped at a tab, and can be taken up there
+  kBreakMoreTabs = 0x40,          // the search stopped at a tab, and can be taken up there
 
-  kBreakInexact = kBreakTabs | kBreakSpecialWidths | kBreakInCluster | kBreakTracking,
+  kBreakInexact = kBreakTabs | kBreakSpecialWidths | kBreakInCluster,
 };
 
 struct Break {

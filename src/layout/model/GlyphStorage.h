@@ -116,6 +116,7 @@ struct _QLNativeGlyphStorage final : _QLGlyphStorage {
   void pushGlyph(PLIndex index) override;
   void popGlyph(PLIndex index) override;
   void destroy() const override { delete this; }
+  void trim();  // gives back most of the room that insertions have left
 
   // The memory of the last storage to go serves the next one: most are short-lived.
   static void* operator new(size_t size, const std::nothrow_t&) noexcept;

@@ -149,6 +149,11 @@ void _QLNativeGlyphStorage::reserve(PLIndex capacity) {
   Enlarge(fOrigins, _count, capacity);
 }
 
+void _QLNativeGlyphStorage::trim() {
+  const PLIndex unused = fCapacity - _count;
+  if (fHeapBlock && unused > kInline && unused > _count / 8) reserve(_count);
+}
+
 void _QLNativeGlyphStorage::insertGlyphs(PLRange range) {
   const PLIndex oldCount = _count, count = oldCount + range.length;
   if (count > fCapacity) reserve(std::max(count, 2 * fCapacity));

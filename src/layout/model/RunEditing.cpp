@@ -100,12 +100,7 @@ void TRun::IncrementAttachCountForChar(PLIndex character, PLIndex by) {
 
 void TRun::TruncateStorageRange(PLRange glyphs) {
   storageRange.SetStorageSubRange(glyphs);
-  if (!rareData) return;
-  if (glyphs.location != 0) rareData->initialAdvance = {};
-  std::vector<DRSize>& factors = rareData->stretchFactors;
-  const auto size = PLIndex(factors.size());
-  factors.erase(factors.begin() + std::min(glyphs.end(), size), factors.end());
-  factors.erase(factors.begin(), factors.begin() + std::min(glyphs.location, PLIndex(factors.size())));
+  if (rareData) *rareData = rareData->OfGlyphs(glyphs);
 }
 
 void TRun::TruncateBeginToChar(PLIndex character) {

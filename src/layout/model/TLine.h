@@ -257,6 +257,7 @@ class TLine {
   PLIndex SearchRunWithCharIndex(PLIndex character, PLIndex hint) const;
   void SetLevel(PLIndex index, uint8_t level, TRun::SubrangingStyle style);
   void CopyMeasures(const TLine& source);
+  PLRange FindRunsNear(PLRange characters) const;
   void CopyRunsInTheirOrder(const TLine& source);
   bool LinkRunsByText();
 };

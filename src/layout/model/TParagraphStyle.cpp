@@ -117,7 +117,7 @@ const PLArray* TNativeParagraphStyle::DefaultTabStops() {
   static const PLArray* const stops = [] {
     const auto made = PLMake<PLMutableArray>();
     for (int i = 1; i <= 12; ++i)
-      made->append(TPLBase_NEW<QLTextTab>(28.0 * i, QLTextAlignment::Left, nullptr).get());
+      made->append(PLMake<QLTextTab>(28.0 * i, QLTextAlignment::Left, nullptr).get());
     return PLArrayImmutableCopy(made).detach();
   }();
   return stops;

@@ -12,6 +12,9 @@
 
 namespace {
 
+// Of a character that a ligature has taken.
+constexpr uint32_t kInLigature = kGlyphDeleted | kGlyphFormerMark;
+
 PLRange CharactersOfGlyphs(const _QLGlyphStorage& storage, PLRange glyphs) {
   if (glyphs.length == 0) return {};
   const PLIndex first = storage._stringIndices[glyphs.location], lastGlyph = glyphs.end() - 1;
@@ -49,18 +52,34 @@ TRun::TRun(const TRun& other)
       scriptCode(other.scriptCode),
       rareData(other.rareData) {}
 
-TRun::TRun(const TRun& other, PLRange range, SubrangingStyle style) : TRun(other) {
-  if (range == stringRange) return;
-  const Part part = other.GetPart(range, style);
-  stringRange = range;
-  if (part.isBroken) {
-    glyphOrder = GlyphOrder::Broken;
-    if (rareData) {
-      rareData->initialAdvance = {};
-      rareData->stretchFactors.clear();
-    }
-  }
-  if (part.glyphs != PLRange{0, GlyphCount()}) TruncateStorageRange(part.glyphs);
+TRun::TRun(const TRun& other, PLRange range, SubrangingStyle style)
+    : TRun(other, range,
+           range == other.stringRange ? Part{{0, other.GlyphCount()}, false} : other.GetPart(range, style)) {}
+
+// A paragraph has many stretch factors, and each of its lines copies only its own.
+TRun::TRun(const TRun& other, PLRange range, const Part& part)
+    : stringRange(range),
+      attributes(other.attributes),
+      storageRange(other.storageRange),
+      glyphOrder(part.isBroken ? GlyphOrder::Broken : other.glyphOrder),
+      shapingBits(other.shapingBits),
+      scriptCode(other.scriptCode) {
+  if (other.rareData) EnsureRareData() = other.rareData->OfGlyphs(part.isBroken ? PLRange() : part.glyphs);
+  if (part.glyphs != PLRange{0, GlyphCount()}) storageRange.SetStorageSubRange(part.glyphs);
+}
+
+TRun::RareData TRun::RareData::OfGlyphs(PLRange glyphs) const {
+  const auto size = PLIndex(stretchFactors.size());
+  const auto factors = stretchFactors.begin();
+  return {
+      .initialAdvance = glyphs.length > 0 && glyphs.location == 0 ? initialAdvance : DRSize(),
+      .crossStreamMinimum = crossStreamMinimum,
+      .crossStreamMaximum = crossStreamMaximum,
+      .ascent = ascent,
+      .descent = descent,
+      .leading = leading,
+      .stretchFactors = {factors + std::min(glyphs.location, size), factors + std::min(glyphs.end(), size)},
+      .extraObject = extraObject};
 }
 
 TRun::~TRun() = default;
@@ -116,16 +135,25 @@ bool TRun::IsUnsafeToBreakBefore(PLIndex character, PLIndex glyph) const {
   if (HasGlyph(before) && storageRange.PropsAt(before) & kGlyphTiedToNext) return true;
   before = glyph;
   GetPrevChar(character, &before);
-  return HasGlyph(before) && storageRange.PropsAt(before) & kGlyphUnsafeToBreakAfter;
+  if (!HasGlyph(before)) return false;
+  const bool isReordered = PositionOfGlyph(before) > PositionOfGlyph(glyph);  // as a repha
+  return isReordered || (storageRange.PropsAt(before) & kGlyphUnsafeToBreakAfter);
 }
 
-// A ligature may have taken its first character.
+// A ligature may have taken its first character. Where glyphs were reordered, the runs of a word depend on
+// each other as its parts do within a run.
 bool TRun::IsUnsafeToBreakBefore(const TRun& following) const {
   if (following.stringRange.location != stringRange.end() || following.GlyphCount() == 0) return false;
-  constexpr uint32_t kInLigature = kGlyphDeleted | kGlyphFormerMark;
-  const PLIndex first = following.GetGlyphIndexForCharIndex<true>(stringRange.end());
-  return (following.storageRange.PropsAt(first) & kInLigature) == kInLigature ||
-         IsUnsafeToBreakBefore(stringRange.end(), PositionOfGlyph(GlyphCount()));
+  const uint32_t next = following.PropsOfCharacter(stringRange.end());
+  if ((next & kInLigature) == kInLigature ||
+      IsUnsafeToBreakBefore(stringRange.end(), PositionOfGlyph(GlyphCount())))
+    return true;
+  const bool isReordered = std::max(glyphOrder, following.glyphOrder) == GlyphOrder::NonMonotonic ||
+                           (line && line->Has(TLine::kLineOutOfStringOrder));
+  return isReordered && GlyphCount() > 0 && scriptCode == following.scriptCode &&
+         storageRange.Level() == following.storageRange.Level() &&
+         !((next | PropsOfCharacter(stringRange.end() - 1)) & kGlyphWhitespace) &&
+         Font().Compare(following.Font(), false);
 }
 
 // --- Metrics
@@ -134,7 +162,9 @@ bool TRun::IsUnsafeToBreakBefore(const TRun& following) const {
 const TFont& TRun::FontForHeights() const {
   if (!attributes.fontSubstituted || GlyphCount() == 0) return Font();
   for (PLIndex glyph = 0; glyph < GlyphCount(); ++glyph) {
-    if (!storageRange.IsDeleted(glyph) && !(storageRange.PropsAt(glyph) & kGlyphWhitespace)) return Font();
+    const uint32_t props = storageRange.PropsAt(glyph);
+    const bool isVisible = !storageRange.IsDeleted(glyph) && !(props & kGlyphWhitespace);
+    if (isVisible || (props & kInLigature) == kInLigature) return Font();
   }
   const TFont& own = attributes.OriginalFont()->object;  // which its dictionary keeps
   return own.GetSize() == Font().GetSize() ? own : Font();

@@ -32,7 +32,12 @@ class TRun {
     NonMonotonic = 2,  // reordered by shaping
     Broken = 3,        // cut inside a cluster: encoded again before the line is handed out
   };
-  enum ShapingBits : uint32_t { kHasCombiningMarks = 0x1, kShapedWithOpenType = 0x2, kShapedWithMorph = 0x4 };
+  enum ShapingBits : uint32_t {
+    kHasCombiningMarks = 0x1,
+    kShapedWithOpenType = 0x2,
+    kShapedWithMorph = 0x4,
+    kHasTiedSyllables = 0x8,  // kGlyphTiedToNext tells where they end
+  };
   enum class SubrangingStyle : int32_t {
     Window = 0,           // from the first character's glyph to the last one's
     AllGlyphs = 1,        // and each neighbour whose character lies in the range
@@ -50,6 +55,8 @@ class TRun {
     double leading = -1;
     std::vector<DRSize> stretchFactors;  // a scale for each glyph, or none
     TPLRef<const PLObject> extraObject;  // the hyphen of a hyphen run
+
+    RareData OfGlyphs(PLRange glyphs) const;
   };
 
   TRun(PLRange range, _QLGlyphStorage* storage, const TAttributes& attributes);
@@ -205,6 +212,7 @@ class TRun {
     PLRange glyphs;
     bool isBroken;
   };
+  TRun(const TRun& other, PLRange range, const Part& part);
   Part GetPart(PLRange range, SubrangingStyle style) const;
   bool CanCutOff(PLRange range) const;
   bool IsCutBetweenClusters(PLRange range, PLIndex firstGlyph, PLIndex lastGlyph) const;
@@ -220,6 +228,9 @@ class TRun {
   }
   bool IsInTextOrder() const { return glyphOrder <= GlyphOrder::Repeats; }
   PLIndex PositionOfGlyph(PLIndex glyph) const;
+  uint32_t PropsOfCharacter(PLIndex character) const {
+    return storageRange.PropsAt(GetGlyphIndexForCharIndex<true>(character));
+  }
   PLIndex CharacterAtPosition(PLIndex position) const {
     return storageRange.StringIndexAt(PositionOfGlyph(position));
   }

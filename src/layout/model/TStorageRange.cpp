@@ -91,6 +91,10 @@ void TStorageRange::DetachStorageIfShared() {
   if (!isWhole || (Has(kNative) && PLGetRetainCount(fStorage) > 1)) DetachStorage();
 }
 
+void TStorageRange::TrimStorage() {
+  if (Has(kNative)) static_cast<_QLNativeGlyphStorage&>(*fStorage).trim();
+}
+
 // --- Glyphs
 
 void TStorageRange::SetGlyphID(PLIndex index, uint16_t glyph) {

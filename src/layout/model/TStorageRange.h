@@ -58,6 +58,7 @@ class TStorageRange {
   void SetStorageSubRange(PLRange range);
   void DetachStorage();
   void DetachStorageIfShared();  // unless the window is the whole of a storage that nobody else holds
+  void TrimStorage();
 
   void SetGlyphID(PLIndex index, uint16_t glyph);
   void SetProps(PLIndex index, uint32_t props) { fStorage->setProps(props, fStart + index); }

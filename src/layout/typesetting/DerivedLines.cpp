@@ -124,13 +124,15 @@ bool ApplyOverrides(PLMutableAttributedString& text, PLRange range, const QLAttr
   for (PLIndex index = range.location; index < range.end();) {
     PLRange asked{index, 0};
     const PLDictionary* const values = overrides(index, &asked);
-    PLRange part{index, PLRangeIntersection(asked, range).end() - index};
-    if (!asked.contains(index)) {  // they hold for the character alone
+    const PLRange shared = PLRangeIntersection(asked, range);
+    PLIndex end = shared.end();
+    if (!shared.contains(index)) {  // they hold for the character alone
       size_t next = size_t(index);
       PLNextCodePoint(text.string()->view(), next);
-      part.length = PLIndex(next) - index;
+      end = PLIndex(next);
     }
-    index = part.end();
+    const PLRange part{index, end - index};
+    index = end;
     PLRange stretch;
     const PLDictionary* const present = text.attributesAt(part.location, &stretch);
     if (!values || (stretch.end() >= part.end() && PLEqual(present, values))) continue;

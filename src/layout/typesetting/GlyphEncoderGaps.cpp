@@ -12,6 +12,8 @@
 #include "platform/plinth/PLLog.h"
 #include "shaping/marks/TCombiningEngine.h"
 
+static PLRange RangeBetween(PLIndex start, PLIndex end) { return {start, end - start}; }
+
 // A run on its way through its own font and then through others.
 struct TGlyphEncoder::Piece {
   const QLRun* object;
@@ -21,10 +23,17 @@ struct TGlyphEncoder::Piece {
   Search& search;
   const ClusterMatching matching;
   const bool presentationAware;
-  PLIndex placed;   // the line has all before it
-  PLIndex encoded;  // the run's own font was asked for all before it
+  PLIndex placed;    // the line has all before it
+  PLIndex encoded;   // the run's own font was asked for all before it
+  PLRange unmapped;  // known to have no glyphs, but for what is placed
 
   PLRange Rest() const { return {placed, run.stringRange.end() - placed}; }
+  // A long stretch is looked through once, however many fonts it needs.
+  PLRange NextUnmapped(PLIndex from) {
+    unmapped =
+        unmapped.contains(from) ? RangeBetween(from, unmapped.end()) : run.GetNextUnmappedCharRange(from);
+    return unmapped;
+  }
 };
 
 // Characters that need another font.
@@ -35,8 +44,6 @@ struct TGlyphEncoder::Gap {
 };
 
 namespace {
-
-PLRange RangeBetween(PLIndex start, PLIndex end) { return {start, end - start}; }
 
 // The tones of Bopomofo stand beside the syllable before them and are drawn in its font.
 bool IsSpacingToneMark(char32_t character) {
@@ -63,8 +70,8 @@ bool HasGlyphsFor(const TFont& font, std::u16string_view text) {
 
 // What a selector or a skin tone asks for.
 QLEmojiPolicy PolicyOfModifier(char32_t character) {
-  if (character == 0xFE0E) return kQLEmojiPolicyText;
-  const bool isEmoji = character == 0xFE0F || (character >= 0x1F3FB && character <= 0x1F3FF);
+  if (character == kTextSelector) return kQLEmojiPolicyText;
+  const bool isEmoji = character == kEmojiSelector || PLIsSkinTone(character);
   return isEmoji ? kQLEmojiPolicyEmoji : kQLEmojiPolicyDefault;
 }
 
@@ -129,11 +136,11 @@ uint32_t TGlyphEncoder::RunUnicodeEncoderRecursively(unsigned depth, TPLRef<QLRu
                                                      ClusterMatching matching, bool presentationAware) {
   TRun& run = object->run();
   const PLRange range = run.stringRange;
-  Piece piece{object,         run,           depth, cascadeFont, search, matching, presentationAware,
-              range.location, range.location};
+  Piece piece{object,         run, depth, cascadeFont, search, matching, presentationAware, range.location,
+              range.location, {}};
   uint32_t flags = 0;
   for (PLIndex next = range.location; next < range.end();) {
-    const PLRange unmapped = run.GetNextUnmappedCharRange(next);
+    const PLRange unmapped = piece.NextUnmapped(next);
     if (unmapped.length == 0 || !range.contains(unmapped.location)) break;
     const PLRange cluster = GetClusterRange(matching, unmapped, piece.Rest());
     next = std::max(cluster.end(), unmapped.location + 1);
@@ -159,6 +166,7 @@ uint32_t TGlyphEncoder::EncodeWithOwnFont(Piece& piece, PLRange cluster) {
   PLIndex first = start;
   if (start > piece.placed && PLIsVariationSelector(fCharacters.GetFullChar(first))) --start;
   piece.encoded = cluster.end();
+  piece.unmapped = {};
   TRun& run = piece.run;
   TUnicodeEncoder encoder(fText, fStorage, piece.search.deleted);
   const uint32_t flags = encoder.Encode(run.Font(), piece.search.language, RangeBetween(start, cluster.end()),
@@ -273,10 +281,10 @@ uint32_t TGlyphEncoder::FallBack(Piece& piece, PLRange cluster) {
 
 // Characters go to a fallback font with all of their cluster, so that marks stay with their bases. When that
 // did not help once, only what is missing goes.
-TGlyphEncoder::Gap TGlyphEncoder::FindGap(const Piece& piece, PLRange cluster) {
+TGlyphEncoder::Gap TGlyphEncoder::FindGap(Piece& piece, PLRange cluster) {
   const TRun& run = piece.run;
   const PLRange limit = piece.Rest();
-  const PLRange missing = PLRangeIntersection(run.GetNextUnmappedCharRange(cluster.location), limit);
+  const PLRange missing = PLRangeIntersection(piece.NextUnmapped(cluster.location), limit);
   const bool isInsideCluster = missing.location != cluster.location;
   const bool isSpace = missing.length == 1 && TCharStreamIterator(fText).GetChar(missing.location) == ' ';
   bool widens = missing.length && !isSpace && (isInsideCluster || piece.matching == ClusterMatching::None) &&
@@ -302,7 +310,11 @@ PLRange TGlyphEncoder::WidenGap(PLRange missing, PLRange first, PLRange cluster,
   };
   const bool endsAtEmoji = !isEmoji(first);
   TCharStreamIterator characters(fText);
-  for (PLIndex index = first.end(); index < missing.end(); ++index) {
+  // Only emoji go to a colour font together, whatever else is missing (FindEmojiGroup).
+  PLIndex start = first.location;
+  const bool isForEmoji = !endsAtEmoji && missing.location == first.location &&
+                          HasProperty(characters.GetFullChar(start), UCHAR_EMOJI_PRESENTATION);
+  for (PLIndex index = isForEmoji ? missing.end() : first.end(); index < missing.end(); ++index) {
     PLRange character;
     const char32_t code = characters.GetFullChar(index, &character);
     constexpr uint32_t kOfEmoji = U_GC_S_MASK | U_GC_P_MASK | U_GC_ND_MASK;
@@ -368,7 +380,7 @@ uint32_t TGlyphEncoder::EncodeWithFont(const Piece& piece, PLRange range, const 
 // --- Runs for the line
 
 TPLRef<QLRun> TGlyphEncoder::CreateRun(PLRange range, const TAttributes& attributes, const QLFont* font) {
-  const TPLRef<QLRun> run = TPLBase_NEW<QLGlyphRun>(range, &fStorage, attributes, font);
+  const TPLRef<QLRun> run = PLMake<QLGlyphRun>(range, &fStorage, attributes, font);
   const auto special = attributes.Has(TAttributes::kSpecialRun)
                            ? CreateSpecialRun(*run, fLine.Has(TLine::kLineVertical))
                            : nullptr;

@@ -28,7 +28,8 @@ class GraphicalBreak {
   Break Find() {
     if (fRest <= 0) return {kBreakNowhere, 0, 0};
     Break found = Search(*fSource, fStart);
-    if (!(found.flags & kBreakInexact)) return found;
+    const bool isTracked = fSource->Has(TLine::kLineTracking);
+    if (!(found.flags & kBreakInexact) && !isTracked) return found;
     if (found.flags & kBreakSpecialWidths) found = WithSpecialWidths(found);
     if (found.flags & kBreakTabs) found = WithTabs(found);
     const bool isCut = (fMeasuresCuts && (found.flags & kBreakInCluster)) ||
@@ -36,7 +37,7 @@ class GraphicalBreak {
     if (!fTabOverflow && isCut && found.count > 0) found = WithOwnGlyphs(found);
     // Behind a run that was refused there is no room to gain.
     const bool endsAtRefusal = found.flags & kBreakNotAcceptedWhole;
-    if (!fTabOverflow && !endsAtRefusal && (found.flags & kBreakTracking)) found = WithHangingTracking(found);
+    if (!fTabOverflow && !endsAtRefusal && isTracked) found = WithHangingTracking(found);
     if (fTabOverflow) return *fTabOverflow;
 
     found.flags = (found.flags & ~uint32_t(kBreakNowhere)) | fRefusal;
@@ -57,9 +58,10 @@ class GraphicalBreak {
   // So many characters from the start on, as they would be handed out. False when there is room up to a tab
   // that has no stop: that ends the search.
   bool Build(TLine& line, PLIndex count) {
-    line.CopyStringRange(*fSource, {fStart, count});
+    line.CopyStringRange(fContext.line, {fStart, count});
     TTypesetter::MakeLineConsistent(fContext, line);
     TTypesetter::ReorderRunsIfNecessary(fContext, line);
+    line.UpdateWidth(fOffset);
     if (!line.Has(TLine::kLineTabs)) return true;
     const auto tabs = TTabEngine(line, fContext.text).ApplyTabs(fOffset, fWidth);
     const bool hasRoom = tabs.position - fOffset - fWidth <= LineBreakEpsilon();

@@ -15,6 +15,7 @@ void TTypesetter::FinishRuns(const TypesetterContext& context, TLine& line, uint
   TRunGlue glyphs(line);
   const bool changed = FinishEncoding(context, glyphs, encodingFlags);
   FinishLayout(context, glyphs, encodingFlags, changed);
+  for (PLIndex i = 0; i < line.RunCount(); ++i) line.RunAt(i).storageRange.TrimStorage();
 }
 
 // The view of the glyphs goes stale whenever runs are split or reordered. Marks that could not be resolved

@@ -100,8 +100,25 @@ void TLine::CopyStringRange(const TLine& source, PLRange range) {
     LinkLastRun(InsertPartialRun(RunCount(), last, last->run().stringRange)->run());
 }
 
+// With some on both sides, which may share characters with them or have none.
+PLRange TLine::FindRunsNear(PLRange characters) const {
+  constexpr PLIndex kMargin = 32;
+  PLIndex first = FindRunWithCharIndex(characters.location), end = first, missing = characters.length;
+  const auto take = [&](PLIndex index) {
+    missing -= PLRangeIntersection(RunAt(index).stringRange, characters).length;
+  };
+  while (missing > 0 && (first > 0 || end < RunCount())) {
+    if (end < RunCount()) take(end++);
+    if (first > 0) take(--first);
+  }
+  first = std::max(first - kMargin, 0L);
+  return {first, std::min(end + kMargin, RunCount()) - first};
+}
+
 void TLine::CopyRunsInTheirOrder(const TLine& source) {
-  for (const QLRun* object : source.fRuns) {
+  const PLRange near = source.FindRunsNear(fStringRange);
+  for (PLIndex index = near.location; index < near.end(); ++index) {
+    const QLRun* const object = source.RunObjectAt(index);
     const TRun& run = object->run();
     const PLRange part = PLRangeIntersection(run.stringRange, fStringRange);
     if (part.length > 0) {

@@ -32,6 +32,29 @@ bool HasCharacterOfScript(const TCharStream& stream, PLRange range, int32_t scri
   return false;
 }
 
+PLIndex GlyphAtPosition(const TRun& run, PLIndex position) {
+  return run.IsRightToLeft() ? run.GlyphCount() - 1 - position : position;
+}
+
+// How many glyphs of the run stand for the text before a clean cut.
+PLIndex GlyphCountBefore(const TRun& run, PLIndex character) {
+  if (character == run.stringRange.location) return 0;
+  if (character == run.stringRange.end()) return run.GlyphCount();
+  PLIndex count = GlyphAtPosition(run, run.GetGlyphIndexForCharIndex<true>(character));
+  while (count > 0 && run.storageRange.StringIndexAt(GlyphAtPosition(run, count - 1)) >= character) --count;
+  return count;
+}
+
+// All that lookups have matched together is tied there too.
+bool IsBetweenSyllables(const TRun& run, PLIndex character) {
+  PLIndex position = GlyphCountBefore(run, character) - 1;
+  if (position < 0 || run.storageRange.PropsAt(GlyphAtPosition(run, position)) & kGlyphTiedToNext)
+    return false;
+  while (position > 0 && run.storageRange.IsDeleted(GlyphAtPosition(run, position))) --position;
+  constexpr uint32_t kUnsafe = kGlyphUnsafeToBreakAfter | kGlyphInContextWithNext;
+  return !(run.storageRange.PropsAt(GlyphAtPosition(run, position)) & kUnsafe);
+}
+
 // Whether the text from the character on was shaped without regard to that before it, and the other way
 // round.
 bool IsCleanCut(const TLine& paragraph, const TCharStream& text, PLIndex character) {
@@ -45,20 +68,13 @@ bool IsCleanCut(const TLine& paragraph, const TCharStream& text, PLIndex charact
     if (next->scriptCode != before.scriptCode || !before.Font().Compare(next->Font(), false)) return true;
   }
   if (before.GlyphCount() == 0) return false;
+  if (before.shapingBits & TRun::kHasTiedSyllables) return IsBetweenSyllables(before, character);
   const PLIndex glyph = before.GetGlyphIndexForCharIndex<true>(character - 1);
   constexpr uint32_t kDecisive =
       kGlyphWhitespace | kGlyphInContextWithNext | kGlyphInsertionGroup | kGlyphDeleted;
   return before.storageRange.StringIndexAt(glyph) == character - 1 &&
          before.storageRange.AttachmentCountAt(glyph) == 0 &&
          (before.storageRange.PropsAt(glyph) & kDecisive) == kGlyphWhitespace;
-}
-
-// How many glyphs of the run stand for the text before a clean cut.
-PLIndex GlyphCountBefore(const TRun& run, PLIndex character) {
-  if (character == run.stringRange.location) return 0;
-  if (character == run.stringRange.end()) return run.GlyphCount();
-  const PLIndex whitespace = run.GetGlyphIndexForCharIndex<true>(character - 1);
-  return run.IsRightToLeft() ? run.GlyphCount() - whitespace : whitespace + 1;
 }
 
 // Broken when one of them stands for other text.

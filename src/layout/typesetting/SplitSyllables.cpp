@@ -7,11 +7,10 @@
 
 namespace {
 
-// Only left-to-right text is reordered. A special run keeps its glyphs, since it may be left without any.
+// Only left-to-right text is reordered.
 bool ShareCharacters(const TRun& run, const TRun& next) {
   return PLRangesOverlap(run.stringRange, next.stringRange) && !run.IsRightToLeft() &&
-         !next.IsRightToLeft() && !next.attributes.Has(TAttributes::kSpecialRun) &&
-         run.Font().GetBaseFont() == next.Font().GetBaseFont();
+         !next.IsRightToLeft() && run.Font().GetBaseFont() == next.Font().GetBaseFont();
 }
 
 struct SyllableEnd {
@@ -37,8 +36,8 @@ void AppendFirstGlyphs(TRun& run, const TRun& next, PLIndex count) {
   run.glyphOrder = std::max(run.glyphOrder, TRun::GlyphOrder::NonMonotonic);
 }
 
-// How many of the run's last glyphs belong to the next one: the half of a split vowel that stands before its
-// consonant. The text of both runs is in order but for these.
+// How many of the run's last glyphs belong to the next one: those that shaping put before its consonant, such
+// as half of a split vowel. The text of both runs is in order but for these.
 PLIndex CountGlyphsOfNext(const TRun& run, const TRun& next) {
   const PLIndex border = next.stringRange.location;
   const auto isOfNext = [=](const TRun& from, PLIndex i) {
@@ -53,7 +52,8 @@ PLIndex CountGlyphsOfNext(const TRun& run, const TRun& next) {
   return own > 0 ? run.GlyphCount() - own : 0;
 }
 
-void MoveLastGlyphs(TRun& run, TRun& next, PLIndex count) {
+// With their characters, up to those of a third run.
+void MoveLastGlyphs(TRun& run, TRun& next, PLIndex count, PLIndex startOfThird) {
   const PLIndex first = run.GlyphCount() - count;
   next.storageRange.DetachStorage();
   next.storageRange.InsertGlyphs({0, count});
@@ -61,7 +61,9 @@ void MoveLastGlyphs(TRun& run, TRun& next, PLIndex count) {
     next.storageRange.SetGlyphEntry(i, run.storageRange.GetGlyphEntry(first + i));
   next.glyphOrder = std::max(next.glyphOrder, TRun::GlyphOrder::NonMonotonic);
   run.TruncateStorageRange({0, first});
-  run.stringRange.length = next.stringRange.location - run.stringRange.location;
+  const PLIndex start = next.stringRange.location, end = std::min(run.stringRange.end(), startOfThird);
+  run.stringRange.length = start - run.stringRange.location;
+  next.stringRange.length = std::max(next.stringRange.end(), end) - start;
 }
 
 }  // namespace
@@ -72,12 +74,16 @@ bool GatherSplitSyllables(TLine& line) {
     TRun &run = line.RunAt(i - 1), &next = line.RunAt(i);
     if (!ShareCharacters(run, next)) continue;
     if (const PLIndex count = CountGlyphsOfNext(run, next)) {
-      MoveLastGlyphs(run, next, count);
+      const bool isLast = i + 1 == line.RunCount();
+      MoveLastGlyphs(run, next, count,
+                     isLast ? line.StringRange().end() : line.RunAt(i + 1).stringRange.location);
       moved = true;
       continue;
     }
     const SyllableEnd end = FindSyllableEnd(next.storageRange, run.stringRange.end());
     if (end.glyphs == 0) continue;
+    // A special run can't go, nor be left without glyphs.
+    if (end.glyphs == next.GlyphCount() && next.attributes.Has(TAttributes::kSpecialRun)) continue;
     AppendFirstGlyphs(run, next, end.glyphs);
     run.stringRange = PLRangeUnion(run.stringRange, next.stringRange);
     if (end.glyphs == next.GlyphCount()) {

@@ -1,7 +1,10 @@
 // Line breaking: at the last break opportunity (UAX #14) that fits, or else at a cluster boundary.
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <limits>
 
+#include "core/LineBreakOpportunities.h"
 #include "core/TCharStreamIterator.h"
 #include "core/ThreadSettings.h"
 #include "layout/model/LineText.h"
@@ -52,11 +55,12 @@ PLIndex FindLineBreak(const TypesetterContext& context, PLIndex start, const Bre
   return count;
 }
 
-// Where nothing fits, a line takes one character, but of a ruby base as many as fit without the ruby.
-PLIndex CountAtLeast(const TypesetterContext& context, PLIndex start, double width) {
-  const PLRange base = context.line.GetIndivisibleRange(start);
+// Where nothing fits that shows, a line takes one letter, but of a ruby base as many as fit without the ruby.
+PLIndex CountAtLeast(const TypesetterContext& context, PLIndex start, double width, const Break& fitting) {
+  if (fitting.count > 0 && (fitting.width > 0 || (fitting.flags & kBreakRequired))) return fitting.count;
+  const PLIndex base = context.line.GetIndivisibleRange(start).end() - start;
   PLIndex count = 0;
-  while (base.length > 1 && base.location == start && count < base.length) {
+  while (base > 1 && count < base) {
     const TRun& run = context.line.RunAt(context.line.FindRunWithCharIndex(start + count));
     const Break found =
         run.TRun::FindBreak(start + count, width, context.text, TabMeasurementBehavior::Skipped);
@@ -64,21 +68,29 @@ PLIndex CountAtLeast(const TypesetterContext& context, PLIndex start, double wid
     width -= found.width;
     if (found.count == 0 || start + count < run.stringRange.end()) break;
   }
-  return std::max(count, 1L);
+  return std::max({count, fitting.count, EndOfFirstLetter(context.text, start) - start});
 }
 
 // Whether a line is no wider than was found. Ruby at its end can't reach over what begins the next line, and
 // a platter that is cut gets an end.
-bool FitsByItself(const TypesetterContext& context, PLRange range, double width, double offset) {
+bool FitsByItself(const TypesetterContext& context, PLRange range, PLIndex countWithoutSpace, double width,
+                  double offset) {
   const TLine& source = context.line;
-  const PLIndex last = source.FindRunWithCharIndex(range.end() - 1);
-  if (last >= source.RunCount() || !source.RunAt(last).CanUpdateWidth() ||
-      source.GetIndivisibleRange(range.location).end() >= range.end())
+  const PLIndex end = range.location + countWithoutSpace, last = source.FindRunWithCharIndex(end - 1);
+  if (countWithoutSpace <= 1 || last >= source.RunCount() || !source.RunAt(last).CanUpdateWidth() ||
+      source.GetIndivisibleRange(range.location).end() >= end)
     return true;
   TLine line(source.SharedStream());
   TTypesetter::FillLine(context, line, range, width, offset);
   const Break found = line.FindWidthOverflow(range.location, width, TabMeasurementBehavior::Measured);
-  return found.count + line.GetTrailingWhitespace().characters >= range.length;
+  return (found.flags & kBreakRequired) ||
+         found.count + line.GetTrailingWhitespace().characters >= range.length;
+}
+
+PLIndex CountWithoutSpaceAtEnd(const TCharStream& stream, PLIndex start, PLIndex count) {
+  TCharStreamIterator text(stream);
+  while (count > 0 && u_isUWhiteSpace(text.GetChar(start + count - 1))) --count;
+  return count;
 }
 
 // Callers go on from where a line ends, so it takes at least one character and at most all that are left.
@@ -101,11 +113,12 @@ Break SuggestLineBreak(const TypesetterContext& context, PLIndex start, double w
   }
   if (found.flags & kBreakNowhere) return WithinLine(context, start, found, accepts);
   if (found.count == 0) found.count = DecomposeLastChars(context, start, 0, width, offset);
-  if (found.count == 0 && !accepts) found.count = CountAtLeast(context, start, width);
+  if (!accepts) found.count = CountAtLeast(context, start, width, found);
   found.count = FindLineBreak(context, start, found);
-  while (found.count > 1 && !FitsByItself(context, {start, found.count}, width, offset)) {
-    const PLIndex count = FindLineBreak(context, start, {0, found.count - 1, 0});
-    found.count = std::min(count, found.count - 1);
+  for (;;) {
+    const PLIndex count = CountWithoutSpaceAtEnd(context.text, start, found.count);
+    if (FitsByItself(context, {start, found.count}, count, width, offset)) break;
+    found.count = std::min(FindLineBreak(context, start, {0, count - 1, 0}), count - 1);
   }
   return WithinLine(context, start, found, accepts);
 }
@@ -130,9 +143,9 @@ Break SuggestClusterBreak(const TypesetterContext& context, PLIndex start, doubl
     if (!(found.flags & kBreakRequired) && found.width - width <= LineBreakEpsilon())
       found.count = DecomposeLastChars(context, start, found.count, width, offset);
   }
-  if (found.count == 0 && !accepts) found.count = CountAtLeast(context, start, width);
+  if (!accepts) found.count = CountAtLeast(context, start, width, found);
   found.count = SnapToCluster(context.text, start, found);
-  while (found.count > 1 && !FitsByItself(context, {start, found.count}, width, offset)) {
+  while (!FitsByItself(context, {start, found.count}, found.count, width, offset)) {
     --found.count;
     found.count = std::min(SnapToCluster(context.text, start, found), found.count);
   }

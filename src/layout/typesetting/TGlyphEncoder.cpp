@@ -28,8 +28,7 @@ std::optional<uint32_t> StyleToMeasureWith(const TAttributes& attributes) {
 }  // namespace
 
 uint32_t TGlyphEncoder::EncodeChars(PLRange range, const TAttributes& attributes, Fallbacks fallbacks) {
-  TPLRef<QLRun> run = TPLBase_NEW<QLGlyphRun>(range, &fStorage, attributes);
-  if (!run) return 0;
+  TPLRef<QLRun> run = PLMake<QLGlyphRun>(range, &fStorage, attributes);
   uint32_t flags = AsksForRightToLeft(attributes) ? kEncodingHasRightToLeft : 0u;
   if (!attributes.Has(TAttributes::kSpecialRun)) [[likely]]
     return flags | EncodePlain(std::move(run), fallbacks);

@@ -59,7 +59,7 @@ class TGlyphEncoder {
   uint32_t EncodeWithOwnFont(Piece& piece, PLRange cluster);
   bool CanFallBack(const Piece& piece, PLRange cluster) const;
   uint32_t FallBack(Piece& piece, PLRange cluster);
-  Gap FindGap(const Piece& piece, PLRange cluster);
+  Gap FindGap(Piece& piece, PLRange cluster);
   PLRange WidenGap(PLRange missing, PLRange firstCluster, PLRange cluster, PLRange limit) const;
   PLRange FindUnknownCharacters(const Gap& gap, TFontCascade& cascade, const TFont& lacking) const;
   QLEmojiPolicy PolicyOf(PLRange cluster, QLEmojiPolicy otherwise) const;

@@ -11,6 +11,7 @@
 #include "fonts/features/TFontFeatures.h"
 #include "frames/runs/SpecialRuns.h"
 #include "layout/typesetting/TTypesetter.h"
+#include "platform/plinth/PLLineEnds.h"
 #include "shaping/features/FeatureCoverage.h"
 
 namespace {
@@ -75,15 +76,29 @@ Orientation OrientationOf(char32_t character) {
 
 class RunTurner {
  public:
-  RunTurner(TLine& line, const TCharStream& text) : fLine(line), fText(text), fCharacters(text) {}
+  RunTurner(TLine& line, const TCharStream& text) : fLine(line), fText(text), fCharacters(text) {
+    // A line that is shaped anew may be all white space.
+    for (PLIndex i = line.StringRange().location; --i >= 0;) {
+      PLIndex index = i;
+      const char32_t before = fCharacters.GetFullChar(index);
+      if (u_isUWhiteSpace(UChar32(before)) || u_charType(UChar32(before)) == U_FORMAT_CHAR) continue;
+      fIsUpright = IsUpright(OrientationOf(before));
+      break;
+    }
+  }
 
   // Splits the run after its first characters of one orientation, and orients those.
   bool Turn(PLIndex index, const VerticalFonts& fonts) {
     const TRun* run = &fLine.RunAt(index);
+    if (run->attributes.verticalForms) {  // it is shaped anew, and was turned before
+      fIsUpright = true;
+      return false;
+    }
     const PLIndex end = run->stringRange.end();
+    const bool startsUpright = StandsUprightWithoutInk(run->stringRange.location, fonts);
     const auto first = FirstVisibleCharacter(*run);
     if (!first) {
-      if (fIsUpright) fLine.RunAt(index).attributes.SetVerticalFont(fonts.vertical());
+      if (startsUpright) fLine.RunAt(index).attributes.SetVerticalFont(fonts.vertical());
       return false;
     }
     PLIndex next = *first;
@@ -117,13 +132,33 @@ class RunTurner {
     return character < run.stringRange.end() ? std::optional(character) : std::nullopt;
   }
 
-  // What has no ink goes with the text before it, or else it would bring the heights of another font into the
-  // line.
   bool StandsUpright(const TRun& run, const VerticalFonts& fonts, PLIndex& index) {
     const PLIndex start = index;
     if (IsUpright(Classify(run, fonts, index))) return true;
-    return fIsUpright && (u_isUWhiteSpace(fCharacters.GetChar(start)) ||
-                          run.storageRange.IsDeleted(run.GetGlyphIndexForCharIndex<true>(start)));
+    return (u_isUWhiteSpace(fCharacters.GetChar(start)) ||
+            run.storageRange.IsDeleted(run.GetGlyphIndexForCharIndex<true>(start))) &&
+           StandsUprightWithoutInk(start, fonts);
+  }
+
+  // What has no ink goes with the text before it, or else it would bring the heights of another font into the
+  // line; at the start of a paragraph with the text behind it, unless the paragraph is blank.
+  bool StandsUprightWithoutInk(PLIndex index, const VerticalFonts& fonts) {
+    const bool isAtStart = index == 0 || PLEndsLine(fCharacters.GetChar(index - 1));
+    if (isAtStart && !fIndent.contains(index)) {
+      PLIndex next = index;
+      while (next < fText.end() && !HasInk(next) && !PLEndsLine(fCharacters.GetChar(next))) ++next;
+      if (next > index && next < fLine.StringRange().end() && HasInk(next)) {
+        const TRun& run = fLine.RunAt(fLine.FindRunWithCharIndex(next));
+        const QLFont* const font = run.attributes.FontObject();
+        fIndent = {index, next - index};
+        fIsIndentUpright = IsUpright(Classify(run, fonts.areFor(font) ? fonts : VerticalFonts(font), next));
+      }
+    }
+    return fIndent.contains(index) ? fIsIndentUpright : fIsUpright;
+  }
+  bool HasInk(PLIndex index) {
+    const auto character = UChar32(fCharacters.GetChar(index));
+    return !u_isUWhiteSpace(character) && !u_hasBinaryProperty(character, UCHAR_DEFAULT_IGNORABLE_CODE_POINT);
   }
 
   // Of the cluster at the index, which moves past it.
@@ -132,9 +167,9 @@ class RunTurner {
     const PLRange cluster =
         fText.GetClusterRangeAtIndex(start, PLStringCharacterClusterType::ComposedCharacter);
     index = std::max(std::min(cluster.end(), run.stringRange.end()), start + 1);
-    PLIndex next = cluster.location;  // a run may begin inside of it, where a colour changes
+    PLIndex next = cluster.location;  // a run may begin or end inside of it, where a colour changes
     const Orientation orientation = OrientationOf(fCharacters.GetFullChar(next));
-    for (++next; next < index; ++next) {
+    for (++next; next < cluster.end(); ++next) {
       if (u_charType(UChar32(fCharacters.GetFullChar(next))) == U_ENCLOSING_MARK) return Orientation::Upright;
     }
     if (orientation != Orientation::TransformedRotated && orientation != Orientation::TransformedUpright)
@@ -182,6 +217,8 @@ class RunTurner {
   const TCharStream& fText;
   TCharStreamIterator fCharacters;
   bool fIsUpright = true;  // the text so far
+  PLRange fIndent;         // the white space that begins the paragraph
+  bool fIsIndentUpright = false;
 };
 
 }  // namespace

@@ -73,6 +73,8 @@ class BreakSearch {
     const bool isWhole = fStart == fRun.stringRange.location;
     if (fGlyphs.IsDeleted(fAt.Glyph()) || fAt.Character() != fStart || (!isWhole && fAt.IsInsideCluster()))
       fFlags |= kBreakInCluster;
+    // The first character's glyph may be a ligature that counts as a later one's.
+    if (fAt.HasGlyph() && fAt.Character() < fStart && fAt.EndOfGlyph() <= fStart) fAt.Next();
     if (isWhole) {
       const double width = fGlyphs.Width() + fRun.InitialAdvance().width;
       if (width - fWidth <= fEpsilon) {
@@ -112,7 +114,8 @@ class BreakSearch {
   // Most text is passed here: glyphs that fit and are nothing special.
   void PassPlainGlyphs() {
     const _QLGlyphStorage& storage = *fGlyphs.Storage();
-    if (!fAt.IsStored() || storage._advances || fRun.InitialAdvance().width != 0) return;
+    if (storage._advances || fRun.InitialAdvance().width != 0) return;
+    if (!fAt.IsStored()) return PassReorderedGlyphs();
     const double* const widths = storage._advanceWidths + fGlyphs.Start();
     const uint32_t* const props = storage._props + fGlyphs.Start();
     const PLIndex step = fRun.IsRightToLeft() ? -1 : 1, end = step > 0 ? fGlyphs.Length() : -1;
@@ -124,6 +127,31 @@ class BreakSearch {
     }
     fMeasured = measured;
     fAt.MoveTo(glyph);
+  }
+
+  // Up to a glyph that begins a syllable, when those before it stand for all earlier characters.
+  void PassReorderedGlyphs() {
+    constexpr uint32_t kSpecial = kGlyphTab | kGlyphLineBreak | kGlyphInsertionGroup;
+    const PLIndex step = fRun.IsRightToLeft() ? -1 : 1, end = step > 0 ? fGlyphs.Length() : -1;
+    PLIndex glyph = fAt.Glyph(), passed = fStart, reached = fStart;
+    double measured = 0;
+    if (fGlyphs.StringIndexAt(glyph) != fStart) return;
+    const PLIndex first = step > 0 ? 0 : fGlyphs.Length() - 1;
+    while (glyph != first && fGlyphs.StringIndexAt(glyph - step) > fStart) glyph -= step;
+    for (;; glyph += step) {
+      if (passed == reached &&
+          (glyph == end || (fGlyphs.StringIndexAt(glyph) == reached && !fGlyphs.IsDeleted(glyph)))) {
+        fMeasured = measured;
+        fAt.MoveTo(glyph);
+      }
+      if (glyph == end || (fGlyphs.PropsAt(glyph) & kSpecial)) return;
+      measured += fGlyphs.AdvanceWidthAt(glyph);
+      if (!(measured - fWidth <= fEpsilon)) return;
+      const PLIndex character = fGlyphs.StringIndexAt(glyph), length = fGlyphs.AttachmentCountAt(glyph) + 1;
+      if (character < fStart) return;
+      passed += length;
+      reached = std::max(reached, character + length);
+    }
   }
 
   // Answers the character after the last one that fits, but for an overflow.
@@ -250,7 +278,6 @@ Break TLine::FindWidthOverflow(PLIndex start, double width, TabMeasurementBehavi
     }
     found = {found.flags | further.flags, first + further.count - start, found.width + further.width};
   }
-  if (Has(kLineTracking)) found.flags |= kBreakTracking;
   if (start + found.count >= end) found.flags |= kBreakNowhere;
   return found;
 }

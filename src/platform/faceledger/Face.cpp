@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/faceledger/NameIndex.h"
 #include "platform/faceledger/VariationAxes.h"
 #include "platform/facereader/FRNameTable.h"
 #include "platform/plinth/PLNumber.h"
@@ -92,6 +93,10 @@ std::optional<Face::Name> Face::name(NameKind kind, int index) const {
   const auto& properties = kNameProperties[int(kind)];
   const std::string_view text = TextIn(fRecord, properties.text, index);
   if (!text.data()) return std::nullopt;
+  // Some fonts have their PostScript name before the full one.
+  if (kind == NameKind::Full && index == 0 && text == fPostScriptName) {
+    if (const auto next = name(kind, 1)) return next;
+  }
   return Name{text, TextIn(fRecord, properties.language, index)};
 }
 
@@ -105,16 +110,16 @@ std::string_view Face::name(NameKind kind) const {
 
 bool Face::hasName(NameKind kind, std::string_view text) const {
   for (int i = 0; const auto candidate = name(kind, i); ++i) {
-    if (candidate->text == text) return true;
+    if (EqualIgnoringCase(candidate->text, text)) return true;
   }
   return false;
 }
 
 bool Face::hasPlainName(NameKind kind, std::string_view text) const {
   for (int i = 0; const auto candidate = name(kind, i); ++i) {
-    if (candidate->text == text && candidate->language == "en") return true;
+    if (EqualIgnoringCase(candidate->text, text) && candidate->language == "en") return true;
   }
-  return name(kind) == text;
+  return EqualIgnoringCase(name(kind), text);
 }
 
 // The black face of "Text" may also be the regular one of "Text Black", but never that of "Text".
@@ -125,11 +130,11 @@ bool Face::hasNames(std::string_view family, std::string_view style) const {
   while (name(NameKind::Style, styles)) ++styles;
   if (families != styles) return true;  // which belong together isn't told
   for (int i = 0; i < families; ++i) {
-    if (name(NameKind::Family, i)->text != family) continue;
+    if (!EqualIgnoringCase(name(NameKind::Family, i)->text, family)) continue;
     for (int k = 0; k < styles; ++k) {
       const auto candidate = name(NameKind::Style, k);
       const bool belongs = i == k || candidate->language != name(NameKind::Family, i)->language;
-      if (belongs && candidate->text == style) return true;
+      if (belongs && EqualIgnoringCase(candidate->text, style)) return true;
     }
   }
   return false;

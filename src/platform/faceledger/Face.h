@@ -47,6 +47,7 @@ class Face {
   enum class NameKind { Family, Style, Full };
   std::optional<Name> name(NameKind kind, int index) const;  // a name in each language, and some twice
   std::string_view name(NameKind kind) const;                // in English, else the first
+  // These ignore the case of ASCII letters.
   bool hasName(NameKind kind, std::string_view text) const;
   bool hasPlainName(NameKind kind, std::string_view text) const;         // one in English, or the only one
   bool hasNames(std::string_view family, std::string_view style) const;  // that belong together

@@ -23,13 +23,9 @@ enum XTOptions : uint32_t {
   kXTNoDuplicates = 0x2,
   kXTNoHiddenFonts = 0x4,
   kXTPostScriptNameOnly = 0x8,
-  kXTUnsorted = 0x10,
   kXTDisabledToo = 0x20,
-  kXTPlainNames = 0x40,  // not by names in other languages than English, where there are English ones
-  kXTNoActivation = 0x30000,
-  kXTStubsToo = 0x80000,
+  kXTPlainNames = 0x40,   // not by names in other languages than English, where there are English ones
   kXTForText = 0x100000,  // no colour emoji font
-  kXTNoDownloads = 0x400000,
 };
 
 constexpr QLFontManagerError kXTNoError{};
@@ -53,8 +49,6 @@ enum class XTDefaultFamily { SansSerif, Serif, Monospaced, Cursive, Fantasy };
 TPLRef<PLString> XTCopyDefaultFamilyName(XTDefaultFamily family);
 bool XTIsSerifFamily(const PLString* family);  // by fontconfig's rules
 
-// Names that surely belong to no font of the system's interface. Empty: each is asked there first.
-inline std::span<const PLString* const> XTGetCommonFontNames() { return {}; }
 TPLRef<PLArray> XTCopyAvailableFamilyNames(uint32_t scopes, uint32_t options);
 // In that language where a family has such a name.
 TPLRef<PLArray> XTCopyFamilyNamesForLanguage(const PLString* language, uint32_t scopes, uint32_t options);

@@ -14,7 +14,6 @@ namespace {
 constinit std::atomic<XTPropertyMatcher> gMatcher{nullptr};
 
 constexpr int64_t kSessionInRequests = 3;
-constexpr int64_t kSplicedFormat = 6;  // which no font has that can be installed here
 
 // Properties whose comparison is more than equality, known to the layer above.
 bool IsJudgedAbove(const PLString* key) {
@@ -40,7 +39,6 @@ class Request {
 
  private:
   std::vector<KnownFace> findByNames(const FaceTable& table) const {
-    if (fAsksForSplicedFonts) return {};
     if (const KnownFace* emoji = fName ? table.emojiAlias(*fName) : nullptr) return matching({*emoji});
     std::vector<KnownFace> plain;
     const auto take = [&](const std::vector<KnownFace>& faces) {
@@ -74,7 +72,6 @@ class Request {
     } else if (IsJudgedAbove(key)) {
       fJudgedAbove.push_back({key, value});
     } else {
-      fAsksForSplicedFonts |= PLEqual(key, kXTFontPropertyFormat) && PLIntegerOf(value) == kSplicedFormat;
       fOthers.push_back({key, value});
     }
   }
@@ -148,7 +145,6 @@ class Request {
   FaceFilter fFilter;
   std::optional<std::string> fName, fFamily, fStyle, fFullName;
   std::optional<FontLocation> fLocation;
-  bool fAsksForSplicedFonts = false;
   std::vector<Wanted> fOthers, fJudgedAbove;
 };
 

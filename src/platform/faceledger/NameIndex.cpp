@@ -31,14 +31,16 @@ NameIndex::NameIndex(std::span<const KnownFace> faces) {
 }
 
 const KnownFace* NameIndex::find(std::string_view name, const FaceFilter& filter) const {
-  enum { None, FullName, PostScriptName, SamePostScriptName } best = None;
+  enum { None, FullName, SameFullName, PostScriptName, SamePostScriptName } best = None;
   const KnownFace* found = nullptr;
   const auto [first, last] = fEntries.equal_range(name);
   for (auto entry = first; entry != last; ++entry) {
     const auto& [text, candidate] = *entry;
-    if (candidate.isFullName && ((filter.options & kXTPostScriptNameOnly) || text != name)) continue;
+    if (candidate.isFullName && filter.options & kXTPostScriptNameOnly) continue;
     if (!filter.admits(*candidate.known)) continue;
-    const auto match = candidate.isFullName ? FullName : text == name ? SamePostScriptName : PostScriptName;
+    const bool isSame = text == name;
+    const auto match = candidate.isFullName ? (isSame ? SameFullName : FullName)
+                                            : (isSame ? SamePostScriptName : PostScriptName);
     if (match > best || (match == best && candidate.known < found)) {
       best = match;
       found = candidate.known;

@@ -5,6 +5,7 @@
 #include "platform/facereader/Fixed.h"
 #include "platform/facereader/FreeTypeFace.h"
 #include "platform/facereader/GlyphMetrics.h"
+#include "platform/facereader/HeadTable.h"
 
 namespace {
 
@@ -33,8 +34,8 @@ std::vector<TPLRef<FRFont>> FontsOfFile(const TPLRef<FontFile>& file) {
 // Stricter than opening a file: what comes from strangers must also be able to show text.
 bool IsSafe(const FRFont& font) {
   if (font.face.directory.empty()) return false;
-  const unsigned unitsPerEm = font.table(Tag("head")).u16(18);
-  if (unitsPerEm < 16 || unitsPerEm > 16384 || font.face.glyphCount == 0) return false;
+  const auto* head = font.table(Tag("head")).record<HeadTable>();
+  if (!head || head->unitsPerEm < 16 || head->unitsPerEm > 16384 || font.face.glyphCount == 0) return false;
   // The font's own FreeType face would stay open, for each face of a collection.
   return !font.face.characters().empty() && FreeTypeFace(font.file->bytes, font.faceIndex, {}).lock();
 }
@@ -107,9 +108,6 @@ int FRFontGetFormat(const FRFont* font) {
   if (!face) return kUnknown;
   return FT_IS_SCALABLE(face) ? kPostScript : kBitmaps;
 }
-
-TPLRef<PLDictionary> FRFontCopyMetadata(const FRFont*) { return nullptr; }
-TPLRef<PLDictionary> FRFontCopySplicedStash(const FRFont*) { return nullptr; }
 
 bool FRFontIsNamedInstance(const FRFont* font) {
   return !font || font->isAtStandard() || FRFontGetNamedInstance(font);

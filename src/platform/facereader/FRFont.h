@@ -71,10 +71,8 @@ TPLRef<PLString> FRFontCopyInstancePostScriptName(const FRFont* font, const FRNa
 // The instance at whose coordinates the font stands; none at the standard ones, where the face is itself.
 std::optional<FRNamedInstance> FRFontGetNamedInstance(const FRFont* font);
 
-int FRFontGetFormat(const FRFont* font);  // 2 TrueType, 14 OpenType with CFF, 16 Type 1, 5 bitmaps
-TPLRef<PLDictionary> FRFontCopyMetadata(const FRFont* font);      // null: such fonts are unknown here
-TPLRef<PLDictionary> FRFontCopySplicedStash(const FRFont* font);  // null, likewise
-bool FRFontIsNamedInstance(const FRFont* font);                   // static faces and standard coordinates too
+int FRFontGetFormat(const FRFont* font);         // 2 TrueType, 14 OpenType with CFF, 16 Type 1, 5 bitmaps
+bool FRFontIsNamedInstance(const FRFont* font);  // static faces and standard coordinates too
 bool FRFontHasNamedInstanceWithOpticalSize(const FRFont* font);
 std::vector<int16_t> FRFontGetVariationValues(const FRFont* font);  // normalized, 2.14; none for static fonts
 // How much the regions of variation that all glyphs share count at the font's coordinates; 0 where

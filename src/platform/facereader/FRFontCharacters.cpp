@@ -1,12 +1,16 @@
 // Maps UTF-16 text to glyphs.
+#include <quillet/QLGlyphStorage.h>
+
 #include "platform/facereader/FRFont.h"
 #include "platform/plinth/PLUnicode.h"
 
 namespace {
 
-constexpr uint16_t kDeletedGlyph = 0xFFFF;
+constexpr char16_t kFirstSurrogate = 0xD800;
 
-constexpr bool AsksForPresentation(char32_t selector) { return selector == 0xFE0E || selector == 0xFE0F; }
+constexpr bool AsksForPresentation(char32_t selector) {
+  return selector == kTextSelector || selector == kEmojiSelector;
+}
 
 }  // namespace
 
@@ -19,6 +23,13 @@ PLIndex FRFontGetGlyphsForCharacters(const FRFont* font, const char16_t* charact
   char32_t previous = 0;
   for (size_t i = 0, before = 0; i < text.size();) {
     const size_t start = i;
+    if (text[start] < kFirstSurrogate) [[likely]] {  // and before the variation selectors
+      glyphs[start] = map.glyph(text[start]);
+      mapped -= glyphs[start] == 0;
+      previous = text[i++];
+      before = start;
+      continue;
+    }
     const char32_t character = PLNextCodePoint(text, i);
     if (i - start == 2) glyphs[start + 1] = 0;
     if (!PLIsVariationSelector(character)) {
@@ -27,7 +38,7 @@ PLIndex FRFontGetGlyphsForCharacters(const FRFont* font, const char16_t* charact
     } else if (const auto variant = start > 0 ? map.variant(previous, character) : std::nullopt) {
       mapped += (glyphs[before] == 0) - (*variant == 0);
       glyphs[before] = *variant;
-      glyphs[start] = kDeletedGlyph;
+      glyphs[start] = kQLDeletedGlyph;
     } else {
       // Without a glyph callers look for a font that knows the pair of letter and presentation. Other
       // selectors may be part of the font's own rules, as in Phags-pa.

@@ -4,30 +4,13 @@
 #include "platform/facereader/FRFont.h"
 #include "platform/facereader/FreeTypeFace.h"
 #include "platform/facereader/GlyphMetrics.h"
+#include "platform/facereader/OS2.h"
 
 namespace {
 
-struct LineMetricsTable {  // 'OS/2' up to what version 0 has
-  BE16 version;
-  BEI16 averageWidth;
-  BE16 weightClass, widthClass;
-  BE16 embedding;
-  BEI16 subscript[4], superscript[4];
-  BEI16 strikeoutSize, strikeoutPosition;
-  BEI16 familyClass;
-  std::byte classification[10];
-  BE32 unicodeRanges[4];
-  BE32 vendor;
-  BE16 selection;
-  BE16 firstCharacter, lastCharacter;
-  BEI16 typoAscender, typoDescender, typoLineGap;
-  BE16 winAscent, winDescent;
-};
-static_assert(sizeof(LineMetricsTable) == 78);
-
-const LineMetricsTable* OS2(const FRFont* font) {
-  const auto* table = font ? font->table(Tag("OS/2")).record<LineMetricsTable>() : nullptr;
-  return table && table->version != 0xFFFF ? table : nullptr;
+std::optional<OS2> LineTable(const FRFont* font) {
+  const OS2 table(font ? font->table(Tag("OS/2")) : TableView());
+  return table.isWhole() && table.version != 0xFFFF ? std::optional(table) : std::nullopt;
 }
 
 // Formats without tables: as FreeType scales them.
@@ -45,7 +28,7 @@ double AdvanceWithoutTables(const FRFont& font, FT_Face face, uint16_t glyph) {
 }  // namespace
 
 std::optional<FRTypoMetrics> FRFontGetTypoMetrics(const FRFont* font) {
-  const LineMetricsTable* table = OS2(font);
+  const auto table = LineTable(font);
   if (!table) return {};
   const GlyphMetrics& metrics = font->metrics();
   return FRTypoMetrics{table->typoAscender + int(metrics.delta(Tag("hasc"))),
@@ -54,7 +37,7 @@ std::optional<FRTypoMetrics> FRFontGetTypoMetrics(const FRFont* font) {
 }
 
 std::optional<FRWinMetrics> FRFontGetWinMetrics(const FRFont* font) {
-  const LineMetricsTable* table = OS2(font);
+  const auto table = LineTable(font);
   if (!table) return {};
   const GlyphMetrics& metrics = font->metrics();
   return FRWinMetrics{table->winAscent + int(metrics.delta(Tag("hcla"))),
@@ -62,7 +45,7 @@ std::optional<FRWinMetrics> FRFontGetWinMetrics(const FRFont* font) {
 }
 
 std::optional<FRStrikeout> FRFontGetStrikeout(const FRFont* font) {
-  const LineMetricsTable* table = OS2(font);
+  const auto table = LineTable(font);
   if (!table) return {};
   const GlyphMetrics& metrics = font->metrics();
   return FRStrikeout{table->strikeoutSize + int(metrics.delta(Tag("strs"))),
@@ -70,7 +53,7 @@ std::optional<FRStrikeout> FRFontGetStrikeout(const FRFont* font) {
 }
 
 void FRFontGetUnicodeRanges(const FRFont* font, uint32_t ranges[4]) {
-  const LineMetricsTable* table = OS2(font);
+  const auto table = LineTable(font);
   for (int i = 0; i < 4; ++i) ranges[i] = table ? uint32_t(table->unicodeRanges[i]) : 0;
 }
 

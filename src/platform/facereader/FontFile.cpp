@@ -11,6 +11,7 @@
 
 #include "platform/facereader/FRNameTable.h"
 #include "platform/facereader/FreeTypeFace.h"
+#include "platform/facereader/HeadTable.h"
 
 struct FontFile::Origin {
   explicit Origin(const struct stat& status)
@@ -74,11 +75,12 @@ std::unique_ptr<FaceTables> ReadFace(TableView file, size_t offset) {
     }
   }
   const TableView maxp = face->table(Tag("maxp"));
-  TableView head = face->table(Tag("head"));
-  if (head.empty()) head = face->table(Tag("bhed"));  // fonts that have nothing but bitmaps
-  if (maxp.size() < 6 || head.size() < 54) return nullptr;
+  const TableView headOfBitmaps = face->table(Tag("bhed"));  // of fonts that have nothing else
+  const TableView headOfOutlines = face->table(Tag("head"));
+  const auto* head = (headOfOutlines ? headOfOutlines : headOfBitmaps).record<HeadTable>();
+  if (maxp.size() < 6 || !head) return nullptr;
   face->glyphCount = maxp.u16(4);
-  if (const unsigned unitsPerEm = head.u16(18)) face->unitsPerEm = unitsPerEm;
+  if (head->unitsPerEm != 0) face->unitsPerEm = head->unitsPerEm;
   return face;
 }
 

@@ -16,10 +16,11 @@ void OutlineCache::LoadedEntry::load(FT_Face face) {
 OutlineCache::Entry* OutlineCache::get(FT_Face face, unsigned glyph) {
   constexpr size_t kEntries = 256;
   if (fEntries.empty()) fEntries.resize(kEntries);
-  LoadedEntry& entry = fEntries[glyph % kEntries];
-  if (entry.glyph != glyph) {
-    entry.glyph = glyph;
-    entry.load(face);
+  std::unique_ptr<LoadedEntry>& entry = fEntries[glyph % kEntries];
+  if (!entry) entry = std::make_unique<LoadedEntry>();
+  if (entry->glyph != glyph) {
+    entry->glyph = glyph;
+    entry->load(face);
   }
-  return entry.outline.n_contours > 0 ? &entry : nullptr;
+  return entry->outline.n_contours > 0 ? entry.get() : nullptr;
 }

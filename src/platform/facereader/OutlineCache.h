@@ -5,6 +5,7 @@
 #include FT_FREETYPE_H
 #include <tracery/DRGeometry.h>
 
+#include <memory>
 #include <optional>
 #include <vector>
 
@@ -26,5 +27,5 @@ class OutlineCache {
 
     void load(FT_Face face);
   };
-  std::vector<LoadedEntry> fEntries;  // a glyph has its place by its last bits
+  std::vector<std::unique_ptr<LoadedEntry>> fEntries;  // a glyph has its place by its last bits
 };

@@ -1,7 +1,6 @@
 #include "platform/plinth/PLAttributedString.h"
 
 #include <algorithm>
-#include <ranges>
 
 #include "platform/plinth/PLFormat.h"
 
@@ -12,17 +11,17 @@ const PLDictionary* OrEmpty(const PLDictionary* attributes) {
   return attributes ? attributes : &empty;
 }
 
-bool MayShare(const PLDictionary& a, const PLDictionary& b) {
+}  // namespace
+
+bool PLAttributesMayBeShared(const PLDictionary& a, const PLDictionary& b) {
   return a.equal(b) && std::ranges::none_of(a.entries(), [](const PLDictionary::Entry& entry) {
            return entry.value && entry.value->type().isForWholeStretch;
          });
 }
 
-}  // namespace
-
 PLAttributedString::PLAttributedString(const PLString* string, const PLDictionary* attributes) {
   const PLIndex length = fString.publish(PLStringImmutableCopy(string ? string : PLSTR("")))->length();
-  if (length > 0) fStretches.insert(0, {length, PLDictionaryImmutableCopy(OrEmpty(attributes))});
+  if (length > 0) fStretches.insert({length, PLDictionaryImmutableCopy(OrEmpty(attributes))});
 }
 
 PLAttributedString::PLAttributedString(const PLAttributedString& other)
@@ -30,58 +29,36 @@ PLAttributedString::PLAttributedString(const PLAttributedString& other)
   fString.publish(PLShare(other.string()));
 }
 
-void PLAttributedString::Stretches::moveGapTo(size_t index) {
-  for (; fBefore.size() > index; fBefore.pop_back()) fBehind.push_back(std::move(fBefore.back()));
-  for (; fBefore.size() < index; fBehind.pop_back()) fBefore.push_back(std::move(fBehind.back()));
-}
-
-void PLAttributedString::Stretches::insert(size_t index, Stretch stretch) {
-  moveGapTo(index);
-  fBefore.push_back(std::move(stretch));
-}
-
-void PLAttributedString::Stretches::erase(size_t first, size_t end) {
-  moveGapTo(end);
-  fBefore.erase(fBefore.begin() + PLIndex(first), fBefore.end());
-}
-
-size_t PLAttributedString::stretchAt(PLIndex index) const {
-  const auto all = std::views::iota(size_t(0), fStretches.size());
-  const auto endOf = [this](size_t i) { return fStretches[i].end; };
-  return size_t(std::ranges::upper_bound(all, index, {}, endOf) - all.begin());
-}
-
 const PLDictionary* PLAttributedString::attributesAt(PLIndex index, PLRange* effective) const {
   if (index < 0 || index >= length()) {
     if (effective) *effective = {index, 0};
     return OrEmpty(nullptr);
   }
-  const size_t found = stretchAt(index);
-  const PLDictionary* attributes = fStretches[found].attributes;
+  const auto found = stretchAt(index);
+  const PLDictionary* const attributes = found->attributes;
   if (effective) {
-    size_t first = found, last = found;
-    while (first > 0 && fStretches[first - 1].attributes == attributes) --first;
-    while (last + 1 < fStretches.size() && fStretches[last + 1].attributes == attributes) ++last;
-    const PLIndex start = first == 0 ? 0 : fStretches[first - 1].end;
-    *effective = {start, fStretches[last].end - start};
+    auto first = found, end = std::next(found);
+    while (first != fStretches.begin() && std::prev(first)->attributes == attributes) --first;
+    while (end != fStretches.end() && end->attributes == attributes) ++end;
+    const PLIndex start = startOf(first);
+    *effective = {start, startOf(end) - start};
   }
   return attributes;
 }
 
-size_t PLAttributedString::splitAt(PLIndex index) {
-  const size_t found = stretchAt(index);
-  if (found == fStretches.size() || index == (found == 0 ? 0 : fStretches[found - 1].end)) return found;
-  fStretches.insert(found, {index, fStretches[found].attributes});
-  return found + 1;
+PLAttributedString::Stretches::iterator PLAttributedString::splitAt(PLIndex index) {
+  const auto found = stretchAt(index);
+  if (found != fStretches.end() && index != startOf(found))
+    fStretches.insert(found, {index, found->attributes});
+  return found;
 }
 
 TPLRef<PLAttributedString> PLAttributedString::substring(PLRange range) const {
   auto part = PLMake<PLAttributedString>(PLString::Make(string()->view(range)), nullptr);
   part->fStretches = {};
-  for (PLIndex at = range.location; at < range.end();) {
-    const Stretch& stretch = fStretches[stretchAt(at)];
-    at = std::min(stretch.end, range.end());
-    part->fStretches.insert(part->fStretches.size(), {at - range.location, stretch.attributes});
+  for (auto stretch = stretchAt(range.location); part->length() < range.length; ++stretch) {
+    part->fStretches.insert(part->fStretches.end(),
+                            {std::min(stretch->end, range.end()) - range.location, stretch->attributes});
   }
   return part;
 }
@@ -90,8 +67,7 @@ bool PLAttributedString::equal(const PLObject& other) const {
   const auto& text = static_cast<const PLAttributedString&>(other);
   if (!PLEqual(string(), text.string())) return false;
   for (PLIndex at = 0; at < length();) {
-    const Stretch& a = fStretches[stretchAt(at)];
-    const Stretch& b = text.fStretches[text.stretchAt(at)];
+    const Stretch &a = *stretchAt(at), &b = *text.stretchAt(at);
     if (!PLEqual(a.attributes, b.attributes)) return false;
     at = std::min(a.end, b.end);
   }
@@ -101,8 +77,7 @@ bool PLAttributedString::equal(const PLObject& other) const {
 TPLRef<PLString> PLAttributedString::describe() const {
   PLMutableString text;
   PLIndex start = 0;
-  for (size_t i = 0; i < fStretches.size(); ++i) {
-    const Stretch& stretch = fStretches[i];
+  for (const Stretch& stretch : fStretches) {
     text.append(string()->view({start, stretch.end - start}));
     text.append(stretch.attributes->describe()->view());
     start = stretch.end;
@@ -110,40 +85,46 @@ TPLRef<PLString> PLAttributedString::describe() const {
   return PLString::Make(text.view());
 }
 
+// Text is laid out as before when a change is taken back: a dictionary that is made here gives way to an
+// equal one beside it.
 void PLMutableAttributedString::change(PLRange range, const Change& changed) {
   if (range.length <= 0) return;
-  splitAt(range.end());
-  TPLRef<PLDictionary> before, after;  // stretches that share a dictionary go on sharing one
-  const auto isInside = [&](size_t i) { return i < fStretches.size() && fStretches[i].end <= range.end(); };
-  for (size_t i = splitAt(range.location); isInside(i); ++i) {
-    if (fStretches[i].attributes != before) {
-      before = fStretches[i].attributes;
-      size_t next = i + 1;
-      while (isInside(next) && fStretches[next].attributes == before) ++next;
-      after = changed(before, next < fStretches.size() ? fStretches[next].attributes : OrEmpty(nullptr));
+  const auto end = splitAt(range.end());
+  auto stretch = splitAt(range.location);
+  auto made = stretch;  // from here on stretches share one that was made here
+  TPLRef<PLDictionary> before, after, last = PLShare(attributesAt(range.location - 1));
+  const auto giveWay = [&](const TPLRef<PLDictionary>& kept) {
+    if (made == stretch || !PLAttributesMayBeShared(*kept, *last)) return;
+    for (; made != stretch; ++made) made->attributes = kept;
+  };
+  for (; stretch != end; ++stretch) {
+    if (stretch->attributes != before) {
+      before = stretch->attributes;
+      after = changed(before);
     }
-    fStretches[i].attributes = after;
+    if (after == before) {
+      giveWay(after);
+      made = std::next(stretch);
+    } else if (after == last || PLAttributesMayBeShared(*after, *last)) {
+      after = last;
+      if (made == stretch) ++made;
+    } else {
+      made = stretch;
+    }
+    stretch->attributes = last = after;
   }
-}
-
-// Text is laid out as before when a change is taken back: stretches that are alike then share a dictionary.
-void PLMutableAttributedString::changeAndJoin(PLRange range, const Change& changed) {
-  TPLRef<PLDictionary> last = PLShare(attributesAt(range.location - 1));
-  change(range, [&](const PLDictionary* before, const PLDictionary* next) {
-    const TPLRef<PLDictionary> after = changed(before, next);
-    const bool isNew = after != before;
-    if (isNew && MayShare(*after, *last)) return last;
-    return last = isNew && MayShare(*after, *next) ? PLShare(next) : after;
-  });
+  if (end != fStretches.end()) giveWay(end->attributes);
 }
 
 void PLMutableAttributedString::setAttributes(PLRange range, const PLDictionary* attributes) {
+  if (range.length <= 0) return;
   const TPLRef<PLDictionary> copy = PLDictionaryImmutableCopy(OrEmpty(attributes));
-  change(range, [&](auto...) { return copy; });
+  const auto end = splitAt(range.end());
+  for (auto stretch = splitAt(range.location); stretch != end; ++stretch) stretch->attributes = copy;
 }
 
 void PLMutableAttributedString::setAttribute(PLRange range, const PLString* name, PLTypeRef value) {
-  changeAndJoin(range, [&](const PLDictionary* before, auto) {
+  change(range, [&](const PLDictionary* before) {
     PLMutableDictionary attributes(before);
     attributes.set(name, value);
     return PLDictionaryImmutableCopy(&attributes);
@@ -151,7 +132,7 @@ void PLMutableAttributedString::setAttribute(PLRange range, const PLString* name
 }
 
 void PLMutableAttributedString::removeAttribute(PLRange range, const PLString* name) {
-  changeAndJoin(range, [&](const PLDictionary* before, auto) {
+  change(range, [&](const PLDictionary* before) {
     if (!before->contains(name)) return PLShare(before);
     PLMutableDictionary attributes(before);
     attributes.remove(name);
@@ -170,16 +151,13 @@ void PLMutableAttributedString::replace(PLRange range, const PLString* text) {
   std::u16string& units = edit();
   const PLIndex source = range.length > 0 || range.location == 0 ? range.location : range.location - 1;
   const TPLRef<PLDictionary> attributes = PLShare(attributesAt(source));
-  const size_t last = splitAt(range.end());
-  const size_t count = fStretches.size();
-  const size_t first = splitAt(range.location);
-  fStretches.erase(first, last + fStretches.size() - count);
-  const PLIndex growth = text->length() - range.length;
-  for (size_t later = first; later < fStretches.size(); ++later) fStretches[later].end += growth;
-  if (first > 0 && fStretches[first - 1].attributes == attributes) {
-    fStretches[first - 1].end += text->length();
+  const auto behind = splitAt(range.end());
+  fStretches.erase(splitAt(range.location), behind);
+  for (auto later = behind; later != fStretches.end(); ++later) later->end += text->length() - range.length;
+  if (behind != fStretches.begin() && std::prev(behind)->attributes == attributes) {
+    std::prev(behind)->end += text->length();
   } else if (text->length() > 0) {
-    fStretches.insert(first, {range.location + text->length(), attributes});
+    fStretches.insert(behind, {range.location + text->length(), attributes});
   }
   units.replace(size_t(range.location), size_t(range.length), text->view());
 }
@@ -188,8 +166,8 @@ void PLMutableAttributedString::append(const PLAttributedString& text) {
   const PLMutableAttributedString copy(text);  // the text may be this one
   const PLIndex start = length();
   edit() += copy.string()->view();
-  for (size_t i = 0; i < copy.fStretches.size(); ++i)
-    fStretches.insert(fStretches.size(), {start + copy.fStretches[i].end, copy.fStretches[i].attributes});
+  for (const Stretch& stretch : copy.fStretches)
+    fStretches.insert(fStretches.end(), {start + stretch.end, stretch.attributes});
 }
 
 TPLRef<PLAttributedString> PLAttributedStringImmutableCopy(const PLAttributedString* string) {

@@ -2,10 +2,15 @@
 #pragma once
 
 #include <optional>
+#include <set>
 
 #include "platform/plinth/PLDictionary.h"
 #include "platform/plinth/PLString.h"
 #include "platform/plinth/TPublished.h"
+
+// Whether neighbouring stretches with these dictionaries may be one: the dictionaries are equal, and no value
+// is for a stretch as a whole.
+bool PLAttributesMayBeShared(const PLDictionary& a, const PLDictionary& b);
 
 // A stretch keeps the very dictionary it was given, and neighbouring stretches with the same
 // dictionary are told apart from ones with equal dictionaries: layout compares identities.
@@ -15,7 +20,7 @@ struct PLAttributedString : PLTyped<PLAttributedString> {
   PLAttributedString(const PLString* string, const PLDictionary* attributes);
   PLAttributedString(const PLAttributedString& other);
 
-  PLIndex length() const { return fStretches.empty() ? 0 : fStretches[fStretches.size() - 1].end; }
+  PLIndex length() const { return fStretches.empty() ? 0 : fStretches.rbegin()->end; }
   const PLString* string() const {  // immutable
     return fString.get([this] { return PLString::Make(*fEdited); });
   }
@@ -30,34 +35,26 @@ struct PLAttributedString : PLTyped<PLAttributedString> {
 
  protected:
   struct Stretch {
-    PLIndex end;
-    TPLRef<PLDictionary> attributes;
+    mutable PLIndex end;  // those of all later ones move together, and so keep their order
+    mutable TPLRef<PLDictionary> attributes;
   };
-  // A gap buffer: texts with many stretches are marked word by word.
-  class Stretches {
-   public:
-    bool empty() const { return size() == 0; }
-    size_t size() const { return fBefore.size() + fBehind.size(); }
-    const Stretch& operator[](size_t i) const {
-      return i < fBefore.size() ? fBefore[i] : fBehind[size() - 1 - i];
-    }
-    Stretch& operator[](size_t i) { return const_cast<Stretch&>(std::as_const(*this)[i]); }
-    void insert(size_t index, Stretch stretch);
-    void erase(size_t first, size_t end);
-
-   private:
-    void moveGapTo(size_t index);
-
-    std::vector<Stretch> fBefore;
-    std::vector<Stretch> fBehind;  // the gap, from the last one on
+  struct EndsBefore {
+    using is_transparent = void;
+    bool operator()(const Stretch& a, const Stretch& b) const { return a.end < b.end; }
+    bool operator()(PLIndex index, const Stretch& stretch) const { return index < stretch.end; }
+    bool operator()(const Stretch& stretch, PLIndex index) const { return stretch.end < index; }
   };
-  size_t stretchAt(PLIndex index) const;
-  size_t splitAt(PLIndex index);  // the stretch that starts at the index
+  using Stretches = std::set<Stretch, EndsBefore>;  // texts with thousands are marked in any order
+  Stretches::iterator stretchAt(PLIndex index) const { return fStretches.upper_bound(index); }
+  Stretches::iterator splitAt(PLIndex index);  // the stretch that starts at the index
+  PLIndex startOf(Stretches::iterator stretch) const {
+    return stretch == fStretches.begin() ? 0 : std::prev(stretch)->end;
+  }
 
   // Edits work in place, and the string is made again when somebody asks for it.
   TPublished<TPLRef<PLString>> fString;
   std::optional<std::u16string> fEdited;
-  Stretches fStretches;  // ascending ends, the last one the length; none for empty text
+  Stretches fStretches;  // the last one ends the text; none for empty text
 };
 
 struct PLMutableAttributedString final : PLAttributedString {
@@ -77,10 +74,8 @@ struct PLMutableAttributedString final : PLAttributedString {
 
  private:
   std::u16string& edit();
-  // Of a stretch's attributes, which come with those of the stretch behind it.
-  using Change = std::function<TPLRef<PLDictionary>(const PLDictionary* before, const PLDictionary* next)>;
+  using Change = std::function<TPLRef<PLDictionary>(const PLDictionary* before)>;
   void change(PLRange range, const Change& changed);
-  void changeAndJoin(PLRange range, const Change& changed);
 };
 
 // The same object when it cannot change.

@@ -47,6 +47,10 @@ PLCharacterSet::~PLCharacterSet() { uset_close(fSet); }
 
 bool PLCharacterSet::contains(char32_t character) const { return uset_contains(fSet, UChar32(character)); }
 
+size_t PLCharacterSet::lengthContained(std::u16string_view text) const {
+  return size_t(uset_span(fSet, text.data(), int32_t(text.size()), USET_SPAN_CONTAINED));
+}
+
 bool PLCharacterSet::containsAll(const PLCharacterSet& other) const {
   return uset_containsAll(fSet, other.fSet);
 }

@@ -25,6 +25,7 @@ struct PLCharacterSet : PLTyped<PLCharacterSet> {
   const USet* icuSet() const { return fSet; }
 
   bool contains(char32_t character) const;
+  size_t lengthContained(std::u16string_view text) const;  // up to the first character that it lacks
   bool containsAll(const PLCharacterSet& other) const;
   PLIndex count() const;
   void forEachRange(const std::function<void(char32_t first, char32_t last)>& visit) const;

@@ -13,10 +13,27 @@ namespace {
 constexpr char16_t kNonJoiner = 0x200C;
 constexpr PLIndex kFarthest = 0x1000;  // no cluster that means anything is longer
 
-struct ClusterFinder {
-  UErrorCode status = U_ZERO_ERROR;
-  UBreakIterator* iterator = ubrk_open(UBRK_CHARACTER, "", nullptr, 0, &status);
-  ~ClusterFinder() { ubrk_close(iterator); }
+// Callers ask for one character after the other, and the iterator keeps the boundaries that it has found.
+class ClusterFinder {
+ public:
+  ClusterFinder() { fIterator = ubrk_open(UBRK_CHARACTER, "", nullptr, 0, &fStatus); }
+  ~ClusterFinder() { ubrk_close(fIterator); }
+
+  PLRange Find(std::u16string_view text, PLIndex index) {
+    if (text != fText) {
+      fText = text;
+      ubrk_setText(fIterator, fText.data(), int32_t(fText.size()), &fStatus);
+    }
+    if (U_FAILURE(fStatus)) return {index, 1};
+    const PLIndex end = ubrk_following(fIterator, int32_t(index));
+    const PLIndex start = ubrk_previous(fIterator);
+    return {start, end - start};
+  }
+
+ private:
+  std::u16string fText;
+  UErrorCode fStatus = U_ZERO_ERROR;
+  UBreakIterator* fIterator;
 };
 
 bool IsPlainLetter(char16_t unit) {
@@ -82,10 +99,11 @@ bool IsHalfOfFlag(const PLString& string, PLIndex index) {
          string[index + 1] <= 0xDDFF;
 }
 
-// Where to begin to look for a cluster. Flags are pairs of letters, so that it must not be between the two of
-// them; where there are only such letters, all indices see the same pairs.
+// Where to begin to look for a cluster, mostly the same place for neighbours. Flags are pairs of letters, so
+// that it must not be between the two of them; where there are only such letters, all indices see the same
+// pairs.
 PLIndex StartOfContext(const PLString& string, PLIndex index) {
-  PLIndex start = index - kFarthest;
+  PLIndex start = (index / kFarthest - 1) * kFarthest;
   if (start <= 0) return 0;
   if (U16_IS_TRAIL(string[start]) && U16_IS_LEAD(string[start - 1])) ++start;
   while (start < index && IsHalfOfFlag(string, start)) start += 2;
@@ -96,19 +114,14 @@ PLIndex StartOfContext(const PLString& string, PLIndex index) {
 
 PLRange GraphemeCluster(const PLString& string, PLIndex index) {
   if (const auto simple = LetterWithMarks(string, index)) return *simple;
-  const ClusterFinder& finder = PLPerThread<ClusterFinder>();
   // ICU looks for several boundaries on both sides of the one that is asked for, so it gets little text.
   const auto nearStart = CertainBoundary(string, index, -1);
   const PLIndex start = nearStart ? *nearStart : StartOfContext(string, index);
-  const PLIndex end =
-      CertainBoundary(string, index + 1, 1).value_or(std::min(string.length(), index + kFarthest));
-  const auto at = int32_t(index - start);
-  UErrorCode status = finder.status;
-  ubrk_setText(finder.iterator, string.units() + start, int32_t(end - start), &status);
-  if (U_FAILURE(status)) return {index, 1};
-  const PLIndex clusterEnd = ubrk_following(finder.iterator, at);
-  const PLIndex clusterStart = ubrk_previous(finder.iterator);
-  return {start + clusterStart, clusterEnd - clusterStart};
+  const PLIndex end = CertainBoundary(string, index + 1, 1)
+                          .value_or(std::min(string.length(), (index / kFarthest + 2) * kFarthest));
+  const PLRange cluster = PLPerThread<ClusterFinder>().Find(
+      string.view().substr(size_t(start), size_t(end - start)), index - start);
+  return {start + cluster.location, cluster.length};
 }
 
 // The cursor stops at each non-joiner, which graphemes take in.

@@ -20,10 +20,14 @@ constexpr char32_t PLCombineSurrogates(char16_t high, char16_t low) {
   return 0x10000 + ((char32_t(high) - 0xD800) << 10) + (char32_t(low) - 0xDC00);
 }
 
-// Asks for one of several forms of the character before it.
+constexpr char32_t kZWNJ = 0x200C, kZWJ = 0x200D;
+
+// Asks for one of several forms of the character before it. The first two ask for text or emoji presentation.
+constexpr char32_t kTextSelector = 0xFE0E, kEmojiSelector = 0xFE0F;
 constexpr bool PLIsVariationSelector(char32_t c) {
   return (c >= 0xFE00 && c <= 0xFE0F) || (c >= 0xE0100 && c <= 0xE01EF);
 }
+constexpr bool PLIsSkinTone(char32_t c) { return c >= 0x1F3FB && c <= 0x1F3FF; }  // of the emoji before it
 
 // Writes one or two units and returns how many.
 constexpr size_t PLEncodeUTF16(char32_t character, char16_t* units) {

@@ -12,8 +12,6 @@
 
 namespace {
 
-constinit std::atomic<uint32_t> gRelease{0xFFFFFFFF};
-
 constinit std::mutex gFlagsLock;
 constinit std::atomic<bool> gAnyFlagSet{false};  // spares the lock where nobody turned a switch
 
@@ -32,9 +30,6 @@ std::vector<std::string>& EnabledFlags() {
 }
 
 }  // namespace
-
-bool ProgramLinkedOnOrAfter(uint32_t release) { return gRelease.load(std::memory_order_relaxed) >= release; }
-void SetProgramRelease(uint32_t release) { gRelease.store(release, std::memory_order_relaxed); }
 
 bool FeatureEnabled(std::string_view flag) {
   const auto& flags = EnabledFlags();

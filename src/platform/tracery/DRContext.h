@@ -72,7 +72,8 @@ struct DRContext final : PLTyped<DRContext> {
 
   void showInTextSpace(const uint16_t* glyphs, const DRPoint* positions, PLIndex count,
                        const DRTextRecord* text);
-  void showFromTextPosition(const uint16_t* glyphs, const DRSize* advances, PLIndex count);
+  void showFromTextPosition(const uint16_t* glyphs, const DRSize* advances, PLIndex count,
+                            const DRTextRecord* text);
 
   DRAffineTransform toPixels() const;  // from user space; y down
   DRRect visibleRect();                // in user space: what is drawn outside it changes no pixel

@@ -26,14 +26,15 @@ void DRContext::showInTextSpace(const uint16_t* glyphs, const DRPoint* positions
   show(glyphs, fOrigins.data(), count, text);
 }
 
-void DRContext::showFromTextPosition(const uint16_t* glyphs, const DRSize* advances, PLIndex count) {
+void DRContext::showFromTextPosition(const uint16_t* glyphs, const DRSize* advances, PLIndex count,
+                                     const DRTextRecord* text) {
   fOrigins.clear();
   DRPoint pen{textMatrix.tx, textMatrix.ty};
   for (PLIndex i = 0; i < count; ++i) {
     fOrigins.push_back(pen);
     pen = {pen.x + advances[i].width, pen.y + advances[i].height};
   }
-  show(glyphs, fOrigins.data(), count, nullptr);
+  show(glyphs, fOrigins.data(), count, text);
   textMatrix.tx = pen.x;
   textMatrix.ty = pen.y;
 }
@@ -104,15 +105,17 @@ bool DRContext::showText(const uint16_t* glyphs, const DRPoint* origins, PLIndex
   const DRAffineTransform shape{
       // cairo's glyphs have their y axis down
       height * textMatrix.a, height * textMatrix.b, -height * textMatrix.c, -height * textMatrix.d, 0, 0};
-  const DRAffineTransform onPage = DRAffineTransformConcat(shape, toPixels());
+  const DRAffineTransform pixels = toPixels();
+  DRAffineTransform onPage = DRAffineTransformConcat(shape, pixels);
+  onPage.tx = onPage.ty = 0;
   const DRFloat largest =
       std::max({std::abs(onPage.a), std::abs(onPage.b), std::abs(onPage.c), std::abs(onPage.d)});
   if (!DRIsUsable(onPage) || largest > kLargestText) return false;
 
   const DRPoint em{height * textMatrix.a, height * textMatrix.b};
-  const DocumentText content(state.font, em, glyphs, origins, count, text);
+  const DocumentText content(state.font, em, glyphs, origins, count, text, pixels);
   const auto sized = [&](cairo_font_face_t* face) {
-    return SizedForGlyphs(face, DRCairoMatrix(shape), DRCairoMatrix(toPixels()), content.glyphs());
+    return SizedForGlyphs(face, DRCairoMatrix(onPage), content.glyphs());
   };
   auto [font, hasInk] = sized(resources().faceOf(*state.font, content.glyphs()));
   if (font && !hasInk && !content.isWhitespace()) {
@@ -137,13 +140,11 @@ bool DRContext::showText(const uint16_t* glyphs, const DRPoint* origins, PLIndex
 
 void DRContext::paintText(const DocumentText& content, cairo_scaled_font_t* font, DRFloat alpha) {
   const Access cr(*this);
-  cr.setMatrix(toPixels());
   cairo_set_scaled_font(cr, font);
   cairo_set_source_rgba(cr, 0, 0, 0, kInvisible);
   ShowGauge(cr, font, content.glyphs());
   cairo_set_source_rgba(cr, state.fill->red, state.fill->green, state.fill->blue, alpha);
   content.show(cr);
-  cr.setMatrix(DRAffineTransformIdentity);
 }
 
 void DRContextShowGlyphsAtPositions(DRContextRef context, const uint16_t* glyphs, const DRPoint* positions,
@@ -158,6 +159,6 @@ void DRContextShowGlyphsAtPositionsWithString(DRContextRef context, const uint16
 }
 
 void DRContextShowGlyphsWithAdvances(DRContextRef context, const uint16_t* glyphs, const DRSize* advances,
-                                     PLIndex count) {
-  context->showFromTextPosition(glyphs, advances, count);
+                                     PLIndex count, const DRTextRecord* text) {
+  context->showFromTextPosition(glyphs, advances, count, text);
 }

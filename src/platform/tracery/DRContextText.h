@@ -13,10 +13,6 @@ inline bool DRContextHasFlippedText(DRContextRef context) { return context->text
 void DRContextShowGlyphsAtPositions(DRContextRef context, const uint16_t* glyphs, const DRPoint* positions,
                                     PLIndex count);
 
-// Begins at the text position and leaves it after the last glyph. Advances are in user space.
-void DRContextShowGlyphsWithAdvances(DRContextRef context, const uint16_t* glyphs, const DRSize* advances,
-                                     PLIndex count);
-
 // The characters that glyphs stand for: with them the text of a document can be searched and copied.
 struct DRTextRecord {
   std::u16string_view characters;  // of the whole run
@@ -31,3 +27,7 @@ struct DRTextRecord {
 void DRContextShowGlyphsAtPositionsWithString(DRContextRef context, const uint16_t* glyphs,
                                               const DRPoint* positions, PLIndex count,
                                               const DRTextRecord& text);
+
+// Begins at the text position and leaves it after the last glyph. Advances are in user space.
+void DRContextShowGlyphsWithAdvances(DRContextRef context, const uint16_t* glyphs, const DRSize* advances,
+                                     PLIndex count, const DRTextRecord* text = nullptr);

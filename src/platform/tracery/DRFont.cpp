@@ -2,6 +2,8 @@
 
 #include <ft2build.h>
 #include <tracery/DRFont.h>
+
+#include "platform/tracery/EmbeddedFont.h"
 #include FT_TYPE1_TABLES_H
 
 #include <atomic>

@@ -9,6 +9,7 @@
 
 struct DRPath;
 struct ReportedMetrics;
+class EmbeddedFont;
 
 // Immutable, and safe to use from several threads.
 struct DRFont final : PLTyped<DRFont> {
@@ -28,8 +29,10 @@ struct DRFont final : PLTyped<DRFont> {
   const ReportedMetrics* const reportedMetrics;  // in place of the file's; null for most fonts
 
   uint16_t glyphForCID(uint32_t cid) const;
+  const EmbeddedFont& embedded() const;  // made for the first document
 
  private:
+  TPublished<std::unique_ptr<const EmbeddedFont>> fEmbedded;
   TPublished<std::unique_ptr<const std::vector<uint16_t>>> fGlyphsByCID;
 };
 

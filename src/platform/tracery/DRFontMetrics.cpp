@@ -8,6 +8,8 @@
 #include "platform/facereader/Fixed.h"
 #include "platform/facereader/FreeTypeFace.h"
 #include "platform/facereader/GlyphMetrics.h"
+#include "platform/facereader/HeadTable.h"
+#include "platform/facereader/OS2.h"
 #include "platform/substitutes/SubstitutionTable.h"
 #include "platform/tracery/DRFont.h"
 
@@ -30,8 +32,6 @@ struct PostScriptTable {  // the beginning of 'post'
 };
 static_assert(sizeof(PostScriptTable) == 16);
 
-constexpr size_t kXHeightAt = 86, kCapHeightAt = 88;  // in 'OS/2' from version 2 on
-
 // What a font says of its lines and its slant, from its tables or, in formats without tables, from FreeType.
 struct FaceMetrics {
   DRRect box;
@@ -49,9 +49,10 @@ std::optional<DRLineMetrics> LineMetrics(TableView table) {
 
 FaceMetrics MetricsFromTables(const FRFont& font) {
   FaceMetrics metrics;
-  const TableView head = font.table(Tag("head"));
-  const double left = head.i16(36), bottom = head.i16(38), right = head.i16(40), top = head.i16(42);
-  metrics.box = {{left, bottom}, {right - left, top - bottom}};
+  if (const auto* head = font.table(Tag("head")).record<HeadTable>()) {
+    metrics.box = {{double(head->left), double(head->bottom)},
+                   {double(head->right - head->left), double(head->top - head->bottom)}};
+  }
   metrics.line = LineMetrics(font.table(Tag("hhea")));
   if (const auto* post = font.table(Tag("post")).record<PostScriptTable>()) {
     metrics.italicAngle = DoubleOf(post->italicAngle);
@@ -101,13 +102,12 @@ FaceMetrics MetricsOf(const DRFont* font) {
 }
 
 // As 'OS/2' has it, else the top of a letter that shows it; 0 without that letter.
-int LetterHeight(const DRFont* font, size_t offset, uint32_t variation, char32_t letter) {
+int LetterHeight(const DRFont* font, BEI16 OS2Record::*field, uint32_t variation, char32_t letter) {
   const FRFont* parserFont = DRFontGetParserFont(font);
   if (!parserFont) return 0;
-  const TableView table = parserFont->table(Tag("OS/2"));
-  const unsigned version = table.u16(0);
-  if (version >= 2 && version != 0xFFFF && table.i16(offset) != 0) {
-    return table.i16(offset) + int(parserFont->metrics().delta(variation));
+  const OS2 table(parserFont->table(Tag("OS/2")));
+  if (table.version >= 2 && table.version != 0xFFFF && table.*field != 0) {
+    return table.*field + int(parserFont->metrics().delta(variation));
   }
   const uint16_t glyph = parserFont->face.characters().glyph(letter);
   const DRRect box = glyph ? FRFontGetGlyphIdealBounds(parserFont, glyph) : DRRect();
@@ -137,11 +137,12 @@ double DRFontGetItalicAngle(const DRFont* font) { return MetricsOf(font).italicA
 bool DRFontIsFixedPitch(const DRFont* font) { return MetricsOf(font).isFixedPitch; }
 double DRFontGetUnderlinePosition(const DRFont* font) { return MetricsOf(font).underlinePosition; }
 double DRFontGetUnderlineThickness(const DRFont* font) { return MetricsOf(font).underlineThickness; }
-int DRFontGetXHeight(const DRFont* font) { return LetterHeight(font, kXHeightAt, Tag("xhgt"), 'x'); }
+int DRFontGetXHeight(const DRFont* font) { return LetterHeight(font, &OS2Record::xHeight, Tag("xhgt"), 'x'); }
 
 int DRFontGetCapHeight(const DRFont* font) {
   const int32_t reported = font && font->reportedMetrics ? font->reportedMetrics->capHeight : 0;
-  return reported ? InUnitsOfFile(font, reported) : LetterHeight(font, kCapHeightAt, Tag("cpht"), 'H');
+  return reported ? InUnitsOfFile(font, reported)
+                  : LetterHeight(font, &OS2Record::capHeight, Tag("cpht"), 'H');
 }
 
 std::optional<DRLineMetrics> DRFontGetHMetrics(const DRFont* font) {
@@ -154,9 +155,14 @@ std::optional<DRLineMetrics> DRFontGetHMetrics(const DRFont* font) {
 std::optional<DRLineMetrics> DRFontGetVMetrics(const DRFont* font) {
   const FRFont* parserFont = DRFontGetParserFont(font);
   if (!parserFont) return {};
-  // Some fonts have the table and no heights in it, with which columns would lie on one another.
+  // Some fonts have the table and no heights in it, with which columns would lie on one another. In others
+  // they are those over the Roman baseline, but a column runs through the middle of its glyphs.
   const auto metrics = LineMetrics(parserFont->table(Tag("vhea")));
-  if (metrics && metrics->ascent != metrics->descent) return metrics;
+  if (metrics && metrics->ascent != metrics->descent) {
+    const int32_t descent = std::abs(metrics->descent), half = (metrics->ascent + descent) / 2;
+    if (metrics->ascent <= 2 * descent) return metrics;
+    return DRLineMetrics{half, -half, metrics->lineGap, metrics->maximumAdvance};
+  }
   const auto em = int32_t(parserFont->face.unitsPerEm);
   const bool hasHeights = !parserFont->metrics().vertical.empty();
   return DRLineMetrics{em / 2, -em / 2, 0, hasHeights ? em : HeightOfLine(font)};

@@ -10,6 +10,7 @@
 #include "platform/plinth/PLText.h"
 #include "platform/substitutes/SubstituteInstances.h"
 #include "platform/tracery/DRFont.h"
+#include "platform/tracery/EmbeddedFont.h"
 
 namespace {
 

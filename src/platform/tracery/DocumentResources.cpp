@@ -25,22 +25,7 @@ cairo_surface_t* DocumentResources::surfaceOf(const DRImage& image) {
 cairo_font_face_t* DocumentResources::faceOf(const DRFont& font, std::span<const cairo_glyph_t> glyphs) {
   if (!font.parserFont) return nullptr;
   Font& known = fFonts.try_emplace(&font, font).first->second;
-  known.isChecked.resize(font.parserFont->face.glyphCount);
-  const auto isSound = [&](const cairo_glyph_t& glyph) {
-    if (glyph.index >= known.isChecked.size()) return false;
-    if (!known.isChecked[glyph.index])
-      known.isChecked[glyph.index] = known.check.isSound(unsigned(glyph.index));
-    return bool(known.isChecked[glyph.index]);
-  };
-  // Cairo would load the colour glyphs itself. It may not come to an end with strikes, and FreeType reads
-  // beyond a damaged 'SVG ' table.
-  constexpr uint32_t kArtwork[] = {Tag("COLR"), Tag("CBDT"), Tag("sbix"), Tag("SVG ")};
-  const bool hasArtwork =
-      std::ranges::any_of(kArtwork, [&](uint32_t tag) { return bool(font.parserFont->table(tag)); });
-  if (!hasArtwork && isSound({0, 0, 0}) && std::ranges::all_of(glyphs, isSound)) {
-    if (!known.embedded) known.embedded = MakeEmbeddedFont(*font.parserFont);
-    return known.embedded.get();
-  }
+  if (cairo_font_face_t* const face = font.embedded().faceFor(glyphs)) return face;
   if (!known.outlines) known.outlines = MakeOutlineFont(font);
   return known.outlines.get();
 }

@@ -7,7 +7,6 @@
 
 #include "platform/tracery/DRFont.h"
 #include "platform/tracery/DRImage.h"
-#include "platform/tracery/EmbeddingCheck.h"
 
 class DocumentResources {
  public:
@@ -20,12 +19,10 @@ class DocumentResources {
 
  private:
   struct Font {
-    explicit Font(const DRFont& font) : font(PLShare(&font)), check(*font.parserFont) {}
+    explicit Font(const DRFont& font) : font(PLShare(&font)) {}
 
     TPLRef<DRFont> font;
-    EmbeddingCheck check;
-    std::vector<bool> isChecked;  // by glyph
-    CairoFontFace embedded, outlines, unseen;
+    CairoFontFace outlines, unseen;
   };
 
   std::unordered_map<const DRImage*, CairoSurface> fImages;  // a surface keeps its image

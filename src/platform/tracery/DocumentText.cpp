@@ -16,48 +16,55 @@ struct Piece {
 };
 
 bool IsMarkAt(const DRTextRecord& text, PLIndex index) {
+  constexpr char16_t kFirstMark = 0x300;
   if (index < text.start || index >= text.end()) return false;
   size_t at = size_t(index - text.start);
-  return U_GET_GC_MASK(UChar32(PLNextCodePoint(text.characters, at))) & U_GC_M_MASK;
+  return text.characters[at] >= kFirstMark &&
+         U_GET_GC_MASK(UChar32(PLNextCodePoint(text.characters, at))) & U_GC_M_MASK;
 }
 
-// The pieces in the order of reading.
-std::vector<Piece> PiecesOf(const uint16_t* glyphs, PLIndex count, const DRTextRecord& text) {
-  const auto place = [&](PLIndex i) { return text.rightToLeft ? count - 1 - i : i; };
-  const auto isDeleted = [&](PLIndex i) { return glyphs[place(i)] == kDeletedGlyph; };
-  const PLIndex textEnd = text.end();
+// Where the characters of the glyph end that begins last: at those of another glyph of the run.
+PLIndex EndOfLast(const DRTextRecord& text, PLIndex index) {
+  PLIndex end = text.end();
+  for (const PLIndex start : text.runIndices) {
+    if (start > index) end = std::min(end, start);
+  }
+  return end;
+}
 
+// Glyphs and indices are in the order of reading, and so are the pieces.
+std::vector<Piece> PiecesOf(const uint16_t* glyphs, const PLIndex* indices, PLIndex count,
+                            const DRTextRecord& text) {
+  const PLIndex textEnd = text.end();
   // The first character of all glyphs from here on. Some scripts change the order of their glyphs.
   std::vector<PLIndex> firstFrom(size_t(count) + 1, textEnd);
-  for (PLIndex i = count - 1; i >= 0; --i) firstFrom[i] = std::min(firstFrom[i + 1], text.indices[place(i)]);
-  std::vector<PLIndex> starts;  // one for all the kashidas of a letter
-  std::unique_copy(text.runIndices.begin(), text.runIndices.end(), std::back_inserter(starts));
-  std::sort(starts.begin(), starts.end());
+  for (PLIndex i = count - 1; i >= 0; --i) firstFrom[i] = std::min(firstFrom[i + 1], indices[i]);
 
   // A deleted glyph before a letter, with the same character, holds the place of a kashida.
-  std::vector<bool> opensPiece(size_t(count) + 1);
-  for (PLIndex i = count - 1; i >= 0; --i) {
-    opensPiece[i] =
-        !isDeleted(i) || (opensPiece[i + 1] && text.indices[place(i)] == text.indices[place(i + 1)]);
-  }
+  const auto opensPiece = [&](PLIndex i) {
+    while (glyphs[i] == kDeletedGlyph && i + 1 < count && indices[i] == indices[i + 1]) ++i;
+    return glyphs[i] != kDeletedGlyph;
+  };
 
   std::vector<Piece> pieces;
-  PLIndex first = 0, latest = text.start;
+  pieces.reserve(size_t(count));
+  PLIndex first = 0, latest = text.start, begin = std::clamp(firstFrom[0], text.start, textEnd);
   bool shown = false;
   for (PLIndex i = 0; i < count; ++i) {
-    latest = std::max(latest, text.indices[place(i)]);
-    shown |= !isDeleted(i);
+    latest = std::max(latest, indices[i]);
+    shown |= glyphs[i] != kDeletedGlyph;
     // What was deleted belongs to the glyph before it, as the rest of a ligature does. So do marks: PDF
     // viewers take them for words of their own when they stand apart.
-    const bool ends = i + 1 == count || (shown && firstFrom[i + 1] > latest && opensPiece[i + 1] &&
-                                         !IsMarkAt(text, firstFrom[i + 1]));
-    if (!ends) continue;
-    const auto next = std::upper_bound(starts.begin(), starts.end(), latest);
-    const PLIndex begin = std::clamp(firstFrom[first], text.start, textEnd);
-    const PLIndex end = next == starts.end() ? textEnd : std::clamp(*next, begin, textEnd);
-    const PLIndex a = place(first), b = place(i);
-    pieces.push_back({std::min(a, b), std::max(a, b) + 1, {begin, end - begin}});
+    PLIndex next = firstFrom[i + 1];
+    if (i + 1 == count) {
+      next = EndOfLast(text, latest);
+    } else if (!shown || next <= latest || !opensPiece(i + 1) || IsMarkAt(text, next)) {
+      continue;
+    }
+    const PLIndex end = std::clamp(next, begin, textEnd);
+    pieces.push_back({first, i + 1, {begin, end - begin}});
     first = i + 1;
+    begin = end;
     shown = false;
   }
   return pieces;
@@ -76,33 +83,16 @@ uint16_t BlankGlyphOf(const DRFont* font) {
   return 0;
 }
 
-// Control characters have no place in a document's text.
-std::u16string Readable(std::u16string_view characters) {
-  std::u16string text(characters);
-  std::replace(text.begin(), text.end(), u'\t', u' ');
-  std::erase_if(text, [](char16_t unit) { return unit < 0x20 || (unit >= 0x7F && unit < 0xA0); });
-  return text;
-}
-
-// cairo takes them for invalid text, and would draw nothing more into the document.
-std::u16string WithoutNoncharacters(std::u16string_view characters) {
-  constexpr char16_t kReplacementCharacter = 0xFFFD;
-  std::u16string text;
-  for (size_t next = 0; next < characters.size();) {
-    const size_t start = next;
-    if (const char32_t character = PLNextCodePoint(characters, next); U_IS_UNICODE_NONCHAR(character)) {
-      text += kReplacementCharacter;
-    } else {
-      text += characters.substr(start, next - start);
-    }
-  }
-  return text;
-}
+// They have no place in a document's text, but for the tab.
+bool IsControl(char32_t c) { return (c < 0x20 && c != '\t') || (c >= 0x7F && c < 0xA0); }
 }  // namespace
 
 DocumentText::DocumentText(const DRFont* font, DRPoint em, const uint16_t* glyphs, const DRPoint* origins,
-                           PLIndex count, const DRTextRecord* record)
-    : fFont(font), fEm(em) {
+                           PLIndex count, const DRTextRecord* record, const DRAffineTransform& toPixels)
+    : fFont(font), fEm(em), fToPixels(toPixels) {
+  fGlyphs.reserve(size_t(count));
+  fClusters.reserve(size_t(count));
+  if (record) fText.reserve(record->characters.size() * 3);
   if (!record) {
     std::u16string characters(size_t(DRFontGetMaxUnichars(font)), 0);
     for (PLIndex i = 0; i < count; ++i) {
@@ -113,13 +103,25 @@ DocumentText::DocumentText(const DRFont* font, DRPoint em, const uint16_t* glyph
     }
     return;
   }
-  if (record->rightToLeft) fBlank = BlankGlyphOf(font);
-  std::vector<Piece> pieces = PiecesOf(glyphs, count, *record);
-  if (record->rightToLeft) std::reverse(pieces.begin(), pieces.end());
-  for (const auto& [first, end, range] : pieces) {
-    const std::u16string characters =
-        Readable(record->characters.substr(size_t(range.location - record->start), size_t(range.length)));
-    if (record->rightToLeft && fBlank && (characters.size() > 1 || end - first > 1)) {
+  const auto charactersOf = [&](const Piece& piece) {
+    return record->characters.substr(size_t(piece.range.location - record->start),
+                                     size_t(piece.range.length));
+  };
+  if (!record->rightToLeft) {
+    for (const Piece& piece : PiecesOf(glyphs, record->indices, count, *record))
+      addCluster(charactersOf(piece), addGlyphs(glyphs, origins, piece.firstGlyph, piece.endGlyph));
+    return;
+  }
+  fBlank = BlankGlyphOf(font);
+  const std::vector<uint16_t> readGlyphs(std::reverse_iterator(glyphs + count),
+                                         std::reverse_iterator(glyphs));
+  const std::vector<PLIndex> readIndices(std::reverse_iterator(record->indices + count),
+                                         std::reverse_iterator(record->indices));
+  const auto pieces = PiecesOf(readGlyphs.data(), readIndices.data(), count, *record);
+  for (auto piece = pieces.rbegin(); piece != pieces.rend(); ++piece) {
+    const auto characters = charactersOf(*piece);
+    const PLIndex first = count - piece->endGlyph, end = count - piece->firstGlyph;
+    if (fBlank && (characters.size() > 1 || end - first > 1)) {
       addFromRightToLeft(characters, glyphs, origins, first, end);
     } else {
       addCluster(characters, addGlyphs(glyphs, origins, first, end));
@@ -137,8 +139,10 @@ bool DocumentText::isWhitespace() const {
 // PDF viewers reverse the glyphs of a right-to-left line, but not the characters of one glyph. So each
 // character of a ligature, or of a base with marks, gets a share of the width, the last one on the left.
 // Blank glyphs show where the shares begin and end, always on the baseline, which marks are not.
-void DocumentText::addFromRightToLeft(std::u16string_view characters, const uint16_t* glyphs,
+void DocumentText::addFromRightToLeft(std::u16string_view withControls, const uint16_t* glyphs,
                                       const DRPoint* origins, PLIndex first, PLIndex end) {
+  std::u16string characters(withControls);
+  std::erase_if(characters, IsControl);
   PLIndex letter = end - 1;
   while (letter > first && glyphs[letter] == kDeletedGlyph) --letter;
   DRSize advance;  // in font units
@@ -151,8 +155,8 @@ void DocumentText::addFromRightToLeft(std::u16string_view characters, const uint
     if (last == 0) break;
     const DRPoint next{pen.x + share * fEm.x, pen.y + share * fEm.y};
     const int begin = addGlyphs(&fBlank, &pen, 0, 1);
-    addCluster(characters.substr(last), begin + addGlyphs(&fBlank, &next, 0, 1));
-    characters = characters.substr(0, last);
+    addCluster(std::u16string_view(characters).substr(last), begin + addGlyphs(&fBlank, &next, 0, 1));
+    characters.resize(last);
     pen = next;
   }
   const int begin = addGlyphs(&fBlank, &pen, 0, 1);
@@ -163,15 +167,17 @@ void DocumentText::addFromRightToLeft(std::u16string_view characters, const uint
 }
 
 void DocumentText::show(cairo_t* cr) const {
-  cairo_show_text_glyphs(cr, fText.data(), int(fText.size()), fGlyphs.data(), int(fGlyphs.size()),
-                         fClusters.data(), int(fClusters.size()), {});
+  const char* const text =
+      fText.empty() ? "" : fText.data();  // with null, cairo would look for the characters
+  cairo_show_text_glyphs(cr, text, int(fText.size()), fGlyphs.data(), int(fGlyphs.size()), fClusters.data(),
+                         int(fClusters.size()), {});
 }
 
 // Returns how many can be shown.
 int DocumentText::addGlyphs(const uint16_t* glyphs, const DRPoint* origins, PLIndex first, PLIndex end) {
   const size_t before = fGlyphs.size();
   for (PLIndex i = first; i < end; ++i) {
-    const auto [x, y] = origins[i];
+    const auto [x, y] = DRTransformed(origins[i], fToPixels);
     if (glyphs[i] != kDeletedGlyph && std::isfinite(x) && std::isfinite(y))
       fGlyphs.push_back({glyphs[i], x, y});
   }
@@ -179,8 +185,23 @@ int DocumentText::addGlyphs(const uint16_t* glyphs, const DRPoint* origins, PLIn
 }
 
 void DocumentText::addCluster(std::u16string_view characters, int glyphCount) {
-  const std::string bytes = PLEncodeUTF8(WithoutNoncharacters(characters));
-  if (bytes.empty() && !glyphCount) return;
-  fText += bytes;
-  fClusters.push_back({int(bytes.size()), glyphCount});
+  constexpr char32_t kReplacementCharacter = 0xFFFD;
+  const size_t before = fText.size();
+  for (size_t next = 0; next < characters.size();) {
+    char32_t character = PLNextCodePoint(characters, next);
+    if (character - 0x20 < 0x7F - 0x20) {  // most text
+      fText.push_back(char(character));
+      continue;
+    }
+    if (IsControl(character)) continue;
+    if (character == '\t') character = ' ';
+    // Cairo would take them for invalid text, and draw nothing more into the document.
+    if (U_IS_SURROGATE(character) || U_IS_UNICODE_NONCHAR(character)) character = kReplacementCharacter;
+    char bytes[U8_MAX_LENGTH];
+    int length = 0;
+    U8_APPEND_UNSAFE(bytes, length, character);
+    for (int i = 0; i < length; ++i) fText.push_back(bytes[i]);
+  }
+  const int byteCount = int(fText.size() - before);
+  if (byteCount || glyphCount) fClusters.push_back({byteCount, glyphCount});
 }

@@ -3,6 +3,8 @@
 #include <cairo-ft.h>
 #include <freetype/tttables.h>
 
+#include <algorithm>
+
 #include "platform/facereader/FreeTypeFace.h"
 #include "platform/tracery/DRPainting.h"
 
@@ -15,9 +17,15 @@ struct OwnFace {
   TPLRef<FRFont> font;  // keeps the bytes
   FreeTypeFace face;
 };
-}  // namespace
 
-CairoFontFace MakeEmbeddedFont(const FRFont& font) {
+// Cairo would load the colour glyphs itself. It may not come to an end with strikes, and FreeType reads
+// beyond a damaged 'SVG ' table.
+bool HasArtwork(const FRFont& font) {
+  constexpr uint32_t kArtwork[] = {Tag("COLR"), Tag("CBDT"), Tag("sbix"), Tag("SVG ")};
+  return std::ranges::any_of(kArtwork, [&](uint32_t tag) { return bool(font.table(tag)); });
+}
+
+CairoFontFace MakeEmbeddedFace(const FRFont& font) {
   auto own = std::make_unique<OwnFace>(font);
   const FT_Face face = own->face.lock();
   if (!face) return nullptr;
@@ -33,6 +41,29 @@ CairoFontFace MakeEmbeddedFont(const FRFont& font) {
     return nullptr;
   own.release();
   return made;
+}
+}  // namespace
+
+EmbeddedFont::EmbeddedFont(const FRFont& font)
+    : fCheck(font), fKnownAsSound(HasArtwork(font) || !fCheck.isSound(0) ? 0 : font.face.glyphCount) {
+  if (!fKnownAsSound.empty()) fFace = MakeEmbeddedFace(font);
+}
+
+bool EmbeddedFont::isSound(unsigned long glyph) const {
+  if (glyph >= fKnownAsSound.size()) return false;
+  if (fKnownAsSound[glyph].load(std::memory_order_relaxed)) return true;
+  const bool isSound = fCheck.isSound(unsigned(glyph));
+  fKnownAsSound[glyph].store(isSound, std::memory_order_relaxed);
+  return isSound;
+}
+
+cairo_font_face_t* EmbeddedFont::faceFor(std::span<const cairo_glyph_t> glyphs) const {
+  const auto passes = [this](const cairo_glyph_t& glyph) { return isSound(glyph.index); };
+  return fFace && std::ranges::all_of(glyphs, passes) ? fFace.get() : nullptr;
+}
+
+const EmbeddedFont& DRFont::embedded() const {
+  return *fEmbedded.get([this] { return std::make_unique<const EmbeddedFont>(*parserFont); });
 }
 
 // --- Type 3 fonts
@@ -104,16 +135,20 @@ void ShowGauge(cairo_t* cr, cairo_scaled_font_t* font, std::span<const cairo_gly
 
 // --- Sizes
 
-SizedFont SizedForGlyphs(cairo_font_face_t* face, const cairo_matrix_t& fontMatrix,
-                         const cairo_matrix_t& matrix, std::span<const cairo_glyph_t> glyphs) {
+SizedFont SizedForGlyphs(cairo_font_face_t* face, const cairo_matrix_t& matrix,
+                         std::span<const cairo_glyph_t> glyphs) {
   if (!face) return {};
   cairo_font_options_t* options = cairo_font_options_create();
   cairo_font_options_set_hint_style(options, CAIRO_HINT_STYLE_NONE);
   cairo_font_options_set_hint_metrics(options, CAIRO_HINT_METRICS_OFF);
-  CairoScaledFont font(cairo_scaled_font_create(face, &fontMatrix, &matrix, options));
+  constexpr cairo_matrix_t kIdentity{1, 0, 0, 1, 0, 0};
+  CairoScaledFont font(cairo_scaled_font_create(face, &matrix, &kIdentity, options));
   cairo_font_options_destroy(options);
-  cairo_text_extents_t extents;
-  cairo_scaled_font_glyph_extents(font.get(), glyphs.data(), int(glyphs.size()), &extents);
+  const bool hasInk = std::ranges::any_of(glyphs, [&](const cairo_glyph_t& glyph) {
+    cairo_text_extents_t extents;
+    cairo_scaled_font_glyph_extents(font.get(), &glyph, 1, &extents);
+    return extents.width > 0 && extents.height > 0;
+  });
   if (cairo_scaled_font_status(font.get()) != CAIRO_STATUS_SUCCESS) return {};
-  return {std::move(font), extents.width > 0 && extents.height > 0};
+  return {std::move(font), hasInk};
 }

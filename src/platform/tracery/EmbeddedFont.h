@@ -1,12 +1,30 @@
-// A font as documents embed it: cairo's face over a FreeType face of its own.
+// Fonts as documents embed them.
 #pragma once
 
+#include <atomic>
 #include <span>
+#include <vector>
 
 #include "platform/tracery/Cairo.h"
 #include "platform/tracery/DRFont.h"
+#include "platform/tracery/EmbeddingCheck.h"
 
-CairoFontFace MakeEmbeddedFont(const FRFont& font);  // null for a damaged font
+// Cairo's face over a FreeType face of its own. It stays with the font, so that cairo measures the glyphs
+// once for all documents.
+class EmbeddedFont {
+ public:
+  explicit EmbeddedFont(const FRFont& font);
+
+  // Null unless the font can be embedded with these glyphs.
+  cairo_font_face_t* faceFor(std::span<const cairo_glyph_t> glyphs) const;
+
+ private:
+  bool isSound(unsigned long glyph) const;
+
+  const EmbeddingCheck fCheck;
+  mutable std::vector<std::atomic<bool>> fKnownAsSound;  // by glyph; empty when none is
+  CairoFontFace fFace;
+};
 
 // A Type 3 font of the outlines, for fonts whose bytes cairo must not see.
 CairoFontFace MakeOutlineFont(const DRFont& font);
@@ -23,5 +41,5 @@ struct SizedFont {
       font;             // null when cairo can't show all the glyphs: the attempt would end the whole document
   bool hasInk = false;  // in these glyphs
 };
-SizedFont SizedForGlyphs(cairo_font_face_t* face, const cairo_matrix_t& fontMatrix,
-                         const cairo_matrix_t& matrix, std::span<const cairo_glyph_t> glyphs);
+SizedFont SizedForGlyphs(cairo_font_face_t* face, const cairo_matrix_t& matrix,
+                         std::span<const cairo_glyph_t> glyphs);

@@ -2,9 +2,10 @@
 
 #include <algorithm>
 
+#include "platform/facereader/HeadTable.h"
+
 namespace {
 
-constexpr size_t kHeadSize = 54, kUnitsPerEmAt = 18, kIndexToLocFormatAt = 50;
 constexpr size_t kHheaSize = 36, kNumberOfHMetricsAt = 34;
 constexpr size_t kMaxpNumGlyphsAt = 4, kTrueTypeMaxpSize = 32;
 
@@ -65,9 +66,10 @@ bool HasSoundCmap(TableView table) {
 }
 
 bool HasSoundMetrics(const FaceTables& face) {
-  const TableView head = face.table(Tag("head")), hhea = face.table(Tag("hhea"));
+  const auto* head = face.table(Tag("head")).record<HeadTable>();
+  const TableView hhea = face.table(Tag("hhea"));
   const size_t longMetrics = hhea.u16(kNumberOfHMetricsAt), glyphs = face.glyphCount;
-  return head.size() >= kHeadSize && head.u16(kUnitsPerEmAt) >= 16 && hhea.size() >= kHheaSize &&
+  return head && head->unitsPerEm >= 16 && hhea.size() >= kHheaSize &&
          face.table(Tag("maxp")).u16(kMaxpNumGlyphsAt) == glyphs && longMetrics >= 1 &&
          longMetrics <= glyphs && face.table(Tag("hmtx")).size() >= 2 * (longMetrics + glyphs);
 }
@@ -82,7 +84,7 @@ EmbeddingCheck::EmbeddingCheck(const FRFont& font)
   if (const TableView cff = font.table(Tag("CFF "))) {
     fIsSound = !fGlyf && fCFF.emplace(cff, fGlyphCount);
   } else {
-    const unsigned format = font.table(Tag("head")).u16(kIndexToLocFormatAt);
+    const unsigned format = font.table(Tag("head")).record<HeadTable>()->indexToLocFormat;
     fHasLongOffsets = format == 1;
     fIsSound = format <= 1 && fGlyf && font.table(Tag("maxp")).size() >= kTrueTypeMaxpSize &&
                fLoca.size() >= (fGlyphCount + 1) * (fHasLongOffsets ? sizeof(BE32) : sizeof(BE16));

@@ -10,6 +10,7 @@
 #include "fonts/face/TBaseFont.h"
 #include "layout/geometry/ImageBounds.h"
 #include "platform/plinth/PLLineEnds.h"
+#include "platform/plinth/PLUnicode.h"
 #include "shaping/TLayoutTables.h"
 #include "shaping/TRunGlue.h"
 #include "shaping/composition/CJKCompositionEngine.h"
@@ -27,8 +28,7 @@ bool IsComposed(const TRun& run) {
 }
 
 bool IsSkipped(char32_t character) {
-  constexpr char32_t kJoiner = 0x200D;
-  return U_GET_GC_MASK(UChar32(character)) & (U_GC_ME_MASK | U_GC_CF_MASK) && character != kJoiner;
+  return U_GET_GC_MASK(UChar32(character)) & (U_GC_ME_MASK | U_GC_CF_MASK) && character != kZWJ;
 }
 
 // --- Half-width forms

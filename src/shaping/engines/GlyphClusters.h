@@ -42,11 +42,9 @@ class GlyphClusters : public TInlineVector<GlyphCluster<Kind>, 30> {
     }
     return spans;
   }
-  // From now on also the glyphs that a rule of the font sees together, since these scripts have few spaces.
   void Tie(TRunGlue& view) const {
     for (const auto& cluster : *this)
       view.Tie(GlyphsInTextOrder(view).InView({cluster.first, cluster.count}));
-    view.tiesContexts = true;
   }
   // After reordering it is unsafe to break inside a cluster.
   void ClearSafeToBreakInside(TRunGlue& view) const {

@@ -45,8 +45,8 @@ class TGlyphIterator {
   // iterator at the bound: that of the range, or for the context that of the view.
   bool Next(PLIndex count = 1) { return Step(fDirection, fRangeEnd, count); }
   bool Prev() { return Step(-fDirection, fRangeStart, 1); }
-  bool NextContext(PLIndex count = 1) { return Step(fDirection, fContextEnd, count); }
-  bool PrevContext(PLIndex count = 1) { return Step(-fDirection, fContextStart, count); }
+  bool NextContext() { return StepContext(fDirection, fContextEnd); }
+  bool PrevContext() { return StepContext(-fDirection, fContextStart); }
   bool NextCoveredBy(const OTL::Lookup& lookup);
 
   // Goes on with a list of glyph indices, one for each step of Next, until it has the given index; false when
@@ -86,6 +86,12 @@ class TGlyphIterator {
       if (!CurrentGlyphIsIgnored()) --count;
     }
     return true;
+  }
+  bool StepContext(int direction, PLIndex bound) {
+    // Thousands of marks or deleted glyphs would be passed again by each rule.
+    constexpr PLIndex kReach = 128;
+    const PLIndex reached = current + direction * kReach;
+    return Step(direction, direction > 0 ? std::min(bound, reached) : std::max(bound, reached), 1);
   }
   bool ExtendPositions(Positions& positions, size_t index);
   PLIndex DeletedGlyphsBehind();

@@ -63,19 +63,16 @@ const PLString* FullNameForSynthetic(const PLString* name) {
   return PLEqual(name, kSystemUISynthetic) ? PLSTR(".KestrelSystemUIFontRegular") : name;
 }
 
-const PLString* TDescriptorSource::FallbackFontNameForName(const PLString* publicName, bool visible) {
+const PLString* FallbackFontNameForName(const PLString* publicName, bool visible) {
   const SystemFont* font = SystemFontWithPublicName(publicName);
   return font && !visible ? OrdinaryFontLike(*font) : NameOf(font);
 }
 
-const PLString* TDescriptorSource::ExternalFontNameForTextStyle(const PLString* style, bool visible) {
+const PLString* ExternalFontNameForTextStyle(const PLString* style, bool visible) {
   const auto* row = std::ranges::find(kPublicNames, MapTextStyleValue(style), &PublicName::type);
   if (row == std::end(kPublicNames)) return nullptr;
   return visible ? &row->name : FallbackFontNameForName(&row->name, false);
 }
-
-// The substitution table finds the nearest weight by itself, so no name needs an entry.
-const PLString* TDescriptorSource::BaseSystemFontNameFallback(const PLString*) { return nullptr; }
 
 // --- Its fonts for other scripts
 
@@ -130,12 +127,11 @@ bool HasExternalFontPrefix(const PLString* name) {
   return name && name->view().starts_with(u"KestrelExternalUIFont");
 }
 
-bool TDescriptorSource::IsExternalFontName(const PLString* name) {
+bool IsExternalFontName(const PLString* name) {
   return HasExternalFontPrefix(name) || SystemFontWithPublicName(name);
 }
 
-TPLRef<PLString> TDescriptorSource::CopyExternalFontNameForName(const PLString* name, bool fromExternal,
-                                                                bool visible) {
+TPLRef<PLString> CopyExternalFontNameForName(const PLString* name, bool fromExternal, bool visible) {
   if (!name) return nullptr;
   const std::string text = name->utf8();
   const std::string family = text.substr(0, text.find('-')), style = text.substr(family.size());
@@ -156,13 +152,13 @@ PLStringRef QLFontCopyExternalFontName(QLFontRef font, bool visible) {
   if (!face) return nullptr;
   const auto attribute = PLAdopt(PLObjectOf(QLFontCopyAttribute(font, kQLFontDescriptorTextStyleAttribute)));
   const PLString* style = PLCast<PLString>(attribute);
-  if (!style) style = TDescriptorSource::TextStyleForUIFontName(face->GetPostScriptName());
-  if (style) return PLShare(TDescriptorSource::ExternalFontNameForTextStyle(style, visible)).detach();
-  auto name = TDescriptorSource::CopyExternalFontNameForName(face->GetPostScriptName(), false, visible);
+  if (!style) style = TextStyleForUIFontName(face->GetPostScriptName());
+  if (style) return PLShare(ExternalFontNameForTextStyle(style, visible)).detach();
+  auto name = CopyExternalFontNameForName(face->GetPostScriptName(), false, visible);
   // A hidden name without a public one: the installed font that stands for it.
   if (name && name->view().starts_with(u'.'))
     name = FRFontCopyPostScriptName(DRFontGetParserFont(face->GetInitializedGraphicsFont()));
   return name.detach();
 }
 
-bool QLFontIsExternalFontName(PLStringRef name) { return TDescriptorSource::IsExternalFontName(name); }
+bool QLFontIsExternalFontName(PLStringRef name) { return IsExternalFontName(name); }

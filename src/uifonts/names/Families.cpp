@@ -2,6 +2,7 @@
 #include <quillet/QLSystemFont.h>
 
 #include "fontdiscovery/TDescriptorSource.h"
+#include "uifonts/SystemFonts.h"
 #include "uifonts/names/SystemFontTable.h"
 
 namespace {
@@ -75,11 +76,11 @@ const PLString* UIDesignOfFamily(SystemFamily family) {
   return found && found->design ? *found->design : nullptr;
 }
 
-const PLString* TDescriptorSource::GetUIFontFamilyNameForDesign(const PLString* design) {
+const PLString* GetUIFontFamilyNameForDesign(const PLString* design) {
   return FamilyName(FamilyOfUIDesign(design));
 }
 
-TPLRef<PLArray> TDescriptorSource::FontNamesForFamily(const PLString* name) {
+TPLRef<PLArray> FontNamesForFamily(const PLString* name) {
   if (!name || !name->view().starts_with(u'.')) return nullptr;
   const auto* family = FindSpliceFamily([&](const SpliceFamily& row) { return PLEqual(&row.name, name); });
   if (!family) return nullptr;
@@ -91,9 +92,8 @@ TPLRef<PLArray> TDescriptorSource::FontNamesForFamily(const PLString* name) {
   return names;
 }
 
-const PLString* TDescriptorSource::GetNameForSystemFontOfWeight(const PLString* design, double weight,
-                                                                bool roundUp, bool italic,
-                                                                const PLString** other) {
+const PLString* GetNameForSystemFontOfWeight(const PLString* design, double weight, bool roundUp, bool italic,
+                                             const PLString** other) {
   const SystemFamily family = FamilyOfUIDesign(design);
   if (family == SystemFamily::None) return nullptr;
   const auto nameAt = [&](TWeight standard) {
@@ -110,7 +110,5 @@ const PLString* TDescriptorSource::GetNameForSystemFontOfWeight(const PLString* 
 }
 
 PLStringRef QLFontDescriptorCopyNameForSystemFontOfWeight(double weight) {
-  return PLShare(TDescriptorSource::GetNameForSystemFontOfWeight(kQLFontUIFontDesignDefault, weight, false,
-                                                                 false))
-      .detach();
+  return PLShare(GetNameForSystemFontOfWeight(kQLFontUIFontDesignDefault, weight, false, false)).detach();
 }

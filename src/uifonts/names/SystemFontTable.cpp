@@ -5,6 +5,7 @@
 #include "fontdiscovery/TDescriptorSource.h"
 #include "fonts/face/FontTraits.h"
 #include "platform/plinth/PLFormat.h"
+#include "uifonts/SystemFonts.h"
 
 namespace {
 
@@ -119,16 +120,14 @@ QLFontUIFontType MapTextStyleValue(const PLString* style) {
   return font ? font->type : kQLUIFontDocument;
 }
 
-const PLString* TDescriptorSource::UIFontNameForUIType(uint32_t type) {
-  return NameOf(SystemFontOfType(type));
-}
+const PLString* UIFontNameForUIType(uint32_t type) { return NameOf(SystemFontOfType(type)); }
 
-std::optional<uint32_t> TDescriptorSource::StashIndexForFontName(const PLString* name) {
+std::optional<uint32_t> StashIndexForFontName(const PLString* name) {
   const SystemFont* font = SystemFontNamed(name);
   return font ? std::optional(font->stashIndex()) : std::nullopt;
 }
 
-const PLString* TDescriptorSource::TextStyleForUIFontName(const PLString* name) {
+const PLString* TextStyleForUIFontName(const PLString* name) {
   const SystemFont* font = SystemFontNamed(name);
   return font && font->type != kQLUIFontNone && !NameHidesTextStyle(*font) ? &font->textStyle : nullptr;
 }

@@ -1,6 +1,7 @@
 // The bold, italic, condensed, tightly and loosely led variants of system fonts, by their hidden names.
 #include "fontdiscovery/TDescriptorSource.h"
 #include "fonts/face/FontTraits.h"
+#include "uifonts/SystemFonts.h"
 #include "uifonts/names/SystemFontTable.h"
 
 namespace {
@@ -134,8 +135,8 @@ const SystemFont* VariantByMask(const SystemFont& font, uint32_t requested, uint
 
 }  // namespace
 
-const PLString* TDescriptorSource::FindFontNameForNameAndTrait(const PLString* name, uint32_t current,
-                                                               uint32_t requested, uint32_t mask) {
+const PLString* FindFontNameForNameAndTrait(const PLString* name, uint32_t current, uint32_t requested,
+                                            uint32_t mask) {
   const SystemFont* font = SystemFontNamed(name);
   if (!font || font->isFallback()) return nullptr;
   const uint32_t traits = (requested & mask) | (CurrentTraits(*font, current) & ~mask);

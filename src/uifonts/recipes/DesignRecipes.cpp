@@ -150,8 +150,8 @@ void DesignRecipe::addOpticalSizeComponents(TFontInfo font, std::initializer_lis
 // The rounded and soft designs keep their own brackets and numbers in Chinese and Japanese text.
 void DesignRecipe::addPlainComponent(const PLString* name) {
   const auto [key, kind] = GetLocalizedTrimSetKey(fRequest.wishes.language);
-  fSplice.addComponent(ComponentNamed(name).set(
-      kFOUnicodeCharSetTrimKey, kind & (kTrimArabic | kTrimHindi) ? key : PLSTR("alphabets")));
+  fSplice.addComponent(ComponentNamed(name).set(kFOUnicodeCharSetTrimKey,
+                                                kind & (kTrimArabic | kTrimHindi) ? key : PLSTR("text")));
 }
 
 }  // namespace

@@ -22,8 +22,7 @@ TPLRef<QLFontDescriptor> MakeSpliceDescriptor(const SpliceRequest& request, PLTy
     splice->set(kFOLanguageAwareLineHeightRatioKey, wishes.lineHeightRatio);
   }
   splice->set(kFODescriptorSourceCacheKey, cacheKey);
-  return CreateSplicedFontFromStash(splice->dictionary(), nullptr,
-                                    font.family == SystemFamily::SerifFallback);
+  return CreateSplicedFontFromStash(splice->dictionary(), font.family == SystemFamily::SerifFallback);
 }
 
 TLocalTrait LegibleIndex(TLocalTrait index, const SpliceRequest& request) {

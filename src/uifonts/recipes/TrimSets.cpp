@@ -104,7 +104,7 @@ LocalizedTrimSet CreateLocalizedTrimCharacterSet(const PLString* language) {
 
 TrimSetKey GetLocalizedTrimSetKey(const PLString* language) {
   const TrimKind kind = TrimKindOf(LanguageNormalizedForPresetFallbacks(language));
-  return {kind != kTrimNone ? SystemUITrimKey() : nullptr, kind};
+  return {kind != kTrimNone ? SystemUITrimKey() : PLSTR("text"), kind};
 }
 
 LocalizedTrimSet GetLocalizedTrimCharacterSet(const PLString* language) {
@@ -118,9 +118,11 @@ TPLRef<PLCharacterSet> CreateTrimmedCharacterSetForKey(const PLCharacterSet* cha
   const TPLMutableCharacterSet trimmed(characters);
   if (PLEqual(key, SystemUITrimKey()))
     trimmed->remove(*TrimmedCharacters(GetLocalizedTrimSetKey(nullptr).kind));
-  for (const auto& [language, emoji] : kEmojiAsText) {
-    if (key && key->view() == language) trimmed->remove(*PLCharacterSet::MakePattern(emoji));
+  std::u16string_view emoji = u"[:Emoji_Presentation:]";
+  for (const auto& [language, otherEmoji] : kEmojiAsText) {
+    if (key && key->view() == language) emoji = otherEmoji;
   }
+  trimmed->remove(*PLCharacterSet::MakePattern(emoji));
   RemovePartOfGreek(*trimmed);
   AddSynthesizedCharactersToCharacterSet(*trimmed);
   return PLCharacterSetImmutableCopy(trimmed);

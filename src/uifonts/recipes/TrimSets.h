@@ -16,9 +16,9 @@ enum TrimKind : uint32_t {
   kTrimHindi = 0x40,  // with Devanagari digits only
 };
 
-// The value for a component's "UnicodeCharSetTrim"; null for languages without a trim set.
+// The value for a component's "UnicodeCharSetTrim": "system-ui", or "text" for languages without a trim set.
 struct TrimSetKey {
-  const PLString* key = nullptr;
+  const PLString* key;
   TrimKind kind = kTrimNone;
 };
 TrimSetKey GetLocalizedTrimSetKey(const PLString* language);  // null: the user's
@@ -32,6 +32,6 @@ struct LocalizedTrimSet {
 LocalizedTrimSet GetLocalizedTrimCharacterSet(const PLString* language);  // null: the user's
 
 // Without the characters of the key and the letters of an alphabet that the font lacks, and with those that a
-// font can synthesize. "system-ui" takes out the trim set of the user's language; "zh", "ja" and "ko" the
-// emoji that fonts of these languages have as text; "alphabets" nothing more.
+// font can synthesize. "zh", "ja" and "ko" take out the emoji that fonts of these languages have as text,
+// other keys what is an emoji by default, and "system-ui" the trim set of the user's language too.
 TPLRef<PLCharacterSet> CreateTrimmedCharacterSetForKey(const PLCharacterSet* characters, const PLString* key);

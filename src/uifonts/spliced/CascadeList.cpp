@@ -55,9 +55,8 @@ TPLRef<QLFontDescriptor> CreateComponent(const PLDictionary& component, const TS
         PLMake<TTenuousComponentFont>(&component, splice, FlagsOfLazyComponent(component, splice, flags));
     return TPLBase_NEW<QLFontDescriptor>(font.get(), uint32_t(kDescriptorSystemUI));
   }
-  const uint32_t options = kQLMatchNoActivation | (flags & kSpliceIsFromFile ? 0u : kQLMatchSystemFirst);
-  auto found =
-      CopyComponentFontDescriptorWithBaseSystemFallback(name, component.value<PLURL>(kFOURLKey), options);
+  auto found = CopyComponentFontDescriptor(name, component.value<PLURL>(kFOURLKey),
+                                           kQLMatchNoActivation | kQLMatchSystemFirst);
   const TBaseFont* physical = BaseFontOf(found);
   if (!physical) return nullptr;
   if (!(flags & kSpliceHasMetrics) && component.count() == 1) return found;
@@ -66,14 +65,14 @@ TPLRef<QLFontDescriptor> CreateComponent(const PLDictionary& component, const TS
 
 }  // namespace
 
-TPLRef<PLArray> CreateCascadeList(const TSplicedFontDict& splice, uint32_t flags) {
-  // Files may name each other, or themselves, as components.
+TPLRef<PLArray> CreateCascadeList(const TSplicedFontDict& splice) {
+  // Dictionaries may name each other, or themselves, as components.
   constexpr int kDeepest = 8;
   static thread_local int depth = 0;
   const auto* components = splice.Value<PLArray>(kFOComponentsKey);
   if (!components || depth >= kDeepest) return nullptr;
 
-  flags |= FlagsOfSplice(splice);
+  const uint32_t flags = FlagsOfSplice(splice);
   const auto descriptors = PLMake<PLMutableArray>();
   ++depth;
   for (PLTypeRef element : *components) {

@@ -30,7 +30,7 @@ long TComponentFont::GetGlyphsForCharacters(const char16_t* characters, uint16_t
   const PLCharacterSet* limit = fCmap ? nullptr : GetLimitingCharacterSet();
   if (!fCmap && !limit) return mapped;
   const std::u16string_view text(characters, size_t(count));
-  for (size_t end = 0; end < text.size();) {
+  for (size_t end = fCmap ? 0 : limit->lengthContained(text); end < text.size();) {
     const size_t start = end;
     const char32_t character = PLNextCodePoint(text, end);
     if (fCmap) {

@@ -5,8 +5,8 @@
 #include "uifonts/spliced/SpliceKeys.h"
 
 // The descriptor of the font that a splice dictionary describes; null when it has no component that can be
-// found. Without the URL of a file it is a font of the interface, unless it is to serve documents too.
-TPLRef<QLFontDescriptor> CreateSplicedFontFromStash(const PLDictionary* splice, const PLURL* url = nullptr,
+// found. It is a font of the interface, unless it is to serve documents too.
+TPLRef<QLFontDescriptor> CreateSplicedFontFromStash(const PLDictionary* splice,
                                                     bool suppressesUIOption = false);
 
 // Null when no font has that PostScript name. Never looks among spliced fonts, so their lock may be held.

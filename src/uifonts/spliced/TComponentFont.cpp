@@ -15,18 +15,32 @@
 
 // --- Finding the physical font
 
-namespace {
-
 TPLRef<QLFontDescriptor> CopyComponentFontDescriptor(const PLString* name, const PLURL* url,
                                                      uint32_t options) {
   options |= kQLMatchNames | kQLMatchNoSplicedFonts;
   if (!url) {
-    return TDescriptorSource().CopyFontDescriptorPerPostScriptName(
-        name, options, kNameLookupPostScriptNameOnly | kNameLookupSkipCommonNames);
+    return TDescriptorSource().CopyFontDescriptorPerPostScriptName(name, options,
+                                                                   kNameLookupPostScriptNameOnly);
   }
   const auto request = PLDictionary::Make({{kQLFontNameAttribute, name}, {kQLFontURLAttribute, url}});
   return TDescriptorSource().CopyDescriptorForRequest(request, nullptr, options);
 }
+
+TPLRef<PLCharacterSet> CreateCharacterSetForFont(const PLString* postScriptName) {
+  const auto descriptor = TDescriptorSource().CopyFontDescriptorPerPostScriptName(
+      postScriptName, kQLMatchSystemUICopy | kQLMatchNoSplicedFonts | kQLMatchNames,
+      kNameLookupPostScriptNameOnly | kNameLookupPreferSystemFonts);
+  const TBaseFont* font = BaseFontOf(descriptor);
+  return font ? font->CopyCharacterSet() : nullptr;
+}
+
+TPLRef<TBaseFont> CreateComponentFont(const TBaseFont* font, const PLDictionary* component) {
+  return font ? PLMake<TComponentFont>(*font, component, nullptr) : nullptr;
+}
+
+// --- The font
+
+namespace {
 
 uint32_t FlagsOfPlainComponent(const PLDictionary& component) {
   uint32_t flags = 0;
@@ -48,28 +62,6 @@ DRAffineTransform MatrixOf(const PLArray& elements) {
 }
 
 }  // namespace
-
-TPLRef<QLFontDescriptor> CopyComponentFontDescriptorWithBaseSystemFallback(const PLString* name,
-                                                                           const PLURL* url,
-                                                                           uint32_t options) {
-  if (auto found = CopyComponentFontDescriptor(name, url, options)) return found;
-  const PLString* base = TDescriptorSource::BaseSystemFontNameFallback(name);
-  return base ? CopyComponentFontDescriptor(base, nullptr, options | kQLMatchSystemFirst) : nullptr;
-}
-
-TPLRef<PLCharacterSet> CreateCharacterSetForFont(const PLString* postScriptName) {
-  const auto descriptor = TDescriptorSource().CopyFontDescriptorPerPostScriptName(
-      postScriptName, kQLMatchSystemUICopy | kQLMatchNoSplicedFonts | kQLMatchNames,
-      kNameLookupPostScriptNameOnly | kNameLookupPreferSystemFonts | kNameLookupSkipCommonNames);
-  const TBaseFont* font = BaseFontOf(descriptor);
-  return font ? font->CopyCharacterSet() : nullptr;
-}
-
-TPLRef<TBaseFont> CreateComponentFont(const TBaseFont* font, const PLDictionary* component) {
-  return font ? PLMake<TComponentFont>(*font, component, nullptr) : nullptr;
-}
-
-// --- The font
 
 TComponentFont::TComponentFont(const TBaseFont& physical, const PLDictionary* component,
                                const PLDictionary* splice)
@@ -98,8 +90,7 @@ TComponentFont::TComponentFont(const PLDictionary* component, const PLDictionary
 }
 
 const TComponentFont* TComponentFont::Of(const TBaseFont* font) {
-  const bool isComponent = font && (font->GetType() == Tag("TCFD") || font->GetType() == Tag("TTFD"));
-  return isComponent ? static_cast<const TComponentFont*>(font) : nullptr;
+  return font && font->IsComponent() ? static_cast<const TComponentFont*>(font) : nullptr;
 }
 
 void TComponentFont::SetOpticalSizeRecords(const TOpticalSizeRecord& own,
@@ -169,8 +160,8 @@ TPLRef<PLString> TComponentFont::CopyLocalizedName(const PLString* nameKey, cons
 const PLString* TComponentFont::GetSyntheticName() const {
   const TTraitsValues* physical = GetPhysicalTraitsValues();
   const TTraitsValues traits = physical ? *physical : TTraitsValues();
-  return TDescriptorSource::GetNameForSystemFontOfWeight(fSplice.GetDesign(), traits.weight, false,
-                                                         traits.symbolic & kQLTraitItalic);
+  return GetNameForSystemFontOfWeight(fSplice.GetDesign(), traits.weight, false,
+                                      traits.symbolic & kQLTraitItalic);
 }
 
 // --- Traits

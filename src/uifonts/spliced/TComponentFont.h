@@ -92,9 +92,8 @@ class TComponentFont : public TBaseFont {
 };
 
 // The options are those of matching. The look-up never goes to spliced fonts, so their lock may be held.
-TPLRef<QLFontDescriptor> CopyComponentFontDescriptorWithBaseSystemFallback(const PLString* name,
-                                                                           const PLURL* url,
-                                                                           uint32_t options);
+TPLRef<QLFontDescriptor> CopyComponentFontDescriptor(const PLString* name, const PLURL* url,
+                                                     uint32_t options);
 
 // The value at a size, between a component's own and that of the one for larger sizes. 0 means none.
 double InterpolateOpticalValue(double size, double fallback, double ownSize, double own, double otherSize,

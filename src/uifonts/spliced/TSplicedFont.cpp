@@ -5,7 +5,6 @@
 #include "fontdiscovery/MatchingRequest.h"
 #include "fonts/face/FontAttributes.h"
 #include "fonts/face/FontNameTable.h"
-#include "platform/faceledger/NameIndex.h"
 #include "platform/plinth/PLFormat.h"
 #include "uifonts/SystemFonts.h"
 #include "uifonts/spliced/SplicedFonts.h"
@@ -15,28 +14,14 @@
 namespace {
 
 const TSplicedFont* AsSplicedFont(const TBaseFont* font) {
-  return font && font->GetType() == Tag("TSFD") ? static_cast<const TSplicedFont*>(font) : nullptr;
+  return font && font->IsSpliced() ? static_cast<const TSplicedFont*>(font) : nullptr;
 }
 
 }  // namespace
 
-bool IsSplicedFont(const PLURL* url) {
-  const std::string extension = url ? url->extension() : std::string();
-  return EqualIgnoringCase(extension, "sfont") || EqualIgnoringCase(extension, "cfr");
-}
-
-TPLRef<TBaseFont> CreateSplicedFont(const PLURL* url) {
-  if (!IsSplicedFont(url)) return nullptr;
-  const auto fonts = FRFontCreateFontsWithPath(url->path());
-  return fonts.empty() ? nullptr : TSplicedFont::Create(url, FRFontCopySplicedStash(fonts.front()));
-}
-
-TPLRef<QLFontDescriptor> CreateSplicedFontFromStash(const PLDictionary* splice, const PLURL* url,
-                                                    bool suppressesUIOption) {
-  const auto font = TSplicedFont::Create(url, splice);
-  const uint32_t options = url                  ? 0u
-                           : suppressesUIOption ? uint32_t(kQLMatchSystemFirst)
-                                                : kDescriptorSystemUIRequest;
+TPLRef<QLFontDescriptor> CreateSplicedFontFromStash(const PLDictionary* splice, bool suppressesUIOption) {
+  const auto font = TSplicedFont::Create(splice);
+  const uint32_t options = suppressesUIOption ? uint32_t(kQLMatchSystemFirst) : kDescriptorSystemUIRequest;
   return font ? TPLBase_NEW<QLFontDescriptor>(font.get(), options) : nullptr;
 }
 
@@ -52,23 +37,22 @@ const TBaseFont* GetTenuousComponentFont(const TBaseFont* font) {
 
 // --- Making it
 
-TPLRef<TSplicedFont> TSplicedFont::Create(const PLURL* url, const PLDictionary* dictionary) {
+TPLRef<TSplicedFont> TSplicedFont::Create(const PLDictionary* dictionary) {
   TSplicedFontDict splice(dictionary);
-  auto cascadeList = CreateCascadeList(splice, url ? uint32_t(kSpliceIsFromFile) : 0u);
-  return cascadeList ? PLMake<TSplicedFont>(url, std::move(splice), std::move(cascadeList)) : nullptr;
+  auto cascadeList = CreateCascadeList(splice);
+  return cascadeList ? PLMake<TSplicedFont>(std::move(splice), std::move(cascadeList)) : nullptr;
 }
 
 TPLRef<PLURL> TSplicedFont::SynthesiseURL(const PLString* name) {
   return PLURL::MakeWithString(PLFormat("file://system-synthetic-spliced-font#postscript-name=%@", name));
 }
 
-TSplicedFont::TSplicedFont(const PLURL* url, TSplicedFontDict splice, TPLRef<PLArray> cascadeList)
-    : TBaseFont(url ? PLShare(url) : SynthesiseURL(splice.FindFontName(kNoNameCode)),
-                splice.FindFontName(kNoNameCode), is_unregistered_t()),
+TSplicedFont::TSplicedFont(TSplicedFontDict splice, TPLRef<PLArray> cascadeList)
+    : TBaseFont(SynthesiseURL(splice.FindFontName(kNoNameCode)), splice.FindFontName(kNoNameCode),
+                is_unregistered_t()),
       fSplice(std::move(splice)),
       fCascadeList(std::move(cascadeList)),
-      fPrimary(*ComponentAt(0)),
-      fIsFromFile(url) {
+      fPrimary(*ComponentAt(0)) {
   EvalComponents();
 }
 
@@ -186,9 +170,9 @@ TPLRef<PLString> TSplicedFont::CopyName(const PLString* nameKey) const {
 TPLRef<PLString> TSplicedFont::CopyLocalizedName(const PLString* nameKey, const PLArray* languages,
                                                  TPLRef<PLString>* language) const {
   const int code = FontNameCodeForKey(nameKey);
-  LocalizedName name = fIsFromFile || IsSystemUI() ? fSplice.FindLocalizedName(code) : LocalizedName();
+  LocalizedName name = IsSystemUI() ? fSplice.FindLocalizedName(code) : LocalizedName();
   if (!name.text) return fPrimary.CopyLocalizedName(nameKey, languages, language);
-  if (IsSystemUI()) name = CopyLocalizedFontNameFromResources(name.text, code, languages);
+  name = CopyLocalizedFontNameFromResources(name.text, code, languages);
   if (language) *language = std::move(name.language);
   return std::move(name.text);
 }
@@ -222,12 +206,6 @@ TPLRef<PLCharacterSet> TSplicedFont::CreateCharacterSet() const {
 long TSplicedFont::CharactersCovered(const char16_t* characters, long count, bool* firstCovered) const {
   return IsOpticalFont() ? fPrimary.CharactersCovered(characters, count, firstCovered)
                          : TBaseFont::CharactersCovered(characters, count, firstCovered);
-}
-
-long TSplicedFont::InitGlyphCount(const DRFont* graphicsFont) const {
-  const auto count = fIsFromFile ? fSplice.Metric(PLSTR("numGlyphs")) : std::nullopt;
-  return count && *count >= 0 && *count <= UINT16_MAX ? long(*count)
-                                                      : TBaseFont::InitGlyphCount(graphicsFont);
 }
 
 StrikeMetrics TSplicedFont::CalculateFontMetrics(bool vertical, double size) const {

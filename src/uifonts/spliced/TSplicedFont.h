@@ -4,16 +4,13 @@
 
 #include "uifonts/spliced/TComponentFont.h"
 
-bool IsSplicedFont(const PLURL* url);  // by the extension of the file
-
 // The descriptors of the components that can be found; null when there are none.
-TPLRef<PLArray> CreateCascadeList(const TSplicedFontDict& splice, uint32_t flags);
+TPLRef<PLArray> CreateCascadeList(const TSplicedFontDict& splice);
 
 class TSplicedFont final : public TBaseFont {
  public:
-  // The URL is that of the file which has the dictionary, or null. Null when there is no component.
-  static TPLRef<TSplicedFont> Create(const PLURL* url, const PLDictionary* splice);
-  TSplicedFont(const PLURL* url, TSplicedFontDict splice, TPLRef<PLArray> cascadeList);
+  static TPLRef<TSplicedFont> Create(const PLDictionary* splice);  // null when there is no component
+  TSplicedFont(TSplicedFontDict splice, TPLRef<PLArray> cascadeList);
   void destroy() const override { delete this; }
 
   const TBaseFont& Primary() const { return fPrimary; }
@@ -39,13 +36,12 @@ class TSplicedFont final : public TBaseFont {
   bool IsSystemUI() const override { return fSplice.IsSystemUISplice(); }
   bool IsTextStyleFont() const override { return fSplice.IsTextStyle(); }
   bool IsInvisible() const override;
-  bool IsKestrelFont() const override { return !fIsFromFile; }
+  bool IsKestrelFont() const override { return true; }
   bool IsTailguard() const override { return false; }
   bool IsValid() const override { return true; }
   bool HasVariations() const override { return fSplice.ComponentHasVariations(); }
   TPLRef<PLDictionary> CopyVariation() const override;
   TPLRef<PLArray> CopyVariationAxes() const override;
-  long InitGlyphCount(const DRFont* graphicsFont) const override;
 
   // --- Metrics: the dictionary's, else the primary component's
   StrikeMetrics CalculateFontMetrics(bool vertical, double size) const override;
@@ -123,7 +119,6 @@ class TSplicedFont final : public TBaseFont {
   const TSplicedFontDict fSplice;
   const TPLRef<PLArray> fCascadeList;
   const TBaseFont& fPrimary;
-  const bool fIsFromFile;
   std::vector<TOpticalSizeRecord> fOpticalSizes;  // none, or one for each component, the largest size first
   TPublished<TPLRef<PLCharacterSet>> fRepertoire;
 };

@@ -30,7 +30,6 @@ enum ComponentFlags : uint32_t {
   kComponentHasOpticalSizeAxis = 0x4000,
   kComponentIsNamedBySplice = 0x8000,
   kComponentNeedsNoScriptAnalysis = 0x10000,
-  kSpliceIsFromFile = 0x20000,
   kSpliceHasLanguage = 0x40000,
   kSpliceOverridesLineSpacing = 0x80000,
 

@@ -64,8 +64,7 @@ bool TTenuousComponentFont::Substantiate() const {
 
 TPLRef<PLURL> TTenuousComponentFont::FindURL() const {
   if (const auto* file = fComponent->value<PLURL>(kFOURLKey)) {
-    const auto descriptor =
-        CopyComponentFontDescriptorWithBaseSystemFallback(fPostScriptName, file, kQLMatchSystemUI);
+    const auto descriptor = CopyComponentFontDescriptor(fPostScriptName, file, kQLMatchSystemUI);
     if (const TBaseFont* font = BaseFontOf(descriptor)) return font->CopyFontURL();
     PLLog(PLLogLevel::Error, "TTenuousComponentFont: Unable to substantiate font with name: %@ and url: %@",
           fPostScriptName.get(), file);
@@ -302,8 +301,7 @@ bool TTenuousComponentFont::GetUnscaledAdvances(const uint16_t* glyphs, double* 
   const auto* name = Has(kComponentOverridesAdvances)
                          ? fComponent->value<PLString>(kFOGlyphHAdvancesPerAltFontKey)
                          : nullptr;
-  const auto other =
-      name ? CopyComponentFontDescriptorWithBaseSystemFallback(name, nullptr, kQLMatchSystemUI) : nullptr;
+  const auto other = name ? CopyComponentFontDescriptor(name, nullptr, kQLMatchSystemUI) : nullptr;
   if (const TBaseFont* font = BaseFontOf(other))
     return font->GetUnscaledAdvances(glyphs, advances, stride, count);
   return TComponentFont::GetUnscaledAdvances(glyphs, advances, stride, count);

@@ -8,6 +8,7 @@
 #include "fonts/sized/TFont.h"
 #include "platform/plinth/PLFormat.h"
 #include "uifonts/RecentUIFonts.h"
+#include "uifonts/SystemFonts.h"
 #include "uifonts/UIFontTypes.h"
 #include "uifonts/names/SystemFontTable.h"
 #include "uifonts/spliced/FontAccessibility.h"
@@ -92,8 +93,8 @@ TPLRef<PLString> CreateVariableSizeTextStyle(const PLString* style, const PLDict
 
 }  // namespace
 
-const PLString* TDescriptorSource::FindFontNameForTextStyle(const PLString* style, const PLDictionary* traits,
-                                                            TPLRef<PLString>* variableSize) {
+const PLString* FindFontNameForTextStyle(const PLString* style, const PLDictionary* traits,
+                                         TPLRef<PLString>* variableSize) {
   const SystemFont* font = SystemFontOfTextStyle(style);
   if (!font) {
     const auto instance = VariableSizeTextStyleInstance(style);
@@ -110,7 +111,7 @@ const PLString* TDescriptorSource::FindFontNameForTextStyle(const PLString* styl
 namespace {
 
 std::optional<THIUsageSpec> UsageSpecOfFont(const PLString* fontName, QLFontTextStylePlatform platform) {
-  const auto index = TDescriptorSource::StashIndexForFontName(fontName);
+  const auto index = StashIndexForFontName(fontName);
   return index ? FindTextStyle(*index, platform) : std::nullopt;
 }
 
@@ -122,7 +123,7 @@ size_t RowOf(int64_t category, QLFontTextStylePlatform platform) {
 double MeasuredLineHeight(const PLString* style, PLTypeRef category, QLFontTextStylePlatform platform,
                           const PLString* language, double size) {
   const auto number = PLNumber::Make(int32_t(platform));
-  const auto descriptor = TDescriptorSource::CreateDescriptorForTextStyle(
+  const auto descriptor = CreateDescriptorForTextStyle(
       style, category, language, PLDictionary::Make({{kQLFontTextStylePlatformAttribute, number}}));
   const auto font = PLAdopt(QLFontCreateWithFontDescriptor(descriptor, 0, nullptr));
   return size * (QLFontGetAscent(font) + QLFontGetDescent(font) + QLFontGetLeading(font)) /
@@ -165,10 +166,9 @@ double MapTextStyleSizeCategory(const PLString* fontName, int64_t category,
 
 // --- Descriptors
 
-TPLRef<QLFontDescriptor> TDescriptorSource::CreateDescriptorForTextStyle(const PLString* style,
-                                                                         PLTypeRef category,
-                                                                         const PLString* language,
-                                                                         const PLDictionary* attributes) {
+TPLRef<QLFontDescriptor> CreateDescriptorForTextStyle(const PLString* style, PLTypeRef category,
+                                                      const PLString* language,
+                                                      const PLDictionary* attributes) {
   const auto instance = VariableSizeTextStyleInstance(style);
   const QLFontUIFontType type = MapTextStyleValue(instance ? instance->base : style);
   const auto info = DescriptorInfoForUIType(type);
@@ -208,10 +208,10 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CreateDescriptorForTextStyle(const P
 QLFontDescriptorRef QLFontDescriptorCreateWithTextStyle(PLStringRef style, PLTypeRef category,
                                                         PLStringRef language) {
   if (!QLFontDescriptorCanCreateWithTextStyle(style) || IsVariableSizeTextStyleName(style))
-    return TDescriptorSource::CreateDescriptorForTextStyle(style, category, language, nullptr).detach();
+    return CreateDescriptorForTextStyle(style, category, language, nullptr).detach();
   const auto make = [](const UIFontRequest& request) {
-    return TDescriptorSource::CreateDescriptorForTextStyle(
-        request.style, PLNumber::Make(request.sizeCategory), request.language, nullptr);
+    return CreateDescriptorForTextStyle(request.style, PLNumber::Make(request.sizeCategory), request.language,
+                                        nullptr);
   };
   const UIFontRequest request{
       .style = PLStringImmutableCopy(style),
@@ -223,7 +223,7 @@ QLFontDescriptorRef QLFontDescriptorCreateWithTextStyle(PLStringRef style, PLTyp
 
 QLFontDescriptorRef QLFontDescriptorCreateWithTextStyleAndAttributes(PLStringRef style, PLTypeRef category,
                                                                      PLDictionaryRef attributes) {
-  return TDescriptorSource::CreateDescriptorForTextStyle(style, category, nullptr, attributes).detach();
+  return CreateDescriptorForTextStyle(style, category, nullptr, attributes).detach();
 }
 
 bool QLFontDescriptorCanCreateWithTextStyle(PLStringRef style) {
@@ -232,8 +232,8 @@ bool QLFontDescriptorCanCreateWithTextStyle(PLStringRef style) {
 }
 
 PLStringRef QLFontDescriptorGetTextStyleWithSymbolicTraits(PLStringRef style, uint32_t traits) {
-  const SystemFont* variant = SystemFontNamed(TDescriptorSource::FindFontNameForNameAndTrait(
-      NameOf(SystemFontOfTextStyle(style)), 0, traits, traits));
+  const SystemFont* variant =
+      SystemFontNamed(FindFontNameForNameAndTrait(NameOf(SystemFontOfTextStyle(style)), 0, traits, traits));
   return variant && variant->type != kQLUIFontNone ? &variant->textStyle : nullptr;
 }
 

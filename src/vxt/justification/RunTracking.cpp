@@ -108,7 +108,8 @@ void TJustEngine::ApplyTrackingToRuns(TLine& line, const TCharStream& text, PLRa
   TInlineVector<PLIndex, 30> order;
   PLRange characters = line.RunAt(last).stringRange;
   for (PLIndex i = 0; i < runs.length; ++i) {
-    cuts.push_back(TClusterWalk::FindCutClusters(line, text, placeOf(i)));
+    const CutClusters cut = TClusterWalk::FindCutClusters(line, text, placeOf(i));
+    cuts.push_back({i == 0 && cut.left, i + 1 == runs.length && cut.right});
     copies.AppendRun(line.RunObjectAt(placeOf(i))->CloneEntire());
     copies.RunAt(i).storageRange.DetachStorage();
     characters = PLRangeUnion(characters, copies.RunAt(i).stringRange);
@@ -117,6 +118,9 @@ void TJustEngine::ApplyTrackingToRuns(TLine& line, const TCharStream& text, PLRa
   // With the whole range of the line, a search for clusters would miss the glyphs of the other runs.
   copies.SetStringRange(characters);
   std::ranges::sort(order, {}, [&](PLIndex i) { return copies.RunAt(i).stringRange.location; });
+  const bool isInOrder = copies.RunAt(0).IsRightToLeft() ? std::is_sorted(order.rbegin(), order.rend())
+                                                         : std::is_sorted(order.begin(), order.end());
+  copies.SetFlag(TLine::kLineOutOfStringOrder, !isInOrder);
   copies.LinkRunsWithOrder(order);
 
   const PLIndex count = copies.GlyphCount(), lastPass = LastPassFor(characters);

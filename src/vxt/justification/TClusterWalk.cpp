@@ -11,7 +11,8 @@ TClusterWalk::Cluster TClusterWalk::FindCluster(PLIndex glyph) const {
   while (fRun.storageRange.IsDeleted(right)) --right;
   right = WithSignsOfEarlierText(glyph, right);
   const bool isCutLeft = fPlace.cut.left && !HasLiveGlyph(0, glyph);
-  const bool isCutRight = fPlace.cut.right && !HasLiveGlyph(right + 1, fRun.GlyphCount());
+  const bool isCutRight =
+      !HasLiveGlyph(right + 1, fRun.GlyphCount()) && (fPlace.cut.right || IsBeforeEarlierText());
   return {glyph, right, isCutLeft || HasLiveGlyph(all.location, glyph),
           isCutRight || HasLiveGlyph(fRange.end(), all.end())};
 }
@@ -30,6 +31,17 @@ PLIndex TClusterWalk::WithSignsOfEarlierText(PLIndex left, PLIndex right) const 
   return right;
 }
 
+// Such a sign, or the rest of the letter, in a run of its own.
+bool TClusterWalk::IsBeforeEarlierText() const {
+  if (fRun.IsRightToLeft()) return false;
+  for (PLIndex i = fPlace.index + 1; i < fPlace.line.RunCount(); ++i) {
+    const TRun& next = fPlace.line.RunAt(i);
+    if (next.storageRange.Level() != fRun.storageRange.Level()) return false;
+    if (next.GetNonDeletedGlyphCount() > 0) return next.stringRange.location < fRun.stringRange.location;
+  }
+  return false;
+}
+
 // Runs need not stand in the order of the text: a pre-base vowel of another colour is left of its consonant.
 // Right-to-left ones do so until the line is finished; what will be beside them is told by the text.
 CutClusters TClusterWalk::FindCutClusters(const TLine& line, const TCharStream& text, PLIndex index) {
@@ -39,17 +51,22 @@ CutClusters TClusterWalk::FindCutClusters(const TLine& line, const TCharStream& 
   const auto isCut = [&](bool isRight) {
     const TRun& run = line.RunAt(index);
     const PLIndex own = characterAtEdge(run, isRight), beside = index + (isRight ? 1 : -1);
-    const bool hasNeighbour = !run.IsRightToLeft() && beside >= 0 && beside < line.RunCount();
-    const PLIndex other = hasNeighbour ? characterAtEdge(line.RunAt(beside), !isRight)
-                                       : own + (run.IsRightToLeft() != isRight ? 1 : -1);
+    if (!run.IsRightToLeft() && (beside < 0 || beside == line.RunCount())) return false;
+    const PLIndex other =
+        run.IsRightToLeft() ? own + (isRight ? -1 : 1) : characterAtEdge(line.RunAt(beside), !isRight);
     return text.GetClusterRangeAtIndex(own, kComposed).contains(other);
   };
   return {isCut(false), isCut(true)};
 }
 
-// Those of other runs all count.
+// The range counts from the first glyph of the run, and may reach into others.
 bool TClusterWalk::HasLiveGlyph(PLIndex start, PLIndex end) const {
-  for (PLIndex i = start; i < end; ++i)
-    if (i < 0 || i >= fRun.GlyphCount() || !fRun.storageRange.IsDeleted(i)) return true;
+  const auto runAt = [this](PLIndex run) -> const TRun& { return fPlace.line.RunAt(run); };
+  for (; start < end; ++start) {
+    PLIndex run = fPlace.index, glyph = start;
+    while (glyph < 0) glyph += runAt(--run).GlyphCount();
+    while (glyph >= runAt(run).GlyphCount()) glyph -= runAt(run++).GlyphCount();
+    if (!runAt(run).storageRange.IsDeleted(glyph)) return true;
+  }
   return false;
 }

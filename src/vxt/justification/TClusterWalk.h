@@ -37,7 +37,8 @@ class TClusterWalk {
   bool StandsAlone(PLIndex glyph) {
     constexpr char16_t kFirstMark = 0x300;
     const TStorageRange& glyphs = fRun.storageRange;
-    if (fRun.glyphOrder > TRun::GlyphOrder::Repeats || (glyphs.PropsAt(glyph) & kGlyphInsertionGroup))
+    if (fRun.glyphOrder > TRun::GlyphOrder::Repeats || fPlace.line.Has(TLine::kLineOutOfStringOrder) ||
+        (glyphs.PropsAt(glyph) & kGlyphInsertionGroup))
       return false;
     const PLIndex index = glyphs.StringIndexAt(glyph);
     const PLIndex next = glyph + (fRun.IsRightToLeft() ? -1 : 1);
@@ -51,6 +52,7 @@ class TClusterWalk {
   }
   Cluster FindCluster(PLIndex glyph) const;
   PLIndex WithSignsOfEarlierText(PLIndex left, PLIndex right) const;
+  bool IsBeforeEarlierText() const;
   bool HasLiveGlyph(PLIndex start, PLIndex end) const;
 
   static constexpr auto kComposed = PLStringCharacterClusterType::ComposedCharacter;

@@ -33,8 +33,9 @@ bool ShareWord(const TLine& line, const TCharStream& text, PLIndex index) {
 bool NeedsClusters(const TLine& line, const TCharStream& text, PLIndex index) {
   const TRun& run = line.RunAt(index);
   const TBaseFont* const face = run.Font().GetBaseFont();
-  return run.glyphOrder != TRun::GlyphOrder::Plain || (run.shapingBits & TRun::kHasCombiningMarks) ||
-         (face && face->HasTable(Tag("just"))) || TClusterWalk::FindCutClusters(line, text, index).right;
+  return run.glyphOrder != TRun::GlyphOrder::Plain || line.Has(TLine::kLineOutOfStringOrder) ||
+         (run.shapingBits & TRun::kHasCombiningMarks) || (face && face->HasTable(Tag("just"))) ||
+         TClusterWalk::FindCutClusters(line, text, index).right || HasJoinedLetters(line, text, index);
 }
 
 }  // namespace
@@ -45,9 +46,12 @@ bool TTrackingEngine::TrackRuns(TLine& line, const TCharStream& text, PLRange ru
   for (PLIndex first = runs.end() - 1, last = first; first >= runs.location; last = --first) {
     TRun& run = line.RunAt(first);
     if (run.GlyphCount() == 0 || run.attributes.Has(TAttributes::kHasRunDelegate)) continue;
-    const bool isJoined = HasJoinedLetters(line, text, first);
-    while (isJoined && first > runs.location && ShareWord(line, text, first - 1)) --first;
-    if (isJoined || NeedsClusters(line, text, first)) {
+    bool needsClusters = NeedsClusters(line, text, first);
+    for (; first > runs.location && ShareWord(line, text, first - 1); --first) {
+      needsClusters = needsClusters || NeedsClusters(line, text, first - 1);
+      if (!needsClusters) break;
+    }
+    if (needsClusters) {
       TJustEngine::ApplyTrackingToRuns(line, text, {first, last + 1 - first}, amount);
     } else {
       TSimpleTracking::TrackRun(run, amount);

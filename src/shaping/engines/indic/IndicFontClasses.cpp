@@ -78,10 +78,10 @@ TPLRef<const IndicFontClasses> IndicFontClasses::For(const QLFont* font, const O
   if (gsub.ScriptTag() != script.scriptTag) return nullptr;
   const TBaseFont& face = *font->object.GetBaseFont();
   const TPLRef<const PLObject> known =
-      face.RetainedObject(TableAssocation::IndicClassTables, script.scriptTag);
+      face.RetainedObject(TableAssociation::IndicClassTables, script.scriptTag);
   if (known) return PLShare(static_cast<const IndicFontClasses*>(known.get()));
   const auto classes = PLMake<IndicFontClasses>(font, gsub, script, isVersion1);
-  face.SetObject(TableAssocation::IndicClassTables, script.scriptTag, classes);
+  face.SetObject(TableAssociation::IndicClassTables, script.scriptTag, classes);
   return classes;
 }
 

@@ -16,9 +16,10 @@ bool MyanmarShapingEngine::ApplyScriptShaping(const OTL::GSUB& gsub, OTL::GlyphL
   plan.clear();
   SyncState sync;
   AnalyzeCharacters();
-  fClusters.Tie(fGlyphs);
+  fGlyphs.tiesContexts = true;
   ApplyBasicFeatures(gsub, sync);
   sync.changed |= ReorderClusters();
+  fClusters.Tie(fGlyphs);
   ApplyForms(gsub, sync);
   return sync.changed;
 }

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <numeric>
 
+#include "platform/plinth/PLUnicode.h"
 #include "shaping/engines/CharacterGlyph.h"
 
 using namespace UniversalClass;
@@ -25,10 +26,6 @@ constexpr auto kBlocksByCharacter = [] {
   std::ranges::sort(indices, {}, [](uint8_t index) { return kClassDataDirectory[index].first; });
   return indices;
 }();
-
-bool IsVariationSelector(char32_t character) {
-  return (character >= 0xFE00 && character <= 0xFE0F) || (character >= 0xE0100 && character <= 0xE01EF);
-}
 
 bool IsShaped(char32_t character, uint32_t charClass) {
   const uint32_t category = charClass & kCategory;
@@ -66,7 +63,7 @@ uint32_t UniversalClassTable::ClassFromAnyBlock(char32_t character) {
 
 uint32_t UniversalClassTable::determineCharClass(char32_t character) {
   if (character == 0x34F) return kGraphemeJoiner;
-  if (IsVariationSelector(character)) return kVariationSelector;
+  if (PLIsVariationSelector(character)) return kVariationSelector;
   switch (u_charType(UChar32(character))) {
     case U_SPACE_SEPARATOR:
       return kOther;

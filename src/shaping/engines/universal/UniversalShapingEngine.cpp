@@ -25,7 +25,7 @@ bool UniversalShapingEngine::ApplyScriptShaping(const OTL::GSUB& gsub, OTL::Glyp
   plan.clear();
   SyncState sync{.changed = fGlyphs.FilterSurrogates(fText, nullptr)};
   FindSyllables();
-  fSyllables.Tie(fGlyphs);
+  fGlyphs.tiesContexts = true;
   sync.changed |= InsertDottedCircles();
   sync.changed |= SplitVowels();
 
@@ -36,6 +36,7 @@ bool UniversalShapingEngine::ApplyScriptShaping(const OTL::GSUB& gsub, OTL::Glyp
   ApplyStage({kPreBaseForms, kVowelSign | kBeforeBase | kIsPreBaseForm}, gsub, sync);
   ApplyStage({kForms}, gsub, sync);
   sync.changed |= ReorderSyllables();
+  fSyllables.Tie(fGlyphs);
 
   if (fClasses.isJoining()) {
     fGlyphs.defersAdvances = true;

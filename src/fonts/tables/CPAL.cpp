@@ -1,4 +1,4 @@
-#include "fonts/drawing/ColorPaletteTable.h"
+#include "fonts/tables/CPAL.h"
 
 namespace {
 

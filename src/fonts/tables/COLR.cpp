@@ -1,4 +1,4 @@
-#include "fonts/drawing/LayerRecords.h"
+#include "fonts/tables/COLR.h"
 
 #include <algorithm>
 

@@ -10,7 +10,7 @@ enum class QLLineDecorationType : uint32_t { Underline = 0, Strikethrough = 1 };
 
 struct QLLineDecorationSegment {
   QLLineDecorationType type;
-  uint32_t lineStyle;  // the weight, from QLDecorationStyle
+  uint32_t lineStyle;  // the weight, and whether it is double: a QLDecorationStyle of QLStringAttributes.h
   uint32_t pattern;    // likewise
   double width;
   double thickness;

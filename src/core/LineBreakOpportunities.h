@@ -1,4 +1,5 @@
-// Line break opportunities (UAX #14) in a stream, from ICU.
+// Line break opportunities (UAX #14) in a stream, from ICU. Exceptions to them are in
+// TCharStreamLineBreaks.cpp.
 #pragma once
 
 #include <optional>

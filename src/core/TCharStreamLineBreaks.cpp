@@ -1,4 +1,5 @@
-// The line and paragraph boundaries of a stream.
+// Where a line may end: at ICU's opportunities, but for the exceptions that are made here. Also where
+// paragraphs end.
 #include <unicode/uchar.h>
 
 #include <algorithm>

@@ -107,13 +107,11 @@ class TDescriptorSource {
                                                    const QLFontDescriptor* descriptor) const;
   static bool CanLanguageAffectCascadeList(const PLString* language);
 
-  // The member of the same family that serves where this one is not installed; null for most.
-
   // --- What system fonts bring along (fonts/fallback/TFontFallbacks.cpp)
   static TPLRef<PLArray> CreatePresetFallbacks(const PLString* key, const PLArray* languages);
   static TPLRef<PLCharacterSet> CopyPredefinedCharacterSet(const PLString* name, bool force);
 
-  // --- Downloadable fonts (DownloadableFonts.cpp)
+  // --- Downloadable fonts (downloads/DownloadableFonts.cpp)
   static TPLRef<PLArray> CopyDownloadableDescriptorsForRequest(const PLDictionary* request, uint32_t options);
 
  private:

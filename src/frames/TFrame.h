@@ -58,7 +58,7 @@ class TFrame {
   TPLRef<PLArray> fClippingPaths;
   PlacedLines fPlaced;
   int32_t fProgression = kQLFrameProgressionTopToBottom;
-  int64_t fMaximumNumberOfLines = -1;
+  int64_t fMaximumNumberOfLines = -1;  // of rectangles only, as are the next two
   bool fHangingDescenders = false;
   bool fHangingLeading = true;
   bool fIntegerLineMetrics;

@@ -7,6 +7,9 @@
 
 #include "core/TInlineVector.h"
 
+// How many times longer a font may make a text.
+constexpr PLIndex kMostGrowth = 128;
+
 // Nothing has to be renumbered for each inserted glyph: an index is translated when it is used. That takes
 // constant time as long as notes and questions go through the text in order, in either direction.
 class GlyphGrowth {

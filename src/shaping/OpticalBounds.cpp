@@ -1,4 +1,5 @@
-// Optical bounds of glyphs, for optical margin alignment: quotes and hyphens hang over the margins.
+// Optical bounds of glyphs, for optical margin alignment: how far the font lets them hang over
+// the margins. Hanging punctuation is in layout/geometry/.
 #include "fonts/sized/GlyphBoxes.h"
 #include "fonts/sized/TFont.h"
 #include "fonts/tables/TVXTOpbdTable.h"

@@ -177,7 +177,7 @@ class TRunGlue {
   const GlyphFilters& Filters() const { return fFilters; }
   const OTL::PresentGlyphs* Coverage() const { return fCoverage; }  // null: unknown
 
-  // --- Inserting and reordering (GlyphInsertion.cpp, GlyphRotation.cpp)
+  // --- Inserting and reordering (GlyphInsertion.cpp, GlyphRotation.cpp, RunRanges.cpp)
   bool InsertGlyphs(PLRange range);  // empty ones; false when the client refuses
   void InsertedGlyphs(PLIndex count);
   struct Insertion {
@@ -194,7 +194,8 @@ class TRunGlue {
   void Rotate(PLIndex first, PLIndex middle, PLIndex last, TGlyphAuxDataList* auxData);
   void ReorderGlyphs();  // reverses a client's glyphs, and the direction with them
 
-  // --- Characters, for composing marks with their bases (GlyphCharacters.cpp, ComposedCharacters.cpp)
+  // --- Characters, for composing marks with their bases (GlyphCharacters.cpp, ComposedCharacters.cpp,
+  // TRunGlue.cpp)
   void InitPropertiesFromDeletedGlyphs();
   void InitPropertiesForCombining(const TCharStream& text);
   bool HasPropertiesForCombining() const { return fHasPropertiesForCombining; }

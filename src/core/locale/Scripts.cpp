@@ -73,7 +73,7 @@ const auto& ScriptTags() {
   return tags;
 }
 
-// Those of ArabicShaping.txt.
+// Those of ArabicShaping.txt. Spacing keeps their letters together; what joins them is in shaping/engines/.
 constexpr int32_t kJoiningScripts[] = {
     USCRIPT_ADLAM,           USCRIPT_ARABIC,     USCRIPT_CHORASMIAN, USCRIPT_HANIFI_ROHINGYA,
     USCRIPT_MANDAIC,         USCRIPT_MANICHAEAN, USCRIPT_MONGOLIAN,  USCRIPT_NKO,

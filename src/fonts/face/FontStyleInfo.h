@@ -1,4 +1,6 @@
 // Gathers a font's weight, width and slant from its file, from the most reliable source to the least.
+// Those of fonts that stand for others are in platform/faceledger/PropertyValues.cpp, as is what lists of
+// fonts are sorted by.
 #pragma once
 
 #include "fonts/face/FontTraits.h"

@@ -142,7 +142,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
   static TPLRef<QLFontDescriptor> CreateVariantWithTraitsMatchingDescriptors(const TTraitsValues& values,
                                                                              const PLArray* descriptors);
 
-  // --- For the legacy type services (fontdiscovery/legacy/StippleFamilies.cpp)
+  // --- For old programs, which know families by number (fontdiscovery/legacy/StippleFamilies.cpp)
   virtual uint32_t GetPlatformFont() const;
   virtual TPLRef<PLArray> CopyStippleInstances() const;
 

@@ -28,8 +28,8 @@ class FontMaker {
   // May replace the face by the one for the optical size.
   void Finish(const QLFontDescriptor* requested);
 
-  // All steps for a fallback font, which inherits from the font that it serves (FallbackFonts.cpp). Without a
-  // match the last-resort font.
+  // All steps for a fallback font, which inherits from the font that it serves (fonts/fallback/
+  // FontForString.cpp). Without a match the last-resort font.
   void MakeStandIn(const TFont& font, TPLRef<QLFontDescriptor> match, uint32_t options, bool takesFeatures);
 
  private:

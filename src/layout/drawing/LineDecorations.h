@@ -1,4 +1,4 @@
-// Underlines and strikethroughs of a line, drawn after its text.
+// Has a line's underlines and strikethroughs drawn by TDecorator, after its text.
 #pragma once
 
 #include "layout/decoration/TDecorator.h"

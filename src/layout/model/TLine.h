@@ -147,7 +147,7 @@ class TLine {
   void UpdateCachedMetricsForRun(TRun& run);
   void SyncWithRuns();
 
-  // --- Filling and finishing (typesetting/LineFilling.cpp)
+  // --- Filling and finishing (typesetting/LineFilling.cpp, ExternalizeLine.cpp)
   void CopyStringRange(const TLine& source, PLRange range);
   double UpdateWidth(double offset);
   void DoGlyphFixups();

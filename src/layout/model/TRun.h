@@ -114,7 +114,7 @@ class TRun {
   bool operator==(const TRun& other) const;
   TPLRef<PLString> DebugDescription() const;
 
-  // --- From characters to glyphs and back (RunCharacters.cpp)
+  // --- From characters to glyphs and back (RunCharacters.cpp, TRun.cpp)
   template <bool withDeleted>
   PLIndex GetGlyphIndexForCharIndex(PLIndex character) const;
   PLIndex FindGlyphIndex(PLIndex character, int direction) const;

@@ -72,7 +72,7 @@ class TTypesetter : public TLine {
   static bool FinishEncoding(const TypesetterContext& context, TRunGlue& glyphs, uint32_t& encodingFlags);
   static void FinishLayout(const TypesetterContext& context, TRunGlue& glyphs, uint32_t encodingFlags,
                            bool changed);
-  static bool ApplyVerticalLayout(TLine& line, const TCharStream& text);  // VerticalForms.cpp
+  static bool ApplyVerticalLayout(TLine& line, const TCharStream& text);  // VerticalOrientation.cpp
   static void MeasureUpright(TRun& run);
   static bool DoAttachments(const TypesetterContext& context, TRunGlue& glyphs, uint32_t& encodingFlags,
                             bool& changed);  // AttachmentCheck.cpp

@@ -1,4 +1,4 @@
-// The only way to font bytes: a bounds-checked view of big-endian data.
+// How the library reads font bytes: a bounds-checked view of big-endian data.
 #pragma once
 
 #include <cstddef>

@@ -1,11 +1,6 @@
 #include "shaping/otl/SubstitutionPass.h"
 
 namespace OTL {
-namespace {
-
-constexpr PLIndex kMaxGrowth = 128;  // times the length that the text had
-
-}  // namespace
 
 SubstitutionPass::SubstitutionPass(const GSUB& gsub, TRunGlue& glyphs, int direction,
                                    const GSUB::SubstitutionCallback& callback)
@@ -14,7 +9,7 @@ SubstitutionPass::SubstitutionPass(const GSUB& gsub, TRunGlue& glyphs, int direc
       fDirection(direction),
       fCallback(callback),
       fPlannedLength(glyphs.length()),
-      fMaxLength(kMaxGrowth * glyphs.length()),
+      fMaxLength(kMostGrowth * glyphs.length()),
       fBudget(RuleBudget::ForText(glyphs.length())) {}
 
 bool SubstitutionPass::ApplyLookup(const Lookup& lookup, uint16_t alternate, TGlyphIterator& glyphs,

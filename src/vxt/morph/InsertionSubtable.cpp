@@ -8,8 +8,7 @@ class TVXTMorphSubtable::Insertion {
   explicit Insertion(TVXTMorphSubtable& pass)
       : fPass(pass),
         fGlyphs(pass.fGlyphs),
-        fMostGlyphs(
-            std::min(MorphBudget::kMostGrowth * fGlyphs.length(), fGlyphs.length() + pass.fBudget.glyphs)),
+        fMostGlyphs(std::min(kMostGrowth * fGlyphs.length(), fGlyphs.length() + pass.fBudget.glyphs)),
         fCursor(pass.FindFirstGlyph()),
         fMark(pass.StartOfView()) {
     const TableView body = pass.fSubtable.body;

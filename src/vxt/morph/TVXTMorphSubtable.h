@@ -2,6 +2,7 @@
 #pragma once
 
 #include "fonts/tables/MorxSubtable.h"
+#include "shaping/GlyphGrowth.h"
 #include "shaping/TRunGlue.h"
 
 enum class MorphActionResultCode {
@@ -13,8 +14,6 @@ inline bool IsFailure(MorphActionResultCode result) { return result != MorphActi
 
 // What all subtables together may make of a text, so that no font keeps its machines busy.
 struct MorphBudget {
-  static constexpr PLIndex kMostGrowth = 128;  // times the glyphs that there were
-
   MorphBudget() = default;
   explicit MorphBudget(PLIndex length)
       : glyphs((kMostGrowth - 1) * length), steps((1 << 17) + (int64_t(length) << 7)) {}

@@ -28,7 +28,7 @@ class Lookup {
   uint16_t Type() const { return fType; }  // that of the subtables: extensions are resolved
   const LookupTable& Table() const { return fTable; }
   const TInlineVector<Subtable, 4>& Subtables() const { return fSubtables; }
-  size_t RecordCount() const { return fRecordCount; }  // subtables, and what their coverages list
+  size_t RecordCount() const { return fRecordCount; }  // what the coverages list, and as much for subtables
 
   // The union of the subtables' coverage.
   GlyphSet::View Covered() const { return fCovered.view(); }

@@ -75,8 +75,10 @@ void TTruncator::TruncateWithTokenHandler(double width, QLLineTruncationType typ
     RunSequence token = ellipsis.IsEmpty() ? CreateToken(range, handler) : std::exchange(ellipsis, {});
     const double tokenWidth = widthOf(token, pieces.end.IsEmpty());
     if (!(tokenWidth > 0)) return Append(std::move(pieces), {});
-    if (!Fits(pieces.beginning.width + pieces.end.width + tokenWidth, width)) {
-      room = width - tokenWidth;
+    const double excess = pieces.beginning.width + pieces.end.width + tokenWidth - width;
+    if (!Fits(excess, 0)) {
+      // Always less than before: each of two pieces may be too wide by the epsilon.
+      room = std::min(width - tokenWidth, room - excess);
     } else if (range != pieces.dropped) {
       wanted = range;
     } else {

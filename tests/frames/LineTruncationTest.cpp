@@ -2,6 +2,8 @@
 #include <gtest/gtest.h>
 #include <quillet/QLRunDelegate.h>
 
+#include <cmath>
+
 #include "frames/LineTruncation.h"
 #include "frames/TruncationToken.h"
 #include "support/Cells.h"
@@ -199,6 +201,17 @@ TEST(LineTruncationTest, FitsAtAnyWidth) {
 }
 
 // The line goes on up to the ellipsis as it did, glyph by glyph, and what is left out does not fit.
+// Each part fits by the epsilon, and both together do not.
+TEST(LineTruncationTest, EndsAtWidthsThatAreHardlyMissed) {
+  const auto text = Cells(u"abcdefgh", {{kQLFontAttributeName, CellFont(10.8)}});
+  text->setAttribute({4, 4}, kQLFontAttributeName, CellFont(8));
+  const auto line = LineOf(text);
+  double width = 56.3998;
+  for (int i = 0; i < 6; ++i) width = std::nextafter(width, 0);
+  for (int i = 0; i < 12; ++i, width = std::nextafter(width, 60))
+    EXPECT_LE(WithEllipsis(line, width, Middle)->object.Width(), width + 0.001);
+}
+
 TEST(LineTruncationTest, KeepsAllClustersThatFit) {
   const struct {
     const char* font;

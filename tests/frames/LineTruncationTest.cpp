@@ -200,7 +200,6 @@ TEST(LineTruncationTest, FitsAtAnyWidth) {
   }
 }
 
-// The line goes on up to the ellipsis as it did, glyph by glyph, and what is left out does not fit.
 // Each part fits by the epsilon, and both together do not.
 TEST(LineTruncationTest, EndsAtWidthsThatAreHardlyMissed) {
   const auto text = Cells(u"abcdefgh", {{kQLFontAttributeName, CellFont(10.8)}});
@@ -212,6 +211,7 @@ TEST(LineTruncationTest, EndsAtWidthsThatAreHardlyMissed) {
     EXPECT_LE(WithEllipsis(line, width, Middle)->object.Width(), width + 0.001);
 }
 
+// The line goes on up to the ellipsis as it did, glyph by glyph, and what is left out does not fit.
 TEST(LineTruncationTest, KeepsAllClustersThatFit) {
   const struct {
     const char* font;

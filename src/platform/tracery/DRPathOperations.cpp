@@ -95,8 +95,8 @@ void ExchangeAxes(ClipperLib::PolyTree& tree) {
     ExchangeAxes(node->Contour);
 }
 
-// The clipper sweeps over y and takes time by the square of what lies side by side. So it gets wide paths, such
-// as the letters of a line, turned over.
+// The clipper sweeps over y and takes time by the square of what lies side by side. So it gets wide paths,
+// such as the letters of a line, turned over.
 template <class Result>  // polygons, or a tree of them
 void Clip(ClipperLib::ClipType operation, const DRPath* a, const DRPath* b, Result& result) {
   const DRSize size = DRRectUnion(a ? a->bounds() : DRRectNull, b ? b->bounds() : DRRectNull).size;

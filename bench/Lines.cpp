@@ -1,6 +1,7 @@
 // Lines of plain Latin text in one font, before shaping.
 #include <quillet/QLLine.h>
 #include <quillet/QLStringAttributes.h>
+#include <quillet/QLTextEncapsulation.h>
 #include <quillet/QLTypesetter.h>
 
 #include "Bench.h"
@@ -34,6 +35,18 @@ int main() {
     const auto marks = PLString::Make(std::u16string(size_t(length), u'\u0301'));
     const std::string what = "accents in a line of " + std::to_string(length) + " without a letter";
     Measure(what.c_str(), length, [&] { PLRelease(QLLineCreateWithString(marks, attributes)); });
+  }
+
+  // The outline around text leaves a gap for each letter that reaches into it.
+  const auto onPlatter = PLDictionary::Make(
+      {{kQLFontAttributeName, font}, {kQLTextEncapsulationAttributeName, PLDictionary::Make({})}});
+  for (const long length : {100L, 1'000L}) {
+    const auto letters = PLString::Make(std::u16string(size_t(length), u'\u00C5'));
+    const std::string what = "letters in an outline around " + std::to_string(length);
+    Measure(what.c_str(), length, [&] {
+      const auto line = PLAdopt(QLLineCreateWithString(letters, onPlatter));
+      PLRelease(QLRunCopyEncapsulationPath(QLLineGetRunAtIndex(line, 0)));
+    });
   }
 
   // What depends on text before it must not look through all of that.

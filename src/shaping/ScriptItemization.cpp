@@ -1,7 +1,7 @@
 // Script itemization: which text is shaped in one pass.
 //
 // Each script has its own Script table in 'GSUB', so text is split where the script changes. Common and
-// Inherited characters (UAX #24) take the script of the text around them.
+// Inherited characters (UAX #24) take the script of the text around them in their paragraph.
 #include <unicode/uchar.h>
 #include <unicode/uscript.h>
 
@@ -37,10 +37,17 @@ class ScriptReader {
     return {character.code, ScriptFrom(index)};
   }
 
+  // Whether a paragraph begins at the index that would have another script if it stood alone. An empty one
+  // goes with any text.
+  bool BeginsOtherParagraph(PLIndex index, int32_t script) {
+    if (!PLEndsLine(fCharacters.GetChar(index - 1)) || PLEndsLine(fCharacters.GetChar(index))) return false;
+    return ScriptFrom(index) != std::max<int32_t>(script, USCRIPT_COMMON);
+  }
+
   // Of the text that is before a stretch without letters in its paragraph, or else behind it; 0 for none.
   int32_t ScriptAround(PLRange stretch) {
-    const int32_t before = ScriptNear(stretch.location - 1, -1);
-    return before != USCRIPT_COMMON ? before : ScriptNear(stretch.end(), 1);
+    const int32_t before = ScriptNear(stretch.location, -1);
+    return before != USCRIPT_COMMON ? before : ScriptNear(stretch.end() - 1, 1);
   }
 
   // Where Latin text has the first character at which it may end: most has none.
@@ -50,7 +57,9 @@ class ScriptReader {
   }
 
  private:
-  static bool IsPlainLatin(char16_t unit) { return unit < 0x80 && unit != '(' && unit != '[' && unit != '{'; }
+  static bool IsPlainLatin(char16_t unit) {
+    return unit < 0x80 && unit != '(' && unit != '[' && unit != '{' && !PLEndsLine(unit);
+  }
 
   int32_t ScriptNear(PLIndex index, int direction) {
     constexpr int kReach = 64;
@@ -78,8 +87,11 @@ class ScriptReader {
   int32_t ScriptFrom(PLIndex index) {
     if (index >= fFollowing.from && index < fFollowing.next) return fFollowing.script;
     fFollowing = {index, index, USCRIPT_COMMON};
-    while (fFollowing.next < fEnd && fFollowing.script == USCRIPT_COMMON)
-      fFollowing.script = Read(fFollowing.next).script;
+    while (fFollowing.next < fEnd && fFollowing.script == USCRIPT_COMMON) {
+      const Character character = Read(fFollowing.next);
+      if (PLEndsLine(character.code)) break;
+      fFollowing.script = character.script;
+    }
     return fFollowing.script;
   }
 
@@ -215,8 +227,11 @@ void TOpenTypeMorph::ItemizeRuns() {
   const PLIndex end = fGlyphs.FirstRun() + fGlyphs.RunCount();
   for (PLIndex run = fGlyphs.FirstRun(); run < end; ++run) {
     if (!ItemizeRun(run, state)) return;
-    const bool goesOn = run + 1 < end && CompareRuns(line.RunAt(run), line.RunAt(run + 1));
-    if (!goesOn && run + 1 < end) return KeepRunsBefore(run + 1);
+    if (run + 1 == end) return;
+    const TRun& next = line.RunAt(run + 1);
+    if (!CompareRuns(line.RunAt(run), next) ||
+        state.characters.BeginsOtherParagraph(next.stringRange.location, state.script))
+      return KeepRunsBefore(run + 1);
   }
 }
 
@@ -231,6 +246,12 @@ bool TOpenTypeMorph::ItemizeRun(PLIndex run, Itemization& state) {
     }
     const PLIndex start = index;
     const ScriptReader::Character character = state.characters.Next(index);
+    if (index < characters.end() && PLEndsLine(character.code) &&
+        state.characters.BeginsOtherParagraph(index, state.script)) {
+      SplitRun(run, index);
+      if (fGSUB && !state.isRunFixed) FinishRun(run);
+      return false;
+    }
     const int32_t script = ScriptAfter(state.script, character);
     if (script == state.script) {
       if (character.script != script || state.isRunFixed) continue;

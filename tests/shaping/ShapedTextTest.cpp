@@ -53,6 +53,8 @@ TEST(ShapedText, HasTheFormsOfItsFeaturesAndLanguage) {
       {kCJK, {}, "zh-Hans", u"骨", "45133"},
       {kSans, {}, nullptr, u"بدب", "uni0628 uniFEAA uniFE91"},
       {kSans, {}, nullptr, u"a (ж)", "a space | parenleft uni0436 parenright"},
+      {kSans, {}, nullptr, u"ж 1\n1 a\n\nb", "uni0436 space one space | one space a space space b"},
+      {kSans, {}, nullptr, u"1 (\nж\n1", "one space parenleft space | uni0436 space | one"},
   };
   for (const auto& [file, features, language, text, glyphs] : cases) {
     auto list = PLMake<PLMutableArray>();

@@ -127,7 +127,6 @@ void DRPath::addRoundedRect(DRRect rect, DRFloat radius) {
 
 void DRPath::add(const DRPath& path, const DRAffineTransform& transform) {
   const size_t count = path.fElements.size();  // the path may be this one
-  fElements.reserve(fElements.size() + count);
   for (size_t i = 0; i < count; ++i) {
     DRPathElement element = path.fElements[i];
     for (int p = 0; p < DRPathPointCount(element.kind); ++p) {

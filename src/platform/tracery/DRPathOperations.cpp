@@ -84,12 +84,34 @@ TPLRef<DRPath> PathOf(const ClipperLib::Paths& polygons) {
   return path;
 }
 
+void ExchangeAxes(ClipperLib::Path& polygon) {
+  for (auto& [x, y] : polygon) std::swap(x, y);
+}
+void ExchangeAxes(ClipperLib::Paths& polygons) {
+  for (ClipperLib::Path& polygon : polygons) ExchangeAxes(polygon);
+}
+void ExchangeAxes(ClipperLib::PolyTree& tree) {
+  for (ClipperLib::PolyNode* node = tree.GetFirst(); node; node = node->GetNext())
+    ExchangeAxes(node->Contour);
+}
+
+// The clipper sweeps over y and takes time by the square of what lies side by side. So it gets wide paths,
+// such as the letters of a line, turned over.
 template <class Result>  // polygons, or a tree of them
 void Clip(ClipperLib::ClipType operation, const DRPath* a, const DRPath* b, Result& result) {
-  ClipperLib::Clipper clipper;
-  if (a) clipper.AddPaths(Flattened(*a, true).closed, ClipperLib::ptSubject, true);
-  if (b) clipper.AddPaths(Flattened(*b, true).closed, ClipperLib::ptClip, true);
+  const DRSize size = DRRectUnion(a ? a->bounds() : DRRectNull, b ? b->bounds() : DRRectNull).size;
+  const bool isWide = size.width > size.height;
+  ClipperLib::Clipper clipper(isWide ? ClipperLib::ioReverseSolution : 0);
+  const auto add = [&](const DRPath* path, ClipperLib::PolyType type) {
+    if (!path) return;
+    ClipperLib::Paths polygons = Flattened(*path, true).closed;
+    if (isWide) ExchangeAxes(polygons);
+    clipper.AddPaths(polygons, type, true);
+  };
+  add(a, ClipperLib::ptSubject);
+  add(b, ClipperLib::ptClip);
   clipper.Execute(operation, result, ClipperLib::pftNonZero, ClipperLib::pftNonZero);
+  if (isWide) ExchangeAxes(result);
 }
 
 TPLRef<DRPath> Clipped(ClipperLib::ClipType operation, const DRPath* a, const DRPath* b) {

@@ -75,6 +75,7 @@ PLIndex CountAtLeast(const TypesetterContext& context, PLIndex start, double wid
 // Whether the last run of a line may be wider than was found. Ruby at its end can't reach over what begins the
 // next line, and a platter that is cut gets an end.
 bool CanEndWider(const TLine& source, PLIndex end) {
+  if (!source.Has(TLine::kLineSpecialWidths)) return false;
   const PLIndex last = source.FindRunWithCharIndex(end - 1);
   return last < source.RunCount() && source.RunAt(last).CanUpdateWidth();
 }
@@ -121,7 +122,7 @@ Break SuggestLineBreak(const TypesetterContext& context, PLIndex start, double w
   if (found.count == 0) found.count = DecomposeLastChars(context, start, 0, width, offset);
   if (!accepts) found.count = CountAtLeast(context, start, width, found);
   found.count = FindLineBreak(context, start, found);
-  for (;;) {
+  while (context.line.Has(TLine::kLineSpecialWidths)) {
     const PLIndex count = CountWithoutSpaceAtEnd(context.text, start, found.count);
     if (!CanEndWider(context.line, start + count) ||
         FitsByItself(context, {start, found.count}, count, width, offset))

@@ -124,6 +124,15 @@ std::optional<PLIndex> PrecedingLineBreak(const TCharStream& stream, UText* text
       .preceding(stream, text, int32_t(index));
 }
 
+bool HasLineBreakInside(const TCharStream& stream, PLRange range) {
+  UText text = UTEXT_INITIALIZER;
+  if (!stream.OpenUText(&text)) return false;
+  const std::optional<PLIndex> last =
+      PrecedingLineBreak(stream, &text, range.end() - stream.start(), nullptr);
+  utext_close(&text);
+  return last && *last > range.location - stream.start();
+}
+
 PLIndex PassInvisible(const TCharStream& stream, PLIndex index) {
   TCharStreamIterator text(stream);
   for (PLIndex next = index; index < stream.end(); index = ++next) {

@@ -10,6 +10,7 @@
 // Nothing when ICU cannot tell. Null stands for the user's locale.
 std::optional<PLIndex> PrecedingLineBreak(const TCharStream& stream, UText* text, PLIndex index,
                                           const PLString* locale);
+bool HasLineBreakInside(const TCharStream& stream, PLRange range);
 
 // Behind the default-ignorable characters from the index on, which need no room.
 PLIndex PassInvisible(const TCharStream& stream, PLIndex index);

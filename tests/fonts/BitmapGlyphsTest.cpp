@@ -106,16 +106,17 @@ TEST(BitmapGlyphs, AreDecodedOnceForAFaceAndMirroredApart) {
       image.get());
 }
 
-TEST(BitmapGlyphs, KeepOnlyTheShownPixelsOfLargePictures) {
+TEST(BitmapGlyphs, KeepFewerPixelsOfLargePicturesForSmallSizes) {
   const auto face = SbixFace(Sbix({{600, {{kPicture, SbixRecord("png ", PNG(600))}}}}));
   const auto font = FontOf(face, 20.4);
   const auto image = ImageOf(font, kPicture);
-  EXPECT_EQ(image->width(), 20);
+  EXPECT_EQ(image->width(), 512);
   EXPECT_EQ(PixelOf(image, 0, 0), (std::vector{255, 0, 0, 255}));
   EXPECT_EQ(ImageOf(font, kPicture).get(), image.get());
-  EXPECT_EQ(ImageOf(font, kPicture, 2)->width(), 41);
+  EXPECT_EQ(ImageOf(font, kPicture, 2).get(), image.get());
   EXPECT_EQ(QLFontGetSbixImageSizeForGlyphAndContentsScale(font, kPicture, 1), (DRSize{20, 20}));
   EXPECT_EQ(ImageOf(font, kPicture, 100)->width(), 600);
+  EXPECT_EQ(ImageOf(font, kPicture).get(), image.get());
 }
 
 TEST(BitmapGlyphs, HaveSeveralFormats) {

@@ -54,6 +54,21 @@ TEST(DelegateRun, HasNoWhiteSpaceAtItsEndInLooseText) {
   EXPECT_EQ(QLLineGetTrailingWhitespaceWidth(LineOf(text)), 0);
 }
 
+TEST(DelegateRun, TakesNothingOfTheLetterBeforeItWithoutAWidth) {
+  const Picture anchor{0};
+  const auto text = Cells(u"\u05D0\u05D1\uFFFC");
+  text->setAttribute({2, 1}, kQLRunDelegateAttributeName, DelegateFor(anchor));
+  EXPECT_EQ(QLLineGetOffsetForStringIndex(LineOf(text), 2, nullptr), 0);
+}
+
+TEST(DelegateRun, HangsOverNoMargin) {
+  const Picture picture{60};
+  const auto text = Cells(u"a\uFFFC");
+  text->setAttribute({1, 1}, kQLRunDelegateAttributeName, DelegateFor(picture));
+  const uint64_t options = kQLLineBoundsOpticalEdges;
+  EXPECT_EQ(LineOf(text)->object.GetRightHangersGlyphCountAndWidth(&options), std::pair(PLIndex(0), 0.0));
+}
+
 TEST(DelegateRun, BreaksLinesByItsWidthWhateverThatIs) {
   const struct {
     Picture picture;

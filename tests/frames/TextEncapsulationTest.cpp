@@ -179,6 +179,16 @@ TEST(TextEncapsulation, FitsIntoItsLineWhenItIsCut) {
   }
 }
 
+TEST(TextEncapsulation, CutsNeitherAWordForTheSpaceBehindItNorACharacter) {
+  const auto countIn = [](const std::u16string& characters, double width) {
+    const auto text = OnPlatter(characters, {0, PLIndex(characters.size())}, With({}));
+    return QLTypesetterSuggestLineBreak(PLAdopt(QLTypesetterCreateWithAttributedString(text)), 0, width);
+  };
+  const double word = LineOf(OnPlatter(u"hello", {0, 5}, With({})))->object.Width();
+  EXPECT_EQ(countIn(u"hello world", word + 0.5), 6);
+  EXPECT_EQ(countIn(u"\U0001F600\U0001F600 ab", 0), 2);
+}
+
 TEST(TextEncapsulation, KeepsBothCharactersOfALineEnd) {
   const auto text = OnPlatter(u"ab\r\ncd", {0, 6}, With({}));
   EXPECT_EQ(QLTypesetterSuggestLineBreak(PLAdopt(QLTypesetterCreateWithAttributedString(text)), 0, 500), 4);

@@ -537,11 +537,19 @@ TEST_F(FaceLedger, KeepsOlderNamesApart) {
 }
 
 TEST_F(FaceLedger, TakesAFullNameThatPeopleRead) {
-  FcPattern* const record =
-      FcPatternBuild(nullptr, FC_POSTSCRIPT_NAME, FcTypeString, "Old-Bold", FC_FULLNAME, FcTypeString,
-                     "Old-Bold", FC_FULLNAME, FcTypeString, "Old Bold", nullptr);
-  EXPECT_EQ(Face(record, false).name(Face::NameKind::Full), "Old Bold") << "beside the PostScript name";
-  FcPatternDestroy(record);
+  const auto fullNameOf = [](const char* second, const char* language) {
+    FcPattern* const record = FcPatternBuild(
+        nullptr, FC_POSTSCRIPT_NAME, FcTypeString, "Old-Bold", FC_FULLNAME, FcTypeString, "Old-Bold",
+        FC_FULLNAMELANG, FcTypeString, "en", FC_FULLNAME, FcTypeString, second, FC_FULLNAMELANG, FcTypeString,
+        language, nullptr);
+    const Face face(record, false);
+    EXPECT_TRUE(face.hasName(Face::NameKind::Full, "Old-Bold"));
+    const std::string name(face.name(Face::NameKind::Full));
+    FcPatternDestroy(record);
+    return name;
+  };
+  EXPECT_EQ(fullNameOf("Old Bold", "en"), "Old Bold") << "beside the PostScript name";
+  EXPECT_EQ(fullNameOf("옛 볼드", "ko"), "Old-Bold") << "but not in another language";
 }
 
 TEST_F(FaceLedger, TellsWhereAnInstanceStandsOnItsAxes) {

@@ -13,7 +13,7 @@
 namespace {
 
 constexpr size_t kCachedPixels = 8 << 20;  // some 480 emoji of 136 x 128
-constexpr double kLargePicture = 1 << 18;  // pixels
+constexpr double kReducedSize = 512;  // of large pictures, in pixels for an em
 
 TPLRef<DRImage> CopyEmojiImage(uint32_t graphicType, TableView image) {
   switch (graphicType) {
@@ -90,26 +90,26 @@ TPLRef<DRImage> TGlyphImages::Decode(const ColorBitmap& bitmap) const {
 // A record that yielded nothing is tried again: memory may have been short.
 TPLRef<const TGlyphImages::Picture> TGlyphImages::CopyPicture(const ColorBitmap& bitmap, double targetSize,
                                                               Caching caching) const {
+  // Twice what the size asks for, since a matrix may enlarge them further.
+  const bool isReduced =
+      caching == Caching::On && bitmap.strikeSize > kReducedSize && 2 * targetSize <= kReducedSize;
   const int64_t whole = bitmap.isFlipped ? ~bitmap.offset : bitmap.offset;
-  const int64_t reduced = whole | int64_t(std::clamp(targetSize, 1.0, 1e6)) << 32;
-  for (const int64_t key : {whole, reduced}) {
-    const PLNumber lookupKey(PLNumber::Kind::Int64, key);
-    if (const auto known = caching == Caching::On ? fCache.value(&lookupKey) : nullptr)
-      return PLShare(PLCast<Picture>(known));
-  }
+  const PLNumber key(PLNumber::Kind::Int64, whole | int64_t(isReduced) << 32);
+  if (const auto known = caching == Caching::On ? fCache.value(&key) : nullptr)
+    return PLShare(PLCast<Picture>(known));
   auto image = Decode(bitmap);
   if (!image) return nullptr;
   const DRSize size{double(image->width()), double(image->height())};
-  const double scale = targetSize / bitmap.strikeSize;
-  const bool isReduced = caching == Caching::On && scale < 1 && size.width * size.height > kLargePicture;
   if (isReduced) {
-    const auto pixels = [&](double side) { return PLIndex(std::max(std::round(side * scale), 1.0)); };
+    const auto pixels = [&](double side) {
+      return PLIndex(std::max(std::round(side * kReducedSize / bitmap.strikeSize), 1.0));
+    };
     image = image->reduced(pixels(size.width), pixels(size.height));
   }
   const auto picture = PLMake<Picture>(image, size);
   if (image && caching == Caching::On) {
     const size_t cost = size_t(image->width() * image->height());
-    fCache.set(PLNumber::Make(isReduced ? reduced : whole), picture, cost);
+    fCache.set(PLNumber::Make(whole | int64_t(isReduced) << 32), picture, cost);
   }
   return picture;
 }

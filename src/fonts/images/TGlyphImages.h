@@ -31,7 +31,7 @@ class TGlyphImages final : public PLTyped<TGlyphImages> {
     const DRSize size;  // in pixels of the strike, of which the image may have fewer
   };
   enum class Caching { Off, On };
-  // Null when there is none. The caching of a large picture keeps as many pixels as the target size shows.
+  // Null when there is none. Of a large picture, the cache keeps fewer pixels for small sizes.
   TPLRef<const Picture> CopyPicture(const ColorBitmap& bitmap, double targetSize, Caching caching) const;
 
  private:

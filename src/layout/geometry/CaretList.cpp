@@ -107,7 +107,8 @@ class CaretListMaker {
     constexpr uint32_t kNoLetter = kGlyphCombiningMark | kGlyphFormerMark | kGlyphDeleted | kGlyphWhitespace;
     if (!cluster.isRightToLeft || cluster.width != 0) return false;
     const auto [run, glyph] = GlyphAt(cluster.glyphs.end() - 1);
-    return !(run->storageRange.PropsAt(glyph) & kNoLetter);
+    return !run->attributes.Has(TAttributes::kHasRunDelegate) &&
+           !(run->storageRange.PropsAt(glyph) & kNoLetter);
   }
   void ShareWidthOfPreviousLetter() {
     CaretPair &previous = fPairs.end()[-2], &letter = fPairs.back();

@@ -91,13 +91,14 @@ DRRect OpticalBoundsOf(const TFont& font, uint16_t glyph) {
   return bounds;
 }
 
+// Pictures and platters end as they are.
+constexpr auto kWithOwnEnds = TAttributes::Presence(TAttributes::kSpecialWidth & ~TAttributes::kHasRuby);
+
 }  // namespace
 
 double TRun::GetTrackingAfter(PLIndex glyph) const {
   const double tracking = attributes.GetTrailingTracking();
-  // Pictures and platters end as they are.
-  constexpr auto kWithOwnEnd = TAttributes::Presence(TAttributes::kSpecialWidth & ~TAttributes::kHasRuby);
-  if (tracking == 0 || attributes.Has(kWithOwnEnd)) return 0;
+  if (tracking == 0 || attributes.Has(kWithOwnEnds)) return 0;
   const uint16_t id = storageRange.GlyphAt(glyph);
   double advance = 0;
   Font().GetUnsummedAdvancesForGlyphs(&id, &advance, AdvanceStride::Widths, 1, kQLFontOrientationDefault);
@@ -118,6 +119,7 @@ std::pair<PLIndex, double> TRun::GetRightHangersGlyphCountAndWidth(PLIndex start
 
 std::pair<PLIndex, double> TRun::GetLeftPartialHangingGlyphCountAndWidth(PLIndex glyph,
                                                                          uint64_t options) const {
+  if (attributes.Has(kWithOwnEnds)) return {};
   const TFont& font = Font();
   if (options & kQLLineBoundsOpticalEdges)
     return {0, OpticalBoundsOf(font, storageRange.GlyphAt(glyph)).origin.x};
@@ -136,7 +138,7 @@ std::pair<PLIndex, double> TRun::GetLeftPartialHangingGlyphCountAndWidth(PLIndex
 
 std::pair<PLIndex, double> TRun::GetRightPartialHangingGlyphCountAndWidth(PLIndex glyph,
                                                                           uint64_t options) const {
-  if (storageRange.PropsAt(glyph) & kGlyphTab) return {};
+  if (attributes.Has(kWithOwnEnds) || storageRange.PropsAt(glyph) & kGlyphTab) return {};
   const TFont& font = Font();
   if (!(options & (kQLLineBoundsGlyphInk | kQLLineBoundsOpticalEdges))) return {0, GetTrackingAfter(glyph)};
   if (options & kQLLineBoundsOpticalEdges) {

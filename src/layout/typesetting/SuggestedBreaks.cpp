@@ -77,7 +77,8 @@ bool FitsByItself(const TypesetterContext& context, PLRange range, PLIndex count
                   double offset) {
   const TLine& source = context.line;
   const PLIndex end = range.location + countWithoutSpace, last = source.FindRunWithCharIndex(end - 1);
-  if (countWithoutSpace <= 1 || last >= source.RunCount() || !source.RunAt(last).CanUpdateWidth() ||
+  if (last >= source.RunCount() || !source.RunAt(last).CanUpdateWidth() ||
+      EndOfFirstLetter(context.text, range.location) >= end ||
       source.GetIndivisibleRange(range.location).end() >= end)
     return true;
   TLine line(source.SharedStream());
@@ -118,6 +119,10 @@ Break SuggestLineBreak(const TypesetterContext& context, PLIndex start, double w
   for (;;) {
     const PLIndex count = CountWithoutSpaceAtEnd(context.text, start, found.count);
     if (FitsByItself(context, {start, found.count}, count, width, offset)) break;
+    // No word is cut because of the space behind it.
+    if (count < found.count && !HasLineBreakInside(context.text, {start, count}) &&
+        FitsByItself(context, {start, count}, count, width, offset))
+      break;
     found.count = std::min(FindLineBreak(context, start, {0, count - 1, 0}), count - 1);
   }
   return WithinLine(context, start, found, accepts);

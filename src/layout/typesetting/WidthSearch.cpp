@@ -135,7 +135,7 @@ class BreakSearch {
     const PLIndex step = fRun.IsRightToLeft() ? -1 : 1, end = step > 0 ? fGlyphs.Length() : -1;
     PLIndex glyph = fAt.Glyph(), passed = fStart, reached = fStart;
     double measured = 0;
-    if (fGlyphs.StringIndexAt(glyph) != fStart) return;
+    if (!fAt.HasGlyph() || fGlyphs.StringIndexAt(glyph) != fStart) return;
     const PLIndex first = step > 0 ? 0 : fGlyphs.Length() - 1;
     while (glyph != first && fGlyphs.StringIndexAt(glyph - step) > fStart) glyph -= step;
     for (;; glyph += step) {

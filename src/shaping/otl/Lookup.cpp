@@ -22,7 +22,6 @@ void Lookup::InitSubtables(const GCommon& layout) {
   const uint16_t extension = isGSUB ? uint16_t(kGSUBExtension) : uint16_t(kGPOSExtension);
   // Subtables may share their coverage, and a damaged table may let all of them share a huge one.
   const size_t maxRecords = 4 * layout.Table().size();
-  constexpr size_t kRecordsOfSubtable = 20;  // that take as much memory
   for (size_t i = 0; i < fTable.SubtableCount() && fRecordCount < maxRecords; ++i) {
     const LookupSubtable subtable = ResolveLookupSubtableWithIndex(fTable, i, extension);
     const bool isBrokenExtension = !subtable.type && fTable.Type() == extension;
@@ -30,7 +29,7 @@ void Lookup::InitSubtables(const GCommon& layout) {
     fType = subtable.type ? subtable.type : fTable.Type();
     fSubtables.push_back({subtable.table, layout.GetCoverageForSubtable(fType, subtable.table),
                           FilterOf(isGSUB, fType, subtable.table)});
-    fRecordCount += kRecordsOfSubtable + fSubtables.back().coverage.RecordCount();
+    fRecordCount += 1 + fSubtables.back().coverage.RecordCount();
   }
 }
 

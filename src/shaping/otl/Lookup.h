@@ -28,7 +28,8 @@ class Lookup {
   uint16_t Type() const { return fType; }  // that of the subtables: extensions are resolved
   const LookupTable& Table() const { return fTable; }
   const TInlineVector<Subtable, 4>& Subtables() const { return fSubtables; }
-  size_t RecordCount() const { return fRecordCount; }  // what the coverages list, and as much for subtables
+  // What the coverages list, and for each subtable 20, which take as much memory.
+  size_t RecordCount() const { return fRecordCount + 20 * fSubtables.size(); }
 
   // The union of the subtables' coverage.
   GlyphSet::View Covered() const { return fCovered.view(); }

@@ -21,7 +21,7 @@ bool Fits(double width, double room) { return width - room <= LineBreakEpsilon()
 TTruncator::TTruncator(const QLLine& source, TLine& result)
     : fSource(source),
       fRange(source.object.StringRange()),
-      fTrailingSpace(source.object.GetTrailingWhitespace().width),
+      fTrailingSpace(source.object.GetTrailingWhitespace()),
       fResult(result) {
   const TLine& line = source.object;
   for (PLIndex i = 0; i < line.RunCount(); ++i) fRuns.push_back({line.RunObjectAt(i), i});
@@ -32,7 +32,7 @@ TTruncator::TTruncator(const QLLine& source, TLine& result)
 void TTruncator::Truncate(double width, QLLineTruncationType type, const QLLine* token,
                           const TLine::TokenHandler& handler) {
   if (fRuns.empty()) return;
-  if (width + fTrailingSpace >= fSource.object.Width()) {
+  if (width + fTrailingSpace.width >= fSource.object.Width()) {
     const PLIndex end = EndBeforeSpace(fRange.end());
     Append({CopyText(fRange.location, end), {}, {end, fRange.end() - end}, 0}, {});
   } else if (token) {
@@ -154,7 +154,7 @@ void TTruncator::KeepBeginning(Pieces& pieces, PLIndex limit, double room, bool 
 void TTruncator::KeepEnd(Pieces& pieces, PLIndex limit, double room) const {
   limit = std::max(limit, pieces.dropped.location);
   PLIndex start = fRange.end();
-  double left = room + fTrailingSpace;
+  double left = room + fTrailingSpace.width;
   for (size_t i = fRuns.size(); i-- > 0;) {
     const TRun& run = fRuns[i].object->run();
     const PLRange range = run.stringRange;
@@ -172,8 +172,21 @@ void TTruncator::KeepEnd(Pieces& pieces, PLIndex limit, double room) const {
     pieces.dropped.length = start - pieces.dropped.location;
     if (start >= fRange.end()) break;
     pieces.end = CopyText(start, fRange.end() + 1);  // with a hyphen, which stands behind the last character
-    pieces.end.width -= fTrailingSpace;
+    pieces.end.width -= fTrailingSpace.width;
     if (Fits(pieces.end.width, room)) break;
+  }
+  LetTabsHang(pieces.end);
+}
+
+// A tab at the line's end holds nothing in place when the text before it has moved.
+void TTruncator::LetTabsHang(Text& end) const {
+  const PLIndex start = fRange.end() - fTrailingSpace.characters;
+  for (const Text::Part& part : end.parts) {
+    TStorageRange& glyphs = part.object->run().storageRange;
+    if (!glyphs.Has(TStorageRange::kHasTabs) || part.object->run().stringRange.end() <= start) continue;
+    glyphs.DetachStorage();
+    for (PLIndex i = 0; i < glyphs.Length(); ++i)
+      if (glyphs.StringIndexAt(i) >= start) glyphs.SetProps(i, glyphs.PropsAt(i) & ~uint32_t(kGlyphTab));
   }
 }
 

@@ -47,6 +47,7 @@ class TTruncator {
               bool hasToken) const;
   void KeepBeginning(Pieces& pieces, PLIndex limit, double room, bool goesOn) const;
   void KeepEnd(Pieces& pieces, PLIndex limit, double room) const;
+  void LetTabsHang(Text& end) const;
   PLIndex EndBeforeSpace(PLIndex end) const;
   PLIndex StartAfterSpace(PLIndex start) const;
   Text CopyText(PLIndex start, PLIndex end) const;
@@ -64,7 +65,7 @@ class TTruncator {
 
   const QLLine& fSource;
   const PLRange fRange;
-  const double fTrailingSpace;
+  const TRun::Whitespace fTrailingSpace;
   TLine& fResult;
   TInlineVector<SourceRun, 30> fRuns;  // in logical order
 };

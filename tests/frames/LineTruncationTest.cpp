@@ -72,6 +72,13 @@ TEST(LineTruncationTest, PutsAnEllipsisInPlaceOfText) {
         << PLEncodeUTF8(text) << " at " << width << ": " << why;
 }
 
+TEST(LineTruncationTest, LetsSpaceAtTheEndHang) {
+  for (const char16_t* const text : {u"abcdefgh", u"abcdefgh ", u"abcdefgh\t", u"abc\tefgh\t "})
+    for (const QLLineTruncationType type : {Start, Middle})
+      EXPECT_EQ(QLLineGetPenOffsetForFlush(WithEllipsis(LineOf(Cells(text)), 55, type), 1, 55), 5)
+          << PLEncodeUTF8(text);
+}
+
 TEST(LineTruncationTest, CutsOrTakesATokenLine) {
   const std::u16string_view text = u"abcdefgh  ";
   const auto line = LineOf(Cells(text)), dots = LineOf(Cells(u"……")), none = TPLRef<QLLine>();

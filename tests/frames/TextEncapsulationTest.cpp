@@ -194,6 +194,22 @@ TEST(TextEncapsulation, KeepsBothCharactersOfALineEnd) {
   EXPECT_EQ(QLTypesetterSuggestLineBreak(PLAdopt(QLTypesetterCreateWithAttributedString(text)), 0, 500), 4);
 }
 
+TEST(TextEncapsulation, DrawsNoPlatterForALineEndAlone) {
+  for (const char16_t* const characters : {u"אa\r\n", u"אa\n", u"א\n\n"}) {
+    const PLIndex length = PLIndex(std::u16string_view(characters).size());
+    const auto text = OnPlatter(characters, {1, length - 1}, With({}));
+    const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedString(text));
+    for (PLIndex start = 0, count; start < length; start += count) {
+      count = QLTypesetterSuggestLineBreak(typesetter, start, 500);
+      const auto line = PLAdopt(QLTypesetterCreateLine(typesetter, {start, count}));
+      for (PLIndex i = 0; i < line->object.RunCount(); ++i) {
+        const bool isLetter = characters[line->object.RunAt(i).StringRange().location] == u'a';
+        EXPECT_EQ(DRRectIsNull(PlatterOf(line, i)), !isLetter);
+      }
+    }
+  }
+}
+
 TEST(TextEncapsulation, TakesNewPropertiesInNewLines) {
   const auto platter = PLAdopt(KXTextEncapsulationCreate({}));
   const auto attributes = PLDictionary::Make({{KXTextEncapsulationAttributeName, platter}});

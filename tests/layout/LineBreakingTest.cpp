@@ -159,6 +159,17 @@ TEST(LineBreakingTest, MeasuresCutClustersByTheirOwnGlyphs) {
   }
 }
 
+// Without its subjoined letter, a conjunct ends with a wide virama.
+TEST(LineBreakingTest, MeasuresConjunctsThatAreCut) {
+  const auto text = TextIn("NotoSansKannada-Regular", u"ವನನ್ನೂ");
+  const Typesetter typesetter(text);
+  for (double width = 12; width < 40; width += 0.5) {
+    const PLIndex count = QLTypesetterSuggestClusterBreak(typesetter, 0, width);
+    const auto line = PLAdopt(QLTypesetterCreateLine(typesetter, {0, count}));
+    EXPECT_TRUE(count == 1 || line->object.Width() <= width) << count << " characters in " << width;
+  }
+}
+
 TEST(LineBreakingTest, ReportsTabsWithoutStops) {
   const QLTextTabRef stop = QLTextTabCreate(QLTextAlignment::Left, 50, nullptr);
   const auto stops = PLArray::Make({stop});

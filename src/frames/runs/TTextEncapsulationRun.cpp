@@ -29,9 +29,17 @@ TTextEncapsulationRun::TTextEncapsulationRun(const TTextEncapsulationRun& other,
 
 // --- Layout
 
+// Bidi reordering may put a line end apart from the text before it, where its platter would be an empty one.
+static bool IsLineEnd(const TRun& run) {
+  for (PLIndex i = 0; i < run.GlyphCount(); ++i)
+    if (!(run.storageRange.PropsAt(i) & kGlyphLineBreak)) return false;
+  return run.GlyphCount() > 0;
+}
+
 // Null for runs of other kinds, which may have the attribute too.
 static const PLObject* EncapsulationOf(const TRun& run) {
-  return dynamic_cast<const TTextEncapsulationRun*>(&run) ? run.attributes.rareData->encapsulation : nullptr;
+  const bool isOnPlatter = dynamic_cast<const TTextEncapsulationRun*>(&run) && !IsLineEnd(run);
+  return isOnPlatter ? run.attributes.rareData->encapsulation : nullptr;
 }
 
 void TTextEncapsulationRun::MakeGroup(TLine& inLine, PLIndex runIndex) {
@@ -78,6 +86,11 @@ double TTextEncapsulationRun::CapHeight() const {
 
 double TTextEncapsulationRun::UpdateWidth(TLine* inLine, PLIndex runIndex, double) {
   if (!inLine) return 0;
+  if (IsLineEnd(*this)) {
+    attributes.presence &= ~TAttributes::kHasEncapsulation;  // so that it hangs
+    fNeedsWidthUpdate = false;
+    return 0;
+  }
   if (!fGroup || !fGroup->runs.contains(runIndex)) MakeGroup(*inLine, runIndex);
   const double middleOfText = fGroup->middleOfInk.value_or(attributes.verticalForms ? 0 : CapHeight() / 2);
   const double baseline =

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <utility>
 
 #include "core/LineBreakOpportunities.h"
 #include "core/TCharStreamIterator.h"
@@ -71,14 +72,18 @@ PLIndex CountAtLeast(const TypesetterContext& context, PLIndex start, double wid
   return std::max({count, fitting.count, EndOfFirstLetter(context.text, start) - start});
 }
 
-// Whether a line is no wider than was found. Ruby at its end can't reach over what begins the next line, and
-// a platter that is cut gets an end.
+// Whether the last run of a line may be wider than was found. Ruby at its end can't reach over what begins the
+// next line, and a platter that is cut gets an end.
+bool CanEndWider(const TLine& source, PLIndex end) {
+  const PLIndex last = source.FindRunWithCharIndex(end - 1);
+  return last < source.RunCount() && source.RunAt(last).CanUpdateWidth();
+}
+
 bool FitsByItself(const TypesetterContext& context, PLRange range, PLIndex countWithoutSpace, double width,
                   double offset) {
   const TLine& source = context.line;
-  const PLIndex end = range.location + countWithoutSpace, last = source.FindRunWithCharIndex(end - 1);
-  if (last >= source.RunCount() || !source.RunAt(last).CanUpdateWidth() ||
-      EndOfFirstLetter(context.text, range.location) >= end ||
+  const PLIndex end = range.location + countWithoutSpace;
+  if (EndOfFirstLetter(context.text, range.location) >= end ||
       source.GetIndivisibleRange(range.location).end() >= end)
     return true;
   TLine line(source.SharedStream());
@@ -118,7 +123,9 @@ Break SuggestLineBreak(const TypesetterContext& context, PLIndex start, double w
   found.count = FindLineBreak(context, start, found);
   for (;;) {
     const PLIndex count = CountWithoutSpaceAtEnd(context.text, start, found.count);
-    if (FitsByItself(context, {start, found.count}, count, width, offset)) break;
+    if (!CanEndWider(context.line, start + count) ||
+        FitsByItself(context, {start, found.count}, count, width, offset))
+      break;
     // No word is cut because of the space behind it.
     if (count < found.count && !HasLineBreakInside(context.text, {start, count}) &&
         FitsByItself(context, {start, count}, count, width, offset))
@@ -149,10 +156,13 @@ Break SuggestClusterBreak(const TypesetterContext& context, PLIndex start, doubl
       found.count = DecomposeLastChars(context, start, found.count, width, offset);
   }
   if (!accepts) found.count = CountAtLeast(context, start, width, found);
-  found.count = SnapToCluster(context.text, start, found);
-  while (!FitsByItself(context, {start, found.count}, found.count, width, offset)) {
-    --found.count;
-    found.count = std::min(SnapToCluster(context.text, start, found), found.count);
+  // Before a cluster that goes, the line may have other glyphs than were measured, as a visible virama.
+  const PLIndex measured = std::exchange(found.count, SnapToCluster(context.text, start, found));
+  while ((found.count < measured || CanEndWider(context.line, start + found.count)) &&
+         !FitsByItself(context, {start, found.count}, found.count, width, offset)) {
+    const PLIndex shorter = SnapToCluster(context.text, start, {0, found.count - 1, 0});
+    if (shorter >= found.count) break;
+    found.count = shorter;
   }
   return WithinLine(context, start, found, accepts);
 }

@@ -271,6 +271,10 @@ TEST(LineBreakingTest, StaysWithinItsLine) {
   }
   const auto letter = PLAdopt(QLLineCreateFromLineWithOffset(LineOf(Cells(u"e\u0301")), 0, 1, 0));
   EXPECT_EQ(QLLineSuggestClusterBreakWithOffset(letter, 0, 0, 0), 1) << "a part of a cluster";
+
+  const auto column = TextIn("DejaVuSans", u" \U000E01DB\U000E0069");
+  column->setAttribute({0, 5}, kQLVerticalFormsAttributeName, kPLBooleanTrue);
+  EXPECT_GT(QLTypesetterSuggestLineBreak(Typesetter(column), 1, 0), 0) << "from within a cluster on";
 }
 
 TEST(LineBreakingTest, FollowsTheRulesOfTheLanguage) {

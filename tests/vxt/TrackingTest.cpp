@@ -94,6 +94,12 @@ TEST(Tracking, KeepsArabicLettersJoined) {
       << "a line that is measured again is not tracked twice";
   EXPECT_EQ(KashidasOf(Justified(line, line->object.Width() + 2)), (Kashidas{{1, 7}, {6, 5}}))
       << "no room is left at its end";
+
+  auto hyphenated = line;
+  for (const PLIndex hyphens : {1, 2}) {
+    hyphenated = PLAdopt(QLLineCreateHyphenatedLineWithOffset(hyphenated, 0, 1, PLSTR("-"), 0));
+    EXPECT_EQ(QLLineGetGlyphCount(hyphenated), 1 + hyphens) << "also behind another hyphen";
+  }
 }
 
 TEST(Tracking, SpacesSignsInAnotherFontThanTheWord) {

@@ -36,7 +36,8 @@ class ClusterSearch {
 
   // From the first character of the cluster: its glyph comes first, wherever shaping put those of the others.
   TLine::Cluster Find(PLIndex run, PLIndex glyphsBefore, PLIndex character) {
-    for (PLIndex start = ClusterAt(character).location;; start = fFound.characters.location) {
+    const PLRange wanted = ClusterAt(character);  // none for a hyphen behind the line's text
+    for (PLIndex start = wanted.length ? wanted.location : character;; start = fFound.characters.location) {
       const PLIndex first = start == character ? run : fLine.FindRunWithCharIndex(start);
       PLIndex glyphsBeforeFirst = glyphsBefore;
       for (PLIndex i = first; i < run; ++i) glyphsBeforeFirst -= fLine.RunAt(i).GlyphCount();

@@ -115,7 +115,7 @@ Break SuggestLineBreak(const TypesetterContext& context, PLIndex start, double w
   Break found = TTypesetter::FindGraphicalBreak(context, start, width, offset, accepts, Estimated);
   if ((found.flags & kBreakInCluster) && found.count > 0) {
     const PLIndex count = FindLineBreak(context, start, found);
-    if (count < found.count) return {found.flags, count, found.width};
+    if (count > 0 && count < found.count) return {found.flags, count, found.width};
     found = TTypesetter::FindGraphicalBreak(context, start, width, offset, accepts, Measured);
   }
   if (found.flags & kBreakNowhere) return WithinLine(context, start, found, accepts);

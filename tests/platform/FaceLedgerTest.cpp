@@ -538,10 +538,10 @@ TEST_F(FaceLedger, KeepsOlderNamesApart) {
 
 TEST_F(FaceLedger, TakesAFullNameThatPeopleRead) {
   const auto fullNameOf = [](const char* second, const char* language) {
-    FcPattern* const record = FcPatternBuild(
-        nullptr, FC_POSTSCRIPT_NAME, FcTypeString, "Old-Bold", FC_FULLNAME, FcTypeString, "Old-Bold",
-        FC_FULLNAMELANG, FcTypeString, "en", FC_FULLNAME, FcTypeString, second, FC_FULLNAMELANG, FcTypeString,
-        language, nullptr);
+    FcPattern* const record =
+        FcPatternBuild(nullptr, FC_POSTSCRIPT_NAME, FcTypeString, "Old-Bold", FC_FULLNAME, FcTypeString,
+                       "Old-Bold", FC_FULLNAMELANG, FcTypeString, "en", FC_FULLNAME, FcTypeString, second,
+                       FC_FULLNAMELANG, FcTypeString, language, nullptr);
     const Face face(record, false);
     EXPECT_TRUE(face.hasName(Face::NameKind::Full, "Old-Bold"));
     const std::string name(face.name(Face::NameKind::Full));

@@ -13,7 +13,7 @@
 namespace {
 
 constexpr size_t kCachedPixels = 8 << 20;  // some 480 emoji of 136 x 128
-constexpr double kReducedSize = 512;  // of large pictures, in pixels for an em
+constexpr double kReducedSize = 512;       // of large pictures, in pixels for an em
 
 TPLRef<DRImage> CopyEmojiImage(uint32_t graphicType, TableView image) {
   switch (graphicType) {

@@ -72,8 +72,8 @@ PLIndex CountAtLeast(const TypesetterContext& context, PLIndex start, double wid
   return std::max({count, fitting.count, EndOfFirstLetter(context.text, start) - start});
 }
 
-// Whether the last run of a line may be wider than was found. Ruby at its end can't reach over what begins the
-// next line, and a platter that is cut gets an end.
+// Whether the last run of a line may be wider than was found. Ruby at its end can't reach over what begins
+// the next line, and a platter that is cut gets an end.
 bool CanEndWider(const TLine& source, PLIndex end) {
   if (!source.Has(TLine::kLineSpecialWidths)) return false;
   const PLIndex last = source.FindRunWithCharIndex(end - 1);

@@ -186,6 +186,7 @@ TEST(TextEncapsulation, CutsNeitherAWordForTheSpaceBehindItNorACharacter) {
   };
   const double word = LineOf(OnPlatter(u"hello", {0, 5}, With({})))->object.Width();
   EXPECT_EQ(countIn(u"hello world", word + 0.5), 6);
+  EXPECT_LT(countIn(u"hello\nx", word - 0.5), 5) << "the platter ends before the line end";
   EXPECT_EQ(countIn(u"\U0001F600\U0001F600 ab", 0), 2);
 }
 

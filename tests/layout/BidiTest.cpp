@@ -155,6 +155,11 @@ TEST(BidiTest, ShapesAJoinerWithTheLetterBeforeIt) {
     return LineOf(text)->object.Width();
   };
   EXPECT_EQ(widthIn(QLWritingDirection::RightToLeft), widthIn(QLWritingDirection::LeftToRight));
+
+  const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedString(Cells(u"\u05D0\n\u200D\u05D0")));
+  const auto second = PLAdopt(QLTypesetterCreateLine(typesetter, {2, 2}));
+  EXPECT_EQ(QLLineGetOffsetForStringIndex(second, 2, nullptr), second->object.Width())
+      << "but never with the line before";
 }
 
 TEST(BidiTest, TakesLevelsFromTheOptions) {

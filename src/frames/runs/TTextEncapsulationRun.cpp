@@ -99,8 +99,11 @@ double TTextEncapsulationRun::UpdateWidth(TLine* inLine, PLIndex runIndex, doubl
   const double width = Width();
   if (runIndex == fGroup->runs.location && !std::exchange(fHasLeadingPad, true))
     AdvanceInitialAdvance({fGroup->pad, 0});
-  if (runIndex == fGroup->runs.end() - 1 && !std::exchange(fHasTrailingPad, true))
-    AddSpaceAfterGlyph(*this, GlyphCount() - 1, fGroup->pad);
+  if (runIndex == fGroup->runs.end() - 1 && !std::exchange(fHasTrailingPad, true)) {
+    PLIndex last = GlyphCount() - 1;  // that has to fit: a line end always does
+    while (last > 0 && storageRange.PropsAt(last) & kGlyphLineBreak) --last;
+    AddSpaceAfterGlyph(*this, last, fGroup->pad);
+  }
   fNeedsWidthUpdate = false;
   return Width() - width;
 }

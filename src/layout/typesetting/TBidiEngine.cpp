@@ -7,6 +7,7 @@
 #include "core/TCharStreamIterator.h"
 #include "fonts/face/VisibleFormatters.h"
 #include "fonts/sized/FontCharacters.h"
+#include "platform/plinth/PLLineEnds.h"
 #include "vxt/GlyphProperties.h"
 
 namespace {
@@ -79,13 +80,15 @@ bool TBidiEngine::ReorderGlyphsInDirectionRange(TLine& line, PLRange range, QLWr
   const uint8_t* const levels = fLevels.GetLevels(range, direction);
   if (!levels) return false;
   TCharStreamIterator text(fText);
+  // A joiner is shaped with the letter before it, whatever follows.
+  const auto isJoinerInText = [&](PLIndex index) {
+    return IsJoinControl(text.GetChar(index)) && !PLEndsLine(text.GetChar(index - 1));
+  };
   bool hasLevels = false;
   for (PLIndex start = 0; start < range.length;) {
     const uint8_t level = levels[start];
     PLIndex end = start + 1;
-    // A joiner is shaped with the letter before it, whatever follows.
-    while (end < range.length && (levels[end] == level || IsJoinControl(text.GetChar(range.location + end))))
-      ++end;
+    while (end < range.length && (levels[end] == level || isJoinerInText(range.location + end))) ++end;
     const PLIndex length = end - start;
     hasLevels |= level != 0;
     start += length + std::max(NewLevelRun(line, {range.location + start, length}, level), 0L);

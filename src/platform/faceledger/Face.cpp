@@ -91,9 +91,9 @@ std::optional<Face::Name> Face::name(NameKind kind, int index) const {
     return Name{kind == NameKind::Style ? fOwnStyle : fOwnFullName, "en"};
   }
   const auto& properties = kNameProperties[int(kind)];
-  // Some fonts have their PostScript name before the full one.
+  // Some fonts have their PostScript name before the one with spaces.
   if (kind == NameKind::Full && index < 2 && TextIn(fRecord, properties.text, 0) == fPostScriptName &&
-      TextIn(fRecord, properties.text, 1).data() &&
+      TextIn(fRecord, properties.text, 1).find(' ') != std::string_view::npos &&
       TextIn(fRecord, properties.language, 0) == TextIn(fRecord, properties.language, 1))
     index = 1 - index;
   const std::string_view text = TextIn(fRecord, properties.text, index);

@@ -49,6 +49,8 @@ const PLString* TextOf(PLIndex code) {
       return PLSTR(
           "The file is not in an allowed location. It must be either in the application's bundle or an "
           "on-demand resource.");
+    case kQLFontManagerErrorNoAssets:
+      return PLSTR("There are no font assets with the specified names.");
     default:
       return nullptr;
   }
@@ -77,24 +79,30 @@ TPLRef<PLError> AddURL(const PLError& error, const PLURL* url) {
   return WithEntries(error, {{kQLFontManagerErrorFontURLsKey, urls}});
 }
 
-// For people: why it failed, with the number of files for languages that need it.
-TPLRef<PLError> Describe(const PLError& error, FontAction action) {
+// For people: why it failed, with the number of fonts for languages that need it.
+TPLRef<PLError> Describe(const PLError& error, FontAction action, PLIndex count) {
   if (!IsOurs(error)) return PLShare(&error);
   const auto reason =
       Localized(action == FontAction::Register ? PLSTR("Font registration was unsuccessful.")
                                                : PLSTR("Font unregistration was unsuccessful."));
-  auto described = WithEntries(error, {{kPLErrorLocalizedFailureReasonKey, reason}});
   const PLString* text = TextOf(error.code());
-  if (!text) return described;
-  const auto description = CreateLocalizedStringWithFormat(Localized(text), URLsOf(error)->count());
-  return WithEntries(*described, {{kPLErrorLocalizedDescriptionKey, description}});
+  const auto description = text ? CreateLocalizedStringWithFormat(Localized(text), count) : reason;
+  return WithEntries(
+      error, {{kPLErrorLocalizedFailureReasonKey, reason}, {kPLErrorLocalizedDescriptionKey, description}});
+}
+
+TPLRef<PLError> MakeError(PLIndex code, std::initializer_list<PLDictionary::Pair> entries, FontAction action,
+                          PLIndex count) {
+  return Describe(*PLMake<PLError>(kQLFontManagerErrorDomain, code, PLDictionary::Make(entries)), action,
+                  count);
 }
 
 const char* VerbOf(FontAction action) { return action == FontAction::Register ? "register" : "unregister"; }
 
-TPLRef<PLError> CannotRegister(PLStringRef key, PLTypeRef object, const PLString* description) {
-  return PLMake<PLError>(kQLFontManagerErrorDomain, kQLFontManagerErrorInMemoryFontFailed,
-                         PLDictionary::Make({{kPLErrorDescriptionKey, description}, {key, object}}));
+TPLRef<PLError> CannotChange(PLStringRef key, PLTypeRef object, const char* format, FontAction action) {
+  const auto description = PLFormat(format, VerbOf(action), object);
+  return MakeError(kQLFontManagerErrorInMemoryFontFailed,
+                   {{kPLErrorDescriptionKey, description}, {key, object}}, action, 1);
 }
 
 }  // namespace
@@ -116,7 +124,7 @@ TPLRef<PLArray> GroupedErrors(const std::vector<XTFailure>& failures, FontAction
       *group = AddURL(**group, url);
     }
   }
-  for (auto& group : groups) group = Describe(*group, action);
+  for (auto& group : groups) group = Describe(*group, action, URLsOf(*group)->count());
   return PLArray::Make(groups);
 }
 
@@ -142,22 +150,20 @@ TPLRef<PLArray> ErrorsAboutDescriptors(const PLArray& errors, const PLDictionary
   return rewritten;
 }
 
-TPLRef<PLError> DescriptorsWithoutFile(const PLArray* descriptors) {
-  return PLMake<PLError>(kQLFontManagerErrorDomain, kQLFontManagerErrorNoFontFile,
-                         PLDictionary::Make({{kQLFontManagerErrorFontDescriptorsKey, descriptors}}));
+TPLRef<PLError> DescriptorsWithoutFile(const PLArray* descriptors, FontAction action) {
+  return MakeError(kQLFontManagerErrorNoFontFile, {{kQLFontManagerErrorFontDescriptorsKey, descriptors}},
+                   action, descriptors->count());
 }
 
-TPLRef<PLError> CannotRegister(const DRFont* font, FontAction action) {
-  return CannotRegister(PLSTR("QLFailedDRFont"), font,
-                        PLFormat("Could not %s the DRFont '%@'", VerbOf(action), font));
+TPLRef<PLError> CannotChange(const DRFont* font, FontAction action) {
+  return CannotChange(PLSTR("QLFailedDRFont"), font, "Could not %s the DRFont '%@'", action);
 }
 
-TPLRef<PLError> CannotRegister(const PLData* data, FontAction action) {
-  return CannotRegister(PLSTR("QLFailedFontData"), data,
-                        PLFormat("Could not %s the font dataRef '%@'", VerbOf(action), data));
+TPLRef<PLError> CannotChange(const PLData* data, FontAction action) {
+  return CannotChange(PLSTR("QLFailedFontData"), data, "Could not %s the font dataRef '%@'", action);
 }
 
 TPLRef<PLError> NoSuchAssets(const PLArray* names) {
-  return PLMake<PLError>(kQLFontManagerErrorDomain, kQLFontManagerErrorNoAssets,
-                         PLDictionary::Make({{kQLFontManagerErrorFontAssetNameKey, names}}));
+  return MakeError(kQLFontManagerErrorNoAssets, {{kQLFontManagerErrorFontAssetNameKey, names}},
+                   FontAction::Register, names ? names->count() : 0);
 }

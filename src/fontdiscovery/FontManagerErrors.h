@@ -13,10 +13,10 @@ TPLRef<PLArray> GroupedErrors(const std::vector<XTFailure>& failures, FontAction
 
 // The same errors about descriptors in place of their files; null when an error does not tell its files.
 TPLRef<PLArray> ErrorsAboutDescriptors(const PLArray& errors, const PLDictionary& descriptorsByURL);
-TPLRef<PLError> DescriptorsWithoutFile(const PLArray* descriptors);
+TPLRef<PLError> DescriptorsWithoutFile(const PLArray* descriptors, FontAction action);
 
 // A font in memory: the object itself stands in the error.
-TPLRef<PLError> CannotRegister(const DRFont* font, FontAction action);
-TPLRef<PLError> CannotRegister(const PLData* data, FontAction action);
+TPLRef<PLError> CannotChange(const DRFont* font, FontAction action);
+TPLRef<PLError> CannotChange(const PLData* data, FontAction action);
 
 TPLRef<PLError> NoSuchAssets(const PLArray* names);

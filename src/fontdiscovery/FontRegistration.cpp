@@ -97,14 +97,14 @@ void ChangeDescriptors(const PLArray* descriptors, uint32_t scope, FontAction ac
     const auto* descriptor = descriptors->at<QLFontDescriptor>(i);
     if (!descriptor) continue;
     if (const auto url = descriptor->object.CopyAttributeExternal(kQLFontURLAttribute)) {
-      urls->append(url.get());
+      if (!byURL->contains(url.get())) urls->append(url.get());  // once for all faces of a file
       byURL->set(url.get(), descriptor);
     } else {
       withoutFile->append(descriptor);
     }
   }
   if (handler && withoutFile->count()) {
-    handler(PLArray::Make({DescriptorsWithoutFile(withoutFile).get()}), !urls->count());
+    handler(PLArray::Make({DescriptorsWithoutFile(withoutFile, action).get()}), !urls->count());
   }
   if (!urls->count()) return;
   if (!handler) return ChangeFiles(urls, scope, action, handler);
@@ -167,7 +167,7 @@ bool ChangeFont(DRFontRef font, FontAction action, PLErrorRef* error) {
   const auto url = CreateFontURLFromFont(font, &isInMemory);
   const auto change = action == FontAction::Register ? XTRegisterFonts : XTUnregisterFonts;
   if (!url || !change(PLArray::Make({url.get()}), kXTScopeProcess, nullptr)) {
-    return Fail(error, CannotRegister(font, action));
+    return Fail(error, CannotChange(font, action));
   }
   TGenerationSeed::Advance();
   return true;
@@ -184,13 +184,13 @@ bool QLFontManagerUnregisterGraphicsFont(DRFontRef font, PLErrorRef* error) {
 
 bool QLFontManagerRegisterFontForData(PLDataRef data, PLErrorRef* error) {
   if (!data) return Fail(error, InvalidArgument());
-  return XTRegisterDataFont(data) || Fail(error, CannotRegister(data, FontAction::Register));
+  return XTRegisterDataFont(data) || Fail(error, CannotChange(data, FontAction::Register));
 }
 
 bool QLFontManagerUnregisterFontForData(PLDataRef data, PLErrorRef* error) {
   if (!data) return Fail(error, InvalidArgument());
   const auto url = XTCopyFontURLForDataFont(data);
-  if (!XTUnregisterDataFont(data)) return Fail(error, CannotRegister(data, FontAction::Unregister));
+  if (!XTUnregisterDataFont(data)) return Fail(error, CannotChange(data, FontAction::Unregister));
   TDRFontCache::RemoveFont(url);
   return true;
 }

@@ -118,13 +118,18 @@ TEST(FaceNames, OfTheLibraryAreInAllItsLanguages) {
   const auto bundle = PLMake<PLBundle>(kOwnTranslations);
   const auto languages = PLBundleCopyLocalizations(bundle);
   EXPECT_GE(languages->count(), 10);
-  for (PLTypeRef language : *languages) {
-    const auto* localization = PLCast<PLString>(language);
-    for (const auto& [key, table] : {std::pair(PLSTR("regular"), PLSTR("StyleNames")),
-                                     std::pair(PLSTR("condensed bold"), PLSTR("StyleNames")),
-                                     std::pair(PLSTR("weight"), PLSTR("AxisNames"))}) {
-      EXPECT_TRUE(PLBundleCopyLocalizedStringForLocalization(bundle, key, table, localization))
-          << Text(localization);
+  for (PLTypeRef value : *languages) {
+    const std::string language = Text(PLCast<PLString>(value));
+    for (const std::string table : {"StyleNames", "AxisNames", "QLFontManagerErrors", "Localizable"}) {
+      const auto keysIn = [&](const std::string& localization) {
+        const auto texts =
+            PLPropertyListReadFile(kOwnTranslations + "/" + localization + ".lproj/" + table + ".strings");
+        std::set<std::string> keys;
+        for (const auto& entry : PLCast<PLDictionary>(texts)->entries())
+          keys.insert(Text(PLCast<PLString>(entry.key.get())));
+        return keys;
+      };
+      EXPECT_EQ(keysIn(language), keysIn("en")) << language << " " << table;
     }
   }
 }

@@ -190,6 +190,16 @@ TEST_F(Collections, EditsTakeThePlaceOfWhatTheyCover) {
   }
 }
 
+TEST_F(Collections, TakeAFontOfAnExcludedFamilyAlone) {
+  const auto plain = PLURL::MakeWithPath(TEST_FONTS "/Plain.ttf");
+  ASSERT_TRUE(QLFontManagerUnregisterFontsForURL(plain, kQLFontManagerScopeProcess, nullptr));
+  Register("Collection.ttc");  // Plain in two styles
+  const auto collection = Collection({Asking({})}, {Family("Plain")});
+  KXMutableFontCollectionAddQueryForDescriptors(collection, List({Named("Plain-Bold")}));
+  EXPECT_THAT(FontsOf(collection), HasSubstr("Plain-Bold"));
+  EXPECT_THAT(FontsOf(collection), Not(HasSubstr("Plain-Regular")));
+}
+
 TEST_F(Collections, ComeBackFromArchivesMutable) {
   const auto marked = [](const char* family, PLStringRef key) {
     return Asking({{kQLFontFamilyNameAttribute, String(family).get()}, {key, kPLBooleanFalse}});

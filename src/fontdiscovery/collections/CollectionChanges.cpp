@@ -53,7 +53,9 @@ void ChangeCollection(const QLCollection& collection, std::initializer_list<cons
 }
 
 void ReplaceFromCollection(const QLCollection& collection, const QLCollection& source) {
-  ChangeDescriptors(collection, [&](TCollection& target) { target.SetAll(source.object); });
+  ChangeCollection(collection,
+                   {PLSTR("queryDescriptors"), PLSTR("exclusionDescriptors"), PLSTR("attributes")},
+                   [&](TCollection& target) { target.SetAll(source.object); });
 }
 
 void KXFontCollectionAddObserver(QLFontCollectionRef collection, const void* observer, PLStringRef property,

@@ -34,6 +34,7 @@ class Edit {
         fFamilies.add(names.family);
       } else if (const auto matches = matchesOf(*descriptor)) {
         (names.isSpecific ? fSpecific : fGeneral).append(PLTypeRef(matches));
+        if (names.isSpecific) fSpecificFonts.AddValues(matches);
       }
     }
   }
@@ -45,6 +46,25 @@ class Edit {
       if (descriptor && !replaces(*descriptor)) kept->append(descriptor);
     }
     return kept;
+  }
+
+  // An excluded family stays so without the fonts that the edit names: the others are then excluded by name.
+  TPLMutableArray withoutNamedFonts(const PLArray& exclusions) const {
+    TPLMutableArray narrowed;
+    for (PLTypeRef exclusion : exclusions) {
+      const auto fonts = matchesOf(*PLCast<QLFontDescriptor>(exclusion));
+      TPLMutableArray others;
+      for (PLIndex i = 0; fonts && i < fonts->count(); ++i) {
+        const auto* font = fonts->at<QLFontDescriptor>(i);
+        if (fSpecificFonts->contains(font)) continue;
+        const auto name = font->object.CopyAttributeExternal(kQLFontNameAttribute);
+        const auto attributes = PLDictionary::Make({{kQLFontNameAttribute, name.get()}});
+        others->append(PLAdopt(QLFontDescriptorCreateWithAttributes(attributes)).get());
+      }
+      const bool isHeld = !fonts || others->count() == fonts->count();
+      isHeld ? narrowed->append(exclusion) : narrowed->append(others.get());
+    }
+    return narrowed;
   }
 
  private:
@@ -67,18 +87,8 @@ class Edit {
   PLMutableArray fNamed;
   PLMutableSet fFamilies;
   PLMutableArray fSpecific, fGeneral;  // what each of the other descriptors matches
+  TPLMutableSet fSpecificFonts;
 };
-
-// Whether the query has all fonts of the descriptor, which would be there twice with it.
-bool HasFontsOf(const TCollection& collection, const PLArray* query, PLTypeRef descriptor) {
-  const auto fonts = collection.CopyMatchesForDescriptors(PLArray::Make({descriptor}));
-  const auto present = collection.CopyMatchesForDescriptors(query);
-  if (!fonts || !present) return false;
-  for (PLTypeRef font : *fonts) {
-    if (!present->contains(font)) return false;
-  }
-  return true;
-}
 
 enum class EditedList { Query, Exclusions };
 
@@ -86,10 +96,20 @@ void EditQuery(QLMutableFontCollectionRef collection, const PLArray* descriptors
   if (!collection || !descriptors) return;
   const Edit edit(collection->object, *descriptors);
   const auto query = edit.whatStaysOf(collection->object.CopyQueryDescriptors());
-  const auto exclusions = edit.whatStaysOf(collection->object.CopyExclusionDescriptors());
-  if (list == EditedList::Exclusions) exclusions->append(descriptors);
-  for (PLIndex i = 0; list == EditedList::Query && i < descriptors->count(); ++i) {
-    if (!HasFontsOf(collection->object, query, descriptors->at(i))) query->append(descriptors->at(i));
+  auto exclusions = edit.whatStaysOf(collection->object.CopyExclusionDescriptors());
+  if (list == EditedList::Exclusions) {
+    exclusions->append(descriptors);
+  } else {
+    exclusions = edit.withoutNamedFonts(*exclusions);
+    TPLMutableSet fonts;
+    fonts.AddValues(collection->object.CopyMatchesForDescriptors(query));
+    for (PLTypeRef descriptor : *descriptors) {
+      const auto added = collection->object.CopyMatchesForDescriptors(PLArray::Make({descriptor}));
+      const PLIndex count = fonts->count();
+      fonts.AddValues(added);
+      // With it, fonts that are there already would be there twice.
+      if (!added || fonts->count() > count) query->append(descriptor);
+    }
   }
   QLFontCollectionSetQueryDescriptors(collection, query);
   QLFontCollectionSetExclusionDescriptors(collection, exclusions);

@@ -204,6 +204,17 @@ TEST_F(Downloads, ANewEditionTakesThePlaceOfTheOldOne) {
   EXPECT_FALSE(fs::exists(ALAsset::AssetsFolder() + "/b/Variants.ttf"));
 }
 
+TEST_F(Downloads, ANewEditionInAFolderOfItsOwnReplacesTheFont) {
+  request({Family("Variants")});
+  b->set(PLSTR("_CompatibilityVersion"), PLNumber::Make(0));
+  offer("c", {"Variants.ttf"});
+  publish();
+  EXPECT_EQ(request({Family("Variants")}, {}, kQLFontDownloadEvenIfMatched), "045671");
+  const auto font = PLAdopt(QLFontCreateWithName(PLSTR("Variants-Regular"), 20, nullptr));
+  EXPECT_THAT(Text(Owned(QLFontCopyAttribute(font, kQLFontURLAttribute))), HasSubstr("/c/Variants.ttf"));
+  EXPECT_THAT(log, IsEmpty());
+}
+
 TEST_F(Downloads, MalformedEntriesAreNoAssets) {
   const std::pair<PLStringRef, TPLRef<const PLObject>> cases[] = {
       {PLSTR("__RelativePath"), String("..")},      {PLSTR("__RelativePath"), String("a/../../x")},
@@ -223,6 +234,7 @@ TEST_F(Downloads, AnAssetThatIsNotAsAnnouncedFailsAndLeavesNothing) {
   const std::string file = share + "/a/Upright.otf";
   const auto size = fs::file_size(file);
   const std::function<void()> damages[] = {
+      [&] { fs::resize_file(file, size / 2), fs::resize_file(file, size); },
       [&] { fs::resize_file(file, size + 1); },
       [&] { fs::resize_file(file, size - 1); },
       [&] { fs::remove(file); },

@@ -92,7 +92,7 @@ void FontAssetDownloadManager::fetch(const std::vector<WantedAsset>& assets) {
   for (const WantedAsset& wanted : assets) {
     describe(wanted);
     fReporter.setCount(kQLFontDescriptorMatchingProcessedAssetCount, tally.processedCount);
-    bool goOn = wanted.asset.isPresent() || DownloadAsset(wanted.asset, fReporter, tally);
+    bool goOn = wanted.asset.isIntact() || DownloadAsset(wanted.asset, fReporter, tally);
     ActivateFontsOfAsset(wanted.asset);
 
     fReporter.remove({kQLFontDescriptorMatchingCancelDownloadHandler});

@@ -6,6 +6,7 @@
 #include "core/locale/LocaleData.h"
 #include "core/locale/LocalizedStrings.h"
 #include "fontdiscovery/FontRegistration.h"
+#include "fontdiscovery/TDescriptor.h"
 #include "platform/assetlane/ALCatalog.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLLog.h"
@@ -187,8 +188,31 @@ TPLRef<PLError> CreateDownloadError(QLFontDownloadError code) {
                           {kPLErrorLocalizedFailureReasonKey, LocalizedDownloadText(reason).get()}}));
 }
 
+namespace {
+
+// An older edition has the same names in another folder. Both cannot be registered.
+void RetireOlderEdition(const ALAsset& asset) {
+  const std::string folder = "/Assets/" + asset.relativePath() + '/';
+  for (const AssetFont& font : AssetFont::AllOf(asset)) {
+    const auto named = PLAdopt(QLFontDescriptorCreateWithAttributes(
+        PLDictionary::Make({{kQLFontPostScriptNameAttribute, font.postScriptName()}})));
+    const auto matches = named->object.CreateMatchingDescriptors(
+        nullptr, kQLMatchNames | kQLMatchDisabledToo | kQLMatchNoDownloads);
+    for (PLIndex i = 0; matches && i < matches->count(); ++i) {
+      const auto url = matches->at<QLFontDescriptor>(i)->object.CopyAttributeExternal(kQLFontURLAttribute);
+      const std::string path = url ? PLCast<PLURL>(url)->path() : "";
+      if (!ALAsset::HoldsFile(path) || path.find(folder) != path.npos) continue;
+      _QLFontManagerRegisterActionFontsForURL(PLCast<PLURL>(url), kQLFontManagerScopePersistent,
+                                              FontAction::Unregister, nullptr);
+    }
+  }
+}
+
+}  // namespace
+
 void ActivateFontsOfAsset(const ALAsset& asset) {
   if (!asset.isPresent()) return;
+  RetireOlderEdition(asset);
   for (const std::string& file : asset.files()) {
     const auto url = PLURL::MakeWithPath(asset.localFolder() + '/' + file);
     TPLRef<PLError> error;

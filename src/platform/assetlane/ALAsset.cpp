@@ -2,7 +2,10 @@
 
 #include <sys/stat.h>
 
+#include <algorithm>
+
 #include "platform/bedrock/KXFileManager.h"
+#include "platform/faceledger/FontFileReader.h"
 #include "platform/plinth/PLArray.h"
 #include "platform/plinth/PLNumber.h"
 
@@ -71,4 +74,9 @@ bool ALAsset::isPresent() const {
     size += status.st_size;
   }
   return size == fDownloadSize;
+}
+
+bool ALAsset::hasFontsIn(const std::string& folder) const {
+  return std::ranges::all_of(
+      fFiles, [&](const std::string& file) { return ReadFontFile(folder + '/' + file).faces != nullptr; });
 }

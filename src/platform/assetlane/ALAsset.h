@@ -26,6 +26,8 @@ class ALAsset {
 
   std::string localFolder() const { return AssetsFolder() + '/' + fRelativePath; }
   bool isPresent() const;  // the user has all its files, and they add up to its size
+  bool isIntact() const { return isPresent() && hasFontsIn(localFolder()); }
+  bool hasFontsIn(const std::string& folder) const;  // reads its files there; false when one is damaged
 
  private:
   ALAsset() = default;

@@ -128,7 +128,7 @@ bool ALDownload::copyAsset() {
   if (!KXFileManager::createFolder(ALAsset::AssetsFolder())) return false;
   const StagingFolder staging(ALAsset::AssetsFolder());
   if (!staging.isOwn()) return false;
-  if (fAsset.isPresent()) return true;  // another process was quicker
+  if (fAsset.isIntact()) return true;  // another process was quicker
 
   const std::string path = ALCatalog::SourceFolder() + '/' + fAsset.relativePath();
   const FileDescriptor source(open(path.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC));
@@ -136,7 +136,8 @@ bool ALDownload::copyAsset() {
   for (const std::string& name : fAsset.files()) {
     if (!copyFile(source, name, staging.path())) return false;
   }
-  return fWritten == fAsset.downloadSize() && staging.moveTo(fAsset.localFolder());
+  return fWritten == fAsset.downloadSize() && fAsset.hasFontsIn(staging.path()) &&
+         staging.moveTo(fAsset.localFolder());
 }
 
 // Links are not followed: they could lead out of the catalogue. Nor is more read than it announced.

@@ -164,6 +164,25 @@ TEST_F(FontManager, RegistersTheFontsOfDescriptors) {
   EXPECT_EQ(calls, "105 file.");
   QLFontManagerUnregisterFontDescriptors(descriptors, kQLFontManagerScopeProcess, nullptr);
   EXPECT_FALSE(IsFound(PLSTR("Plain-Regular")));
+
+  calls.clear();
+  const auto faces = PLAdopt(QLFontManagerCreateFontDescriptorsFromURL(Fixture("Collection.ttc")));
+  QLFontManagerRegisterFontDescriptors(faces, kQLFontManagerScopeProcess, true, handler);
+  EXPECT_EQ(calls, ".");
+  QLFontManagerUnregisterFontDescriptors(faces, kQLFontManagerScopeProcess, nullptr);
+}
+
+TEST_F(FontManager, FollowsTheFilesOfTheProcess) {
+  const std::string file = UserDataFolder() + "/own.ttf";
+  std::filesystem::copy_file(TEST_FONTS "/Plain.ttf", file);
+  ASSERT_TRUE(
+      QLFontManagerRegisterFontsForURL(PLURL::MakeWithPath(file), kQLFontManagerScopeProcess, nullptr));
+  std::filesystem::remove(file);
+  QLFontManagerInstalledFontsChanged();
+  EXPECT_FALSE(IsFound(PLSTR("Plain-Regular")));
+  std::filesystem::copy_file(TEST_FONTS "/Plain.ttf", file);
+  QLFontManagerInstalledFontsChanged();
+  EXPECT_TRUE(IsFound(PLSTR("Plain-Regular")));
 }
 
 TEST_F(FontManager, RegistersFontsInMemory) {

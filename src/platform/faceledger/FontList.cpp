@@ -107,6 +107,15 @@ TPLRef<PLDictionary> StoredFormOf(const FontList& list) {
 
 }  // namespace
 
+void FontList::readChangedFiles() {
+  for (auto& [path, file] : files) {
+    std::string version = FileVersion(path);  // none for fonts in memory
+    if (version == file.version) continue;
+    file.source = version.empty() ? nullptr : ReadFontFile(path).faces;
+    file.version = std::move(version);
+  }
+}
+
 bool FontList::hasNameOf(const FaceSource& fonts, const std::string& path) const {
   for (const auto& [otherPath, file] : files) {
     if (otherPath == path || !file.source) continue;

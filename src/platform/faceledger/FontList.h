@@ -21,6 +21,7 @@ struct FontList {
   TPLRef<PLSet> disabled;             // URLs that the user has switched off, or null
   std::string version;                // of the list file that this was read from
 
+  void readChangedFiles();
   // Whether a font of another file goes by the name of one of these: a look-up could find only one.
   bool hasNameOf(const FaceSource& fonts, const std::string& path) const;
 };

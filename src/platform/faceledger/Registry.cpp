@@ -104,7 +104,7 @@ const std::shared_ptr<const FaceTable>& Registry::currentTable() {
 
 void Registry::catchUp() {
   for (Scope& scope : fScopes) {
-    if (scope.file) scope.file->refresh(scope.list);
+    scope.file ? scope.file->refresh(scope.list) : scope.list.readChangedFiles();
   }
   if (!fInstalled.isCurrent()) fInstalled = LoadInstalledFonts(fFolders);
 }

@@ -118,6 +118,19 @@ TEST(ColorGlyphs, CanBeDocuments) {
   EXPECT_EQ(drawn(10, 15), kNothing);
 }
 
+// Of a document that many glyphs share, one glyph is drawn with all that counts for it.
+TEST(ColorGlyphs, ShareDocuments) {
+  std::string others;
+  for (int i = 7; i < 30'000; ++i) others += "<g id='glyph" + std::to_string(i) + "'/>";
+  const auto table = DocumentTable(others + R"-(<!-- <g> --><style>.lime { fill: lime }</style>
+      <defs><g id="box"><use href="#half"/></g><g id="other"/></defs>
+      <g transform="translate(0 -700)"><text id="a>b"/><g id="glyph6" class="lime"><use href="#box"/></g></g>
+      <rect id="half" width="900" height="400"/>)-");
+  const Drawn drawn(FontOf(FixtureFace("Colored.ttf", {{Tag("SVG "), table}}), 10), kDocument);
+  EXPECT_EQ(drawn.upper(), kGreen);
+  EXPECT_EQ(drawn.lower(), kNothing);
+}
+
 // The box lies on itself when it is turned or mirrored about its middle.
 TEST(ColorGlyphs, MayHaveTranslucentParts) {
   const auto table = DocumentTable(R"(<g id="glyph6" opacity="0.5"><rect y="-700" width="900" height="900"/>
@@ -196,8 +209,9 @@ TEST(ColorGlyphs, HaveTheBoundsOfTheirPictures) {
 // A compressed document, one that is none, one without the glyph, and one with more than any glyph needs.
 TEST(ColorGlyphs, HaveOutlinesWhereTheirDocumentsAreDamaged) {
   const std::string whole = R"(<g id="glyph6"><rect y="-700" width="900" height="700" fill="lime"/></g>)";
-  std::string crowded = whole;
+  std::string crowded = R"(<g id="glyph6">)";
   for (int i = 0; i < 30'000; ++i) crowded += "<g/>";
+  crowded += whole + "</g>";
   for (const std::string& document : {crowded, std::string("<g"), std::string("\x1F\x8B\x08nothing"),
                                       whole.substr(0, 30), std::string(R"(<g id="glyph7"/>)")})
     EXPECT_EQ(

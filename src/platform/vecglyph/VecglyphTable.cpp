@@ -8,6 +8,7 @@
 
 #include "platform/system/OptionalLibrary.h"
 #include "platform/tracery/DRPainting.h"
+#include "platform/vecglyph/DocumentElements.h"
 #include "platform/vecglyph/PaletteVariables.h"
 
 namespace {
@@ -34,15 +35,12 @@ struct Unref {
   void operator()(void* object) const { GetRsvg().g_object_unref(object); }
 };
 
-// What a document may hold. Emoji fonts put thousands of glyphs into one, to share their paths; a single
-// glyph is rarely more than some hundred elements.
-struct DocumentLimits {
-  explicit DocumentLimits(size_t glyphs)
-      : bytes(std::min<size_t>((2 << 20) + glyphs * (32 << 10), 32 << 20)),
-        tags(std::min<size_t>(20'000 + glyphs * 200, 250'000)) {}
-
-  size_t bytes, tags;
-};
+// A glyph is rarely more than some hundred elements, but emoji fonts put thousands of glyphs into one
+// document, to share their paths.
+constexpr size_t kLargestGlyph = 2 << 20, kMostTags = 20'000, kLargestDocument = 32 << 20;
+size_t LargestDocument(size_t glyphs) {
+  return std::min(kLargestGlyph + glyphs * (32 << 10), kLargestDocument);
+}
 
 // Fonts may hold their documents gzipped. Empty when it is damaged or too large.
 std::string Uncompressed(std::string_view bytes, size_t largest) {
@@ -105,36 +103,48 @@ const VecglyphTable::Entry* VecglyphTable::entryForGlyph(uint16_t glyph) const {
   return entry != fEntries.end() && entry->firstGlyph <= glyph ? entry : nullptr;
 }
 
-std::shared_ptr<VecglyphDocument> VecglyphTable::documentAt(const Entry& entry) const {
-  const std::lock_guard lock(fLock);
-  Kept& kept = fKept[size_t(&entry - fEntries.begin()) % fKept.size()];
-  if (kept.entry == &entry) return kept.document;
-  const auto bytes = fList.part(entry.offset, entry.length).bytes();
+// Entries may share a document.
+const DocumentElements& VecglyphTable::elementsAt(const Entry& entry) const {
+  const uint32_t offset = entry.offset;
+  const auto known = std::ranges::find(fKeptElements, offset, &KeptElements::offset);
+  if (known != fKeptElements.end()) return *known->elements;
   size_t glyphs = 0;
   for (const Entry& other : fEntries) {
-    if (other.offset == entry.offset && other.lastGlyph >= other.firstGlyph)
+    if (other.offset == offset && other.lastGlyph >= other.firstGlyph)
       glyphs += other.lastGlyph - other.firstGlyph + 1;
   }
-  const DocumentLimits limits(glyphs);
+  const auto bytes = fList.part(offset, entry.length).bytes();
+  const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+  if (fKeptElements.size() == kMostKept) fKeptElements.erase(fKeptElements.begin());
+  fKeptElements.push_back(
+      {offset, std::make_shared<const DocumentElements>(Uncompressed(text, LargestDocument(glyphs)))});
+  return *fKeptElements.back().elements;
+}
+
+std::shared_ptr<VecglyphDocument> VecglyphTable::documentOf(uint16_t glyph, const Entry& entry) const {
+  const std::lock_guard lock(fLock);
+  KeptDocument& kept = fKeptDocuments[glyph % fKeptDocuments.size()];
+  if (kept.document && kept.glyph == glyph) return kept.document;
   std::string text = WithPaletteColors(
-      Uncompressed({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, limits.bytes), *fColors);
+      elementsAt(entry).documentWith("glyph" + std::to_string(glyph), kLargestGlyph), *fColors);
   const auto document = std::make_shared<VecglyphDocument>();
   const DRRect page = MakeRoom(text, fUnitsPerEm);
   document->em = fUnitsPerEm;
   document->corner = page.origin;
   document->page = {0, 0, page.size.width, page.size.height};
   // Without a place of its own, the document can refer to no file.
-  if (size_t(std::ranges::count(text, '<')) <= limits.tags)
+  if (size_t(std::ranges::count(text, '<')) <= kMostTags)
     document->handle.reset(GetRsvg().rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(text.data()),
                                                                text.size(), nullptr));
-  kept = {&entry, document};
+  kept = {glyph, document};
   return document;
 }
 
 std::unique_ptr<VecglyphRecording> VecglyphTable::createRecording(uint16_t glyph) const {
   const Entry* const entry = entryForGlyph(glyph);
-  return entry && GetRsvg() ? VecglyphRecording::Make(documentAt(*entry), glyph, fPointSize / fUnitsPerEm)
-                            : nullptr;
+  return entry && GetRsvg()
+             ? VecglyphRecording::Make(documentOf(glyph, *entry), glyph, fPointSize / fUnitsPerEm)
+             : nullptr;
 }
 
 void VecglyphTable::forEachGlyphRange(const std::function<void(uint16_t first, uint16_t last)>& visit) const {

@@ -10,6 +10,7 @@
 #include "platform/plinth/PLArray.h"
 #include "platform/tracery/DRContext.h"
 
+class DocumentElements;
 struct VecglyphDocument;
 
 // What a glyph looks like, to be drawn as often as one likes.
@@ -54,7 +55,8 @@ struct VecglyphTable final : PLTyped<VecglyphTable> {
   static_assert(sizeof(Entry) == 12);
 
   const Entry* entryForGlyph(uint16_t glyph) const;
-  std::shared_ptr<VecglyphDocument> documentAt(const Entry& entry) const;
+  const DocumentElements& elementsAt(const Entry& entry) const;
+  std::shared_ptr<VecglyphDocument> documentOf(uint16_t glyph, const Entry& entry) const;
 
   const TPLRef<const PLData> fData;
   const TPLRef<const PLArray> fColors;
@@ -63,11 +65,17 @@ struct VecglyphTable final : PLTyped<VecglyphTable> {
   const uint32_t fUnitsPerEm;
   const double fPointSize;
 
-  // Reading a document takes long, and text comes back to the same ones. Each has its place by its number.
-  struct Kept {
-    const Entry* entry = nullptr;
+  // Text comes back to the same glyphs, which have their places by their numbers.
+  struct KeptDocument {
+    uint16_t glyph = 0;
     std::shared_ptr<VecglyphDocument> document;
   };
+  struct KeptElements {
+    uint32_t offset;
+    std::shared_ptr<const DocumentElements> elements;
+  };
+  static constexpr size_t kMostKept = 4;
   mutable std::mutex fLock;
-  mutable std::array<Kept, 16> fKept;
+  mutable std::array<KeptDocument, 64> fKeptDocuments;
+  mutable std::vector<KeptElements> fKeptElements;  // the latest last
 };

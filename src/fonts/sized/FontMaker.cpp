@@ -167,8 +167,10 @@ void FontMaker::SetExtras(const QLFontDescriptor* source, const PLArray* feature
 void FontMaker::CopyFeatureSettings(const PLDictionary* source, const PLArray* given,
                                     PLMutableDictionary& extras) {
   const auto* asked = source ? source->value(kQLFontFeatureSettingsAttribute) : nullptr;
-  const auto settings = CreateFeatureSettingsByConverting(given ? given : asked);
-  if (!settings) return;
+  const PLDictionary* splice = fFont.fBaseFont ? fFont.fBaseFont->GetSplicedDict() : nullptr;
+  const auto settings = PLMake<PLMutableArray>(CreateFeatureSettingsByConverting(given ? given : asked));
+  if (!given && splice) settings->append(splice->value<PLArray>(kQLFontFeatureSettingsAttribute));
+  if (!settings->count()) return;
   fFont.UpdateFeatureSettings(extras, settings);
   fFont.fFlags &= ~kFontExtrasNotFromRequest;
   if (given || !fFont.IsSystemUIFontAndForShaping()) return;

@@ -1,6 +1,7 @@
 #include "uifonts/recipes/Recipes.h"
 
 #include "fonts/face/FontTraits.h"
+#include "fonts/features/FeatureConversion.h"
 #include "uifonts/spliced/FontAccessibility.h"
 #include "uifonts/spliced/SplicedFonts.h"
 #include "uifonts/spliced/TallLines.h"
@@ -20,6 +21,11 @@ TPLRef<QLFontDescriptor> MakeSpliceDescriptor(const SpliceRequest& request, PLTy
     splice->set(kFOLineSpacingOverrideKey, wishes.lineSpacingOverride);
   } else {
     splice->set(kFOLanguageAwareLineHeightRatioKey, wishes.lineHeightRatio);
+  }
+  // The font that stands for this design has old-style figures, in which 11:01 reads as II:OI.
+  if (PLEqual(splice->dictionary()->value(kQLFontUIFontDesignTrait), kQLFontUIFontDesignSerif)) {
+    const auto liningFigures = CopyFeatureSettingForTag(PLSTR("lnum"), 1);
+    splice->set(kQLFontFeatureSettingsAttribute, PLArray::Make({liningFigures.get()}));
   }
   splice->set(kFODescriptorSourceCacheKey, cacheKey);
   return CreateSplicedFontFromStash(splice->dictionary(), font.family == SystemFamily::SerifFallback);

@@ -192,6 +192,7 @@ TPLRef<PLDictionary> CompleteTraits(const PLDictionary& asked, const SystemFont*
       traits->add(kQLFontWeightTrait, PLNumber::Make(GetWeightForLocalTrait(font->fontIndex)));
     if (font->fontIndex.isItalic() && !(symbolic & kQLTraitItalic))
       traits->add(kQLFontSlantTrait, PLNumber::Make(kItalicAngleOfInterface / 180));
+    if (font->width() != 0) traits->add(kQLFontWidthTrait, PLNumber::Make(font->width()));
   }
   traits->add(kQLFontUIFontDesignTrait, kQLFontUIFontDesignDefault);
   return traits;

@@ -32,6 +32,7 @@ TEST(StyleVariants, AreFoundInTheFamily) {
       {"DejaVuSans-Bold", kQLTraitItalic, kQLTraitItalic, "DejaVuSans-BoldOblique"},  // stays bold
       {"DejaVuSans-BoldOblique", 0, kQLTraitBold, "DejaVuSans-Oblique"},
       {"DejaVuSansCondensed", kQLTraitBold, kQLTraitBold, "DejaVuSansCondensed-Bold"},  // stays narrow
+      {"DejaVuSansCondensed", kQLTraitCondensed, kQLTraitCondensed, "DejaVuSansCondensed"},
       {"DejaVuSans", 0, kQLTraitBold, "DejaVuSans"},
       {"Plain-Bold", kQLTraitItalic, kQLTraitItalic,
        "Plain-Bold"},  // the nearest of a family without italics

@@ -69,6 +69,7 @@ TEST(Variants, OfSingleFonts) {
       {kQLUIFontCoreHeavyItalic, kQLTraitCondensed, kQLTraitCondensed, kQLUIFontCondensedBold},
       {kQLUIFontCondensedRegular, kQLTraitBold, kQLTraitBold | kQLTraitCondensed, kQLUIFontSystemBold},
       {kQLUIFontCoreCondensedThin, 0, kQLTraitCondensed, kQLUIFontCoreThin},
+      {kQLUIFontCondensedRegular, kBoldItalic, kBoldItalic, kQLUIFontCondensedBold},
       {kQLUIFontRoundedLight, kQLTraitBold, kQLTraitBold, kQLUIFontRoundedSemibold},
       {kQLUIFontRoundedHeavy, 0, kQLTraitBold, kQLUIFontRoundedRegular},
       {kQLUIFontRoundedHeavy, kQLTraitItalic, kQLTraitItalic, kQLUIFontRoundedHeavy},
@@ -185,6 +186,8 @@ TEST(Designs, TakeTheRestFromTheFontBefore) {
       {design(Variant(UIFont(kQLUIFontSystem), kQLTraitItalic, kQLTraitItalic), kQLFontUIFontDesignSerif),
        ".ZRSerif-RegularItalic"},
       {with(serif, kQLFontWeightTrait, PLNumber::Make(0.3)), ".ZRSerif-SemiboldItalic"},
+      {with(UIFont(kQLUIFontCondensedRegular), kQLFontWeightTrait, PLNumber::Make(0.4)),
+       ".ZRKXCondensed-Bold"},
   };
   for (const auto& [font, physical] : kCases) EXPECT_EQ(PhysicalName(font), physical);
 }

@@ -72,7 +72,7 @@ struct WantedMember {
   double weight;
   const PLDictionary* gradeAxis;  // may be null
   double grade;
-  std::optional<double> width;  // none when another width is asked for
+  std::optional<double> width;  // none for a font that doesn't tell its own
 
   int countWrongTraits(const TBaseFont& member) const {
     return std::popcount((member.GetSymbolicTraitsInternal() ^ symbolicTraits) & ~kIgnoredTraits);
@@ -201,8 +201,12 @@ TPLRef<QLFontDescriptor> TBaseFont::CreateVariantWithSymbolicTraits(
   if (members && members->count()) {
     WantedMember wanted{*this, *traits, mask, weight, FindAxis(axes, &kGradeAxis), 0, {}};
     if (wanted.gradeAxis) wanted.grade = PlaceOnAxis(*this, wanted.gradeAxis);
-    const TTraitsValues* own = CreateTraitsValues();
-    if (own && !(mask & (kQLTraitExpanded | kQLTraitCondensed))) wanted.width = own->width;
+    if (mask & (kQLTraitExpanded | kQLTraitCondensed)) {
+      constexpr double kStep = 0.2;  // where faces begin to have these traits
+      wanted.width = *traits & kQLTraitCondensed ? -kStep : *traits & kQLTraitExpanded ? kStep : 0;
+    } else if (const TTraitsValues* own = CreateTraitsValues()) {
+      wanted.width = own->width;
+    }
     const QLFontDescriptor* member = wanted.findNearestIn(*members);
     const bool isAsWanted = member && !wanted.countWrongTraits(*member->object.GetBaseFont());
     if (!isAsWanted && !isSystemUI && weightAxis && mask == kQLTraitBold)

@@ -53,6 +53,9 @@ struct SystemFont {
   uint32_t variant = 0;
 
   uint32_t stashIndex() const;
+  double width() const {  // the trait
+    return family == SystemFamily::Condensed || family == SystemFamily::CoreCondensed ? -0.2 : 0;
+  }
   bool isFallback() const { return family >= SystemFamily::SimplifiedChinese; }
   // It keeps its light weight whatever the language.
   bool isAlwaysLight() const { return type == kQLUIFontThinAlways || type == kQLUIFontUltraLightAlways; }

@@ -21,8 +21,11 @@ uint32_t CurrentTraits(const SystemFont& font, uint32_t given) {
     case SystemFamily::Core:
     case SystemFamily::Rounded:
     case SystemFamily::CompactRounded:
+    case SystemFamily::Condensed:
+    case SystemFamily::CoreCondensed:
       return (font.fontIndex.isItalic() ? kQLTraitItalic : 0u) |
-             (font.fontIndex.weight >= TWeight::Semibold ? kQLTraitBold : 0u);
+             (font.fontIndex.weight >= TWeight::Semibold ? kQLTraitBold : 0u) |
+             (font.width() < 0 ? kQLTraitCondensed : 0u);
     default:
       return given;
   }

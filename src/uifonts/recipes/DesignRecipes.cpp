@@ -93,9 +93,8 @@ void DesignRecipe::writeCore() {
 }
 
 void DesignRecipe::writeCondensed(SystemFamily family, const TFontTable& table) {
-  constexpr double kWidth = -0.2;
-  pose(family, nullptr, metrics().setNumber(kFOWidthKey, kWidth), "Condensed");
-  fSplice.setNumber(kQLFontWidthTrait, kWidth);
+  pose(family, nullptr, metrics().setNumber(kFOWidthKey, fFont.width()), "Condensed");
+  fSplice.setNumber(kQLFontWidthTrait, fFont.width());
   addOpticalSizeComponents(graded(table[index()], index().weight != TWeight::Black), kDisplayAndText,
                            nullptr);
 }

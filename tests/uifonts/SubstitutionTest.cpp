@@ -2,8 +2,11 @@
 #include <gtest/gtest.h>
 #include <quillet/QLFont.h>
 
+#include <filesystem>
+
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLLog.h"
+#include "platform/system/Folders.h"
 #include "support/Fonts.h"
 #include "support/OnlyDejaVu.h"
 
@@ -82,6 +85,16 @@ TEST(Substitution, WithoutThePackagesTheDefaultFamiliesStandIn) {
       {".ZRArabic-Bold", "DejaVuSans-Bold"},  {".ZRJapanese-Regular", "DejaVuSans"},
   };
   for (const auto& [name, face] : cases) EXPECT_EQ(DrawnFace(HiddenFont(name, 12)), face) << name;
+}
+
+TEST(Substitution, WithoutACutForTheInterfaceThatForTextStandsIn) {
+  const std::string folder = UserDataFolder() + "/fonts";
+  std::filesystem::create_directories(folder);
+  for (const char* font : {"NotoKufiArabic-Regular.ttf", "NotoSansArabic-Regular.ttf"})
+    std::filesystem::create_symlink(std::string("/usr/share/fonts/truetype/noto/") + font,
+                                    folder + "/" + font);
+  XTSetFontFolders({folder});
+  EXPECT_EQ(DrawnFace(HiddenFont(".ZRArabic-Regular", 12)), "NotoSansArabic-Regular");
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "fonts/fallback/TFontFallbacks.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <mutex>
 #include <span>
@@ -98,7 +99,9 @@ TPLRef<PLString> InterfaceCutOf(const PLString* name) {
     if (name->view() == font && IsInstalled(name)) return PLString::Borrow(cut);
   }
   const size_t hyphen = name->view().find(u'-');
-  if (!name->view().starts_with(u"Noto") || hyphen == std::u16string_view::npos) return PLShare(name);
+  if (!name->view().starts_with(u"Noto") || hyphen == std::u16string_view::npos ||
+      std::ranges::count(kWithoutInterfaceCut, name->view().substr(0, hyphen)))
+    return PLShare(name);
   const auto cut = PLString::Make(std::u16string(name->view()).insert(hyphen, u"UI"));
   return IsInstalled(cut) ? cut : PLShare(name);
 }

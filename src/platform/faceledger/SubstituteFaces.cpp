@@ -39,6 +39,8 @@ XTDefaultFamily DefaultFamilyOfKind(SubstituteFamily::Kind kind) {
 
 Members MembersFor(const SubstituteFamily& family, const FaceTable& table) {
   Members members = MembersOf(family.installed, table);
+  if (constexpr std::string_view kCut = " UI"; members.empty() && family.installed.ends_with(kCut))
+    members = MembersOf(family.installed.substr(0, family.installed.size() - kCut.size()), table);
   const auto orFamilyOf = [&](const KnownFace* known) {
     if (members.empty() && known)
       members = MembersOf(known->face->name(Face::NameKind::Family, 0)->text, table);

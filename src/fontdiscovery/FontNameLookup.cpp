@@ -89,7 +89,9 @@ std::pair<const PLString*, const PLString*> TDescriptorSource::GetPostScriptName
 // --- Hidden names
 
 bool TDescriptorSource::ShouldSubstituteInvisibleFontName(const PLString* name) {
-  return name && name->view().starts_with(u'.') && !name->view().starts_with(kSystemUISynthetic->view());
+  // The descriptor of the font for menu keys says no more than its name, and may be stored.
+  return name && name->view().starts_with(u'.') && name->view() != u".Keyboard" &&
+         !name->view().starts_with(kSystemUISynthetic->view());
 }
 
 TPLRef<PLString> TDescriptorSource::SubstituteFontNameForInvisibleFontName(const PLString* name) {

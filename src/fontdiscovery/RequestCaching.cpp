@@ -1,6 +1,8 @@
 #include "fontdiscovery/RequestCaching.h"
 
-#include <unordered_set>
+#include <algorithm>
+#include <unordered_map>
+#include <vector>
 
 #include "core/Algorithms.h"
 #include "fontdiscovery/MatchingRequest.h"
@@ -20,14 +22,11 @@ struct TMissedRequest {
   friend bool operator==(const TMissedRequest& a, const TMissedRequest& b) {
     return a.options == b.options && a.compare == b.compare && PLEqual(a.request, b.request);
   }
-  struct Hash {
-    size_t operator()(const TMissedRequest& missed) const {
-      return STL::hash_val(PLHash(missed.request), missed.options, missed.compare);
-    }
-  };
+  size_t hash() const { return STL::hash_val(PLHash(request), options, compare); }
 };
-using MissedRequests = std::unordered_set<TMissedRequest, TMissedRequest::Hash>;
+using MissedRequests = std::unordered_multimap<size_t, TMissedRequest>;  // by hash
 
+// Requests are compared without it: one may hold a descriptor, which looks for its font when it is compared.
 constinit std::mutex sMissedRequestCacheLock;
 
 struct MissedRequestCache {
@@ -52,15 +51,22 @@ MissedRequests& GetMissedRequests(MissedRequests& forgotten) {
 bool HasMissedRequest(const PLObject* request, uint32_t options, PLComparison compare) {
   MissedRequests forgotten;
   const TMissedRequest missed{PLShare(request), options, compare};
-  const std::lock_guard lock(sMissedRequestCacheLock);
-  return GetMissedRequests(forgotten).contains(missed);
+  const size_t hash = missed.hash();
+  std::vector<TMissedRequest> alike;
+  {
+    const std::lock_guard lock(sMissedRequestCacheLock);
+    const auto [first, end] = GetMissedRequests(forgotten).equal_range(hash);
+    for (auto found = first; found != end; ++found) alike.push_back(found->second);
+  }
+  return std::ranges::count(alike, missed) > 0;
 }
 
 void AddMissedRequest(const PLObject* request, uint32_t options, PLComparison compare) {
   MissedRequests forgotten;
   TMissedRequest missed{PLShare(request), options, compare};
+  const size_t hash = missed.hash();
   const std::lock_guard lock(sMissedRequestCacheLock);
-  GetMissedRequests(forgotten).insert(std::move(missed));
+  GetMissedRequests(forgotten).emplace(hash, std::move(missed));
 }
 
 TPLRef<PLURL> FontURLOf(const QLFontDescriptor* descriptor) {

@@ -152,8 +152,8 @@ TEST_F(NamedCollections, AreListedAfterTheLibrarysOwn) {
 
 TEST_F(NamedCollections, StayInsideTheirFolder) {
   const std::pair<const char*, const char*> cases[] = {{"a/b:c%d", "a%2Fb%3Ac%25d"},
-                                                       {"../up", "..%2Fup"},
-                                                       {"..", ".."},
+                                                       {"../up", "%2E.%2Fup"},
+                                                       {"..", "%2E."},
                                                        {"/tmp/x", "%2Ftmp%2Fx"},
                                                        {"明朝 & more?", "明朝 & more?"}};
   for (const auto& [name, file] : cases) {
@@ -162,10 +162,11 @@ TEST_F(NamedCollections, StayInsideTheirFolder) {
     EXPECT_EQ(FontsOf(Find(name)), "Plain-Regular") << name;
   }
   EXPECT_THAT(Names(kUser), HasSubstr("a/b:c%d"));
+  EXPECT_THAT(Names(kUser), HasSubstr(".. "));
 
   // Files of older programs are taken over, but none from outside and none of another name.
-  std::filesystem::copy_file(folder + "...collection", folder + "1:2.collection");
-  std::filesystem::copy_file(folder + "...collection", folder + "../outside.collection");
+  std::filesystem::copy_file(folder + "%2E..collection", folder + "1:2.collection");
+  std::filesystem::copy_file(folder + "%2E..collection", folder + "../outside.collection");
   EXPECT_TRUE(Find("1:2"));
   EXPECT_TRUE(std::filesystem::exists(folder + "1%3A2.collection"));
   EXPECT_FALSE(Find("../outside"));

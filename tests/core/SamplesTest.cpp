@@ -31,6 +31,7 @@ TEST(Samples, LanguagesShowTheirLetters) {
       {"uz", Kind::VeryShort, "A"},
       {"ps", Kind::VeryShort, "ا"},
       {"sd", Kind::Short, "اب"},
+      {"sr-Latn-RS", Kind::Short, "Aa"},
       {"chr", Kind::Short, ""},
       {"en", Kind(3), ""},
   };

@@ -230,6 +230,17 @@ TEST_F(FontSearch, KeepsHiddenFontsFromProgramsThatAskByName) {
   EXPECT_EQ(find("Plain Regular", kQLMatchNames, kNameLookupPostScriptNameOnly), "none");
 }
 
+// A descriptor looks for its font when it is compared.
+TEST_F(FontSearch, KnowsFutileRequestsThatHoldDescriptors) {
+  for ([[maybe_unused]] int time : {1, 2, 3}) {
+    const auto missing = PLAdopt(QLFontDescriptorCreateWithAttributes(
+        PLDictionary::Make({{kQLFontFamilyNameAttribute, PLSTR("Nowhere")}})));
+    const auto request = PLAdopt(QLFontDescriptorCreateWithAttributes(
+        PLDictionary::Make({{kQLFontDescriptorTextStyleAttribute, missing.get()}})));
+    EXPECT_FALSE(PLAdopt(QLFontDescriptorCreateMatchingFontDescriptors(request, nullptr)));
+  }
+}
+
 TEST_F(FontSearch, AlwaysHasAFont) {
   XTSetFontFolders({"/nowhere"});
   const auto defaultFont = source.CreateDefaultDescriptor(UIFontFlag::Document);

@@ -141,6 +141,9 @@ TEST(FallbackFonts, AreTheFontItselfWhereItSuffices) {
   EXPECT_EQ(find({0, 2}).get(), latin.get());
   EXPECT_EQ(find({0, 3}).get(), latin.get());  // has the first cluster
   EXPECT_TRUE(QLFontIsTailguard(find({3, 1})));
+  const auto variant = PLString::MakeUTF8("葛\U000E0100");
+  const auto japanese = Named("NotoSansCJKjp-Regular");
+  EXPECT_EQ(PLAdopt(QLFontCreateForString(japanese, variant, {0, 3})).get(), japanese.get());
   for (const PLRange range : {PLRange{-1, 1}, {0, -1}, {3, 2}, {1, INT64_MAX}, {INT64_MAX, 1}})
     EXPECT_FALSE(find(range));
   EXPECT_FALSE(PLAdopt(QLFontCreateForCharacters(latin, u"a", -1, nullptr)));

@@ -28,10 +28,10 @@ static_assert(std::ranges::is_sorted(kSamples, {}, &SampleText::key));
 constexpr struct {
   std::u16string_view language, sample;
 } kLocaleToSample[] = {
-    {u"af", u"en"}, {u"ca", u"en"}, {u"da", u"nb"},  {u"de", u"en"}, {u"eu", u"en"}, {u"fi", u"sv"},
-    {u"fr", u"en"}, {u"ga", u"en"}, {u"gl", u"es"},  {u"id", u"en"}, {u"it", u"en"}, {u"mr", u"hi"},
-    {u"ms", u"en"}, {u"ne", u"hi"}, {u"nl", u"en"},  {u"nn", u"nb"}, {u"no", u"nb"}, {u"pt", u"en"},
-    {u"sl", u"hr"}, {u"sw", u"en"}, {u"fil", u"en"}, {u"yi", u"he"},
+    {u"af", u"en"}, {u"ca", u"en"}, {u"da", u"nb"},  {u"de", u"en"}, {u"eu", u"en"},      {u"fi", u"sv"},
+    {u"fr", u"en"}, {u"ga", u"en"}, {u"gl", u"es"},  {u"id", u"en"}, {u"it", u"en"},      {u"mr", u"hi"},
+    {u"ms", u"en"}, {u"ne", u"hi"}, {u"nl", u"en"},  {u"nn", u"nb"}, {u"no", u"nb"},      {u"pt", u"en"},
+    {u"sl", u"hr"}, {u"sw", u"en"}, {u"fil", u"en"}, {u"yi", u"he"}, {u"sr-Latn", u"hr"},
 };
 
 const SampleText* FindSample(std::u16string_view key) {
@@ -40,6 +40,22 @@ const SampleText* FindSample(std::u16string_view key) {
   }
   const auto* sample = std::ranges::lower_bound(kSamples, key, {}, &SampleText::key);
   return sample != std::end(kSamples) && sample->key == key ? sample : nullptr;
+}
+
+// Who reads Azerbaijani may well read Russian, but not in a sample of Azerbaijani.
+bool HaveSameScript(const PLString* a, const PLString* b) {
+  return ScriptCodeForLanguage(a) == ScriptCodeForLanguage(b);
+}
+
+// Serbian has two. The first preference for a language decides.
+bool IsInPreferredScript(const PLString* language, const PLArray& preferred) {
+  const auto code = PLLocaleCreateComponentsFromLocaleIdentifier(language).language;
+  for (PLTypeRef value : preferred) {
+    const auto* wanted = PLCast<PLString>(value);
+    if (PLEqual(PLLocaleCreateComponentsFromLocaleIdentifier(wanted).language, code))
+      return HaveSameScript(language, wanted);
+  }
+  return true;
 }
 
 const SampleText* FindSampleForLanguage(const PLString* language) {
@@ -53,9 +69,7 @@ const SampleText* FindSampleForLanguage(const PLString* language) {
   if (const SampleText* sample = FindSample(language->view())) return sample;
   const auto matches = PLBundleCopyLocalizationsForPreferences(keys, PLArray::Make({language}));
   const auto* match = matches->count() > 0 ? matches->at<PLString>(0) : nullptr;
-  // Who reads Azerbaijani may well read Russian, but not in a sample of Azerbaijani.
-  const bool isOfScript = match && ScriptCodeForLanguage(match) == ScriptCodeForLanguage(language);
-  return isOfScript ? FindSample(match->view()) : nullptr;
+  return match && HaveSameScript(match, language) ? FindSample(match->view()) : nullptr;
 }
 
 SampleLetters LettersOfSample(const SampleText& sample, QLFontSampleString kind) {
@@ -108,6 +122,7 @@ TSample TSampleManagerImp::CopyPreferredSampleLetters(const Request& request, co
   const auto matches = PLBundleCopyLocalizationsForPreferences(available, preferred);
   for (PLTypeRef match : *matches) {
     const auto* language = PLCast<PLString>(match);
+    if (!IsInPreferredScript(language, *preferred)) continue;
     SampleLetters letters = request.Covered(CopySampleLettersForLanguage(request.kind, language));
     if (letters.empty()) letters = request.Derived(language);
     if (!letters.empty()) return {std::move(letters), PLShare(language)};

@@ -65,6 +65,10 @@ std::string CollectionsFolder(uint32_t visibility) {
 
 std::string FileNameForName(std::string_view name) {
   std::string fileName;
+  if (name.starts_with('.')) {  // or the file would be hidden
+    fileName = "%2E";
+    name.remove_prefix(1);
+  }
   for (const char c : name) {
     fileName += c == '%' ? "%25" : c == '/' ? "%2F" : c == ':' ? "%3A" : std::string_view(&c, 1);
   }

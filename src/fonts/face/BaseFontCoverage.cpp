@@ -74,7 +74,11 @@ PLRange TBaseFont::CharacterRangeCovered(const char16_t* characters, long count)
   PLRange range;
   for (size_t i = 0; i < text.size();) {
     const size_t start = i;
-    if (set->contains(PLNextCodePoint(text, i))) {
+    const char32_t character = PLNextCodePoint(text, i);
+    // A variation selector goes with the character before it, unless that is to become an emoji.
+    const bool isVariation =
+        range.length > 0 && PLIsVariationSelector(character) && character != kEmojiSelector;
+    if (isVariation || set->contains(character)) {
       if (range.length == 0) range.location = PLIndex(start);
       range.length += PLIndex(i - start);
     } else if (range.length > 0) {

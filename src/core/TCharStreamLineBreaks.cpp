@@ -10,6 +10,7 @@
 
 namespace {
 
+constexpr auto kComposed = PLStringCharacterClusterType::ComposedCharacter;
 constexpr char32_t kLeftToRightMark = 0x200E;
 constexpr char32_t kRightToLeftMark = 0x200F;
 
@@ -72,19 +73,12 @@ bool IsRepetition(UChar32 character) {
   return character == 0x0E46 || character == 0x0EC6 || character == 0x17D7;
 }
 
-// ICU's dictionary for Burmese cuts syllables of words that it lacks, among them most of Shan and Mon. No
-// line begins with a consonant that ends a syllable or stands below another.
-bool CutsBurmeseSyllable(UText* text, PLIndex index) {
-  constexpr UChar32 kDotBelow = 0x1037, kStacker = 0x1039, kKiller = 0x103A;
-  const auto isBurmese = [](UChar32 character) { return character >= 0x1000 && character <= 0x109F; };
-  const UChar32 letter = CharacterAt(text, index);
-  if (!isBurmese(letter)) return false;
-  UChar32 sign = UTEXT_NEXT32(text);
-  if (sign == kDotBelow) sign = UTEXT_NEXT32(text);
-  UTEXT_SETNATIVEINDEX(text, index);
-  const UChar32 before = UTEXT_PREVIOUS32(text);
-  return before == kStacker ||
-         (isBurmese(before) && u_charType(letter) == U_OTHER_LETTER && (sign == kKiller || sign == kStacker));
+// ICU's dictionary for Burmese cuts syllables of words that it lacks, among them most of Shan and Mon.
+bool CutsBurmeseSyllable(const TCharStream& stream, UText* text, PLIndex index) {
+  const UChar32 next = CharacterAt(text, index);
+  if (next < 0x1000 || next > 0x109F) return false;
+  index += stream.start();
+  return stream.GetClusterRangeAtIndex(index, kComposed).location < index;
 }
 
 // To UAX #14 a tab is like a hyphen, with which signs, quotation marks and all that follows Hebrew stay. But
@@ -102,8 +96,7 @@ bool OpensBracketBehindQuotation(UText* text, PLIndex index) {
   return before != U_SENTINEL && HasLineBreakClass(before, {U_LB_QUOTATION}) && !CutsQuotation(text, index);
 }
 
-// Balinese and Javanese have no spaces, and lines end between syllables (LB28a, which ICU has from version
-// 74).
+// Balinese and Javanese have no spaces; lines end between syllables (LB28a, which ICU has from version 74).
 bool IsAksara(UChar32 character) {
   return (character >= 0xA984 && character <= 0xA9B2) || (character >= 0x1B05 && character <= 0x1B33) ||
          (character >= 0x1B45 && character <= 0x1B4C);
@@ -145,7 +138,7 @@ std::optional<PLIndex> LastOpportunity(const TCharStream& stream, UText* text, P
     const PLIndex limit = std::max(*found, first), added = LastAddedOpportunity(text, limit, end);
     if (added > limit) return added;
     if (limit == first) return poor;
-    if (!CutsBurmeseSyllable(text, limit)) {
+    if (!CutsBurmeseSyllable(stream, text, limit)) {
       if (!CutsQuotation(text, limit) && !IsRepetition(CharacterAt(text, limit))) return limit;
       if (poor == first) poor = limit;
     }
@@ -214,13 +207,7 @@ PLIndex TCharStream::FindLineBreak(PLRange range, bool breakInWhitespace, const 
   const PLIndex afterLetter = EndOfFirstLetter(*this, range.location);
   if (range.end() < afterLetter)
     return FindLineBreak({range.location, afterLetter - range.location}, false, locale);
-  const auto startOfCluster = [this](PLIndex index) {
-    return GetClusterRangeAtIndex(index, PLStringCharacterClusterType::ComposedCharacter).location;
-  };
-  const PLIndex last = startOfCluster(range.end());
-  PLIndex cut = last;
-  while (cut > afterLetter && CutsBurmeseSyllable(text, cut - start())) cut = startOfCluster(cut - 1);
-  return (CutsBurmeseSyllable(text, cut - start()) ? last : cut) - range.location;
+  return GetClusterRangeAtIndex(range.end(), kComposed).location - range.location;
 }
 
 PLIndex TCharStream::FindLineBreakInWhitespace(UText* text) {

@@ -171,7 +171,7 @@ TEST(CharStreams, LinesBreakWhereTheyMay) {
       {u"total\t\u2060-12", {0, 8}, 8, "if nothing joins it to the one before"},
       {u"เด็กเร็ว ๆ นี้", {0, 9}, 4, "a sign of repetition stays with its word"},
       {u"အခွင့်အရေး", {0, 4}, 1, "a Burmese syllable keeps its last consonant"},
-      {u"ကြောင်း", {0, 4}, 4, "where it is not too long for a line"},
+      {u"ကြောင်း", {0, 4}, 7, "however narrow the line"},
       {u"ꦱꦧ ꦱꦧꦼꦤ", {0, 5}, 4, "Javanese lines end between syllables"},
       {u"ꦱꦧꦼꦤ꧀", {0, 3}, 1, "which keep their last consonant"},
       {u"ប្រទេស", {0, 1}, 3, "subscripts stay with their letter"},

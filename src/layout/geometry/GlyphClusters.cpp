@@ -44,8 +44,7 @@ class ClusterSearch {
       for (PLIndex i = run; i < first; ++i) glyphsBeforeFirst += fLine.RunAt(i).GlyphCount();
       FindBackFrom(first, glyphsBeforeFirst, start);
       // What follows is gone through only once: a cluster may be as long as the line.
-      if (fFound.characters.location < start) continue;
-      Complete();
+      if (fFound.characters.location >= start) Complete();
       if (fFound.characters.location < start) continue;
       if (!fFound.characters.contains(character)) break;
       return fFound;

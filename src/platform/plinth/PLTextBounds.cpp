@@ -1,4 +1,4 @@
-// Grapheme cluster boundaries (UAX #29) and paragraph boundaries.
+// Boundaries of graphemes (UAX #29), of the clusters that layout keeps whole, and of paragraphs.
 #include <unicode/ubrk.h>
 #include <unicode/uchar.h>
 
@@ -14,18 +14,32 @@ namespace {
 constexpr char16_t kNonJoiner = 0x200C;
 constexpr PLIndex kFarthest = 0x1000;  // no cluster that means anything is longer
 
-// Graphemes are what a cursor passes. Layout keeps more together.
+// A cursor passes graphemes. Layout keeps more together.
 enum class Rules { Graphemes, Layout };
 
+// A consonant with a killer (asat), or with the next one below it.
+bool EndsBurmeseSyllable(std::u16string_view text, size_t index) {
+  constexpr char16_t kDotBelow = 0x1037, kStacker = 0x1039, kKiller = 0x103A;
+  const auto isBurmese = [](char16_t unit) { return unit >= 0x1000 && unit <= 0x109F; };
+  if (!isBurmese(text[index]) || index == 0 || !isBurmese(text[index - 1])) return false;
+  size_t sign = index + 1;
+  if (sign < text.size() && text[sign] == kDotBelow) ++sign;
+  return sign < text.size() && (text[sign] == kKiller || text[sign] == kStacker) &&
+         u_charType(text[index]) == U_OTHER_LETTER;
+}
+
 // UAX #29 lets some vowels and tones stand alone, as U+102C in Burmese and U+1A61 in Lanna, so that a cursor
-// stops before them. No line begins with one, and no space comes between it and its letter.
-inline int32_t ClusterBreakOf(UChar32 character, Rules rules) {
-  constexpr UChar32 kFirst = 0x102B, kFirstOfCJK = 0x2E80, kBehindCJK = 0xA000;
+// stops before them. No line begins with one, and no space comes between it and its letter. The same goes for
+// the last consonant of a Burmese syllable.
+inline int32_t ClusterBreakOf(std::u16string_view text, size_t index, Rules rules) {
+  constexpr UChar32 kFirst = 0x1000;
+  UChar32 character;
+  U16_GET(text, 0, index, text.size(), character);
   const int32_t kind = u_getIntPropertyValue(character, UCHAR_GRAPHEME_CLUSTER_BREAK);
-  const bool isSign = rules == Rules::Layout && kind == U_GCB_OTHER && character >= kFirst &&
-                      (character < kFirstOfCJK || character >= kBehindCJK) &&
-                      u_charType(character) == U_COMBINING_SPACING_MARK;
-  return isSign ? U_GCB_SPACING_MARK : kind;
+  const bool belongsToLetter =
+      kind == U_GCB_OTHER && character >= kFirst && rules == Rules::Layout &&
+      (u_charType(character) == U_COMBINING_SPACING_MARK || EndsBurmeseSyllable(text, index));
+  return belongsToLetter ? U_GCB_SPACING_MARK : kind;
 }
 
 // Whether layout joins two graphemes at their boundary: by a sign that belongs to the letter before it, or as
@@ -34,11 +48,12 @@ inline int32_t ClusterBreakOf(UChar32 character, Rules rules) {
 bool IsJoinedInLayout(std::u16string_view text, size_t boundary) {
   constexpr UChar32 kJoiner = 0x200D, kTamilVirama = 0xBCD, kSinhalaVirama = 0xDCA;
   if (boundary == 0 || boundary == text.size()) return false;
+  if (ClusterBreakOf(text, boundary, Rules::Layout) == U_GCB_SPACING_MARK)
+    return ClusterBreakOf(text, boundary - 1, Rules::Layout) != U_GCB_CONTROL &&
+           !PLEndsLine(text[boundary - 1]);
   UChar32 next, before;
   U16_GET(text, 0, boundary, text.size(), next);
   U16_PREV(text, 0, boundary, before);
-  if (ClusterBreakOf(next, Rules::Layout) == U_GCB_SPACING_MARK)
-    return ClusterBreakOf(before, Rules::Layout) != U_GCB_CONTROL && !PLEndsLine(char32_t(before));
   if (!(U_GET_GC_MASK(next) & U_GC_L_MASK)) return false;
   const bool hasJoiner = before == kJoiner && boundary > 0;
   if (hasJoiner) U16_PREV(text, 0, boundary, before);
@@ -80,20 +95,23 @@ class ClusterFinder {
   Rules fRules = Rules::Graphemes;
 };
 
-bool IsPlainLetter(char16_t unit, Rules rules) {
-  return !U16_IS_SURROGATE(unit) && ClusterBreakOf(unit, rules) == U_GCB_OTHER;
+bool IsPlainLetter(const PLString& string, PLIndex index, Rules rules) {
+  return !U16_IS_SURROGATE(string[index]) &&
+         ClusterBreakOf(string.view(), size_t(index), rules) == U_GCB_OTHER;
 }
 
 // Whether a unit joins no neighbour, except as CR LF.
-bool StandsAlone(char16_t unit, Rules rules) {
-  constexpr char16_t kFirstCombining = 0x300;
-  return unit < kFirstCombining || IsPlainLetter(unit, rules);
+bool StandsAlone(const PLString& string, PLIndex index, Rules rules) {
+  constexpr char16_t kFirstCombining = 0x300, kFirstIdeograph = 0x3400, kLastIdeograph = 0x9FFF;
+  const char16_t unit = string[index];
+  return unit < kFirstCombining || (unit >= kFirstIdeograph && unit <= kLastIdeograph) ||
+         IsPlainLetter(string, index, rules);
 }
 
 // Most text is answered so, ten times faster than by ICU's iterator.
 bool IsAmongUnitsThatStandAlone(const PLString& string, PLIndex index, Rules rules) {
-  return StandsAlone(string[index], rules) && (index == 0 || StandsAlone(string[index - 1], rules)) &&
-         (index + 1 == string.length() || StandsAlone(string[index + 1], rules));
+  return StandsAlone(string, index, rules) && (index == 0 || StandsAlone(string, index - 1, rules)) &&
+         (index + 1 == string.length() || StandsAlone(string, index + 1, rules));
 }
 
 PLRange UnitOrLineEnd(const PLString& string, PLIndex index) {
@@ -111,7 +129,7 @@ std::optional<PLIndex> PassMarks(const PLString& string, PLIndex from, int step,
   for (PLIndex at = from; at != from + step * kMostMarks; at += step) {
     if (at < 0 || at >= string.length()) return at;
     if (U16_IS_SURROGATE(string[at])) break;
-    const int32_t kind = ClusterBreakOf(string[at], rules);
+    const int32_t kind = ClusterBreakOf(string.view(), size_t(at), rules);
     if (kind == U_GCB_OTHER) return at;
     if (kind != U_GCB_EXTEND && kind != U_GCB_SPACING_MARK) break;
     if (u_getCombiningClass(string[at]) == kViramaClass) break;
@@ -133,7 +151,7 @@ std::optional<PLIndex> CertainBoundary(const PLString& string, PLIndex from, int
   constexpr int kNear = 12;
   for (PLIndex at = from; at != from + step * kNear; at += step) {
     if (at == 0 || at == string.length()) return at;
-    if (IsPlainLetter(string[at], rules) && PassMarks(string, at - 1, -1, rules)) return at;
+    if (IsPlainLetter(string, at, rules) && PassMarks(string, at - 1, -1, rules)) return at;
   }
   return std::nullopt;
 }

@@ -250,18 +250,21 @@ TEST(Justification, FillsColumnsOfAnyWidth) {
   }
 }
 
-TEST(Justification, KeepsPreBaseVowelsOfAnotherColourAtTheirConsonant) {
-  const auto text = PLMake<PLMutableAttributedString>(PLString::Make(u"अधिक"),
-                                                      InFont(FontNamed("NotoSansDevanagari-Regular")));
-  const auto advances = [&] {
-    text->setAttribute({0, 4}, kQLKernAttributeName, PLNumber::Make(3));
-    const std::string tracked = AdvancesOf(LineOf(text));
-    text->setAttribute({0, 4}, kQLKernAttributeName, PLNumber::Make(0));
-    return std::pair(tracked, AdvancesOf(Justified(LineOf(text), 60)));
-  };
-  const auto plain = advances();
-  text->setAttribute({2, 1}, kQLForegroundColorAttributeName, PLNumber::Make(1));
-  EXPECT_EQ(advances(), plain);
+TEST(Justification, KeepsSyllablesOfSeveralColoursTogether) {
+  const std::pair<const char*, std::u16string_view> words[] = {{"NotoSansDevanagari-Regular", u"अधिक"},
+                                                               {"NotoSansTamil-Regular", u"பற்றிய"},
+                                                               {"NotoSansTelugu-Regular", u"వ్యక్తి"}};
+  for (const auto& [font, word] : words) {
+    const auto advancesWith = [&](PLRange colored) {
+      const auto text = PLMake<PLMutableAttributedString>(PLString::Make(word), InFont(FontNamed(font)));
+      text->setAttribute(colored, kQLForegroundColorAttributeName, PLNumber::Make(1));
+      const std::string justified = AdvancesOf(Justified(LineOf(text), 90));
+      text->setAttribute({0, text->length()}, kQLKernAttributeName, PLNumber::Make(3));
+      return std::pair(AdvancesOf(LineOf(text)), justified);
+    };
+    const auto plain = advancesWith({});
+    for (PLIndex i = 0; i < std::ssize(word); ++i) EXPECT_EQ(advancesWith({i, 1}), plain) << font << i;
+  }
 }
 
 TEST(Justification, SpacesOutVerticalLines) {

@@ -26,6 +26,9 @@ GenericLimits GenericLimitsFor(const TJustEngineImplementation::Request& request
   return {{letter, letter, kInterLetterPriority}, {0, space, kWhitespacePriority}};
 }
 
+// Nothing is added on its sides either.
+constexpr JustLeftRightMaxima kFixedSpace{0, 0, kNullPriority};
+
 bool HasEastAsianWidth(char32_t character) {
   constexpr char32_t kFirstWide = 0x1100;
   if (character < kFirstWide) return false;
@@ -75,9 +78,13 @@ bool TGenericJustEngine::GenerateMaximas(const Request& request, JustMaximaList&
     const bool isSpace = (glyphs.PropsAt(base) & kGlyphWhitespace) && !HasEastAsianWidth(character);
     if (!isSpace && (isCursive || !TakesLetterSpacing(character, request))) continue;
 
-    const JustLeftRightMaxima& limit = isSpace ? limits.space : limits.letter;
+    const bool isFixed =
+        isSpace && request.distribution == Distribution::Justification && !IsWordSpace(character);
+    const JustLeftRightMaxima& limit = isFixed ? kFixedSpace : isSpace ? limits.space : limits.letter;
     ofRun[cluster.left].priority = ofRun[cluster.right].priority = limit.priority;
-    if (!cluster.continuesLeft) ofRun[cluster.left].left = limit.left;
+    const PLIndex before = fPlace.glyphOffset + cluster.left - 1;
+    const bool isBehindFixed = before >= 0 && maxima[size_t(before)].priority == kFixedSpace.priority;
+    if (!cluster.continuesLeft && !isBehindFixed) ofRun[cluster.left].left = limit.left;
     if (!cluster.continuesRight) ofRun[cluster.right].right = limit.right;
     if (isSpace && pendingBoundary) HandleWhitespaceBoundary(maxima, fPlace.glyphOffset + cluster.left);
     pendingBoundary = !isSpace;

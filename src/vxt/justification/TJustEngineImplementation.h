@@ -67,6 +67,8 @@ class TJustEngineImplementation {
     if (index >= 0) maxima[size_t(index)].right = 0;
   }
   JustLeftRightMaxima* MaximaOfRun(JustMaximaList& maxima) const {
+  // Other white space keeps the width that its author chose: thin spaces, figure spaces, ems.
+  static bool IsWordSpace(char32_t character) { return character == u' ' || character == u'\u00A0'; }
     return maxima.data() + fPlace.glyphOffset;
   }
 

@@ -156,6 +156,9 @@ TEST(Justification, LengthensWordsOfSeveralColours) {
     }
   }
 }
+      {u"بەڵام", 6, {{1, 6}}, "not inside the lam-alef of Kurdish"},
+      {u"ۏد ۏب", 6, {}, "nor behind a letter that only Kurdish has"},
+      {u"بیک", 6, {{1, 6}}, "the yeh and kaf of Persian are known too"},
 
 TEST(Justification, LengthensTheGlyphsOfAClient) {
   auto string = PLString::Make(u"سلم بب");

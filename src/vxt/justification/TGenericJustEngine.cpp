@@ -36,14 +36,15 @@ bool HasEastAsianWidth(char32_t character) {
   return width == U_EA_HALFWIDTH || width == U_EA_FULLWIDTH || width == U_EA_WIDE;
 }
 
-// Letters that join are never moved apart. Those under a headline, and those that fill their square, can't be
-// moved together by justification.
+// Letters that join are never moved apart, nor is what lengthens them, but digits and punctuation are. Those
+// under a headline, and those that fill their square, can't be moved together by justification.
 bool TakesLetterSpacing(char32_t character, const TJustEngineImplementation::Request& request) {
   constexpr char32_t kFirstArabic = 0x600;
   if (character < kFirstArabic) return true;
   UErrorCode status = U_ZERO_ERROR;
   const int32_t script = uscript_getScript(UChar32(character), &status);
-  if (IsJoiningScript(script)) return false;
+  const bool isTatweel = u_getIntPropertyValue(UChar32(character), UCHAR_JOINING_TYPE) == U_JT_JOIN_CAUSING;
+  if (isTatweel || (IsJoiningScript(script) && !TJustEngineImplementation::IsSign(character))) return false;
   if (request.grows || request.distribution == Distribution::Tracking) return true;
   switch (script) {
     case USCRIPT_BENGALI:

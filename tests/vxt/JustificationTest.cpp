@@ -60,6 +60,36 @@ TEST(Justification, SharesOutTheGapByPriorities) {
   }
 }
 
+TEST(Justification, KeepsCaretsAtTheLettersOfWords) {
+  for (const auto* const text : {u"ab cd", u"\u05D0\u05D1 \u05D2\u05D3"}) {
+    const auto line = Justified(LineOf(Cells(text)), 54);
+    const bool isRightToLeft = text[0] > 'a';
+    const auto offsetOf = [&](PLIndex index) {
+      const double offset = QLLineGetOffsetForStringIndex(line, index, nullptr);
+      return isRightToLeft ? 54 - offset : offset;
+    };
+    EXPECT_EQ(offsetOf(2), 20);
+    EXPECT_EQ(offsetOf(3), 34);
+  }
+}
+
+TEST(Justification, TakesLigaturesApartWhereItMovesLetters) {
+  const auto namesWith = [](double gap, PLDictionaryRef attributes) {
+    const auto line =
+        PLAdopt(QLLineCreateHyphenatedLineWithOffset(LineOf(u"a fix", attributes), 0, 0, PLSTR("-"), 0));
+    const auto wider = Justified(line, WidthOf(line) + gap);
+    EXPECT_NEAR(WidthOf(wider), WidthOf(line) + gap, 1e-9);
+    return NamesOf(wider->object);
+  };
+  const auto plain = InFont(DejaVuSans(10));
+  EXPECT_EQ(namesWith(4, plain), "a space fi x | hyphen") << "the space takes it all";
+  EXPECT_EQ(namesWith(9, plain), "a space f i x | hyphen");
+  EXPECT_EQ(NamesOf(Justified(LineOf(u"fi\tab", plain), 90)->object), "fi space a b") << "before a tab";
+  const auto asked =
+      With({{kQLFontAttributeName, DejaVuSans(10)}, {kQLLigatureAttributeName, PLNumber::Make(1)}});
+  EXPECT_EQ(namesWith(9, asked), "a space fi x | hyphen") << "unless the text asks for them";
+}
+
 TEST(Justification, ReachesAcrossRuns) {
   const auto colored = Cells(u"ab\u0301c");
   colored->setAttribute({2, 1}, kQLForegroundColorAttributeName, PLNumber::Make(1));
@@ -127,6 +157,9 @@ TEST(Justification, LengthensArabicWordsByKashidas) {
       {u"بَب", 6, {{2, 6}}, "behind a vowel sign"},
       {u" بب بلا", 6, {{2, 3}, {5, 3}}, "a space at the start and a lam-alef at the end"},
       {u"a بب b", 6, {{3, 6}}, "Latin text waits on both sides"},
+      {u"بەڵام", 6, {{1, 6}}, "not inside the lam-alef of Kurdish"},
+      {u"ۏد ۏب", 6, {}, "nor behind a letter that only Kurdish has"},
+      {u"بیک", 6, {{1, 6}}, "the yeh and kaf of Persian are known too"},
       {u"دار دار", 6, {}, "letters that don't join leave it to the spaces"},
   };
   const auto font = DejaVuSans(10);
@@ -156,9 +189,6 @@ TEST(Justification, LengthensWordsOfSeveralColours) {
     }
   }
 }
-      {u"بەڵام", 6, {{1, 6}}, "not inside the lam-alef of Kurdish"},
-      {u"ۏد ۏب", 6, {}, "nor behind a letter that only Kurdish has"},
-      {u"بیک", 6, {{1, 6}}, "the yeh and kaf of Persian are known too"},
 
 TEST(Justification, LengthensTheGlyphsOfAClient) {
   auto string = PLString::Make(u"سلم بب");

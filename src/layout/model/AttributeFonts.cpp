@@ -95,6 +95,13 @@ bool TAttributes::ApplySecondaryTextScale() {
 
 // Letter-spaced text has no optional ligatures, unless it asks for them.
 void TAttributes::ApplyLigatures(std::optional<uint8_t> level, bool hasScaleRecipe) {
+bool TAttributes::LoseOptionalLigatures() {
+  if (HasRare(kClientGlyphs) || fDictionary->value(kQLLigatureAttributeName)) return false;
+  const TPLRef<QLFont> before = fFont;
+  ReplaceFont(CopyOfFontWithLigatureSetting(fFont, LigatureSetting::Required));
+  return fFont != before;
+}
+
   const bool isTracked = rareData && rareData->hasTracking && rareData->tracking != 0;
   if (!level && isTracked && !hasScaleRecipe) level = uint8_t(LigatureSetting::Required);
   if (level && LigatureSetting(*level) != LigatureSetting::Default)

@@ -115,7 +115,7 @@ TEST(Justification, ReachesAcrossRuns) {
 
 TEST(Justification, MovesNoJoinedLettersApart) {
   const std::pair<const char16_t*, const char16_t*> texts[] = {
-      {u"NotoSansSyriac-Regular", u"ܫܠܡ ܥܠ"},
+      {u"NotoSansSyriac-Regular", u"ܫܠܡ. ܥܠ"},
       {u"NotoSansMongolian-Regular", u"ᠮᠣᠩ ᠮᠣ"},
       {u"NotoSansNKo-Regular", u"ߒߞߏ ߒߞ"},
       {u"NotoSansAdlam-Regular", u"𞤀𞤁 𞤀𞤁"}};

@@ -63,13 +63,18 @@ bool TakesLetterSpacing(char32_t character, const TJustEngineImplementation::Req
 bool TGenericJustEngine::GenerateMaximas(const Request& request, JustMaximaList& maxima,
                                          bool& pendingBoundary) {
   const TBaseFont* const face = fRun.Font().GetBaseFont();
-  const bool isCursive = face && face->HasCursiveAttachment();
+  // Where a word can't be widened, punctuation stays at it too.
+  const bool isJustified = request.distribution == Distribution::Justification;
+  const bool isCursive =
+      (face && face->HasCursiveAttachment()) || (isJustified && IsJoiningScript(fRun.scriptCode));
   const GenericLimits limits = GenericLimitsFor(request, fRun.Font().GetSize());
   const TStorageRange& glyphs = fRun.storageRange;
   JustLeftRightMaxima* const ofRun = MaximaOfRun(maxima);
   std::fill_n(ofRun + request.glyphs.location, request.glyphs.length,
               JustLeftRightMaxima{.priority = kNotJustifiable});
 
+  const PLIndex before = fPlace.glyphOffset + request.glyphs.location - 1;
+  bool isBehindFixed = before >= 0 && maxima[size_t(before)].priority == kFixedSpace.priority;
   TCharStreamIterator text(fPlace.text);
   TClusterWalk clusters(fPlace, request.glyphs);
   for (TClusterWalk::Cluster cluster; clusters.Next(cluster);) {
@@ -79,13 +84,11 @@ bool TGenericJustEngine::GenerateMaximas(const Request& request, JustMaximaList&
     const bool isSpace = (glyphs.PropsAt(base) & kGlyphWhitespace) && !HasEastAsianWidth(character);
     if (!isSpace && (isCursive || !TakesLetterSpacing(character, request))) continue;
 
-    const bool isFixed =
-        isSpace && request.distribution == Distribution::Justification && !IsWordSpace(character);
+    const bool isFixed = isSpace && isJustified && !IsWordSpace(character);
     const JustLeftRightMaxima& limit = isFixed ? kFixedSpace : isSpace ? limits.space : limits.letter;
     ofRun[cluster.left].priority = ofRun[cluster.right].priority = limit.priority;
-    const PLIndex before = fPlace.glyphOffset + cluster.left - 1;
-    const bool isBehindFixed = before >= 0 && maxima[size_t(before)].priority == kFixedSpace.priority;
     if (!cluster.continuesLeft && !isBehindFixed) ofRun[cluster.left].left = limit.left;
+    isBehindFixed = isFixed;
     if (!cluster.continuesRight) ofRun[cluster.right].right = limit.right;
     if (isSpace && pendingBoundary) HandleWhitespaceBoundary(maxima, fPlace.glyphOffset + cluster.left);
     pendingBoundary = !isSpace;

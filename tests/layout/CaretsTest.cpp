@@ -111,6 +111,12 @@ TEST(CaretsTest, AreTwoWhereTheDirectionChanges) {
     EXPECT_EQ(QLLineGetOffsetForStringIndex(line, index, &other), primary) << index;
     EXPECT_EQ(other, secondary) << index;
   }
+  const auto colored = Cells(u"ab\u05D0\u05D1");
+  colored->setAttribute({3, 1}, kQLForegroundColorAttributeName, PLNumber::Make(1));
+  double behindLast = 0;
+  EXPECT_EQ(QLLineGetOffsetForStringIndex(LineOf(colored), 4, &behindLast), 20);
+  EXPECT_EQ(behindLast, 40) << "not where the last word changes its colour";
+
   const auto line = LineOf(Cells(u"ab\u05D0\u05D1"));
   const double ascent = line->object.Ascent(), descent = line->object.Descent();
   const auto path = PLAdopt(QLLineCopyCaretPathForStringIndex(line, 2));

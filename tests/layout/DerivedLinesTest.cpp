@@ -74,6 +74,9 @@ TEST(DerivedLinesTest, GetHyphens) {
     EXPECT_EQ(QLLineGetGlyphCount(PartOf(line, 1, 0)), 2) << "a part with the end has the hyphen";
     EXPECT_EQ(QLLineGetGlyphCount(PartOf(line, 0, 1)), 1);
   }
+  const auto affix = PLAdopt(
+      QLLineCreateHyphenatedLineWithOffset(LineOf(u"affix", InFont(DejaVuSans(10))), 0, 0, PLSTR("-"), 0));
+  EXPECT_EQ(NamesOf(PartOf(affix, 2, 0)->object), "fi x | hyphen") << "also when a ligature is cut";
   EXPECT_FALSE(PLAdopt(QLLineCreateHyphenatedLineWithOffset(source, 12, 0, PLSTR("-"), 0)))
       << "nothing before it";
   EXPECT_FALSE(PLAdopt(QLLineCreateHyphenatedLineWithOffset(source, 0, 0, nullptr, 0)));

@@ -102,6 +102,21 @@ TEST(GlyphEncoding, LooksForMissingCharactersInOtherFonts) {
   }
 }
 
+TEST(GlyphEncoding, FitsEmojiToWholePointsWhereThoseAreSmall) {
+  const auto face = PLMake<EmojiFaceOf>(*FaceWith({{0x1F600, 2}}));
+  const auto widthAt = [&](double size) { return LineOf(u"😀", InFont(FontOf(face, size)))->object.Width(); };
+  EXPECT_EQ(widthAt(11), 8);  // 8.25
+  EXPECT_EQ(widthAt(1), 0.75) << "a program draws this in a unit of its own";
+}
+
+TEST(GlyphEncoding, MakesFigureSpacesAsWideAsTheFiguresOfTheText) {
+  for (const auto* const text : {u"1\u2007\u20072", u"\u2007\u2008", u"\u6F22\u2007", u"\u2007\u6F22"}) {
+    const auto line = LineOf(Cells(text));
+    const bool hasHan = text[0] == 0x6F22 || text[1] == 0x6F22;
+    EXPECT_EQ(line->object.Width(), 10 * double(std::u16string_view(text).size())) << hasHan;
+  }
+}
+
 TEST(GlyphEncoding, MeasuresLongTextBesideAnotherFont) {
   const auto font = FontWith(FaceWith({{'a', 2}, {u'α', 3}}), {FaceWith({{u'漢', 4}})});
   const auto widthOf = [&](const std::u16string& text) { return LineOf(text, InFont(font))->object.Width(); };

@@ -45,9 +45,10 @@ TEST(TabsTest, AlignTheTextBehindThem) {
       {u"ab\tcd", Center, 100, nullptr, 70, "half of the text before the stop"},
       {u"ab\tcdefghij", Center, 100, nullptr, 0, "a centred column as wide as the way"},
       {u"ab\t12.345", Left, 100, point, 55, "the middle of the point stands at the stop"},
-      {u"ab\t12", Left, 100, point, 60, "no point"},
+      {u"ab\t12", Left, 100, point, 55, "as if a point followed"},
+      {u"ab\t\t12", Left, 100, point, 80, "an empty column has no point"},
       {u"\u05D0\t12.3", Left, 100, point, 75, "from the right, digits behind the point come first"},
-      {u"\u05D0\t12", Left, 100, point, 90, "and without a point there are none"},
+      {u"\u05D0\t12", Left, 100, point, 85, "and without a point there are none"},
       {u"\u05D0\u05D1\t\u05D2\u05D3", Right, 100, nullptr, 80, "from the right, text to the stop's left"},
       {u"\u05D0\u05D1\t\u05D2\u05D3", Left, 100, nullptr, 60, "from the right, text to the stop's right"},
   };
@@ -59,9 +60,27 @@ TEST(TabsTest, AlignTheTextBehindThem) {
   }
 }
 
+TEST(TabsTest, NeverGoToTheSameStopTwice) {
+  const auto point = PLDictionary::Make(
+      {{kQLTabColumnTerminatorsAttributeName, PLCharacterSet::MakeCharacters(u".").get()}});
+  const auto decimal = PLAdopt(QLTextTabCreate(QLTextAlignment::Left, 100, point)),
+             next = PLAdopt(QLTextTabCreate(QLTextAlignment::Left, 150, nullptr));
+  const auto stops = PLArray::Make({decimal.get(), next.get()});
+  const PLArrayRef array = stops;
+  const QLParagraphStyleSetting setting{QLParagraphStyleSpecifier::TabStops, sizeof array, &array};
+  const auto style = PLAdopt(QLParagraphStyleCreate(&setting, 1));
+  const auto line = LineOf(Cells(u"ab\t12\tc", {{kQLParagraphStyleAttributeName, style}}));
+  EXPECT_EQ(line->object.Width(), 160) << "though the whole number ends before its stop";
+}
+
 TEST(TabsTest, StandEvery28PointsWithoutAStyle) {
   const auto line = LineOf(Cells(u"a\tb\tc"));
   EXPECT_EQ(line->object.Width(), 66);
+  const auto font = CellFont(8.3);  // whose first tab ends a little before 28
+  for (int tabs = 1; tabs <= 12; ++tabs) {
+    const std::u16string text = u"a" + std::u16string(size_t(tabs), u'\t');
+    EXPECT_NEAR(LineOf(Cells(text, {{kQLFontAttributeName, font}}))->object.Width(), 28 * tabs, 1e-9);
+  }
   const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedString(Cells(u"a\tb")));
   EXPECT_EQ(PLAdopt(QLTypesetterCreateLineWithOffset(typesetter, {0, 0}, 5))->object.Width(), 33);
 }

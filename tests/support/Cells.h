@@ -15,7 +15,12 @@ constexpr uint16_t kCellEllipsis = kCellRightBracket, kCellVerticalEllipsis = kC
 
 inline TPLRef<QLFont> CellFont(double size = 10) {
   std::map<char32_t, uint16_t> characters;
-  for (const auto& [first, last] : {std::pair(0x20, 0x7E), {0x5D0, 0x5EA}, {0x620, 0x64A}, {0x2010, 0x2019}})
+  for (const auto& [first, last] : {std::pair(0x20, 0x7E),
+                                    {0xA0, 0xA0},
+                                    {0x2009, 0x2009},
+                                    {0x5D0, 0x5EA},
+                                    {0x620, 0x64A},
+                                    {0x2010, 0x2019}})
     for (int c = first; c <= last; ++c) characters[char32_t(c)] = kCellLetter;
   for (const char32_t mark : {0x301, 0x5B8, 0x64E}) characters[mark] = kCellMark;
   characters['('] = kCellLeftBracket;

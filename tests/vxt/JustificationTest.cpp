@@ -37,6 +37,8 @@ TEST(Justification, SharesOutTheGapByPriorities) {
       {u"ab cd", 54, "10 10 10 10 10", "a factor that is no number", 0, std::nan("")},
       {u"ab cd ", 50.0001, "10 10 10 10 10 10", "too small a gap"},
       {u"a  b", 44, "10 12 12 10", "each of two spaces"},
+      {u"a\u2009b\u00A0c", 54, "10 10 10 14 10", "no thin space, but one that only forbids a break"},
+      {u"\u2009\u2009ab c", 80, "10 10 12.89 10 27.11 10", "nor what stands beside one"},
       {u"a b  ", 34, "10 14 10 0 0", "white space at the end loses its width"},
       {u"אב ג ", 44, "0 10 14 10 10", "which is on the left here"},
       {u"a\u0301b", 22, "10 2 10", "a mark stays on its base"},
@@ -56,6 +58,36 @@ TEST(Justification, SharesOutTheGapByPriorities) {
     EXPECT_EQ(AdvancesOf(Justified(line, c.width, c.options, c.factor)), c.advances) << c.why;
     EXPECT_EQ(AdvancesOf(line), before) << c.why;
   }
+}
+
+TEST(Justification, KeepsCaretsAtTheLettersOfWords) {
+  for (const auto* const text : {u"ab cd", u"\u05D0\u05D1 \u05D2\u05D3"}) {
+    const auto line = Justified(LineOf(Cells(text)), 54);
+    const bool isRightToLeft = text[0] > 'a';
+    const auto offsetOf = [&](PLIndex index) {
+      const double offset = QLLineGetOffsetForStringIndex(line, index, nullptr);
+      return isRightToLeft ? 54 - offset : offset;
+    };
+    EXPECT_EQ(offsetOf(2), 20);
+    EXPECT_EQ(offsetOf(3), 34);
+  }
+}
+
+TEST(Justification, TakesLigaturesApartWhereItMovesLetters) {
+  const auto namesWith = [](double gap, PLDictionaryRef attributes) {
+    const auto line =
+        PLAdopt(QLLineCreateHyphenatedLineWithOffset(LineOf(u"a fix", attributes), 0, 0, PLSTR("-"), 0));
+    const auto wider = Justified(line, WidthOf(line) + gap);
+    EXPECT_NEAR(WidthOf(wider), WidthOf(line) + gap, 1e-9);
+    return NamesOf(wider->object);
+  };
+  const auto plain = InFont(DejaVuSans(10));
+  EXPECT_EQ(namesWith(4, plain), "a space fi x | hyphen") << "the space takes it all";
+  EXPECT_EQ(namesWith(9, plain), "a space f i x | hyphen");
+  EXPECT_EQ(NamesOf(Justified(LineOf(u"fi\tab", plain), 90)->object), "fi space a b") << "before a tab";
+  const auto asked =
+      With({{kQLFontAttributeName, DejaVuSans(10)}, {kQLLigatureAttributeName, PLNumber::Make(1)}});
+  EXPECT_EQ(namesWith(9, asked), "a space fi x | hyphen") << "unless the text asks for them";
 }
 
 TEST(Justification, ReachesAcrossRuns) {
@@ -83,7 +115,7 @@ TEST(Justification, ReachesAcrossRuns) {
 
 TEST(Justification, MovesNoJoinedLettersApart) {
   const std::pair<const char16_t*, const char16_t*> texts[] = {
-      {u"NotoSansSyriac-Regular", u"ܫܠܡ ܥܠ"},
+      {u"NotoSansSyriac-Regular", u"ܫܠܡ. ܥܠ"},
       {u"NotoSansMongolian-Regular", u"ᠮᠣᠩ ᠮᠣ"},
       {u"NotoSansNKo-Regular", u"ߒߞߏ ߒߞ"},
       {u"NotoSansAdlam-Regular", u"𞤀𞤁 𞤀𞤁"}};
@@ -125,6 +157,9 @@ TEST(Justification, LengthensArabicWordsByKashidas) {
       {u"بَب", 6, {{2, 6}}, "behind a vowel sign"},
       {u" بب بلا", 6, {{2, 3}, {5, 3}}, "a space at the start and a lam-alef at the end"},
       {u"a بب b", 6, {{3, 6}}, "Latin text waits on both sides"},
+      {u"بەڵام", 6, {{1, 6}}, "not inside the lam-alef of Kurdish"},
+      {u"ۏد ۏب", 6, {}, "nor behind a letter that only Kurdish has"},
+      {u"بیک", 6, {{1, 6}}, "the yeh and kaf of Persian are known too"},
       {u"دار دار", 6, {}, "letters that don't join leave it to the spaces"},
   };
   const auto font = DejaVuSans(10);
@@ -250,18 +285,21 @@ TEST(Justification, FillsColumnsOfAnyWidth) {
   }
 }
 
-TEST(Justification, KeepsPreBaseVowelsOfAnotherColourAtTheirConsonant) {
-  const auto text = PLMake<PLMutableAttributedString>(PLString::Make(u"अधिक"),
-                                                      InFont(FontNamed("NotoSansDevanagari-Regular")));
-  const auto advances = [&] {
-    text->setAttribute({0, 4}, kQLKernAttributeName, PLNumber::Make(3));
-    const std::string tracked = AdvancesOf(LineOf(text));
-    text->setAttribute({0, 4}, kQLKernAttributeName, PLNumber::Make(0));
-    return std::pair(tracked, AdvancesOf(Justified(LineOf(text), 60)));
-  };
-  const auto plain = advances();
-  text->setAttribute({2, 1}, kQLForegroundColorAttributeName, PLNumber::Make(1));
-  EXPECT_EQ(advances(), plain);
+TEST(Justification, KeepsSyllablesOfSeveralColoursTogether) {
+  const std::pair<const char*, std::u16string_view> words[] = {{"NotoSansDevanagari-Regular", u"अधिक"},
+                                                               {"NotoSansTamil-Regular", u"பற்றிய"},
+                                                               {"NotoSansTelugu-Regular", u"వ్యక్తి"}};
+  for (const auto& [font, word] : words) {
+    const auto advancesWith = [&](PLRange colored) {
+      const auto text = PLMake<PLMutableAttributedString>(PLString::Make(word), InFont(FontNamed(font)));
+      text->setAttribute(colored, kQLForegroundColorAttributeName, PLNumber::Make(1));
+      const std::string justified = AdvancesOf(Justified(LineOf(text), 90));
+      text->setAttribute({0, text->length()}, kQLKernAttributeName, PLNumber::Make(3));
+      return std::pair(AdvancesOf(LineOf(text)), justified);
+    };
+    const auto plain = advancesWith({});
+    for (PLIndex i = 0; i < std::ssize(word); ++i) EXPECT_EQ(advancesWith({i, 1}), plain) << font << i;
+  }
 }
 
 TEST(Justification, SpacesOutVerticalLines) {

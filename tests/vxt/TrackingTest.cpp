@@ -60,6 +60,8 @@ TEST(Tracking, KeepsTogetherWhatIsReadAsOne) {
       {u"NotoSansMyanmar-Regular", u"ပညာရေး", 3, "signs at which a cursor stops"},
       {u"NotoSansSyriac-Regular", u"ܫܠܡ ܥܠ", 1, "letters that join"},
       {u"NotoSansMongolian-Regular", u"ᠮᠣᠩ ᠮᠣ", 1, "from left to right too"},
+      {u"NotoSansMongolian-Regular", u"ᠮᠣᠩ᠂ ᠮᠣ", 2, "which punctuation does not"},
+      {u"NotoNaskhArabic-Regular", u"دار 12 ۱۲", 6, "nor do digits"},
   };
   for (const auto& [name, text, spaces, why] : cases) {
     const auto font = PLAdopt(QLFontCreateWithName(PLString::Make(name), 10, nullptr));

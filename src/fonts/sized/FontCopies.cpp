@@ -2,6 +2,12 @@
 
 #include <quillet/QLFont.h>
 
+TPLRef<QLFont> CreateCopyOfFontWith(const QLFont* font, const PLString* attribute, PLTypeRef value) {
+  const auto attributes =
+      PLAdopt(QLFontDescriptorCreateWithAttributes(PLDictionary::Make({{attribute, value}})));
+  return PLAdopt(QLFontCreateCopyWithAttributes(font, 0, nullptr, attributes));
+}
+
 TPLRef<QLFont> CreateCopyOfFontWithFeature(const QLFont* font, uint16_t type, uint16_t selector) {
   if (!font) return nullptr;
   const auto descriptor = PLAdopt(QLFontDescriptorCreateCopyWithFeature(

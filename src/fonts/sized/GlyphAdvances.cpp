@@ -82,7 +82,9 @@ bool TFont::ComputeAdvances(const uint16_t* glyphs, double* advances, AdvanceStr
   }
   if (!GetUnscaledAdvances(*this, glyphs, advances, stride, count, orientation)) return false;
 
-  const bool isEmoji = fBaseFont->IsKestrelColorEmoji();
+  // Whole points keep emoji sharp. In text that small, the program's own unit is larger than a point.
+  constexpr double kSmallestInPoints = 5;
+  const bool isEmoji = fBaseFont->IsKestrelColorEmoji() && GetSize() >= kSmallestInPoints;
   const bool toWholePoints = !(style & kQLRenderingStyleFractional);
   if (fHasFixedAdvance) {
     ApplyFixedAdvances(*fExtras, isEmoji || toWholePoints, count, advances, stride);

@@ -86,7 +86,7 @@ class CaretListMaker {
 
   void AddCluster(const TLine::Cluster& cluster) {
     const double left = fEdges[size_t(cluster.glyphs.location)] + ShiftOf(cluster);
-    const double right = left + cluster.width;
+    const double right = left + WidthOf(cluster);
     const auto parts = cluster.characters.length > 1 ? FindParts(cluster) : std::nullopt;
     if (!parts) {
       fPairs.emplace_back(cluster.characters, left, right, cluster);
@@ -100,6 +100,15 @@ class CaretListMaker {
       fPairs.emplace_back(parts->characters[i], fromLeft == 0 ? left : left + parts->edges[fromLeft - 1],
                           fromLeft == count - 1 ? right : left + parts->edges[fromLeft], cluster);
     }
+  }
+
+  // A space reaches to the next letter, however wide justification has made it.
+  double WidthOf(const TLine::Cluster& cluster) const {
+    if (cluster.glyphs.length != 1) return cluster.width;
+    const auto [run, glyph] = GlyphAt(cluster.glyphs.location);
+    const bool isSpace = run->storageRange.PropsAt(glyph) & kGlyphWhitespace &&
+                         !run->attributes.Has(TAttributes::kHasRunDelegate);
+    return isSpace ? run->storageRange.AdvanceWidthAt(glyph) : cluster.width;
   }
 
   // Some fonts draw lam-alef with two glyphs, and give all of its width to lam.

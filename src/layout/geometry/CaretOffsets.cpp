@@ -69,7 +69,9 @@ TLine::Offsets TLine::CharIndexToOffsets(PLIndex character) const {
     return {offset, offset};
   }
   const double behind = EdgeBeforeRun(*this, before + !RunAt(before).IsRightToLeft());
-  const double ahead = EdgeBeforeRun(*this, after + RunAt(after).IsRightToLeft());
+  // Behind the last character the line goes on at its far edge, however many runs stand before that.
+  const PLIndex edge = Has(kLineRightToLeftParagraph) ? 0 : RunCount();
+  const double ahead = EdgeBeforeRun(*this, isAtEnd ? edge : after + RunAt(after).IsRightToLeft());
   return Has(kLineRightToLeftParagraph) ? Offsets{ahead, behind} : Offsets{behind, ahead};
 }
 

@@ -21,12 +21,6 @@ bool IsIdentity(const DRAffineTransform& matrix) {
   return true;
 }
 
-TPLRef<QLFont> CopyWith(const QLFont* font, const PLString* attribute, PLTypeRef value) {
-  const auto attributes =
-      PLAdopt(QLFontDescriptorCreateWithAttributes(PLDictionary::Make({{attribute, value}})));
-  return PLAdopt(QLFontCreateCopyWithAttributes(font, 0, nullptr, attributes));
-}
-
 }  // namespace
 
 void TAttributes::ReplaceFont(const TPLRef<QLFont>& font) {
@@ -101,6 +95,13 @@ void TAttributes::ApplyLigatures(std::optional<uint8_t> level, bool hasScaleReci
     ReplaceFont(CopyOfFontWithLigatureSetting(fFont, LigatureSetting(*level)));
 }
 
+bool TAttributes::LoseOptionalLigatures() {
+  if (HasRare(kClientGlyphs) || fDictionary->value(kQLLigatureAttributeName)) return false;
+  const TPLRef<QLFont> before = fFont;
+  ReplaceFont(CopyOfFontWithLigatureSetting(fFont, LigatureSetting::Required));
+  return fFont != before;
+}
+
 void TAttributes::ApplyVerticalForms(bool isTurned) {
   if (!isTurned) {
     DRAffineTransform matrix = textMatrix.value_or(DRAffineTransformIdentity);
@@ -141,7 +142,7 @@ void TAttributes::ApplyTateChuYoko() {
 TPLRef<QLFont> TAttributes::VerticalCopyOf(const QLFont* font) {
   return PLShare(font->object.copies.vertical.get([font] {
     const auto orientation = PLNumber::Make(int32_t(kQLFontOrientationVertical));
-    return CopyWith(font, kQLFontOrientationAttribute, orientation);
+    return CreateCopyOfFontWith(font, kQLFontOrientationAttribute, orientation);
   }));
 }
 
@@ -151,7 +152,7 @@ TPLRef<QLFont> TAttributes::CopyOfFontWithLigatureSetting(const QLFont* font, Li
   const auto& copy = setting == LigatureSetting::Required ? copies.withoutLigatures : copies.withAllLigatures;
   const QLFont* made = copy.get([=]() -> TPLRef<QLFont> {
     const auto settings = CreateFeatureSettingsForLigatureSetting(*font->object.GetBaseFont(), setting);
-    return settings ? CopyWith(font, kQLFontFeatureSettingsAttribute, settings) : nullptr;
+    return settings ? CreateCopyOfFontWith(font, kQLFontFeatureSettingsAttribute, settings) : nullptr;
   });
   return PLShare(made ? made : font);
 }

@@ -178,12 +178,17 @@ bool TAttributes::GetTabStopsPresent() const {
   return !paragraphStyle || paragraphStyle->GetTabStops() || paragraphStyle->GetDefaultTabInterval() != 0;
 }
 
+// A pen that stands on a stop goes on to the next.
+static double NextStop(double location, double interval) {
+  constexpr double kTolerance = 0x1p-23;
+  return (floor((location + kTolerance) / interval) + 1) * interval;
+}
+
 // Text without a paragraph style has a stop every 28 points, as far as the default style has them.
 static bool GetDefaultTabStop(double location, TTextTab* tab) {
   constexpr double kInterval = 28, kLast = 12 * kInterval;
-  if (!(location < kLast)) return false;
-  *tab = {location + kInterval - fmod(location, kInterval), QLTextAlignment::Natural};
-  return true;
+  *tab = {NextStop(location, kInterval), QLTextAlignment::Natural};
+  return tab->location <= kLast;
 }
 
 bool TAttributes::GetTabStopForLocation(double location, TTextTab* tab) const {
@@ -201,8 +206,6 @@ bool TAttributes::GetTabStopForLocation(double location, TTextTab* tab) const {
   }
   const double interval = paragraphStyle->GetDefaultTabInterval();
   if (!(interval > 0)) return false;
-  constexpr double kTolerance = 0x1p-23;  // a pen that stands on a stop goes on to the next
-  const double steps = floor((location + kTolerance - last) / interval) + 1;
-  *tab = {steps * interval + last, QLTextAlignment::Natural};
+  *tab = {last + NextStop(location - last, interval), QLTextAlignment::Natural};
   return true;
 }

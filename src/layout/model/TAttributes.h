@@ -119,6 +119,7 @@ class TAttributes {
   bool ApplyTextTransform(const QLFont* font);
   void SetLayoutAttributesForFont();
   void ReplaceFont(const TPLRef<QLFont>& font);  // null and the same font change nothing
+  bool LoseOptionalLigatures();                  // false when the text asks for them, or has none
   static TPLRef<QLFont> VerticalCopyOf(const QLFont* font);
   static TPLRef<QLFont> CopyOfFontWithLigatureSetting(const QLFont* font, LigatureSetting setting);
 

@@ -14,7 +14,8 @@ namespace {
 // Such runs can only be made anew together. A morph table moves glyphs from one run into the next, and
 // OpenType rules see a word as a whole: a vowel sign in a colour of its own must not lose its letter.
 bool WereShapedTogether(const TRun& first, const TRun& second, const TCharStream& text) {
-  if (first.storageRange.Level() != second.storageRange.Level() ||
+  const auto isHyphen = [](const TRun& run) { return run.rareData && run.rareData->extraObject; };
+  if (isHyphen(first) || isHyphen(second) || first.storageRange.Level() != second.storageRange.Level() ||
       first.attributes.Has(TAttributes::kSpecialRun) || second.attributes.Has(TAttributes::kSpecialRun) ||
       !first.Font().Compare(second.Font(), true))
     return false;

@@ -7,6 +7,8 @@
 #include <optional>
 
 #include "core/TCharStreamIterator.h"
+#include "core/locale/Scripts.h"
+#include "fonts/face/TBaseFont.h"
 #include "frames/LineTruncation.h"
 #include "frames/runs/SpecialRuns.h"
 #include "layout/model/Ranges.h"
@@ -107,8 +109,40 @@ std::optional<Hyphen> FindHyphen(const TLine& line) {
 
 // --- Justified lines
 
+// Letters of joining scripts are never moved apart, and a 'just' table says itself when ligatures go.
+// What stands before a tab stays as it is.
+bool HasLigaturesToSplit(const TRun& run, PLRange spaced) {
+  const TBaseFont* const face = run.Font().GetBaseFont();
+  if (IsJoiningScript(run.scriptCode) || !face || face->HasTable(Tag("just"))) return false;
+  bool found = false;
+  for (PLIndex i = 0; i < run.GlyphCount(); ++i) {
+    if (!(run.storageRange.PropsAt(i) & kGlyphInLigature)) continue;
+    if (!spaced.contains(i)) return false;
+    found = true;
+  }
+  return found;
+}
+
+// As tracked text is laid out. Whether anything changed.
+bool SplitLigatures(TLine& line, PLRange spaced) {
+  bool changed = false;
+  ForEachRunWithGlyphs(line, spaced, [&](PLIndex index, PLRange part, PLIndex) {
+    TRun& run = line.RunAt(index);
+    if (!HasLigaturesToSplit(run, part) || !run.attributes.LoseOptionalLigatures()) return;
+    run.glyphOrder = TRun::GlyphOrder::Broken;
+    changed = true;
+  });
+  if (!changed) return false;
+  line.SetFlag(TLine::kLineBrokenRuns);
+  const TypesetterContext context{.line = line, .text = *line.Stream()};
+  TTypesetter::FinishLineFill(context, line, kUnlimited, line.FillOffset().value_or(0));
+  return true;
+}
+
 TPLRef<QLLine> CreateJustifiedLine(const QLLine& source, const TLine::JustificationInfo& info) {
-  auto line = TJustEngine::CreateJustifiedLine(source.object, info.factor, info.width, info.options);
+  // The text of a truncated line is not all there.
+  const auto hook = source.object.GetTruncationInfo() ? nullptr : SplitLigatures;
+  auto line = TJustEngine::CreateJustifiedLine(source.object, info.factor, info.width, info.options, hook);
   if (!line) return nullptr;
   line->object.SetJustificationInfo(info);
   if (const TLine::TruncationInfo* cut = source.object.GetTruncationInfo())

@@ -4,7 +4,10 @@
 
 #include <atomic>
 
+#include "fonts/face/FontAttributes.h"
 #include "fonts/face/VisibleFormatters.h"
+#include "fonts/sized/FontCopies.h"
+#include "fonts/sized/TASCIIDataCache.h"
 #include "frames/runs/SpecialRuns.h"
 #include "layout/model/Ranges.h"
 #include "layout/typesetting/TGlyphEncoder.h"
@@ -66,6 +69,12 @@ bool HasGlyphsFor(const TFont& font, std::u16string_view text) {
   const long count = long(text.size());
   TInlineVector<uint16_t, 30> glyphs(text.size());
   return face && count > 0 && face->GetGlyphsForCharacters(text.data(), glyphs.data(), count) == count;
+}
+
+// The sign of the text's own font that a space is as wide as, whatever font supplies it. Most have none.
+char16_t WidthModelOf(char32_t space) {
+  constexpr char32_t kFigureSpace = 0x2007, kPunctuationSpace = 0x2008;
+  return space == kFigureSpace ? u'0' : space == kPunctuationSpace ? u'.' : u'\0';
 }
 
 // What a selector or a skin tone asks for.
@@ -273,10 +282,23 @@ uint32_t TGlyphEncoder::FallBack(Piece& piece, PLRange cluster) {
     font = PLShare(cascade.InitTailguard());
     range = FindUnknownCharacters(gap, cascade, lacking->object);
   }
+  if (const char16_t model = WidthModelOf(fCharacters.GetChar(gap.missing.location)))
+    font = PLShare(CopyAsWideAs(font, model, piece.search.font->object));
   piece.placed = range.end();
   return EncodeWithFont(piece, range, font, lacking,
                         gap.isCluster ? ClusterMatching::Whole : ClusterMatching::None,
                         piece.presentationAware);
+}
+
+const QLFont* TGlyphEncoder::CopyAsWideAs(const QLFont* font, char16_t model, const TFont& own) {
+  const TASCIIDataCache& cache = own.InitASCIIDataCache();
+  const size_t index = TASCIIDataCache::IndexOf(model);
+  if (cache.Glyphs()[index] == 0) return font;
+  const double width = cache.Advances()[index];
+  if (fSpaceFont.source != font || fSpaceFont.width != width)
+    fSpaceFont = {PLShare(font), width,
+                  CreateCopyOfFontWith(font, kQLFontFixedAdvanceAttribute, PLNumber::Make(width))};
+  return fSpaceFont.copy;
 }
 
 // Characters go to a fallback font with all of their cluster, so that marks stay with their bases. When that
@@ -285,8 +307,15 @@ TGlyphEncoder::Gap TGlyphEncoder::FindGap(Piece& piece, PLRange cluster) {
   const TRun& run = piece.run;
   const PLRange limit = piece.Rest();
   const PLRange missing = PLRangeIntersection(piece.NextUnmapped(cluster.location), limit);
+  const char16_t character = missing.length ? fCharacters.GetChar(missing.location) : u'\0';
+  if (WidthModelOf(character)) {
+    PLIndex end = missing.location + 1;
+    while (end < missing.end() && fCharacters.GetChar(end) == character) ++end;
+    const PLRange alike = RangeBetween(missing.location, end);
+    return {alike, alike, false};
+  }
   const bool isInsideCluster = missing.location != cluster.location;
-  const bool isSpace = missing.length == 1 && TCharStreamIterator(fText).GetChar(missing.location) == ' ';
+  const bool isSpace = missing.length == 1 && character == ' ';
   bool widens = missing.length && !isSpace && (isInsideCluster || piece.matching == ClusterMatching::None) &&
                 !(piece.matching == ClusterMatching::Everything && IsColorEmoji(run.attributes.FontObject()));
 
@@ -321,7 +350,7 @@ PLRange TGlyphEncoder::WidenGap(PLRange missing, PLRange first, PLRange cluster,
     const uint32_t category = U_GET_GC_MASK(UChar32(code));
     const bool isQuote = category & (U_GC_PI_MASK | U_GC_PF_MASK);
     const bool mayBeEmoji = endsAtEmoji && category & kOfEmoji && HasProperty(code, UCHAR_EMOJI);
-    if (isQuote || (mayBeEmoji && isEmoji(ClusterAt(character.location))))
+    if (isQuote || WidthModelOf(code) || (mayBeEmoji && isEmoji(ClusterAt(character.location))))
       return RangeBetween(first.location, character.location);
   }
   const PLRange last = GetClusterRange(ClusterMatching::First, {missing.end() - 1, 1}, limit);

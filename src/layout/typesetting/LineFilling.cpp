@@ -159,6 +159,7 @@ void TLine::CopyMeasures(const TLine& source) {
   fLeading = source.fLeading;
   fGlyphCount = source.fGlyphCount;
   fBackground = source.fBackground;
+  fFillOffset = source.fFillOffset;
 }
 
 TLine& TLine::operator=(const TLine& source) {

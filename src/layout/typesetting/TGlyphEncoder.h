@@ -64,6 +64,7 @@ class TGlyphEncoder {
   PLRange FindUnknownCharacters(const Gap& gap, TFontCascade& cascade, const TFont& lacking) const;
   QLEmojiPolicy PolicyOf(PLRange cluster, QLEmojiPolicy otherwise) const;
   PLRange FindEmojiGroup(const Gap& gap, QLEmojiPolicy& policy) const;
+  const QLFont* CopyAsWideAs(const QLFont* font, char16_t model, const TFont& own);
   uint32_t EncodeWithFont(const Piece& piece, PLRange range, const QLFont* font, const QLFont* cascadeFont,
                           ClusterMatching matching, bool presentationAware);
   TPLRef<QLRun> CreateRun(PLRange range, const TAttributes& attributes, const QLFont* font);
@@ -78,6 +79,12 @@ class TGlyphEncoder {
   const TCharStream& fText;
   TCharStreamIterator fCharacters;
   TLine& fLine;
+  // The last one that was made for spaces: tables have thousands of them.
+  struct {
+    TPLRef<QLFont> source;
+    double width = 0;
+    TPLRef<QLFont> copy;
+  } fSpaceFont;
   // Characters (start and length) for which a fallback for a font (its hash) was sought already, with or
   // without regard to emoji presentation.
   std::set<std::tuple<PLIndex, PLIndex, uint64_t, bool>> fTried;

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "core/TCharStreamIterator.h"
+#include "fonts/sized/TASCIIDataCache.h"
 #include "layout/model/Ranges.h"
 #include "platform/plinth/PLLineEnds.h"
 
@@ -39,7 +40,7 @@ bool TTabEngine::PlaceTabs(PLIndex runIndex, double pen, Result& result) {
   PLIndex tab = glyphs.FindTabGlyph(FirstGlyph(glyphs), fDirection, &pen);
   while (tab >= 0 && tab < glyphs.Length()) {
     TTextTab stop;
-    if (!run.attributes.GetTabStopForLocation(pen, &stop)) {
+    if (!run.attributes.GetTabStopForLocation(std::max(pen, fLastStop), &stop)) {
       result = {glyphs.StringIndexAt(tab), pen, true};
       return false;
     }
@@ -48,6 +49,7 @@ bool TTabEngine::PlaceTabs(PLIndex runIndex, double pen, Result& result) {
         isBehindText ? AdvanceAtLineEnd(stop, pen) : AdvanceToStop(stop, pen, runIndex, tab);
     glyphs.SetAdvance(tab, {advance, glyphs.AdvanceAt(tab).height});
     pen += advance;
+    fLastStop = stop.location;
     if (pen > fLimit) return false;
     tab = glyphs.FindTabGlyph(tab + fDirection, fDirection, &pen);
   }
@@ -90,6 +92,14 @@ double TTabEngine::AdvanceToStop(const TTextTab& stop, double pen, PLIndex runIn
   return 0;
 }
 
+// A whole number stands as if a point followed, so that the digits of a column stand below each other.
+double TTabEngine::HalfOfMissingPoint(PLIndex runIndex, const PLCharacterSet& terminators) const {
+  const auto& advances = fLine.RunAt(runIndex).Font().InitASCIIDataCache().Advances();
+  for (const char16_t point : {u'.', u','})
+    if (terminators.contains(point)) return advances[TASCIIDataCache::IndexOf(point)] / 2;
+  return 0;
+}
+
 // Of the text up to the next tab, or to the middle of a terminator. A number without one ends where it would
 // stand: from the right, that is before all of its digits.
 double TTabEngine::CalculateCylinderWidth(PLIndex runIndex, PLIndex tab, double maximum,
@@ -97,13 +107,17 @@ double TTabEngine::CalculateCylinderWidth(PLIndex runIndex, PLIndex tab, double 
   TCharStreamIterator text(fText);
   double width = 0;
   std::optional<double> endOfNumber;
+  const double half = terminators ? HalfOfMissingPoint(runIndex, *terminators) : 0;
+  const auto widthWithoutPoint = [&] {
+    return width > 0 ? std::min(endOfNumber.value_or(width) + half, maximum) : 0;
+  };
   PLIndex glyph = tab + fDirection;
   while (width < maximum) {
     const TStorageRange& glyphs = fLine.RunAt(runIndex).storageRange;
     if (terminators && fDirection < 0 && !glyphs.IsRightToLeft() && !endOfNumber) endOfNumber = width;
     for (; glyph >= 0 && glyph < glyphs.Length() && width < maximum; glyph += fDirection) {
       const uint32_t props = glyphs.PropsAt(glyph);
-      if (props & kGlyphTab) return endOfNumber.value_or(width);
+      if (props & kGlyphTab) return widthWithoutPoint();
       if (props & kGlyphLineBreak) continue;
       const double advance = glyphs.AdvanceWidthAt(glyph);
       PLIndex character = glyphs.StringIndexAt(glyph);
@@ -115,5 +129,5 @@ double TTabEngine::CalculateCylinderWidth(PLIndex runIndex, PLIndex tab, double 
     if (runIndex < 0 || runIndex >= fLine.RunCount()) break;
     glyph = FirstGlyph(fLine.RunAt(runIndex).storageRange);
   }
-  return std::min(endOfNumber.value_or(width), maximum);
+  return widthWithoutPoint();
 }

@@ -26,6 +26,7 @@ class TTabEngine {
   bool PlaceTabs(PLIndex runIndex, double pen, Result& result);
   double AdvanceAtLineEnd(const TTextTab& stop, double pen) const;
   double AdvanceToStop(const TTextTab& stop, double pen, PLIndex runIndex, PLIndex tab) const;
+  double HalfOfMissingPoint(PLIndex runIndex, const PLCharacterSet& terminators) const;
   double CalculateCylinderWidth(PLIndex runIndex, PLIndex tab, double maximum,
                                 const PLCharacterSet* terminators = nullptr) const;
   PLIndex FirstGlyph(const TStorageRange& glyphs) const { return fDirection > 0 ? 0 : glyphs.Length() - 1; }
@@ -34,5 +35,6 @@ class TTabEngine {
   const TCharStream& fText;
   const int fDirection;  // in which the line is filled: -1 from its right end
   double fLimit = 0;
-  PLIndex fTextEnd = std::numeric_limits<PLIndex>::max();  // of a finished line, without white space
+  double fLastStop = -std::numeric_limits<double>::infinity();  // no tab goes there twice
+  PLIndex fTextEnd = std::numeric_limits<PLIndex>::max();       // of a finished line, without white space
 };

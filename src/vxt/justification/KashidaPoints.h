@@ -1,12 +1,12 @@
-// Where an Arabic word best takes a kashida, by the presentation forms of its letters.
+// Where an Arabic word best takes a kashida, by how its letters look and join.
 #pragma once
 
 #include <cstdint>
 
 // Letters are named after the first of those that are drawn alike.
 enum class KashidaClass : uint8_t {
-  Other,
-  Ignored,  // deleted and inserted glyphs, and the alef of a lam-alef
+  Other,   // whatever joins no letter
+  Passed,  // marks, tatweels, deleted and inserted glyphs, and the alef of a lam-alef
   InitialJeem,
   InitialSeen,
   InitialOther,
@@ -18,18 +18,15 @@ enum class KashidaClass : uint8_t {
   MedialOther,
   FinalDal,
   FinalMeem,
-  FinalBeh,
+  FinalBeh,  // and a lam-alef
   FinalOther,
-  Haraka,
-  Tatweel,
 };
 
-KashidaClass KashidaClassOf(char16_t presentationForm);
+// The group is a UJoiningGroup of ICU.
+KashidaClass KashidaClassOf(int32_t joiningGroup, bool joinsPrevious, bool joinsNext);
 
 // A kashida goes before a letter that is joined to the one before it.
-inline bool TakesKashida(KashidaClass letter) {
-  return letter >= KashidaClass::MedialJeem && letter <= KashidaClass::FinalOther;
-}
+inline bool TakesKashida(KashidaClass letter) { return letter >= KashidaClass::MedialJeem; }
 
 // Is given the letters in the order of the text, and prefers at most one of each group of joined ones.
 class TKashidaStateMachine {

@@ -8,12 +8,14 @@
 
 namespace {
 
-// A word, or the white space between two.
-PLRange SegmentFrom(const TStorageRange& glyphs, PLIndex start) {
-  const auto isSpace = [&](PLIndex glyph) { return bool(glyphs.PropsAt(glyph) & kGlyphWhitespace); };
-  PLIndex end = start + 1;
-  while (end < glyphs.Length() && isSpace(end) == isSpace(start)) ++end;
-  return {start, end - start};
+// Joined letters take up their space as one, or none at all. What stands beside them keeps its own.
+enum class SegmentKind { Space, Letters, Signs };
+
+SegmentKind KindOf(const TStorageRange& glyphs, PLIndex glyph, TCharStreamIterator& text) {
+  if (glyphs.PropsAt(glyph) & kGlyphWhitespace) return SegmentKind::Space;
+  PLIndex index = glyphs.StringIndexAt(glyph);
+  return TJustEngineImplementation::IsSign(text.GetFullChar(index)) ? SegmentKind::Signs
+                                                                    : SegmentKind::Letters;
 }
 
 PLIndex CountClustersEndingIn(const RunOfLine& place, PLRange glyphs) {
@@ -26,7 +28,7 @@ PLIndex CountClustersEndingIn(const RunOfLine& place, PLRange glyphs) {
 // What takes up the tracking of its clusters as one. A word may have several runs.
 struct Segment {
   PLRange glyphs;  // of the line
-  bool isSpace;
+  SegmentKind kind;
   PLIndex clusters = 0;
   bool hasKashidas = false;
 };
@@ -60,11 +62,13 @@ class WordTracker {
  private:
   void FindLimits(const RunOfLine& place, TRunJustifier& engines, JustMaximaList& maxima) {
     const TStorageRange& glyphs = fLine.RunAt(place.index).storageRange;
+    TCharStreamIterator text(fText);
     for (PLRange part; part.end() < glyphs.Length();) {
-      part = SegmentFrom(glyphs, part.end());
-      const bool isSpace = glyphs.PropsAt(part.location) & kGlyphWhitespace;
-      if (fSegments.empty() || fSegments.back().isSpace != isSpace)
-        fSegments.push_back({{place.glyphOffset + part.location, 0}, isSpace});
+      part = {part.end(), 1};
+      const SegmentKind kind = KindOf(glyphs, part.location, text);
+      while (part.end() < glyphs.Length() && KindOf(glyphs, part.end(), text) == kind) ++part.length;
+      if (fSegments.empty() || fSegments.back().kind != kind)
+        fSegments.push_back({{place.glyphOffset + part.location, 0}, kind});
       Segment& segment = fSegments.back();
       bool pendingBoundary = false;
       const auto served =

@@ -1,7 +1,6 @@
 #include "vxt/justification/TArabicJustEngine.h"
 
 #include <unicode/uchar.h>
-#include <unicode/ushape.h>
 
 #include <algorithm>
 
@@ -13,57 +12,74 @@
 
 namespace {
 
-// The characters of some glyphs with the words that they are a part of, and their presentation forms. A
-// lam-alef leaves a space in the place of alef.
-class PresentationForms {
+// How the characters of some glyphs join, with the words that they are a part of.
+class JoinedWords {
  public:
-  PresentationForms(const RunOfLine& place, PLRange glyphs) {
+  JoinedWords(const RunOfLine& place, PLRange glyphs) : fUnits(place.text) {
     const TStorageRange& ofRun = place.line.RunAt(place.index).storageRange;
     const PLIndex* const indices = ofRun.Storage()->_stringIndices + ofRun.Start() + glyphs.location;
     const auto [first, last] = std::minmax_element(indices, indices + glyphs.length);
     fOwn = {*first, *last + 1 + ofRun.AttachmentCountAt(glyphs.location + (last - indices)) - *first};
-    TCharStreamIterator units(place.text);
-    fWords = WithWholeWords(units, fOwn, place.line.StringRange());
-
-    // ICU moves spaces from one end of the text to the other, so the text is put between two other
-    // characters.
-    fPlain.resize(size_t(fWords.length + 2), u'.');
-    for (PLIndex i = 0; i < fWords.length; ++i) fPlain[size_t(i + 1)] = units.GetChar(fWords.location + i);
-    fShaped.resize(fPlain.size());
-    const auto length = int32_t(fPlain.size());
-    UErrorCode status = U_ZERO_ERROR;
-    u_shapeArabic(
-        fPlain.data(), length, fShaped.data(), length,
-        U_SHAPE_LETTERS_SHAPE_TASHKEEL_ISOLATED | U_SHAPE_LAMALEF_NEAR | U_SHAPE_TEXT_DIRECTION_LOGICAL,
-        &status);
+    FindWholeWords(place.line.StringRange());
+    JoinLetters();
   }
 
-  bool IsSpace(PLIndex index) const { return fPlain[PlaceOf(index)] == u' '; }
-  KashidaClass ClassAt(PLIndex index) const {
-    const char16_t form = fShaped[PlaceOf(index)];
-    return form == u' ' && !IsSpace(index) ? KashidaClass::Ignored : KashidaClassOf(form);
-  }
+  bool HasLetters() const { return fHasLetters; }
+  char16_t CharAt(PLIndex index) { return fUnits.GetChar(index); }
+  KashidaClass& ClassAt(PLIndex index) { return fClasses[size_t(index - fWords.location)]; }
   // What a change of colour or the like has cut off from the words at both ends.
   PLRange Before() const { return {fWords.location, fOwn.location - fWords.location}; }
   PLRange After() const { return {fOwn.end(), fWords.end() - fOwn.end()}; }
 
  private:
-  static PLRange WithWholeWords(TCharStreamIterator& units, PLRange characters, PLRange line) {
-    constexpr PLIndex kFarthest = 32;
-    const auto isInWord = [&](PLIndex i) { return line.contains(i) && !u_isUWhiteSpace(units.GetChar(i)); };
-    PLIndex start = characters.location, end = characters.end();
-    if (isInWord(start))
-      while (start > characters.location - kFarthest && isInWord(start - 1)) --start;
-    if (isInWord(end - 1))
-      while (end < characters.end() + kFarthest && isInWord(end)) ++end;
-    return {start, end - start};
-  }
-  size_t PlaceOf(PLIndex index) const { return size_t(index - fWords.location + 1); }
+  struct Letter {
+    PLIndex index = -1;
+    int32_t group = U_JG_NO_JOINING_GROUP;
+    bool joinsPrevious = false;
+    bool reachesNext = false;
+  };
 
+  void FindWholeWords(PLRange line) {
+    constexpr PLIndex kFarthest = 32;
+    const auto isInWord = [&](PLIndex i) { return line.contains(i) && !u_isUWhiteSpace(CharAt(i)); };
+    PLIndex start = fOwn.location, end = fOwn.end();
+    if (isInWord(start))
+      while (start > fOwn.location - kFarthest && isInWord(start - 1)) --start;
+    if (isInWord(end - 1))
+      while (end < fOwn.end() + kFarthest && isInWord(end)) ++end;
+    fWords = {start, end - start};
+  }
+
+  // By their joining types and groups in Unicode. The next letter tells whether one is final.
+  void JoinLetters() {
+    fClasses.resize(size_t(fWords.length), KashidaClass::Passed);
+    Letter last;
+    const auto finishLast = [&](bool joinsNext) {
+      if (last.index >= 0) ClassAt(last.index) = KashidaClassOf(last.group, last.joinsPrevious, joinsNext);
+    };
+    for (PLIndex i = fWords.location; i < fWords.end(); ++i) {
+      const UChar32 character = CharAt(i);
+      const int32_t type = u_getIntPropertyValue(character, UCHAR_JOINING_TYPE);
+      if (type == U_JT_TRANSPARENT) continue;
+      const bool reachesBoth = type == U_JT_DUAL_JOINING || type == U_JT_JOIN_CAUSING;
+      const bool joins = last.reachesNext && (reachesBoth || type == U_JT_RIGHT_JOINING);
+      const int32_t group = u_getIntPropertyValue(character, UCHAR_JOINING_GROUP);
+      fHasLetters |= fOwn.contains(i) && u_isalpha(character);
+
+      const bool isLamAlef = joins && last.group == U_JG_LAM && group == U_JG_ALEF;
+      if (isLamAlef) last.group = U_JG_BEH;  // takes a kashida where a beh does
+      finishLast(joins && !isLamAlef);
+      const bool isPassed = isLamAlef || type == U_JT_JOIN_CAUSING;
+      last = {isPassed ? -1 : i, group, joins, reachesBoth};
+    }
+    finishLast(false);
+  }
+
+  TCharStreamIterator fUnits;
   PLRange fOwn;
   PLRange fWords;
-  TInlineVector<char16_t, 128> fPlain;
-  TInlineVector<char16_t, 128> fShaped;
+  bool fHasLetters = false;
+  TInlineVector<KashidaClass, 128> fClasses;
 };
 
 }  // namespace
@@ -86,24 +102,25 @@ uint16_t TArabicJustEngine::KashidaGlyphOf(const TFont& font) {
 
 TArabicJustEngine::Kinds TArabicJustEngine::Classify(PLRange range) {
   const TStorageRange& glyphs = fRun.storageRange;
-  const PresentationForms forms(fPlace, range);
+  JoinedWords words(fPlace, range);
+  if (!words.HasLetters()) return {};
   fCategories.resize(size_t(glyphs.Length()));
   Kinds kinds(size_t(range.length), Kind::Fixed);
   TKashidaStateMachine machine;
   uint16_t elsewhere = 0;
   const auto pass = [&](PLRange characters) {
     for (PLIndex i = characters.location; i < characters.end(); ++i)
-      machine.Step(forms.ClassAt(i), elsewhere);
+      machine.Step(words.ClassAt(i), elsewhere);
   };
-  pass(forms.Before());
+  pass(words.Before());
   for (PLIndex passed = 0; passed < range.length; ++passed) {
     const PLIndex glyph = fRun.IsRightToLeft() ? range.end() - 1 - passed : range.location + passed;
     Kind& kind = kinds[size_t(glyph - range.location)];
-    KashidaClass letter = KashidaClass::Ignored;
+    KashidaClass letter = KashidaClass::Passed;
     if (!glyphs.IsDeleted(glyph) && !(glyphs.PropsAt(glyph) & (kGlyphInserted | kGlyphInsertedAsKashida))) {
       const PLIndex index = glyphs.StringIndexAt(glyph);
-      letter = forms.ClassAt(index);
-      if (forms.IsSpace(index)) kind = Kind::Space;
+      letter = words.ClassAt(index);
+      if (IsWordSpace(words.CharAt(index))) kind = Kind::Space;
     }
     if (TakesKashida(letter)) {
       kind = Kind::TakesKashida;
@@ -111,19 +128,20 @@ TArabicJustEngine::Kinds TArabicJustEngine::Classify(PLRange range) {
     }
     machine.Step(letter, fCategories[size_t(glyph)]);
   }
-  pass(forms.After());
+  pass(words.After());
   return kinds;
 }
 
 bool TArabicJustEngine::GenerateMaximas(const Request& request, JustMaximaList& maxima,
                                         bool& pendingBoundary) {
-  if (!fKashidaGlyph) return false;
+  if (!fKashidaGlyph || request.glyphs.length == 0) return false;
+  const Kinds kinds = Classify(request.glyphs);
+  if (kinds.empty()) return false;
   pendingBoundary = false;
-  if (request.glyphs.length == 0) return true;
   const double em = fRun.Font().GetSize();
   const double ofSpace = request.grows ? 0.5 * em : -0.5 * em, growth = request.grows ? em : 0;
   PLIndex glyph = request.glyphs.location;
-  for (const Kind kind : Classify(request.glyphs)) {
+  for (const Kind kind : kinds) {
     JustLeftRightMaxima& limits = MaximaOfRun(maxima)[glyph];
     if (kind == Kind::Space) {
       limits = {0, ofSpace, kInterLetterPriority};

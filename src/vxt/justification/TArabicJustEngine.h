@@ -19,7 +19,7 @@ class TArabicJustEngine final : public TJustEngineImplementation {
   enum class Kind : uint8_t { Fixed, TakesKashida, Space };
   using Kinds = TInlineVector<Kind, 128>;
 
-  Kinds Classify(PLRange glyphs);
+  Kinds Classify(PLRange glyphs);  // none for digits and other signs alone
 
   const uint16_t fKashidaGlyph;  // 0: the engine does not serve the run
   TInlineVector<uint16_t, 64> fGlyphsWithKashida;

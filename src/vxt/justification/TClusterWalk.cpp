@@ -45,8 +45,16 @@ bool TClusterWalk::IsBeforeEarlierText() const {
 // Runs need not stand in the order of the text: a pre-base vowel of another colour is left of its consonant.
 // Right-to-left ones do so until the line is finished; what will be beside them is told by the text.
 CutClusters TClusterWalk::FindCutClusters(const TLine& line, const TCharStream& text, PLIndex index) {
+  // The text at either end of a run may be shown by a glyph of its neighbour.
   const auto characterAtEdge = [](const TRun& run, bool isRight) {
-    return run.IsRightToLeft() != isRight ? run.stringRange.end() - 1 : run.stringRange.location;
+    if (run.IsRightToLeft()) return isRight ? run.stringRange.location : run.stringRange.end() - 1;
+    const TStorageRange& glyphs = run.storageRange;
+    for (PLIndex i = 0; i < glyphs.Length(); ++i) {
+      const PLIndex glyph = isRight ? glyphs.Length() - 1 - i : i;
+      if (!glyphs.IsDeleted(glyph))
+        return glyphs.StringIndexAt(glyph) + (isRight ? glyphs.AttachmentCountAt(glyph) : 0);
+    }
+    return isRight ? run.stringRange.end() - 1 : run.stringRange.location;
   };
   const auto isCut = [&](bool isRight) {
     const TRun& run = line.RunAt(index);

@@ -26,6 +26,9 @@ GenericLimits GenericLimitsFor(const TJustEngineImplementation::Request& request
   return {{letter, letter, kInterLetterPriority}, {0, space, kWhitespacePriority}};
 }
 
+// Nothing is added on its sides either.
+constexpr JustLeftRightMaxima kFixedSpace{0, 0, kNullPriority};
+
 bool HasEastAsianWidth(char32_t character) {
   constexpr char32_t kFirstWide = 0x1100;
   if (character < kFirstWide) return false;
@@ -33,14 +36,15 @@ bool HasEastAsianWidth(char32_t character) {
   return width == U_EA_HALFWIDTH || width == U_EA_FULLWIDTH || width == U_EA_WIDE;
 }
 
-// Letters that join are never moved apart. Those under a headline, and those that fill their square, can't be
-// moved together by justification.
+// Letters that join are never moved apart, nor is what lengthens them, but digits and punctuation are. Those
+// under a headline, and those that fill their square, can't be moved together by justification.
 bool TakesLetterSpacing(char32_t character, const TJustEngineImplementation::Request& request) {
   constexpr char32_t kFirstArabic = 0x600;
   if (character < kFirstArabic) return true;
   UErrorCode status = U_ZERO_ERROR;
   const int32_t script = uscript_getScript(UChar32(character), &status);
-  if (IsJoiningScript(script)) return false;
+  const bool isTatweel = u_getIntPropertyValue(UChar32(character), UCHAR_JOINING_TYPE) == U_JT_JOIN_CAUSING;
+  if (isTatweel || (IsJoiningScript(script) && !TJustEngineImplementation::IsSign(character))) return false;
   if (request.grows || request.distribution == Distribution::Tracking) return true;
   switch (script) {
     case USCRIPT_BENGALI:
@@ -59,13 +63,18 @@ bool TakesLetterSpacing(char32_t character, const TJustEngineImplementation::Req
 bool TGenericJustEngine::GenerateMaximas(const Request& request, JustMaximaList& maxima,
                                          bool& pendingBoundary) {
   const TBaseFont* const face = fRun.Font().GetBaseFont();
-  const bool isCursive = face && face->HasCursiveAttachment();
+  // Where a word can't be widened, punctuation stays at it too.
+  const bool isJustified = request.distribution == Distribution::Justification;
+  const bool isCursive =
+      (face && face->HasCursiveAttachment()) || (isJustified && IsJoiningScript(fRun.scriptCode));
   const GenericLimits limits = GenericLimitsFor(request, fRun.Font().GetSize());
   const TStorageRange& glyphs = fRun.storageRange;
   JustLeftRightMaxima* const ofRun = MaximaOfRun(maxima);
   std::fill_n(ofRun + request.glyphs.location, request.glyphs.length,
               JustLeftRightMaxima{.priority = kNotJustifiable});
 
+  const PLIndex before = fPlace.glyphOffset + request.glyphs.location - 1;
+  bool isBehindFixed = before >= 0 && maxima[size_t(before)].priority == kFixedSpace.priority;
   TCharStreamIterator text(fPlace.text);
   TClusterWalk clusters(fPlace, request.glyphs);
   for (TClusterWalk::Cluster cluster; clusters.Next(cluster);) {
@@ -75,9 +84,11 @@ bool TGenericJustEngine::GenerateMaximas(const Request& request, JustMaximaList&
     const bool isSpace = (glyphs.PropsAt(base) & kGlyphWhitespace) && !HasEastAsianWidth(character);
     if (!isSpace && (isCursive || !TakesLetterSpacing(character, request))) continue;
 
-    const JustLeftRightMaxima& limit = isSpace ? limits.space : limits.letter;
+    const bool isFixed = isSpace && isJustified && !IsWordSpace(character);
+    const JustLeftRightMaxima& limit = isFixed ? kFixedSpace : isSpace ? limits.space : limits.letter;
     ofRun[cluster.left].priority = ofRun[cluster.right].priority = limit.priority;
-    if (!cluster.continuesLeft) ofRun[cluster.left].left = limit.left;
+    if (!cluster.continuesLeft && !isBehindFixed) ofRun[cluster.left].left = limit.left;
+    isBehindFixed = isFixed;
     if (!cluster.continuesRight) ofRun[cluster.right].right = limit.right;
     if (isSpace && pendingBoundary) HandleWhitespaceBoundary(maxima, fPlace.glyphOffset + cluster.left);
     pendingBoundary = !isSpace;

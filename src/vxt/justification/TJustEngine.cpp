@@ -55,6 +55,23 @@ void ForgetStretching(TRun& run) {
   if (std::ranges::count(factors, DRSize{1, 1}) == std::ssize(factors)) factors.clear();
 }
 
+void DetachGlyphs(TLine& line) {
+  for (PLIndex i = 0; i < line.RunCount(); ++i) {
+    line.RunAt(i).storageRange.DetachStorage();
+    ForgetStretching(line.RunAt(i));
+  }
+}
+
+// Whether spaces and kashidas can't fill the gap.
+bool MovesLettersApart(double gap, const JustMaximaList& maxima) {
+  double others = 0;
+  for (const JustLeftRightMaxima& limits : maxima) {
+    if (limits.unlimited) return false;
+    if (limits.priority < kInterLetterPriority) others += limits.left + limits.right;
+  }
+  return gap > others;
+}
+
 // Back to the advances of the fonts, but for tabs.
 void MeasureAgain(TLine& line) {
   const auto forEachTab = [&](const auto& visit) {
@@ -117,7 +134,7 @@ void TJustEngine::GenerateMaximaList(const TLine& line, const TCharStream& text,
 }
 
 TPLRef<QLLine> TJustEngine::CreateJustifiedLine(const TLine& source, double factor, double width,
-                                                uint64_t options) {
+                                                uint64_t options, LetterSpacingHook beforeLetterSpacing) {
   TPLRef<QLLine> object = TPLBase_NEW<QLLine>(source.SharedStream());
   if (!object) return nullptr;
   TLine& line = object->object;
@@ -136,15 +153,18 @@ TPLRef<QLLine> TJustEngine::CreateJustifiedLine(const TLine& source, double fact
   if (!std::isfinite(gap.width) || (gap.width >= 0 && gap.width < epsilon) || gap.glyphs.length == 0)
     return object;
 
-  for (PLIndex i = 0; i < line.RunCount(); ++i) {
-    line.RunAt(i).storageRange.DetachStorage();
-    ForgetStretching(line.RunAt(i));
-  }
+  DetachGlyphs(line);
   for (PLIndex pass = 0;; ++pass) {
     JustMaximaList maxima(size_t(gap.glyphs.end()));
     JustDeltas deltas(maxima.size());
     PostcompList postcompensation;
     GenerateMaximaList(line, *source.Stream(), gap, maxima, postcompensation);
+    if (const auto hook = std::exchange(beforeLetterSpacing, nullptr);
+        hook && MovesLettersApart(gap.width, maxima) && hook(line, gap.glyphs)) {
+      DetachGlyphs(line);
+      measure(line);
+      continue;
+    }
     reached += DistributeGap(line, gap, maxima, deltas);
     if (pass >= LastPassFor(line.StringRange()) ||
         !TPostcompEngine::DoActions(line, postcompensation, deltas))

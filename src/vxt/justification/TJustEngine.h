@@ -8,8 +8,11 @@
 #include "vxt/justification/TPostcompEngine.h"
 
 struct TJustEngine {
+  // May change a line before these letters of it are moved apart. Whether it did.
+  using LetterSpacingHook = bool (*)(TLine& line, PLRange glyphs);
   // The factor says how much of the gap to fill, from 0 to 1. Null when the line can't be made that narrow.
-  static TPLRef<QLLine> CreateJustifiedLine(const TLine& line, double factor, double width, uint64_t options);
+  static TPLRef<QLLine> CreateJustifiedLine(const TLine& line, double factor, double width, uint64_t options,
+                                            LetterSpacingHook beforeLetterSpacing = nullptr);
 
   // Adds the amount for each cluster of runs that share a word, and that are replaced by tracked copies
   // (RunTracking.cpp).

@@ -1,6 +1,8 @@
 // What the engines have in common that tell how far the glyphs of a run may grow or shrink.
 #pragma once
 
+#include <unicode/uchar.h>
+
 #include <vector>
 
 #include "layout/model/TLine.h"
@@ -58,9 +60,15 @@ class TJustEngineImplementation {
   virtual bool GenerateMaximas(const Request& request, JustMaximaList& maxima, bool& pendingBoundary) = 0;
   virtual bool HasPostcompensation() const { return false; }
   virtual TPLRef<PLData> PostcompTable() const { return nullptr; }
+  // Digits, punctuation and symbols stand by themselves also among letters that join.
+  static bool IsSign(char32_t character) {
+    return U_GET_GC_MASK(UChar32(character)) & (U_GC_N_MASK | U_GC_P_MASK | U_GC_S_MASK);
+  }
   std::vector<uint16_t> TakeCategories() { return std::move(fCategories); }
 
  protected:
+  // Other white space keeps the width that its author chose: thin spaces, figure spaces, ems.
+  static bool IsWordSpace(char32_t character) { return character == u' ' || character == u'\u00A0'; }
   // Between a word and the white space behind it nothing is added.
   static void HandleWhitespaceBoundary(JustMaximaList& maxima, PLIndex index) {
     while (--index >= 0 && maxima[size_t(index)].priority == kNotJustifiable) continue;

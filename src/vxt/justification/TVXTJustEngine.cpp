@@ -30,6 +30,7 @@ bool TVXTJustEngine::GenerateMaximas(const Request& request, JustMaximaList& max
   constexpr JustLeftRightMaxima kShrinkingSpace{-1, 0, kWhitespacePriority};
   if (!fTable) return false;
   const TStorageRange& glyphs = fRun.storageRange;
+  TCharStreamIterator text(fPlace.text);
   const double em = fRun.Font().GetSize();
   const bool grows = request.grows;
   bool hasLimits = false;
@@ -45,7 +46,8 @@ bool TVXTJustEngine::GenerateMaximas(const Request& request, JustMaximaList& max
       limits = {before * em, after * em, uint16_t(flags & JustWidthDelta::kPriorityMask),
                 bool(flags & JustWidthDelta::kUnlimited)};
       hasLimits |= before != 0 || after != 0;
-    } else if (glyphs.PropsAt(i) & kGlyphWhitespace) {
+    } else if (glyphs.PropsAt(i) & kGlyphWhitespace && (request.distribution == Distribution::Tracking ||
+                                                        IsWordSpace(text.GetChar(glyphs.StringIndexAt(i))))) {
       limits = grows ? kGrowingSpace : kShrinkingSpace;
     }
   }

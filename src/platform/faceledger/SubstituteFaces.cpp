@@ -88,6 +88,6 @@ const KnownFace* SubstituteFaces::find(std::string_view name, const FaceTable& t
   alias.face = std::make_unique<Face>(*nearest->face, std::string(name), *font);
   alias.known = *nearest;
   alias.known.face = alias.face.get();
-  alias.known.hasInstances = false;
+  alias.known.variable = nullptr;
   return &alias.known;
 }

@@ -21,7 +21,7 @@ bool BelongsTo(const Face& face, std::string_view family) {
   const auto name = face.name(Face::NameKind::Family, 0);
   if (!name || !name->text.starts_with(family)) return false;
   const std::string_view rest = name->text.substr(family.size());
-  return rest.empty() || rest == " Light" || rest == " Medium";
+  return rest.empty() || rest == " Light" || rest == " Medium" || rest == " Variable";
 }
 
 Members MembersOf(std::string_view family, const FaceTable& table) {

@@ -1,5 +1,6 @@
 // Ways to a font: by generic family, by trait, from a file, along a variation axis, with a feature.
 #include <cstdio>
+#include <string>
 
 #include "Shorthand.h"
 
@@ -17,6 +18,12 @@ static auto FontOf(QLFontDescriptorRef descriptor) {
   return PLAdopt(QLFontCreateWithFontDescriptor(descriptor, 12, nullptr));
 }
 
+// With the fonts that ./dev installs, a variable one.
+static std::string FileOfSystemFont() {
+  const auto font = PLAdopt(QLFontCreateUIFontForLanguage(kQLUIFontSystem, 0, nullptr));
+  return PLURLPath(static_cast<PLURLRef>(PLAdopt(QLFontCopyAttribute(font, kQLFontURLAttribute)).get()));
+}
+
 int main(int argc, char** argv) {
   bool hasAll = Show("monospace",
                      FontOf(PLAdopt(QLFontDescriptorCreateForCSSFamily(kQLFontCSSFamilyMonospace, nullptr))));
@@ -29,8 +36,9 @@ int main(int argc, char** argv) {
       "bold", PLAdopt(QLFontCreateCopyWithSymbolicTraits(regular, 0, nullptr, kQLTraitBold, kQLTraitBold)));
 
   // A file need not be installed or registered.
-  const char* const path = argc > 1 ? argv[1] : "/usr/share/fonts/truetype/inter-vf/Inter-roman.var.ttf";
-  const auto faces = PLAdopt(QLFontManagerCreateFontDescriptorsFromURL(PLAdopt(PLURLCreateWithPath(path))));
+  const std::string path = argc > 1 ? argv[1] : FileOfSystemFont();
+  const auto faces =
+      PLAdopt(QLFontManagerCreateFontDescriptorsFromURL(PLAdopt(PLURLCreateWithPath(path.c_str()))));
   const auto face = static_cast<QLFontDescriptorRef>(PLArrayGetValueAtIndex(faces, 0));
   hasAll &= Show("file", FontOf(face));
 

@@ -203,6 +203,11 @@ PLIndex TCharStream::FindLineBreak(PLRange range, bool breakInWhitespace, const 
   if (*opportunity > first && *opportunity > PassInvisible(*this, range.location) - start())
     return *opportunity - first;
 
+  // A quotation is cut at a space before a word is, though ICU has no opportunity there from version 74 on.
+  for (PLIndex at = end; at > first; --at) {
+    if (utext_char32At(text, at - 1) == ' ' && CutsQuotation(text, at)) return at - first;
+  }
+
   // Where the line is too narrow even for its first letter, white space behind that needs no room either.
   const PLIndex afterLetter = EndOfFirstLetter(*this, range.location);
   if (range.end() < afterLetter)

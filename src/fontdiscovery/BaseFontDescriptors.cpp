@@ -1,13 +1,16 @@
 // The methods of a face that work on descriptors or have to match one.
 #include <quillet/QLFont.h>
 
+#include <algorithm>
 #include <limits>
+#include <vector>
 
 #include "core/Collections.h"
 #include "core/TInlineVector.h"
 #include "fontdiscovery/TDescriptorSource.h"
 #include "fonts/face/FontAttributes.h"
 #include "fonts/face/FontNameTable.h"
+#include "fonts/face/FontTraits.h"
 #include "fonts/face/TDRFontCache.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/faceledger/FontProperties.h"
@@ -18,13 +21,28 @@ TPLRef<QLFontDescriptor> TBaseFont::CreateVariantWithTraitsMatchingDescriptors(c
   const auto* nearest = descriptors->at<QLFontDescriptor>(0);
   if (descriptors->count() == 1) return PLShare(nearest);
   if (!nearest || !nearest->object.GetBaseFont()) return nullptr;
-  double shortest = std::numeric_limits<double>::infinity();
+
+  // Some files give a condensed or light face the numbers of the regular one. So those come first whose
+  // style's name fits, for which no file is opened; mostly the very first is it.
+  struct Candidate {
+    const QLFontDescriptor* descriptor;
+    double distanceByName;
+  };
+  std::vector<Candidate> candidates;
   for (PLTypeRef element : *descriptors) {
     const auto* descriptor = PLCast<QLFontDescriptor>(element);
     const TBaseFont* font = descriptor ? descriptor->object.GetBaseFont() : nullptr;
-    const double distance = font ? font->TraitsDistance(values) : shortest;
+    if (!font) continue;
+    const auto style = StyleValuesOfName(font->CopyName(kQLFontStyleNameKey));
+    candidates.push_back({descriptor, DistanceBetween(style.traits(), values)});
+  }
+  std::ranges::stable_sort(candidates, {}, &Candidate::distanceByName);
+
+  double shortest = std::numeric_limits<double>::infinity();
+  for (const Candidate& candidate : candidates) {
+    const double distance = candidate.descriptor->object.GetBaseFont()->TraitsDistance(values);
     if (!(distance < shortest)) continue;
-    nearest = descriptor;
+    nearest = candidate.descriptor;
     shortest = distance;
     if (distance == 0) break;
   }

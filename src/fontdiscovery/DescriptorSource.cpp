@@ -168,9 +168,7 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CreateVariantWithTraitsMatchingDescr
                                                             : 0,
                     .slant = symbolic & kQLTraitItalic ? 0.06944444 : 0});
   }
-  const TTraitsValues values{
-      .weight = style.weight.value_or(0), .width = style.width.value_or(0), .slant = style.slant.value_or(0)};
-  return TBaseFont::CreateVariantWithTraitsMatchingDescriptors(values, descriptors);
+  return TBaseFont::CreateVariantWithTraitsMatchingDescriptors(style.traits(), descriptors);
 }
 
 TPLRef<PLArray> TDescriptorSource::CopyMatchingDescriptorsForFamily(const PLString* family, uint32_t options,

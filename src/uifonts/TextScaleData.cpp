@@ -23,9 +23,9 @@ constexpr ScaleRowsOfSize kScaleRows[] = {
     {70, 46, {{33, 700, 0, 0}, {80, 489.55, 0, 0}, {92, 435.82, 0, 0}, {100, 400, 0, 0}, {200, 201, 0, 0}}},
 };
 
-constexpr std::u16string_view kScaledFamilies[] = {
-    u"Inter",     u".ZRKX",      u".ZRKXFallback",     u".ZRKXRounded",
-    u".ZRKXSoft", u".ZRCompact", u".ZRCompactRounded", u".ZRCompactSoft"};
+constexpr std::u16string_view kScaledFamilies[] = {u"Inter",         u"Inter Variable",    u".ZRKX",
+                                                   u".ZRKXFallback", u".ZRKXRounded",      u".ZRKXSoft",
+                                                   u".ZRCompact",    u".ZRCompactRounded", u".ZRCompactSoft"};
 
 TPLRef<PLArray> NumbersOf(std::initializer_list<double> values) {
   const auto numbers = PLMake<PLMutableArray>();

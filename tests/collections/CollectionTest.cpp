@@ -1,9 +1,13 @@
 #include <filesystem>
+#include <fstream>
 #include <thread>
 
 #include "collections/Collections.h"
 #include "fontdiscovery/TDescriptor.h"
 #include "platform/system/Folders.h"
+#include "support/NameTable.h"
+#include "support/PatchedTable.h"
+#include "support/SfntFile.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -244,38 +248,51 @@ TEST(InstalledFamilies, AreSortedWithoutOpeningTheirFiles) {
             "DejaVuSansCondensed-BoldOblique");
 }
 
-// The three files of Inter, one of them whole, all have the PostScript name "Inter".
+// Some variable fonts come whole and again as an upright and an italic one, all with one PostScript name.
 TEST(InstalledFamilies, HaveItalicsThatGoByTheNameOfTheUprightFont) {
-  namespace fs = std::filesystem;
-  const fs::path installed =
-      fs::path(XTCopyFontWithName(PLSTR("Inter"), kXTScopeAll, 0)->path()).parent_path();
   const std::string folder = UserDataFolder() + "/fonts";
-  fs::create_directories(folder);
-  fs::copy(installed / "Inter-italic.var.ttf", folder);
+  std::filesystem::create_directories(folder);
+  const auto install = [&](const char* file, const std::vector<std::u16string>& styles, bool isItalic) {
+    std::map<uint32_t, std::string> tables = {{Tag("name"), NameTable({{kEnglish, 1, u"Parts"},
+                                                                       {kEnglish, 2, styles[0]},
+                                                                       {kEnglish, 6, u"Parts"},
+                                                                       {kEnglish, 259, styles[1]},
+                                                                       {kEnglish, 261, styles.back()}})}};
+    const auto patch = [&](uint32_t tag, const std::map<size_t, int>& bytes) {
+      tables[tag] = PatchedTable("Variable.ttf", tag, bytes);
+    };
+    // Without the last instance, and with another axis in place of the slant.
+    if (styles.size() == 2) patch(Tag("fvar"), {{13, 2}, {36, 'X'}});
+    if (isItalic) {
+      patch(Tag("OS/2"), {{63, 1}});
+      patch(Tag("post"), {{4, -1}, {5, -12}});
+    }
+    std::ofstream(folder + file) << StringOf(FontWithTables("Variable.ttf", tables));
+    XTSetFontFolders({folder});
+  };
   const auto styleOf = [](QLFontDescriptorRef descriptor) {
     const auto font = PLAdopt(QLFontCreateWithFontDescriptor(descriptor, 12, nullptr));
     return Text(Owned(QLFontCopyAttribute(font, kQLFontStyleNameAttribute)));
   };
-  for (const char* added : {"Inter-roman.var.ttf", "Inter.var.ttf"}) {
-    fs::copy(installed / added, folder);
-    XTSetFontFolders({folder});
-    const auto members =
-        PLAdopt(QLFontCollectionCreateMatchingFontDescriptors(Collection({Family("Inter")})));
-    ASSERT_EQ(members->count(), 18) << added;
-    EXPECT_EQ(styleOf(members->at<QLFontDescriptor>(0)), "Regular") << added;
-    EXPECT_EQ(styleOf(Named("Inter")), "Regular") << added;
-    const char* const styles[] = {"Regular", "Italic", "Bold", "Bold Italic"};  // by their symbolic traits
-    for (uint32_t traits = 0; traits < std::size(styles); ++traits) {
-      const auto wanted = PLDictionary::Make({{kQLFontSymbolicTrait, PLNumber::Make(traits).get()}});
-      EXPECT_EQ(styleOf(Asking(
-                    {{kQLFontFamilyNameAttribute, PLSTR("Inter")}, {kQLFontTraitsAttribute, wanted.get()}})),
-                styles[traits])
-          << added;
-      EXPECT_EQ(styleOf(PLAdopt(QLFontDescriptorCreateCopyWithSymbolicTraits(Family("Inter"), traits, 3))),
-                styles[traits])
-          << added;
-    }
+  const auto stylesOfFamily = [&] {
+    return Joined(PLAdopt(QLFontCollectionCreateMatchingFontDescriptors(Collection({Family("Parts")}))),
+                  [&](PLTypeRef member) { return styleOf(QLFontDescriptorRef(member)) + ";"; });
+  };
+  install("/Parts-italic.ttf", {u"Italic", u"Bold Italic"}, true);
+  install("/Parts-roman.ttf", {u"Regular", u"Bold"}, false);
+  EXPECT_EQ(stylesOfFamily(), "Regular; Italic; Bold; Bold Italic;");
+  EXPECT_EQ(styleOf(Named("Parts")), "Regular");
+  const char* const styles[] = {"Regular", "Italic", "Bold", "Bold Italic"};  // by their symbolic traits
+  for (uint32_t traits = 0; traits < std::size(styles); ++traits) {
+    const auto wanted = PLDictionary::Make({{kQLFontSymbolicTrait, PLNumber::Make(traits).get()}});
+    EXPECT_EQ(styleOf(Asking(
+                  {{kQLFontFamilyNameAttribute, PLSTR("Parts")}, {kQLFontTraitsAttribute, wanted.get()}})),
+              styles[traits]);
+    EXPECT_EQ(styleOf(PLAdopt(QLFontDescriptorCreateCopyWithSymbolicTraits(Family("Parts"), traits, 3))),
+              styles[traits]);
   }
+  install("/Parts.ttf", {u"Regular", u"Bold", u"Light Italic"}, false);
+  EXPECT_EQ(stylesOfFamily(), "Regular; Light Italic; Bold;");
 }
 
 }  // namespace

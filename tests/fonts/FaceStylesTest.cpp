@@ -8,6 +8,7 @@
 #include "fonts/face/FontTraits.h"
 #include "support/Faces.h"
 #include "support/Fonts.h"
+#include "support/NameTable.h"
 
 namespace {
 
@@ -61,21 +62,29 @@ TEST(FaceStyles, FollowTheAxes) {
   }
 }
 
-TEST(FaceStyles, HaveDistances) {
-  std::vector<TPLRef<QLFontDescriptor>> family;
-  for (uint16_t weightClass : {300, 500, 700}) {
-    const auto face = FaceWithTables({{Tag("OS/2"), OS2Table(weightClass, 5, 0)}});
-    family.push_back(TPLBase_NEW<QLFontDescriptor>(face.get()));
-  }
-  const auto nearest = [&](double weight, const PLArray* descriptors) {
-    const auto found = TBaseFont::CreateVariantWithTraitsMatchingDescriptors({.weight = weight}, descriptors);
-    return found ? found->object.GetBaseFont()->CopyCSSWeight()->integer() : 0;
+TEST(FaceStyles, ThatAreNearestAreFoundInAFamily) {
+  struct Member {
+    uint16_t weightClass;
+    std::u16string style;
   };
-  EXPECT_EQ(nearest(0.1, PLArray::Make(family)), 500);
-  EXPECT_EQ(nearest(1, PLArray::Make(family)), 700);
-  EXPECT_EQ(nearest(1, PLArray::Make({family[0].get()})), 300) << "there is no other";
-  EXPECT_EQ(nearest(NAN, PLArray::Make(family)), 300) << "no distance at all";
-  EXPECT_EQ(nearest(0, nullptr), 0);
+  const auto nearest = [](double weight, const std::vector<Member>& members) {
+    auto family = PLMake<PLMutableArray>();
+    for (const auto& [weightClass, style] : members) {
+      const auto face = FaceWithTables(
+          {{Tag("OS/2"), OS2Table(weightClass)}, {Tag("name"), NameTable({{kEnglish, 2, style}})}});
+      family->append(TPLBase_NEW<QLFontDescriptor>(face.get()));
+    }
+    const auto found = TBaseFont::CreateVariantWithTraitsMatchingDescriptors({.weight = weight}, family);
+    return found ? Text(found->object.GetBaseFont()->CopyName(kQLFontStyleNameKey)) : "none";
+  };
+  const std::vector<Member> family = {{300, u"Light"}, {400, u"Regular"}, {700, u"Bold"}};
+  EXPECT_EQ(nearest(kQLFontWeightMedium, family), "Regular");
+  EXPECT_EQ(nearest(kQLFontWeightSemibold, family), "Bold");
+  EXPECT_EQ(nearest(1, {{300, u"Light"}}), "Light") << "there is no other";
+  EXPECT_EQ(nearest(0, {{400, u"Book"}, {400, u"Condensed"}, {400, u"Regular"}}), "Regular");
+  EXPECT_EQ(nearest(0.4, {{700, u"Condensed Bold"}, {700, u"Bold"}}), "Bold");
+  EXPECT_EQ(nearest(NAN, family), "Light") << "no distance at all";
+  EXPECT_EQ(nearest(0, {}), "none");
 }
 
 }  // namespace

@@ -78,7 +78,11 @@ TEST(LibraryFile, RunsNothingWhenLoaded) {
   });
   EXPECT_THAT(initialisers, IsEmpty())
       << "These files have a variable that is made when the library is loaded.";
-  EXPECT_EQ(Library().SizeOf(".init_array"), sizeof(void*)) << "Only the compiler's own entry belongs there.";
+  const auto own = Library().Names(SHT_SYMTAB, [](const Elf64_Sym&, std::string_view name) {
+    return name == "frame_dummy" || name == "init_have_lse_atomics";  // the second on arm64
+  });
+  EXPECT_EQ(Library().SizeOf(".init_array"), own.size() * sizeof(void*))
+      << "Only the compiler's own entries belong there.";
 }
 
 TEST(LibraryFile, LeavesNothingToRunAtExit) {

@@ -6,6 +6,7 @@
 #include "platform/tracery/DRContextText.h"
 #include "platform/tracery/DRFont.h"
 #include "platform/tracery/EmbeddingCheck.h"
+#include "support/Bytes.h"
 #include "support/CairoLeaks.h"
 #include "support/DamagedFonts.h"
 #include "support/Documents.h"
@@ -50,6 +51,19 @@ TEST(Embedding, AFontThatFailsIsDrawnAsOutlinesAndKeepsItsText) {
     ink.push_back(std::accumulate(points.begin(), points.end(), 0));
   }
   EXPECT_NEAR(ink[1], ink[0], ink[0] / 4);
+}
+
+// At other operators without operands cairo 1.18 loses the document.
+TEST(Embedding, OnlyArraysInCFFMayBeEmpty) {
+  const auto font = FRFontCreateFontsWithPath(TEST_FONTS "/Upright.otf").at(0);
+  const std::string sound = StringOf(font->table(Tag("CFF ")).bytes());
+  constexpr char kBlueValues = 6, kDefaultWidthX = 20;
+  for (const char key : {kBlueValues, kDefaultWidthX}) {
+    std::string table = sound;
+    const std::string fullName = "\xF8\x1C\x02";  // 392 FullName
+    table.replace(table.find(fullName), 3, {key, '\x8B', '\x02'});
+    EXPECT_EQ(bool(CFFCheck(TableView(SpanOf(table)), font->face.glyphCount)), key == kBlueValues);
+  }
 }
 
 TEST(Embedding, DamagedFontsLeaveDocumentsWhole) {

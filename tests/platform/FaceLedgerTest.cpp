@@ -22,8 +22,11 @@
 #include "platform/system/Files.h"
 #include "platform/tracery/DRFont.h"
 #include "support/FileDescriptors.h"
+#include "support/NameTable.h"
 #include "support/Objects.h"
+#include "support/PatchedTable.h"
 #include "support/Processes.h"
+#include "support/SfntFile.h"
 
 namespace {
 
@@ -114,17 +117,41 @@ TEST_F(FaceLedger, FindsNamedInstancesByTheNamesThatTheirFontGivesThem) {
               ElementsAre("Variable-Bold", "Variable-LightSlanted", "Variable-Regular"));
 }
 
-TEST_F(FaceLedger, KeepsOneInstalledFaceForANameAndPrefersTrueType) {
+TEST_F(FaceLedger, KeepsTheNewestTrueTypeFaceForAName) {
   const Folder folder;
   std::stringstream pixels;
   pixels << std::ifstream(Fixture("Pixels.bdf")).rdbuf();
   std::string twin = pixels.str();
   folder.write("a.bdf", twin.replace(twin.find("Pixels"), 6, "Plain-Regular"));
-  const std::string kept = folder.copy("Plain.ttf", "b.ttf");
-  folder.copy("Plain.ttf", "c.ttf");
+  folder.copy("Plain.ttf", "b.ttf");
+  const std::string revised = PatchedTable("Plain.ttf", Tag("head"), {{5, 9}});
+  const std::string kept =
+      folder.write("c.ttf", StringOf(FontWithTables("Plain.ttf", {{Tag("head"), revised}})));
+  folder.copy("Plain.ttf", "d.ttf");
   XTSetFontFolders({folder.path()});
   EXPECT_THAT(NamesIn(XTCopyAvailableFontURLs(kXTScopeAll, 0)), ElementsAre("Plain-Regular"));
   EXPECT_THAT(Text(XTCopyFontWithName(PLSTR("Plain-Regular"), kXTScopeAll, 0)), testing::HasSubstr(kept));
+}
+
+TEST_F(FaceLedger, TakesFromAVariableFontWhatItsStaticFilesLack) {
+  const Folder folder;
+  const auto writeStatic = [&](const char* file, const char16_t* style) {
+    const std::u16string name = std::u16string(u"Variable-") + style;
+    const auto names = NameTable({{kEnglish, 1, u"Variable"}, {kEnglish, 2, style}, {kEnglish, 6, name}});
+    return folder.write(file,
+                        StringOf(FontWithTables("Variable.ttf", {{Tag("fvar"), ""}, {Tag("name"), names}})));
+  };
+  const std::string all = folder.copy("Variable.ttf", "a.ttf");
+  const std::string regular = writeStatic("b.ttf", u"Regular"), bold = writeStatic("c.ttf", u"Bold");
+  XTSetFontFolders({folder.path()});
+  EXPECT_THAT(NamesIn(XTCopyAvailableFontURLs(kXTScopeAll, 0)),
+              ElementsAre("Variable-Bold", "Variable-LightSlanted", "Variable-Regular"));
+  for (const auto& [name, file] :
+       {std::pair("Variable-Regular", regular), {"Variable-Bold", bold}, {"Variable-LightSlanted", all}})
+    EXPECT_EQ(FontLocationOf(XTCopyFontWithName(String(name), kXTScopeAll, 0)).file, file) << name;
+  EXPECT_THAT(NamesIn(XTCopyFontsWithProperties(
+                  PLDictionary::Make({{kXTFontPropertyURL, PLURL::MakeWithPath(regular)}}), kXTScopeAll, 0)),
+              ElementsAre("Variable-Regular"));
 }
 
 TEST_F(FaceLedger, ListsFamiliesSortedAndOnce) {

@@ -127,8 +127,8 @@ std::vector<std::byte> CollectionOf(const std::vector<std::byte>& font, uint32_t
   for (uint32_t i = 0; i < faceCount; ++i) header.u32(start);
   std::vector<std::byte> file = header.bytes();
   file.insert(file.end(), font.begin(), font.end());
-  for (size_t at = start + 12;
-       const TableRecord& record : TableView(font).array<TableRecord>(12, TableView(font).u16(4))) {
+  const TableView view(font);
+  for (size_t at = start + 12; const TableRecord& record : view.array<TableRecord>(12, view.u16(4))) {
     TableRecord moved = record;
     moved.offset = record.offset + start;
     std::memcpy(&file[at], &moved, sizeof moved);

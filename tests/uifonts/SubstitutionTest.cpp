@@ -38,7 +38,8 @@ TEST(Substitution, NamesLeadToTheNearestFaceOfTheirFamily) {
       {".ZRSerif-HeavyItalic", "Vollkorn-ExtraBoldItalic"},
       {".ZRMono-Regular", "JetBrainsMono-Regular"},
       {".ZRArabic-Medium", "NotoSansArabicUI-Regular"},
-      {".ZRKorean-Bold", "NotoSansCJKkr-Bold"},  // not the first face of its collection
+      {".ZRUrdu-Regular", "NotoNastaliqUrdu-Regular"},  // the bold face has the weight class of this one
+      {".ZRKorean-Bold", "NotoSansCJKkr-Bold"},         // not the first face of its collection
       {".TesseraUITextMO-Regular", "NotoSansCJKhk-Regular"},
       {"Quarry-Regular", "DejaVuSansMono"},
   };

@@ -130,9 +130,13 @@ TEST(SystemFontText, DejaVuAloneIsEnough) {
 }
 
 TEST(SystemFontText, FallbackFontsHaveTheWeightOfTheSystemFont) {
-  const auto bold = PLAdopt(QLFontCreateUIFontForLanguage(kQLUIFontSystemEmphasized, 13, nullptr));
-  EXPECT_EQ(Text(LineOf(u"ไทย", InFont(bold))->object.RunAt(0).Font().GetBaseFont()->GetPostScriptName()),
-            ".ZRThai-Bold");
+  const auto fontOf = [](std::u16string_view text, QLFontUIFontType type) {
+    const auto font = PLAdopt(QLFontCreateUIFontForLanguage(type, 13, nullptr));
+    return Text(LineOf(text, InFont(font))->object.RunAt(0).Font().GetBaseFont()->GetPostScriptName());
+  };
+  EXPECT_EQ(fontOf(u"ไทย", kQLUIFontSystemEmphasized), ".ZRThai-Bold");
+  EXPECT_EQ(fontOf(u"שלום", kQLUIFontSystemMedium), "NotoSansHebrew-Regular")
+      << "there is only a bold one too";
 }
 
 TEST(SystemFontText, KeepsRowsOfLabelsLow) {

@@ -77,10 +77,7 @@ uint32_t TBaseFont::GetSymbolicTraitsInternal() const {
 
 double TBaseFont::TraitsDistance(const TTraitsValues& values) const {
   const TTraitsValues* own = CreateTraitsValues();
-  if (!own) return std::numeric_limits<double>::infinity();
-  const double width = own->width - values.width, weight = own->weight - values.weight;
-  const double slant = own->slant - values.slant;
-  return width * width + weight * weight + slant * slant;
+  return own ? DistanceBetween(*own, values) : std::numeric_limits<double>::infinity();
 }
 
 // --- CSS weight and width
@@ -110,7 +107,7 @@ TPLRef<PLNumber> TBaseFont::CopyCSSWeight() const {
   return CopyCSSValue(
       *this, kQLFontCSSWeightAttribute,
       [](const OS2& table) {
-        const auto weight = WeightClassOf(table);
+        const auto weight = table.cssWeight();
         return weight ? PLNumber::Make(int32_t(*weight)) : nullptr;
       },
       [](const TTraitsValues* traits) {

@@ -6,6 +6,7 @@
 #include "fonts/face/FontVariation.h"
 #include "fonts/face/TBaseFont.h"
 #include "platform/facereader/OS2.h"
+#include "platform/substitutes/SubstitutionTable.h"
 
 TPLRef<PLArray> TBaseFont::CopyVariationAxes() const {
   if (IsKestrelColorEmoji()) return nullptr;
@@ -83,7 +84,10 @@ TPLRef<PLNumber> TBaseFont::CopyWeightAxisValue() const {
 
 TPLRef<PLDictionary> TBaseFont::CopyOpticalSizeAxis() const {
   const auto axes = CopyVariationAxes();
-  return PLShare(FindAxis(axes, &kOpticalSizeAxis));
+  const PLDictionary* axis = FindAxis(axes, &kOpticalSizeAxis);
+  // In an instance for its size, a font that stands for another would lose that one's name and weight.
+  const PLString* name = axis ? GetPostScriptName() : nullptr;
+  return name && FindSubstituteFont(name->utf8()) ? nullptr : PLShare(axis);
 }
 
 namespace {

@@ -4,9 +4,9 @@
 #include <iterator>
 
 void FontStyleInfo::addOS2(const OS2& table) {
-  const auto weightClass = WeightClassOf(table);
-  if (!weightClass) return;
-  StyleValues found{.weight = WeightOfClass(*weightClass), .width = {}, .slant = {}};
+  const auto weight = table.cssWeight();
+  if (!weight) return;
+  StyleValues found{.weight = WeightOfClass(*weight), .width = {}, .slant = {}};
   const auto widthClass = WidthClassOf(table);
   if (widthClass < std::size(kWidthScale)) found.width = kWidthScale[*widthClass];
   values.fillFrom(found);
@@ -27,15 +27,6 @@ TPLRef<PLDictionary> FontStyleInfo::createTraits() const {
                              {kQLFontWeightTrait, PLNumber::Make(values.weight.value_or(0)).get()},
                              {kQLFontWidthTrait, PLNumber::Make(values.width.value_or(0)).get()},
                              {kQLFontSlantTrait, PLNumber::Make(leans ? *values.slant : 0.0).get()}});
-}
-
-std::optional<uint16_t> WeightClassOf(const OS2& table) {
-  if (!table.isWhole()) return std::nullopt;
-  unsigned weightClass = table.weightClass;
-  if (weightClass <= 10) weightClass *= 100;
-  // Some bold fonts keep the class of their regular one: only 'fsSelection' tells.
-  if (weightClass < 600 && table.selection & OS2::kBold) weightClass = 700;
-  return uint16_t(std::clamp(weightClass, 1u, 1000u));
 }
 
 std::optional<uint16_t> WidthClassOf(const OS2& table) {

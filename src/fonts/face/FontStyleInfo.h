@@ -19,6 +19,4 @@ struct FontStyleInfo {
   TPLRef<PLDictionary> createTraits() const;
 };
 
-// The weight class of an 'OS/2' table, 1 to 1000; some fonts give it in hundreds. None without the table.
-std::optional<uint16_t> WeightClassOf(const OS2& table);
 std::optional<uint16_t> WidthClassOf(const OS2& table);

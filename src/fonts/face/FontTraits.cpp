@@ -49,6 +49,10 @@ uint32_t StyleValues::symbolicTraits() const {
   return symbolic;
 }
 
+TTraitsValues StyleValues::traits() const {
+  return {.weight = weight.value_or(0), .width = width.value_or(0), .slant = slant.value_or(0)};
+}
+
 StyleValues StyleValuesOfTraits(const PLDictionary* traits) {
   return {ValueOf(traits, kQLFontWeightTrait), ValueOf(traits, kQLFontWidthTrait),
           ValueOf(traits, kQLFontSlantTrait)};
@@ -59,8 +63,9 @@ uint32_t GetSymbolicTraitsFromTraits(const PLDictionary* traits) {
 }
 
 TTraitsValues CreateTraitsValuesFromTraitsDictionary(const PLDictionary* traits) {
-  const auto [weight, width, slant] = StyleValuesOfTraits(traits);
-  return {GetSymbolicTraitsFromTraits(traits), weight.value_or(0), width.value_or(0), slant.value_or(0)};
+  TTraitsValues values = StyleValuesOfTraits(traits).traits();
+  values.symbolic = GetSymbolicTraitsFromTraits(traits);
+  return values;
 }
 
 TPLRef<PLDictionary> CreateTraitsWithSymbolicTraits(const PLDictionary* traits, uint32_t value,

@@ -24,6 +24,7 @@ struct StyleValues {
   bool isComplete() const { return weight && width && slant; }
   void fillFrom(const StyleValues& other);  // the unknown ones only
   uint32_t symbolicTraits() const;          // italic, bold, expanded, condensed
+  TTraitsValues traits() const;             // 0 for what is not known
 };
 StyleValues StyleValuesOfTraits(const PLDictionary* traits);
 // What the words of a style name say: "Extra Bold Italic".
@@ -54,4 +55,6 @@ inline constexpr float kWidthPercentScale[] = {37.5f, 50, 62.5f, 75, 87.5f, 100,
 double WeightOfClass(uint16_t weightClass);  // classes above 1000 count as 1000
 uint16_t ClassOfWeight(double weight);
 uint16_t ClassOfWidth(double width);
+// Squared. Weights count by their classes: medium is nearer to regular than to bold.
+double DistanceBetween(const TTraitsValues& a, const TTraitsValues& b);
 double WidthPercentOfClass(uint16_t widthClass);  // 100 for classes that don't exist

@@ -29,6 +29,13 @@ uint16_t ClassOfWeight(double weight) {
   return uint16_t(std::round(100 * PlaceOnScale(kWeightScale, weight)));
 }
 
+double DistanceBetween(const TTraitsValues& a, const TTraitsValues& b) {
+  constexpr double kTraitsPerClass = 0.4 / 300;  // from regular to bold
+  const double weight = kTraitsPerClass * (ClassOfWeight(a.weight) - ClassOfWeight(b.weight));
+  const double width = a.width - b.width, slant = a.slant - b.slant;
+  return width * width + weight * weight + slant * slant;
+}
+
 uint16_t ClassOfWidth(double width) { return uint16_t(std::round(PlaceOnScale(kWidthScale, width))); }
 
 double WidthPercentOfClass(uint16_t widthClass) {

@@ -43,7 +43,8 @@ std::map<uint16_t, uint16_t> DefaultsOfMorphTable(TableView morx) {
   for (uint32_t chain = 0; chain < morx.u32(4); ++chain) {
     const uint32_t defaultFlags = morx.u32(at), length = morx.u32(at + 4), count = morx.u32(at + 8);
     if (length < 16 || !morx.holds(at, length)) break;
-    for (const Feature& feature : morx.part(at, length).array<Feature>(16, count)) {
+    const TableView table = morx.part(at, length);
+    for (const Feature& feature : table.array<Feature>(16, count)) {
       if (feature.enableFlags & defaultFlags) defaults.emplace(feature.type, feature.selector);
     }
     at += length;

@@ -33,7 +33,7 @@ EmojiAliases::EmojiAliases(const FaceTable& table) {
   fText = fInterface = *font;
   fText.face = fTextFace.get();
   fInterface.face = fInterfaceFace.get();
-  fText.hasInstances = fInterface.hasInstances = false;
+  fText.variable = fInterface.variable = nullptr;
 }
 
 const KnownFace* EmojiAliases::find(std::string_view name) const {

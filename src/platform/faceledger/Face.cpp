@@ -1,10 +1,12 @@
 #include "platform/faceledger/Face.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "platform/faceledger/NameIndex.h"
 #include "platform/faceledger/VariationAxes.h"
 #include "platform/facereader/FRNameTable.h"
+#include "platform/facereader/OS2.h"
 #include "platform/plinth/PLNumber.h"
 #include "platform/substitutes/SubstituteInstances.h"
 #include "platform/tracery/DRFont.h"
@@ -79,6 +81,18 @@ bool Face::isHidden() const {
 }
 
 bool Face::isColored() const { return FlagIn(fRecord, FC_COLOR); }
+
+uint16_t Face::cssWeight() const {
+  constexpr double kSemibold = 600;
+  double weight;
+  if (FcPatternGetDouble(fRecord, FC_WEIGHT, 0, &weight) != FcResultMatch) weight = FC_WEIGHT_REGULAR;
+  const double listed = std::round(FcWeightToOpenTypeDouble(weight));
+  const bool isSurprising =
+      listed < kSemibold && name(NameKind::Style).find("Bold") != std::string_view::npos;
+  const auto font = isSurprising ? parserFont() : nullptr;
+  const auto own = font ? OS2(font->table(Tag("OS/2"))).cssWeight() : std::nullopt;
+  return own.value_or(uint16_t(listed));
+}
 
 const FcCharSet* Face::characters() const {
   FcCharSet* characters;

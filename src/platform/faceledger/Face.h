@@ -36,6 +36,8 @@ class Face {
   bool isHidden() const;
   bool isColored() const;
   bool isItalic() const { return IsItalic(fRecord); }  // or oblique; of the face, not of its instances
+  // 1 to 1000. Opens the file where the record can't be trusted: some bold fonts count as regular in it.
+  uint16_t cssWeight() const;
   bool isLastResort() const { return fPostScriptName == "Tailguard"; }
   const FcCharSet* characters() const;
   bool covers(char32_t character) const { return FcCharSetHasChar(characters(), character); }

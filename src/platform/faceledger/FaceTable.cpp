@@ -17,13 +17,19 @@ int RankOfFormat(const Face& face) {
   return format == "TrueType" || format == "CFF" ? 0 : format == "Type 1" ? 1 : 2;
 }
 
-// A variable font may come whole and again in parts, "Text.ttf" and "Text-italic.ttf", under one name.
-std::pair<int, size_t> RankOfFile(const Face& face) {
-  return {RankOfFormat(face), face.isVariable() ? face.file().size() : 0};
+// Static fonts come before variable ones and newer versions before older ones, as in fontconfig. A variable
+// font may come whole and again in parts, "Text.ttf" and "Text-italic.ttf", under one name.
+std::tuple<int, bool, int64_t, size_t> RankOfFile(const Face& face) {
+  int version = 0;
+  FcPatternGetInteger(face.record(), FC_FONTVERSION, 0, &version);
+  return {RankOfFormat(face), face.isVariable(), -int64_t(version),
+          face.isVariable() ? face.file().size() : 0};
 }
 
+const Face* IfVariable(const Face& face) { return face.isVariable() ? &face : nullptr; }
+
 KnownFace InstalledFace(const Face& face) {
-  return {&face, kXTScopeUser, true, !face.file().starts_with("/usr/share/"), true};
+  return {&face, kXTScopeUser, true, !face.file().starts_with("/usr/share/"), IfVariable(face)};
 }
 
 // Lists every face once, with the scopes of all its registrations.
@@ -37,34 +43,47 @@ class Gatherer {
     };
     const bool isWhole = fonts.names.contains("");
     for (const auto& face : fonts.source->faces()) {
-      if (isWhole || isNamed(face)) add({face.get(), fonts.scope, true, true, isWhole});
+      if (isWhole || isNamed(face))
+        add({face.get(), fonts.scope, true, true, isWhole ? IfVariable(*face) : nullptr});
       if (isWhole) continue;
       for (const auto& instance : face->instances()) {
-        if (isNamed(instance)) add({instance.get(), fonts.scope, true, true, false});
+        if (isNamed(instance)) add({instance.get(), fonts.scope, true, true, nullptr});
       }
     }
   }
 
-  // Packages install a font in several formats. One face is kept for each PostScript name. But some families
-  // give their italic file the name of the upright one: it is kept too, after that, unless it adds nothing.
+  // Packages install a font in several formats. One face is kept for each PostScript name, and stands for the
+  // styles of a variable one too. But some families give their italic file the name of the upright one: it is
+  // kept too, after that, unless it adds nothing.
   void add(const FaceSource& installed) {
-    using BestByName = std::unordered_map<std::string_view, const Face*>;
+    struct Best {
+      const Face *face = nullptr, *variable = nullptr;
+    };
+    using BestByName = std::unordered_map<std::string_view, Best>;
     BestByName upright(installed.faces().size()), italic;
-    const auto bestLike = [&](const Face& face) -> const Face*& {
+    const auto bestLike = [&](const Face& face) -> Best& {
       return (face.isItalic() ? italic : upright)[face.postScriptName()];
     };
     for (const auto& face : installed.faces()) {
-      const Face*& best = bestLike(*face);
-      if (!best || RankOfFile(*face) < RankOfFile(*best)) best = face.get();
+      const auto isBetterThan = [&](const Face* best) {
+        return !best || RankOfFile(*face) < RankOfFile(*best);
+      };
+      Best& best = bestLike(*face);
+      if (isBetterThan(best.face)) best.face = face.get();
+      if (face->isVariable() && isBetterThan(best.variable)) best.variable = face.get();
     }
-    const auto keep = [&](const Face& face) { add(InstalledFace(face)); };
+    const auto keep = [&](const Face& face) {
+      KnownFace known = InstalledFace(face);
+      known.variable = bestLike(face).variable;
+      add(known);
+    };
     std::vector<const Face*> namesakes;
     for (const auto& face : installed.faces()) {
-      if (bestLike(*face) != face.get()) continue;
+      if (bestLike(*face).face != face.get()) continue;
       const auto other = face->isItalic() ? upright.find(face->postScriptName()) : upright.end();
       if (other == upright.end()) {
         keep(*face);
-      } else if (!installed.hasItalics(*other->second)) {
+      } else if (!installed.hasItalics(*other->second.face)) {
         namesakes.push_back(face.get());
       }
     }
@@ -77,8 +96,9 @@ class Gatherer {
     if (isNew) {
       fFaces.push_back(known);
     } else {
-      fFaces[position->second].scopes |= known.scopes;
-      fFaces[position->second].hasInstances |= known.hasInstances;
+      KnownFace& same = fFaces[position->second];
+      same.scopes |= known.scopes;
+      if (!same.variable) same.variable = known.variable;
     }
   }
 
@@ -102,7 +122,7 @@ FaceTable::FaceTable(InstalledFonts installed, std::vector<RegisteredFonts> regi
   gatherer.add(*fInstalled.faces);
   for (KnownFace& known : fPlain) {
     known.isEnabled = fSettings.enable(known);
-    fHasVariableFaces |= known.hasInstances && known.face->isVariable();
+    fHasVariableFaces |= known.variable != nullptr;
   }
 }
 
@@ -112,9 +132,10 @@ std::vector<KnownFace> FaceTable::withInstances(const std::vector<KnownFace>& pl
   Gatherer gatherer(faces);
   for (const KnownFace& known : plain) gatherer.add(known);
   for (const KnownFace& known : plain) {
-    if (!known.hasInstances) continue;
-    for (const auto& instance : known.face->instances()) {
-      gatherer.add({instance.get(), known.scopes, true, known.isUserInstalled, false});
+    if (!known.variable) continue;
+    for (const auto& instance : known.variable->instances()) {
+      const bool hasStaticFile = known.variable != known.face && plainFaceNamed(instance->postScriptName());
+      if (!hasStaticFile) gatherer.add({instance.get(), known.scopes, true, known.isUserInstalled, nullptr});
     }
   }
   for (KnownFace& known : faces) known.isEnabled = fSettings.enable(known);
@@ -203,11 +224,11 @@ std::optional<KnownFace> FaceTable::at(const FontLocation& location) const {
   if (const KnownFace* known = plainNames().find(name, file)) return *known;
   if (const KnownFace* known = alias(name); known && known->face->file() == file) return *known;
   for (KnownFace known : fPlain) {
-    if (!known.hasInstances || known.face->file() != file) continue;
-    for (const auto& instance : known.face->instances()) {
+    if (!known.variable || known.variable->file() != file) continue;
+    for (const auto& instance : known.variable->instances()) {
       if (instance->postScriptName() != name) continue;
       known.face = instance.get();
-      known.hasInstances = false;
+      known.variable = nullptr;
       known.isEnabled = fSettings.enable(known);
       return known;
     }
@@ -217,8 +238,10 @@ std::optional<KnownFace> FaceTable::at(const FontLocation& location) const {
 
 std::vector<KnownFace> FaceTable::plainFacesOf(std::string_view file) const {
   std::vector<KnownFace> faces;
-  for (const KnownFace& known : fPlain) {
-    if (known.face->file() == file) faces.push_back(known);
+  for (KnownFace known : fPlain) {
+    if (known.face->file() != file) continue;
+    if (known.variable != known.face) known.variable = nullptr;  // it lies in another file
+    faces.push_back(known);
   }
   if (!faces.empty()) return faces;
   for (const auto& face : fInstalled.faces->faces()) {

@@ -9,7 +9,7 @@ struct KnownFace {
   uint32_t scopes;  // XTScope
   bool isEnabled;
   bool isUserInstalled;
-  bool hasInstances;  // stands for the face's named instances too
+  const Face* variable;  // whose named instances it stands for too: itself or a namesake; null for none
 };
 
 // What a query leaves out, by its scopes and XTOptions.

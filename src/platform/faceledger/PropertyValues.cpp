@@ -93,17 +93,15 @@ Value ListedStyleOf(const KnownFace& known) {
     return FcPatternGetDouble(face.record(), property, 0, &value) == FcResultMatch ? std::optional(value)
                                                                                    : std::nullopt;
   };
-  const auto weight = numberOf(FC_WEIGHT);
   const double* const width = std::ranges::find(kWidthOfClass, numberOf(FC_WIDTH));
-  if (face.isVariable() || face.substitute() || !weight || width == std::end(kWidthOfClass)) return nullptr;
+  if (face.isVariable() || face.substitute() || width == std::end(kWidthOfClass)) return nullptr;
   uint32_t symbolic = 0;
   if (face.isItalic()) symbolic |= kQLTraitItalic;
   if (face.isColored()) symbolic |= kQLTraitColorGlyphs;
   if (numberOf(FC_SPACING).value_or(FC_PROPORTIONAL) != FC_PROPORTIONAL) symbolic |= kQLTraitMonospaced;
-  return PLDictionary::Make(
-      {{kXTSymbolicTrait, PLNumber::Make(symbolic)},
-       {kXTWeightClass, PLNumber::Make(int32_t(std::lround(FcWeightToOpenTypeDouble(*weight))))},
-       {kXTWidthClass, PLNumber::Make(int32_t(width - kWidthOfClass + 1))}});
+  return PLDictionary::Make({{kXTSymbolicTrait, PLNumber::Make(symbolic)},
+                             {kXTWeightClass, PLNumber::Make(int32_t(face.cssWeight()))},
+                             {kXTWidthClass, PLNumber::Make(int32_t(width - kWidthOfClass + 1))}});
 }
 
 Value OrNull(Value value) { return value ? value : Value(PLObjectOf(kPLNull)); }

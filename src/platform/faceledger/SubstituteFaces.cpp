@@ -15,12 +15,13 @@ bool CanStandIn(const KnownFace& known) {
          !known.face->isLastResort();
 }
 
-// Some families give their light and medium faces no typographic family name: "Text Light".
+// Some families give their light and medium faces no typographic family name: "Text Light". Others have one
+// for their variable fonts: "Text Variable".
 bool BelongsTo(const Face& face, std::string_view family) {
   const auto name = face.name(Face::NameKind::Family, 0);
   if (!name || !name->text.starts_with(family)) return false;
   const std::string_view rest = name->text.substr(family.size());
-  return rest.empty() || rest == " Light" || rest == " Medium";
+  return rest.empty() || rest == " Light" || rest == " Medium" || rest == " Variable";
 }
 
 Members MembersOf(std::string_view family, const FaceTable& table) {
@@ -62,14 +63,13 @@ int IntegerIn(const Face& face, const char* property, int otherwise) {
 }
 
 // Width counts before slant and slant before weight, as in CSS. Of two weights as near the heavier is more
-// legible.
+// legible. Some condensed fonts have the numbers of the regular one, so that only their style's name tells.
 auto Unlikeness(const Face& face, const SubstituteFont& wanted) {
   const int width = wanted.family->width < 0 ? FC_WIDTH_CONDENSED : FC_WIDTH_NORMAL;
-  const int weight = face.isVariable() ? wanted.weightClass()
-                                       : FcWeightToOpenType(IntegerIn(face, FC_WEIGHT, FC_WEIGHT_REGULAR));
+  const int weight = face.isVariable() ? wanted.weightClass() : face.cssWeight();
   return std::tuple(std::abs(IntegerIn(face, FC_WIDTH, FC_WIDTH_NORMAL) - width),
                     face.isItalic() != wanted.isItalic, std::abs(weight - wanted.weightClass()), -weight,
-                    face.file());
+                    !face.hasName(Face::NameKind::Style, wanted.styleName()), face.file());
 }
 
 }  // namespace
@@ -90,6 +90,6 @@ const KnownFace* SubstituteFaces::find(std::string_view name, const FaceTable& t
   alias.face = std::make_unique<Face>(*nearest->face, std::string(name), *font);
   alias.known = *nearest;
   alias.known.face = alias.face.get();
-  alias.known.hasInstances = false;
+  alias.known.variable = nullptr;
   return &alias.known;
 }

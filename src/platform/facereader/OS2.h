@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <optional>
 
 #include "platform/facereader/TableView.h"
 
@@ -41,6 +42,14 @@ class OS2 : public OS2Record {
   explicit OS2(const PLData* table) : OS2(TableView(table)) {}
 
   bool isWhole() const { return fSize >= offsetof(OS2Record, codePages); }  // all of version 0
+  // 1 to 1000; some fonts give it in hundreds. None without the table.
+  std::optional<uint16_t> cssWeight() const {
+    if (!isWhole()) return std::nullopt;
+    unsigned weight = weightClass <= 10 ? weightClass * 100u : weightClass;
+    // Some bold fonts keep the class of their regular one: only 'fsSelection' tells.
+    if (weight < 600 && selection & kBold) weight = 700;
+    return uint16_t(std::clamp(weight, 1u, 1000u));
+  }
   bool hasPointSizes() const { return version >= 5 && fSize >= sizeof(OS2Record); }
 
   enum Selection : uint16_t { kBold = 0x20, kUseTypoMetrics = 0x80 };

@@ -23,6 +23,9 @@ enum DictOperator : int {
 // and FontName.
 constexpr int kStringOperators[] = {
     0, 1, 2, 3, 4, kEscape << 8, kEscape << 8 | 21, kEscape << 8 | 22, kEscape << 8 | 38};
+// Their operands are arrays, which may be empty: BlueValues, OtherBlues, FamilyBlues, FamilyOtherBlues,
+// StemSnapH and StemSnapV.
+constexpr int kArrayOperators[] = {6, 7, 8, 9, kEscape << 8 | 12, kEscape << 8 | 13};
 enum CharstringOperator {
   kHStem = 1,
   kVStem = 3,
@@ -93,7 +96,9 @@ class CFFCheck::Dict {
       } else {
         const int key = first == kEscape ? kEscape << 8 | data.u8(++at) : first;
         ++at;
-        if (first > kLastOperator || !fEntries.emplace(key, std::move(operands)).second) return false;
+        if (first > kLastOperator) return false;
+        if (operands.empty() && !std::ranges::count(kArrayOperators, key)) return false;
+        if (!fEntries.emplace(key, std::move(operands)).second) return false;
         operands.clear();
       }
     }

@@ -211,6 +211,8 @@ TEST(FrameTest, SuggestsTheSizeThatLinesNeed) {
       {"all on one line", u"ab cd", {}, {}, {0, 0}, {50, 10}, 5},
       {"any limit that is none", u"ab cd", {}, {}, {NAN, -1}, {50, 10}, 5},
       {"spaces at the ends of lines need no room", u"ab cd  ef", {}, {}, {65, 0}, {50, 21}, 9},
+      {"but tabs there do", u"a\t\t\nb \t", {}, {}, {0, 0}, {56, 21}, 7},
+      {"up to the margin", u"abc \tdef", {}, {}, {60, 0}, {60, 21}, 8},
       {"but do where lines end anywhere", u"ab  cd", {{Style::LineBreakMode, 1}}, {}, {45, 0}, {40, 21}, 6},
       {"what fits", u"ab cd ef", {}, {}, {30, 25}, {20, 21}, 6},
       {"nothing fits", u"ab cd ef", {}, {}, {30, 5}, {0, 0}, 0},

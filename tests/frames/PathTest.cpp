@@ -44,7 +44,12 @@ TEST(PathTest, FindsTheFreePartsOfABand) {
     bow->elements().empty() ? bow->move(point) : bow->line(point);
   bow->close();
   const auto reopened = RectPath({{0, 0}, {100, 100}});
-  reopened->line({0, 50});  // goes on from the corner where the square was closed
+  reopened->line({0, 50});             // goes on from the corner where the square was closed
+  const auto open = PLMake<DRPath>();  // two squares without their left sides
+  for (const double x : {0, 60}) {
+    open->move({x, 0});
+    for (const DRPoint point : {DRPoint{x + 40, 0}, {x + 40, 100}, {x, 100}}) open->line(point);
+  }
   const auto endless = PLMake<DRPath>();
   endless->move({NAN, 0});
   endless->line({INFINITY, 100});
@@ -80,6 +85,8 @@ TEST(PathTest, FindsTheFreePartsOfABand) {
       {"with a border", square, nullptr, {wideHole}, 45, 55, "0 to 25, 75 to 100"},
       {"something larger", square, nullptr, {Circle({50, 50}, 200)}, 45, 55, ""},
       {"a path that goes on after its end", reopened, nullptr, {}, 10, 20, "0 to 100"},
+      {"outlines left open", open, nullptr, {}, 10, 20, "0 to 40, 60 to 100"},
+      {"open outlines in the way", square, nullptr, {open}, 10, 20, "40 to 60"},
       {"an empty path", PLMake<DRPath>(), nullptr, {}, 45, 55, ""},
       {"no numbers", endless, wide, {}, 45, 55, ""},
       {"no number in the way", square, nullptr, {endless}, 45, 55, "0 to 100"},

@@ -191,6 +191,29 @@ TEST(PathTest, FillsFramesBandByBand) {
   }
 }
 
+TEST(PathTest, CutsWordsOnlyWhereNoPlaceNearbyHoldsThem) {
+  const auto square = RectPath({{7, 9}, {100, 100}});
+  const auto sliver = RectPath({{37, 0}, {20, 98}}), first = RectPath({{37, 98}, {40, 30}});
+  const auto columns = RectPath({{7, 9}, {30, 24}});
+  columns->addRect({{67, 9}, {30, 24}});
+  const struct {
+    const char* why;
+    std::u16string text;
+    const DRPath *path, *picture;
+    std::string lines;
+  } kCases[] = {
+      {"room at the other side", u"abcdefghi abcd ef", square, sliver, "10 at 0,92; 5 at 50,81; 2 at 0,70"},
+      {"room in the next line", u"ab cdefg", square, first, "3 at 0,92; 5 at 0,81"},
+      {"no room", u"ab cdefg", columns, nullptr, "3 at 0,16; 3 at 60,16; 2 at 0,5"},
+      {"no room from the start", u"abcdefg", columns, nullptr, "3 at 0,16; 3 at 60,16; 1 at 0,5"},
+  };
+  for (const auto& [why, text, path, picture, lines] : kCases) {
+    const auto attributes =
+        picture ? With({{kQLFramePathClippingPathAttributeName, picture}}) : TPLRef<PLDictionary>();
+    EXPECT_EQ(LinesOf(FrameOf(Cells(text), path, attributes)), lines) << why;
+  }
+}
+
 TEST(PathTest, MeasuresTabsFromWhereLinesBegin) {
   const auto text = Cells(u"\u05D0\t\u05D1");
   const auto square = RectPath({{0, 0}, {100, 100}}), picture = RectPath({{0, 0}, {25, 200}});

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/TCharStreamIterator.h"
 #include "frames/LinePlacement.h"
 #include "frames/TFramesetter.h"
 
@@ -11,16 +12,26 @@ constexpr double kUnbounded = 10'000'000;
 
 double Bounded(double constraint) { return constraint > 0 ? std::min(constraint, kUnbounded) : kUnbounded; }
 
+bool HasTab(const TCharStream& text, PLRange range) {
+  TCharStreamIterator characters(text);
+  while (range.length > 0 && characters.GetChar(range.end() - 1) != '\t') --range.length;
+  return range.length > 0;
+}
+
 // With its indents, and without what may lie beyond the margins: punctuation before it, white space behind
-// it.
-double RoomOfLine(const TLine& line) {
-  const PLIndex start = line.StringRange().location;
+// it. But tabs that have room in this line would begin another one there. They have no width in a line that
+// wraps.
+double RoomOfLine(const TLine& line, double available) {
+  const PLIndex start = line.StringRange().location, end = line.StringRange().end();
   const TAttributes* const attributes = line.GetAttributesAtCharIndex(start);
   const double head = GetHeadIndent(attributes, ParagraphStartsAt(*line.Stream(), start));
   const double tail = std::min(0.0, GetTailIndent(attributes));
-  const bool keepsWhitespace = GetLineBreakMode(attributes) == QLLineBreakMode::CharWrapping;
-  return head + line.Width() - line.GetHangingWidthAtStart() - tail -
-         (keepsWhitespace ? 0 : line.GetTrailingWhitespace().width);
+  const double room = head + line.Width() - line.GetHangingWidthAtStart() - tail;
+  if (GetLineBreakMode(attributes) == QLLineBreakMode::CharWrapping) return room;
+  const auto [count, glyphs, width] = line.GetTrailingWhitespace();
+  const bool endsInTab = line.Has(TLine::kLineTabs) && HasTab(*line.Stream(), {end - count, count});
+  const double withTabs = ParagraphEndsWith(line) ? std::min(room, available) : available;
+  return endsInTab ? std::max(room - width, withTabs) : room - width;
 }
 
 }  // namespace
@@ -36,9 +47,11 @@ DRSize TFramesetter::SuggestFrameSize(PLRange range, const PLDictionary* attribu
   if (fitRange) *fitRange = frame.fVisibleStringRange;
   if (frame.Lines()->count() == 0) return {};
 
+  const DRSize size = path->bounds().size;
+  const double available = (frame.IsHorizontal() ? size.width : size.height) - frame.fPathWidth;
   double along = 0;
   for (PLIndex i = 0; i < frame.Lines()->count(); ++i)
-    along = std::max(along, RoomOfLine(frame.GetLineAtIndex(i)->object));
+    along = std::max(along, RoomOfLine(frame.GetLineAtIndex(i)->object, available));
   double across = extent.end;
   if (!frame.IsHorizontal()) {
     const TLine& last = frame.GetLineAtIndex(frame.Lines()->count() - 1)->object;

@@ -33,7 +33,7 @@ void IncludeFont(const TFont& font, double baselineOffset, LineHeights& heights)
 void IncludeFonts(const TRun& run, LineHeights& heights) {
   const TAttributes& attributes = run.attributes;
   const double offset = attributes.BaselineOffset();
-  if (attributes.Has(TAttributes::kSystemUIFontForShaping))
+  if (attributes.Has(TAttributes::kSystemUIFont))
     IncludeFont(attributes.OriginalFont()->object, offset, heights);
   IncludeFont(run.FontForHeights(), offset, heights);
 }

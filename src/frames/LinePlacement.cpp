@@ -3,6 +3,7 @@
 #include <cmath>
 #include <limits>
 
+#include "core/ThreadSettings.h"
 #include "frames/LineTruncation.h"
 #include "layout/model/Ranges.h"
 #include "layout/typesetting/TTypesetter.h"
@@ -25,18 +26,20 @@ QLTextAlignment ResolveAlignment(const LineInParagraph& line) {
 
 // Answers how far the line begins from the start of its room.
 double Align(LineInParagraph& line, double width) {
-  const QLTextAlignment alignment = ResolveAlignment(line);
+  QLTextAlignment alignment = ResolveAlignment(line);
   if (alignment == QLTextAlignment::Justified) {
     auto justified = PLAdopt(QLLineCreateJustifiedLine(line.line, 1, width));
     if (justified) {
       justified->object.CopyHeights(line.line->object);
       line.line = std::move(justified);
     }
-    return 0;
+    // Where nothing can grow, a line is shorter and stands at its own side.
+    alignment = line.IsRightToLeft() ? QLTextAlignment::Right : QLTextAlignment::Left;
   }
   if (alignment != QLTextAlignment::Right && alignment != QLTextAlignment::Center) return 0;
   const double factor = alignment == QLTextAlignment::Right ? 1 : 0.5;
   const double offset = line.line->object.GetPenOffsetForFlush(factor, width);
+  if (std::abs(offset) < LineBreakEpsilon()) return 0;  // it fills its room
   return line.attributes->HasRare(TAttributes::kIntegerMetrics) ? std::floor(offset) : offset;
 }
 

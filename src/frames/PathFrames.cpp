@@ -4,6 +4,7 @@
 #include <cmath>
 #include <span>
 
+#include "core/LineBreakOpportunities.h"
 #include "frames/LineHeights.h"
 #include "frames/LinePlacement.h"
 #include "frames/TFramesetter.h"
@@ -81,6 +82,7 @@ struct TextPlace {
   bool isFirstLine;
   bool startsParagraph;
   bool isRightToLeft;  // the text before it
+  bool hasWaited;      // for this band, as the one before it would have cut a word
 };
 
 // Lays out one band, which may have to be done again with more height.
@@ -116,6 +118,7 @@ class TPathFrameLinesetter {
     BandHeights heights;
     bool isRightToLeft = false;
     bool endsParagraph = false;
+    bool waits = false;        // for the next band, which has room for a whole word
     bool fitsNowhere = false;  // its line has no finite height, so that other bands would not help
   };
   Result TakeResult() { return std::move(fResult); }
@@ -126,7 +129,9 @@ class TPathFrameLinesetter {
     for (size_t i = 0; i < spans.size(); ++i) {
       const PathRoom::Span room = Indented(spans[fResult.isRightToLeft ? spans.size() - 1 - i : i]);
       if (!(room.length() > 0)) continue;
-      LineInParagraph line = CreateLine(room, accepts);
+      const size_t later = spans.size() - 1 - i;
+      LineInParagraph line =
+          CreateLine(room, fResult.isRightToLeft ? spans.first(later) : spans.last(later), accepts);
       if (!line.line) continue;
       const bool isFirst = fResult.count == 0 && line.line->object.StringRange().length > 0;
       if (isFirst && fRoom.IsHorizontal() && line.IsRightToLeft() != fResult.isRightToLeft) return false;
@@ -141,23 +146,53 @@ class TPathFrameLinesetter {
     return {std::max(span.start, start), std::min(span.end, end)};
   }
 
-  // None when not even one character has room, unless the band would have no line at all. Lines that don't
-  // wrap are measured when they are made: what truncation leaves out must not make the band higher.
-  LineInParagraph CreateLine(const PathRoom::Span& room, const BreakAcceptance& accepts) {
+  // None when not even one character has room, unless the band would have no line at all, nor when a word had
+  // to be cut that has room in a later part of the band or in the next one. Lines that don't wrap are
+  // measured when they are made: what truncation leaves out must not make the band higher.
+  LineInParagraph CreateLine(const PathRoom::Span& room, std::span<const PathRoom::Span> later,
+                             const BreakAcceptance& accepts) {
     const PLIndex start = fStart.rest.location + fResult.count, rest = fStart.rest.length - fResult.count;
     const double width = WrapsLines(fMode) ? room.length() : kUnlimited;
-    const double offset = fResult.isRightToLeft ? fRoom.Length() - room.end : room.start;
+    const double offset = OffsetOf(room);
     const BreakAcceptance& accepted = WrapsLines(fMode) ? accepts : BreakAcceptance();
     Break found = SuggestBreak(fTypesetter, fMode, start, width, offset, accepted);
     if (found.count == 0 && IsRubyWiderThanFrame(start, accepted))
       found = SuggestBreak(fTypesetter, fMode, start, width, offset, {});
     fResult.flags = found.flags;
     if (found.count == 0 && !fResult.lines.origins.empty()) return {};
+    if (CutsWord(found) && HasRoomForWord(room, later)) return {};
     const PLRange range{start, found.count < 0 ? rest : std::min(found.count, rest)};
     LineInParagraph line{CreateFilledLine(fTypesetter, range, width, offset), fAttributes, fMode, false};
     if (line.line) line.endsParagraph = ParagraphEndsWith(line.line->object);
     Truncate(line, room.length());
     return line;
+  }
+
+  // Where the place begins on a line that has all the room.
+  double OffsetOf(const PathRoom::Span& room) const {
+    return fResult.isRightToLeft ? fRoom.Length() - room.end : room.start;
+  }
+
+  // Whether a break lies inside the first word that is left.
+  bool CutsWord(const Break& found) const {
+    constexpr uint32_t kNotForWidth = kBreakNowhere | kBreakRequired | kBreakNotAcceptedWhole;
+    const PLIndex start = fStart.rest.location + fResult.count;
+    return fMode == QLLineBreakMode::WordWrapping && !(found.flags & kNotForWidth) && found.count > 0 &&
+           !HasLineBreakInside(*fTypesetter.Stream(), {start, found.count + 1});
+  }
+
+  // A word that has waited for this band is not to wait for ever.
+  bool HasRoomForWord(const PathRoom::Span& narrow, std::span<const PathRoom::Span> later) {
+    const auto hasRoom = [&](const PathRoom::Span& span) {
+      const PathRoom::Span room = Indented(span);
+      if (!(room.length() > narrow.length())) return false;
+      const PLIndex start = fStart.rest.location + fResult.count;
+      return !CutsWord(SuggestBreak(fTypesetter, fMode, start, room.length(), OffsetOf(room), {}));
+    };
+    if (std::ranges::any_of(later, hasRoom)) return true;
+    if (fStart.hasWaited && fResult.count == 0) return false;
+    const double next = fForward ? fTop + fBand.Sum() : fTop - fBand.Sum();
+    return fResult.waits = std::ranges::any_of(fRoom.GetSpans(next - fBand.Height(), next), hasRoom);
   }
 
   // Such a base would wait for a band that holds it as a whole.
@@ -213,7 +248,7 @@ class PathFiller {
         fForward(forward),
         fIntegerMetrics(integerMetrics),
         fPosition(forward ? inset : room.Depth() - inset),
-        fPlace{range, true, ParagraphStartsAt(*typesetter.Stream(), range.location), false} {}
+        fPlace{range, true, ParagraphStartsAt(*typesetter.Stream(), range.location), false, false} {}
 
   void Fill() {
     int emptyBands = 0;
@@ -221,11 +256,13 @@ class PathFiller {
       const Result band = LayoutBand();
       fPlaced.Append(band.lines);
       const double step = band.heights.Sum();
+      fPlace.hasWaited = band.waits;
       if (band.count > 0) {
         fPlace = {{fPlace.rest.location + band.count, fPlace.rest.length - band.count},
                   false,
                   band.endsParagraph,
-                  band.isRightToLeft};
+                  band.isRightToLeft,
+                  band.waits};
         emptyBands = 0;
         fRoom.ForgetWork();
       } else if (band.fitsNowhere || !(step > 0) || ++emptyBands > kMostEmptyBands) {

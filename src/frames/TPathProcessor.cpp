@@ -90,9 +90,14 @@ bool TPathProcessor::IsFree(const Span& span) {
 
 void TPathProcessor::ExcludePath(const DRPath& path) {
   DRPoint start, current;
+  const auto close = [&] {  // as filling does where the path leaves it out
+    if (current != start) ExcludeStroke(current, start);
+    current = start;
+  };
   for (const auto& [kind, points] : path.elements()) {
     switch (kind) {
       case DRPathElementKind::Move:
+        close();
         start = current = points[0];
         break;
       case DRPathElementKind::Line:
@@ -114,12 +119,12 @@ void TPathProcessor::ExcludePath(const DRPath& path) {
         break;
       }
       case DRPathElementKind::Close:
-        ExcludeStroke(current, start);
-        current = start;
+        close();
         break;
     }
     ExcludeRoundPen(current);
   }
+  close();
 }
 
 // Only what comes near the band is halved.

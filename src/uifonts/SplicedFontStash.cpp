@@ -22,7 +22,8 @@ TPLRef<PLString> EffectiveLanguage(const PLString* language) {
   if (!language)
     return CurrentLocaleIsExuberated() ? _ExuberatedGroupForPreferredLanguages().language : nullptr;
   const bool isLikeUsers = GetLocalizedTrimSetKey(language).kind == GetLocalizedTrimSetKey(nullptr).kind &&
-                           !GetExuberatedGroupForLanguage(language);
+                           !GetExuberatedGroupForLanguage(language) &&
+                           !ExuberatedGroupForTallPseudolanguageIfEnabled();
   return isLikeUsers ? nullptr : PLStringImmutableCopy(language);
 }
 

@@ -69,10 +69,10 @@ TEST(FontMetrics, FollowTheMatrix) {
 
 // The ascent for lines grows where accented capitals would touch the line above.
 TEST(FontMetrics, GiveAccentsRoom) {
-  const std::string lowLines = [] {
-    std::string hhea = U16({1, 0, 600, -200, 0, 1000, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 6});
-    return hhea;
-  }();
+  const auto lines = [](int ascent) {
+    return U16({1, 0, ascent, -200, 0, 1000, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 6});
+  };
+  const std::string lowLines = lines(600);
   const std::string accented = CharacterMapTable({{0xC0, 2}}), plain = CharacterMapTable({{0xC0, 4}});
   struct Case {
     const char* what;
@@ -81,6 +81,7 @@ TEST(FontMetrics, GiveAccentsRoom) {
   };
   const Case cases[] = {
       {"high letter", {{Tag("hhea"), lowLines}, {Tag("cmap"), accented}}, false},
+      {"as high as the line", {{Tag("hhea"), lines(700)}, {Tag("cmap"), accented}}, true},
       {"low letter", {{Tag("hhea"), lowLines}, {Tag("cmap"), plain}}, true},
       {"no letter", {{Tag("hhea"), lowLines}}, true},
       {"with a gap", {{Tag("cmap"), accented}}, true},

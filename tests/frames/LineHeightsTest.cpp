@@ -1,6 +1,7 @@
 // What a paragraph style makes of the height of a line.
 #include <gmock/gmock.h>
 #include <quillet/QLRubyAnnotation.h>
+#include <quillet/QLSystemFont.h>
 
 #include "frames/LineHeights.h"
 #include "layout/model/StringAttributes.h"
@@ -123,12 +124,32 @@ TEST(LineHeightsTest, StayEvenWhenTheyAreFixed) {
   }
 }
 
-// Nor do spaces that come from another font.
-TEST(LineHeightsTest, DoNotGrowByWhatIsUnseen) {
-  for (const char16_t space : {u'\u2009', u'\u202F', u'\u2060'})
-    EXPECT_EQ(LinesOf(FrameOf(Cells(std::u16string(u"a") + space + u"b\nc"), {100, 100})),
-              "4 at 0,92; 1 at 0,81")
-        << int(space);
+// What comes from another font, with more room above and below its letters.
+TEST(LineHeightsTest, DoNotGrowBySignsThatFit) {
+  const struct {
+    const char* what;
+    char16_t character;
+    bool fits;
+  } kCases[] = {{"a space", u'\u2009', true},
+                {"a space that can't end a line", u'\u202F', true},
+                {"unseen", u'\u2060', true},
+                {"unseen, of another script", u'\u180B', true},
+                {"a sign", u'✓', true},
+                {"a letter beside those of the font", u'ħ', true},
+                {"a letter with an accent that reaches out", u'Ấ', false},
+                {"another script", u'ก', false}};
+  for (const auto& [what, character, fits] : kCases) {
+    const auto frame = FrameOf(Cells(std::u16string(u"a") + character + u"b\nc"), {100, 100});
+    EXPECT_EQ(LinesOf(frame) == "4 at 0,92; 1 at 0,81", fits) << what << ": " << LinesOf(frame);
+  }
+}
+
+TEST(LineHeightsTest, AreEvenInTheInterfaceWithChineseAndJapanese) {
+  for (const PLString* language : {(const PLString*)nullptr, PLSTR("ja"), PLSTR("zh-Hans")}) {
+    const auto font = PLAdopt(QLFontCreateUIFontForLanguage(kQLUIFontSystem, 17, language));
+    const auto frame = FrameOf(Cells(u"a\n日\na\na", {{kQLFontAttributeName, font.get()}}), {100, 100});
+    EXPECT_EQ(LinesOf(frame), "2 at 0,84; 2 at 0,64; 2 at 0,44; 1 at 0,24");
+  }
 }
 
 // Where a font of the user interface was asked for, the lines are as high as that font has them.

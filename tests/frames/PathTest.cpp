@@ -44,7 +44,12 @@ TEST(PathTest, FindsTheFreePartsOfABand) {
     bow->elements().empty() ? bow->move(point) : bow->line(point);
   bow->close();
   const auto reopened = RectPath({{0, 0}, {100, 100}});
-  reopened->line({0, 50});  // goes on from the corner where the square was closed
+  reopened->line({0, 50});             // goes on from the corner where the square was closed
+  const auto open = PLMake<DRPath>();  // two squares without their left sides
+  for (const double x : {0, 60}) {
+    open->move({x, 0});
+    for (const DRPoint point : {DRPoint{x + 40, 0}, {x + 40, 100}, {x, 100}}) open->line(point);
+  }
   const auto endless = PLMake<DRPath>();
   endless->move({NAN, 0});
   endless->line({INFINITY, 100});
@@ -80,6 +85,8 @@ TEST(PathTest, FindsTheFreePartsOfABand) {
       {"with a border", square, nullptr, {wideHole}, 45, 55, "0 to 25, 75 to 100"},
       {"something larger", square, nullptr, {Circle({50, 50}, 200)}, 45, 55, ""},
       {"a path that goes on after its end", reopened, nullptr, {}, 10, 20, "0 to 100"},
+      {"outlines left open", open, nullptr, {}, 10, 20, "0 to 40, 60 to 100"},
+      {"open outlines in the way", square, nullptr, {open}, 10, 20, "40 to 60"},
       {"an empty path", PLMake<DRPath>(), nullptr, {}, 45, 55, ""},
       {"no numbers", endless, wide, {}, 45, 55, ""},
       {"no number in the way", square, nullptr, {endless}, 45, 55, "0 to 100"},
@@ -181,6 +188,29 @@ TEST(PathTest, FillsFramesBandByBand) {
     const auto framesetter = PLAdopt(QLFramesetterCreateWithAttributedString(Cells(string)));
     const auto frame = PLAdopt(QLFramesetterCreateFrame(framesetter, {}, path, attributes));
     EXPECT_EQ(LinesOf(frame), lines) << why;
+  }
+}
+
+TEST(PathTest, CutsWordsOnlyWhereNoPlaceNearbyHoldsThem) {
+  const auto square = RectPath({{7, 9}, {100, 100}});
+  const auto sliver = RectPath({{37, 0}, {20, 98}}), first = RectPath({{37, 98}, {40, 30}});
+  const auto columns = RectPath({{7, 9}, {30, 24}});
+  columns->addRect({{67, 9}, {30, 24}});
+  const struct {
+    const char* why;
+    std::u16string text;
+    const DRPath *path, *picture;
+    std::string lines;
+  } kCases[] = {
+      {"room at the other side", u"abcdefghi abcd ef", square, sliver, "10 at 0,92; 5 at 50,81; 2 at 0,70"},
+      {"room in the next line", u"ab cdefg", square, first, "3 at 0,92; 5 at 0,81"},
+      {"no room", u"ab cdefg", columns, nullptr, "3 at 0,16; 3 at 60,16; 2 at 0,5"},
+      {"no room from the start", u"abcdefg", columns, nullptr, "3 at 0,16; 3 at 60,16; 1 at 0,5"},
+  };
+  for (const auto& [why, text, path, picture, lines] : kCases) {
+    const auto attributes =
+        picture ? With({{kQLFramePathClippingPathAttributeName, picture}}) : TPLRef<PLDictionary>();
+    EXPECT_EQ(LinesOf(FrameOf(Cells(text), path, attributes)), lines) << why;
   }
 }
 

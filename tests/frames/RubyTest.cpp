@@ -207,16 +207,18 @@ TEST(RubyRun, KeepsItsRoomBeforeAHyphenWhenItsBaseIsTrackedByKashidas) {
 
 TEST(RubyRun, StandsInEachPosition) {
   const auto plain = LineOf(Japanese(u"の字の"));
-  const double ascent = plain->object.Ascent(), descent = plain->object.Descent(),
-               height = (ascent + descent) / 2;
+  const double ascent = plain->object.Ascent(), descent = plain->object.Descent();
+  constexpr double kAboveEmBox = 17.6, kBelowEmBox = 2.4, kRuby = 10;
   const struct {
     QLRubyPosition position;
     const char16_t* ruby;
     double width, ascent, descent;
-  } cases[] = {
-      {Before, u"あい", 60, ascent + height, descent}, {After, u"あい", 60, ascent, descent + height},
-      {Inline, u"あい", 80, ascent, descent},          {InterCharacter, u"ㄏㄢ", 70, ascent, descent},
-      {InterCharacter, u"ㄏㄢˋ", 80, ascent, descent}, {InterCharacter, u"ㄏㄢ˙", 70, ascent, descent}};
+  } cases[] = {{Before, u"あい", 60, kAboveEmBox + kRuby, descent},
+               {After, u"あい", 60, ascent, kBelowEmBox + kRuby},
+               {Inline, u"あい", 80, ascent, descent},
+               {InterCharacter, u"ㄏㄢ", 70, ascent, descent},
+               {InterCharacter, u"ㄏㄢˋ", 80, ascent, descent},
+               {InterCharacter, u"ㄏㄢ˙", 70, ascent, descent}};
   for (const auto& c : cases) {
     SCOPED_TRACE(&c - cases);
     const auto text = Japanese(u"の字の", {1, 1}, Ruby(c.ruby, c.position));
@@ -270,7 +272,7 @@ TEST(RubyRun, TakesItsAttributesFromTheAnnotationAndTheBase) {
   const auto alone =
       Ruby(u"あ", Before, {}, {}, With({{kQLRubyAnnotationDrawBaseTextAttributeName, kPLBooleanFalse}}));
   for (const Drawn way : kWaysToDraw)
-    EXPECT_GT(InkOf(LineOf(Japanese(u"字", {0, 1}, alone)), way).origin.y, 20);
+    EXPECT_GT(InkOf(LineOf(Japanese(u"字", {0, 1}, alone)), way).origin.y, 17);
 }
 
 TEST(RubyRun, GoesToTheNextLineAsAWhole) {
@@ -299,7 +301,8 @@ TEST(RubyRun, TakesRoomAboveItsLineInAFrame) {
     const auto frame = FrameOf(Japanese(u"のの漢字", {2, 2}, ruby), DRSize{45, 200});
     return frame->object.LineOrigins().at(0).y - frame->object.LineOrigins().at(1).y;
   };
-  EXPECT_NEAR(pitch(Ruby(u"あ")), 1.5 * pitch(nullptr), 1);
+  EXPECT_EQ(pitch(nullptr), 29);
+  EXPECT_EQ(pitch(Ruby(u"あ")), 34) << "ruby and word touch, and need little of the room above the line";
 }
 
 TEST(RubyRun, StaysOrGoesWithItsBaseInTruncatedLines) {

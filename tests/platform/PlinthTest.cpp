@@ -111,6 +111,7 @@ TEST(Plinth, NeighboursThatBecomeAlikeAreOneStretch) {
       {{{{0, 2}, red, yes}, {{1, 2}, red, bold}, {{0, 3}, red, nullptr}},
        {0, 6},
        "taken back from two that met"},
+      {{{{1, 1}, red, yes}, {{3, 1}, red, yes}, {{2, 1}, red, yes}}, {1, 3}, "made where both sides are"},
       {{{{2, 1}, red, attributes}, {{3, 1}, red, attributes}}, {2, 1}, "a dictionary is for a whole stretch"},
   };
   for (const auto& [changes, expected, why] : kCases) {

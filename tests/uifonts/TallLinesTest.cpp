@@ -59,6 +59,15 @@ TEST(TallLines, TextStylesGrowToTheLineHeightOfTheirLanguage) {
   }
 }
 
+// Pseudo-localised text has no language of its own.
+TEST(TallLines, ASettingIsForTextWithoutALanguage) {
+  PLPreferencesSetValue(PLSTR("KXTallLocalizedStrings"), PLSTR("my"));
+  PLLocaleSetPreferredLanguages(Strings({"en"}));
+  const double tall = LineHeightOf(BodyFont({}));
+  EXPECT_NEAR(LineHeightOf(BodyFont({{kQLFontDescriptorLanguageAttribute, PLSTR("en")}})), 22, 0.01);
+  EXPECT_GT(tall, 23);
+}
+
 TEST(TallLines, ARatioBelowOneIsThePartOfTheOutsetsThatLinesTakeIn) {
   EXPECT_EQ(QLFontGetExuberatedLineHeightForLineHeight(20), 20);
   PLPreferencesSetValue(PLSTR("KXLanguageAwareAdjustmentRatio"), PLNumber::Make(1.5));

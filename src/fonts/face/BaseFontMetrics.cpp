@@ -70,17 +70,22 @@ StrikeMetrics TBaseFont::CalculateFontMetrics(bool vertical, double) const {
 
 namespace {
 
-// Whether accented capitals reach out of a line that leaves no gap to the next one.
+// Whether accented capitals reach out of a line that leaves no gap to the next one. Fonts that stand in for
+// others have lines that were made for other accents.
 bool ReachesOutOfLine(const TBaseFont& font, const StrikeMetrics& metrics) {
-  const auto top = [](const DRRect& box) { return box.origin.y + box.size.height; };
-  const bool mayReachOut = top(metrics.bbox) > metrics.ascent || metrics.bbox.origin.y < -metrics.descent;
-  if (metrics.leading != 0 || !mayReachOut || font.HasTable(Tag("STAT"))) return false;
+  const DRFont* const file = font.GetInitializedGraphicsFont();
+  const auto line = DRFontGetHMetrics(file);  // the metrics are rounded
+  const auto reachesOut = [&](const DRRect& box) {
+    return box.origin.y + box.size.height > line->ascent || box.origin.y < -std::abs(line->descent);
+  };
+  if (!line || file->reportedMetrics || metrics.leading != 0 || !reachesOut(DRFontGetFontBBox(file)) ||
+      font.HasTable(Tag("STAT")))
+    return false;
   constexpr char16_t kCapitalAGrave = 0x00C0;
   uint16_t glyph = 0;
   DRRect box;
-  if (!font.GetGlyphsForCharacters(&kCapitalAGrave, &glyph, 1) || !glyph) return false;
-  if (!DRFontGetGlyphBBoxes(font.GetInitializedGraphicsFont(), &glyph, 1, &box)) return false;
-  return top(box) > metrics.ascent || box.origin.y < -metrics.descent;
+  return font.GetGlyphsForCharacters(&kCapitalAGrave, &glyph, 1) && glyph &&
+         DRFontGetGlyphBBoxes(file, &glyph, 1, &box) && reachesOut(box);
 }
 
 }  // namespace

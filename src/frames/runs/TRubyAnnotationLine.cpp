@@ -1,6 +1,7 @@
 #include "frames/runs/TRubyAnnotationLine.h"
 
 #include <quillet/QLFontDescriptor.h>
+#include <unicode/uchar.h>
 
 #include <algorithm>
 
@@ -8,6 +9,7 @@
 #include "layout/model/Ranges.h"
 #include "layout/model/StringAttributes.h"
 #include "layout/typesetting/TTypesetter.h"
+#include "vxt/baselines/TBaselineInfo.h"
 
 namespace {
 
@@ -89,6 +91,13 @@ void ScaleToFit(PLMutableAttributedString& text, const QLFont* font, double maxi
                       CreateRubyFont(font, size, QLRubyPosition::After));
 }
 
+// Ideographs, kana and their like stay in their em box. Other letters may have descenders.
+bool MayHaveDescenders(std::u16string_view text) {
+  return std::ranges::any_of(text, [](char16_t unit) {
+    return u_isalpha(unit) && u_getIntPropertyValue(unit, UCHAR_EAST_ASIAN_WIDTH) != U_EA_WIDE;
+  });
+}
+
 }  // namespace
 
 TRubyAnnotationLine::Style TRubyAnnotationLine::StyleFor(const TRubyAnnotation& annotation, const TRun& base,
@@ -141,6 +150,14 @@ void TRubyAnnotationLine::InitWithAnnotation(const TRubyAnnotation& annotation, 
   line = CreateLine(text, style.isVertical);
   width = QLLineGetTypographicBounds(line, &ascent, &descent, &leading);
   isVertical = style.isVertical;
+  const double lowest = MayHaveDescenders(text->string()->view()) ? descent : 0;
+  ascent = descent = 0;
+  for (PLIndex i = 0; line && i < line->object.RunCount(); ++i) {
+    const TRun& run = line->object.RunAt(i);
+    const LetterHeights letters = HeightsOfLetters(run);
+    ascent = std::max(ascent, letters.ascent + run.attributes.BaselineOffset());
+    descent = std::max({descent, lowest, letters.descent - run.attributes.BaselineOffset()});
+  }
 }
 
 void TRubyAnnotationLine::UpdateWidth(QLRubyAlignment alignment, double baseWidth, double overhang) {
@@ -157,6 +174,13 @@ void TRubyAnnotationLine::UpdateWidth(QLRubyAlignment alignment, double baseWidt
     }
   }
   offset = std::max((baseWidth - width) * PartAtStart(alignment), -overhang);
+}
+
+LetterHeights HeightsOfLetters(const TRun& run) {
+  if (run.Font().IsVertical() || !run.Font().GetBaseFont()->IsCJK())
+    return {run.TRun::GetAscent(), run.TRun::GetDescent()};
+  const auto [ascent, descent] = GetTypoAscentDescent(run.Font());
+  return {ascent, -descent};
 }
 
 bool IsDistributed(QLRubyAlignment alignment) {

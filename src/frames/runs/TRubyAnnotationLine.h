@@ -1,6 +1,7 @@
 // One text of a ruby annotation, laid out as a line of its own.
 #pragma once
 
+#include "frames/LineHeights.h"
 #include "frames/runs/TRubyAnnotation.h"
 #include "layout/model/TLine.h"
 
@@ -32,6 +33,8 @@ struct TRubyAnnotationLine {
   bool hasLightToneFirst = false;  // the mark of the neutral tone, which stands before the syllable
 };
 
+// In an East Asian font the em box: ruby and base touch, though their lines have much air around them.
+LetterHeights HeightsOfLetters(const TRun& run);
 // Whether the alignment puts space between the characters.
 bool IsDistributed(QLRubyAlignment alignment);
 // How much of the difference in width between ruby and base lies at their start, from 0 to 1.

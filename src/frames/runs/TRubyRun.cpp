@@ -58,8 +58,9 @@ void TRubyRun::ShareRuby(Base base) {
     present = PLRangeUnion(present, run->stringRange);
     whole = PLRangeUnion(whole, run->fCreationRange);
     if (run->attributes.verticalForms != leader.attributes.verticalForms) continue;
-    ascent = std::max(ascent, run->TRun::GetAscent());
-    descent = std::max(descent, run->TRun::GetDescent());
+    const LetterHeights letters = HeightsOfLetters(*run);
+    ascent = std::max(ascent, letters.ascent);
+    descent = std::max(descent, letters.descent);
   }
   if (present.location > whole.location || present.end() < whole.end()) {
     leader.fLines = {};
@@ -88,12 +89,12 @@ double TRubyRun::GetAscent() const {
   const TRubyAnnotationLine& beside = LineAt(InterCharacter);
   double ascent = BaseAscent() + LineAt(Before).Height();
   if (beside.isVertical) ascent += beside.Height() * (beside.toneLine ? 2 : 1);
-  return std::max(ascent, LineAt(Inline).ascent);
+  return std::max({TRun::GetAscent(), ascent, LineAt(Inline).ascent});
 }
 
 double TRubyRun::GetDescent() const {
-  return std::max(BaseDescent() + LineAt(QLRubyPosition::After).Height(),
-                  LineAt(QLRubyPosition::Inline).descent);
+  return std::max({TRun::GetDescent(), BaseDescent() + LineAt(QLRubyPosition::After).Height(),
+                   LineAt(QLRubyPosition::Inline).descent});
 }
 
 // --- Width

@@ -158,14 +158,9 @@ bool TRun::IsUnsafeToBreakBefore(const TRun& following) const {
 
 // --- Metrics
 
-// A space that the text's font lacks comes from a fallback font, but is no taller than the text.
+// A sign or a space that the text's font lacks comes from a fallback font, but makes its line no higher.
 const TFont& TRun::FontForHeights() const {
-  if (!attributes.fontSubstituted || GlyphCount() == 0) return Font();
-  for (PLIndex glyph = 0; glyph < GlyphCount(); ++glyph) {
-    const uint32_t props = storageRange.PropsAt(glyph);
-    const bool isVisible = !storageRange.IsDeleted(glyph) && !(props & kGlyphWhitespace);
-    if (isVisible || (props & kInLigature) == kInLigature) return Font();
-  }
+  if (!attributes.fitsOwnLines) return Font();
   const TFont& own = attributes.OriginalFont()->object;  // which its dictionary keeps
   return own.GetSize() == Font().GetSize() ? own : Font();
 }

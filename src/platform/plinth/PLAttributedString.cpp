@@ -35,30 +35,39 @@ const PLDictionary* PLAttributedString::attributesAt(PLIndex index, PLRange* eff
     return OrEmpty(nullptr);
   }
   const auto found = stretchAt(index);
-  const PLDictionary* const attributes = found->attributes;
-  if (effective) {
-    auto first = found, end = std::next(found);
-    while (first != fStretches.begin() && std::prev(first)->attributes == attributes) --first;
-    while (end != fStretches.end() && end->attributes == attributes) ++end;
-    const PLIndex start = startOf(first);
-    *effective = {start, startOf(end) - start};
-  }
-  return attributes;
+  if (effective) *effective = {startOf(found), found->end - startOf(found)};
+  return found->attributes;
 }
 
 PLAttributedString::Stretches::iterator PLAttributedString::splitAt(PLIndex index) {
   const auto found = stretchAt(index);
   if (found != fStretches.end() && index != startOf(found))
-    fStretches.insert(found, {index, found->attributes});
+    fStretches.insert(found, {index, found->attributes, found->isMade});
   return found;
+}
+
+// Text is laid out as before when a change is taken back: a dictionary that was made for one gives way to an
+// equal one beside it.
+void PLAttributedString::joinAt(PLIndex index) {
+  const auto next = stretchAt(index);
+  if (next == fStretches.end() || startOf(next) != index || index == 0) return;
+  const auto last = std::prev(next);
+  if (last->attributes != next->attributes &&
+      (!(last->isMade || next->isMade) || !PLAttributesMayBeShared(*last->attributes, *next->attributes)))
+    return;
+  if (next->isMade) {
+    next->attributes = last->attributes;
+    next->isMade = last->isMade;
+  }
+  fStretches.erase(last);
 }
 
 TPLRef<PLAttributedString> PLAttributedString::substring(PLRange range) const {
   auto part = PLMake<PLAttributedString>(PLString::Make(string()->view(range)), nullptr);
   part->fStretches = {};
   for (auto stretch = stretchAt(range.location); part->length() < range.length; ++stretch) {
-    part->fStretches.insert(part->fStretches.end(),
-                            {std::min(stretch->end, range.end()) - range.location, stretch->attributes});
+    part->fStretches.insert(part->fStretches.end(), {std::min(stretch->end, range.end()) - range.location,
+                                                     stretch->attributes, stretch->isMade});
   }
   return part;
 }
@@ -85,42 +94,31 @@ TPLRef<PLString> PLAttributedString::describe() const {
   return PLString::Make(text.view());
 }
 
-// Text is laid out as before when a change is taken back: a dictionary that is made here gives way to an
-// equal one beside it.
 void PLMutableAttributedString::change(PLRange range, const Change& changed) {
   if (range.length <= 0) return;
   const auto end = splitAt(range.end());
-  auto stretch = splitAt(range.location);
-  auto made = stretch;  // from here on stretches share one that was made here
-  TPLRef<PLDictionary> before, after, last = PLShare(attributesAt(range.location - 1));
-  const auto giveWay = [&](const TPLRef<PLDictionary>& kept) {
-    if (made == stretch || !PLAttributesMayBeShared(*kept, *last)) return;
-    for (; made != stretch; ++made) made->attributes = kept;
-  };
-  for (; stretch != end; ++stretch) {
+  TPLRef<PLDictionary> before, after;
+  for (auto stretch = splitAt(range.location); stretch != end; ++stretch) {
     if (stretch->attributes != before) {
       before = stretch->attributes;
       after = changed(before);
     }
-    if (after == before) {
-      giveWay(after);
-      made = std::next(stretch);
-    } else if (after == last || PLAttributesMayBeShared(*after, *last)) {
-      after = last;
-      if (made == stretch) ++made;
-    } else {
-      made = stretch;
-    }
-    stretch->attributes = last = after;
+    stretch->isMade |= after != before;
+    stretch->attributes = after;
   }
-  if (end != fStretches.end()) giveWay(end->attributes);
+  for (PLIndex index = range.location; index <= range.end() && index < length();
+       index = stretchAt(index)->end)
+    joinAt(index);
 }
 
 void PLMutableAttributedString::setAttributes(PLRange range, const PLDictionary* attributes) {
   if (range.length <= 0) return;
-  const TPLRef<PLDictionary> copy = PLDictionaryImmutableCopy(OrEmpty(attributes));
+  const Stretch given{range.end(), PLDictionaryImmutableCopy(OrEmpty(attributes))};  // it may be this one's
   const auto end = splitAt(range.end());
-  for (auto stretch = splitAt(range.location); stretch != end; ++stretch) stretch->attributes = copy;
+  fStretches.erase(splitAt(range.location), end);
+  fStretches.insert(end, given);
+  joinAt(range.location);
+  joinAt(range.end());
 }
 
 void PLMutableAttributedString::setAttribute(PLRange range, const PLString* name, PLTypeRef value) {
@@ -150,15 +148,15 @@ void PLMutableAttributedString::replace(PLRange range, const PLString* text) {
   const TPLRef<PLString> kept = PLShare(text);  // it may be this one's string
   std::u16string& units = edit();
   const PLIndex source = range.length > 0 || range.location == 0 ? range.location : range.location - 1;
-  const TPLRef<PLDictionary> attributes = PLShare(attributesAt(source));
+  const auto model = stretchAt(source);
+  Stretch added = model == fStretches.end() ? Stretch{0, PLShare(OrEmpty(nullptr))} : *model;
+  added.end = range.location + text->length();
   const auto behind = splitAt(range.end());
   fStretches.erase(splitAt(range.location), behind);
   for (auto later = behind; later != fStretches.end(); ++later) later->end += text->length() - range.length;
-  if (behind != fStretches.begin() && std::prev(behind)->attributes == attributes) {
-    std::prev(behind)->end += text->length();
-  } else if (text->length() > 0) {
-    fStretches.insert(behind, {range.location + text->length(), attributes});
-  }
+  if (text->length() > 0) fStretches.insert(behind, added);
+  joinAt(added.end);
+  joinAt(range.location);
   units.replace(size_t(range.location), size_t(range.length), text->view());
 }
 
@@ -167,7 +165,8 @@ void PLMutableAttributedString::append(const PLAttributedString& text) {
   const PLIndex start = length();
   edit() += copy.string()->view();
   for (const Stretch& stretch : copy.fStretches)
-    fStretches.insert(fStretches.end(), {start + stretch.end, stretch.attributes});
+    fStretches.insert(fStretches.end(), {start + stretch.end, stretch.attributes, stretch.isMade});
+  joinAt(start);
 }
 
 TPLRef<PLAttributedString> PLAttributedStringImmutableCopy(const PLAttributedString* string) {

@@ -12,8 +12,8 @@
 // is for a stretch as a whole.
 bool PLAttributesMayBeShared(const PLDictionary& a, const PLDictionary& b);
 
-// A stretch keeps the very dictionary it was given, and neighbouring stretches with the same
-// dictionary are told apart from ones with equal dictionaries: layout compares identities.
+// A stretch keeps the very dictionary it was given, and neighbours with equal dictionaries are stretches of
+// their own: layout compares identities.
 struct PLAttributedString : PLTyped<PLAttributedString> {
   static constexpr PLType kType{"PLAttributedString"};
 
@@ -37,6 +37,7 @@ struct PLAttributedString : PLTyped<PLAttributedString> {
   struct Stretch {
     mutable PLIndex end;  // those of all later ones move together, and so keep their order
     mutable TPLRef<PLDictionary> attributes;
+    mutable bool isMade = false;  // by a change of some attributes, not given as it is
   };
   struct EndsBefore {
     using is_transparent = void;
@@ -47,6 +48,7 @@ struct PLAttributedString : PLTyped<PLAttributedString> {
   using Stretches = std::set<Stretch, EndsBefore>;  // texts with thousands are marked in any order
   Stretches::iterator stretchAt(PLIndex index) const { return fStretches.upper_bound(index); }
   Stretches::iterator splitAt(PLIndex index);  // the stretch that starts at the index
+  void joinAt(PLIndex index);                  // the stretches that meet there, if they are alike
   PLIndex startOf(Stretches::iterator stretch) const {
     return stretch == fStretches.begin() ? 0 : std::prev(stretch)->end;
   }
@@ -54,7 +56,8 @@ struct PLAttributedString : PLTyped<PLAttributedString> {
   // Edits work in place, and the string is made again when somebody asks for it.
   TPublished<TPLRef<PLString>> fString;
   std::optional<std::u16string> fEdited;
-  Stretches fStretches;  // the last one ends the text; none for empty text
+  // The last one ends the text, and empty text has none. Neighbours never share a dictionary.
+  Stretches fStretches;
 };
 
 struct PLMutableAttributedString final : PLAttributedString {

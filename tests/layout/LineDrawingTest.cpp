@@ -110,8 +110,16 @@ TEST(LineDrawing, KeepsTheTextInDocuments) {
   const struct {
     const char* font;
     const char* text;
+    double tracking = 0;
   } cases[] = {
       {"NotoSans-Regular", "An office on the first floor"},
+      {"NotoSans-Regular", "достојанству", 8},
+      {"NotoSansCJKjp-Regular", "同胞の精神をもって", 4},
+      {"NotoSansHebrew-Regular", "עליכם", 8},
+      {"NotoSerifTamil-Regular", "பற்றிய உறுப்புரை சுதந்திரமாகவே"},
+      {"NotoSerifTibetan-Regular", "གསལ་བསྒྲགས་འགྲོ་བ་མིའི་ཐོབ་ཐང"},
+      {"NotoSerifMalayalam-Regular", "വകുപ്പ്‌ 1"},
+      {"DejaVuSans", "gẹ́gẹ́ x̄y"},
       {"NotoNaskhArabic-Regular", "السلام عليكم"},
       {"NotoNaskhArabic-Regular", "السَّلَامُ عَلَيْكُمْ"},
       {"NotoSansArabic-Regular", "قُلْ هُوَ اللّٰهُ أَحَدٌ"},
@@ -119,9 +127,11 @@ TEST(LineDrawing, KeepsTheTextInDocuments) {
       {"NotoSansDevanagari-Regular", "हिन्दी में विश्व की स्थिति"},
       {"NotoSans-Regular", "mixed: नमस्ते office"},
   };
-  for (const auto& [name, text] : cases) {
+  for (const auto& [name, text, tracking] : cases) {
     const auto font = PLAdopt(QLFontCreateWithName(String(name), 20, nullptr));
-    const auto line = LineOf(String(text)->view(), InFont(font));
+    const auto line = LineOf(String(text)->view(),
+                             PLDictionary::Make({{kQLFontAttributeName, font},
+                                                 {kQLTrackingAttributeName, PLNumber::Make(tracking)}}));
     const Canvas picture(400, 60);
     auto document = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 400, 60));
     for (DRContextRef context : {picture.context.get(), document.get()}) {
@@ -131,6 +141,15 @@ TEST(LineDrawing, KeepsTheTextInDocuments) {
     document = nullptr;
     EXPECT_EQ(TextOfDocument(PathOfDocument()), text);
     EXPECT_LT(Difference(InkOfDocument(PathOfDocument()), AlphaOf(picture)), 0.25) << text;
+  }
+}
+
+TEST(LineDrawing, TellsDocumentsTheCharacterOfEachGlyph) {
+  for (const auto text : {u"😀 yes", u"𞤫𞤺𞤲"}) {
+    const auto document = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 100, 20));
+    QLLineDraw(LineOf(text, InFont(DejaVuSans(10))), document);
+    ASSERT_TRUE(DRPDFContextClose(document));
+    EXPECT_FALSE(HasGlyphsWithoutCharacters(PathOfDocument())) << PLEncodeUTF8(text);
   }
 }
 

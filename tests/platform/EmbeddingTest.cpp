@@ -66,6 +66,26 @@ TEST(Embedding, OnlyArraysInCFFMayBeEmpty) {
   }
 }
 
+// Programs may open it for each page.
+TEST(Embedding, AFontThatIsMadeAnewIsEmbeddedOnce) {
+  std::error_code error;
+  const auto bytes = ReadFile(TEST_FONTS "/Variable.ttf", error);
+  const auto document = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 200, 40));
+  for (const double weight : {400, 650, 400, 650}) {
+    const FRAxisValue value{Tag("wght"), weight};
+    const auto font =
+        DRFontCreateWithVariations(DRFontCreateFontsFromData(PLData::Copy(bytes)).at(0), {&value, 1});
+    DRContextSetFont(document, font);
+    DRContextSetFontSize(document, 20);
+    uint16_t glyph;
+    DRFontGetGlyphsForUnichars(font, u"A", &glyph, 1);
+    const DRSize advance{12, 0};
+    DRContextShowGlyphsWithAdvances(document, &glyph, &advance, 1);
+  }
+  ASSERT_TRUE(DRPDFContextClose(document));
+  EXPECT_EQ(CountOfFontsInDocument(PathOfDocument()), 2);
+}
+
 TEST(Embedding, DamagedFontsLeaveDocumentsWhole) {
   const KnownCairoLeak leak;  // where a subsetter gives up
   std::mt19937 random(1);

@@ -11,16 +11,37 @@
 
 inline std::string PathOfDocument() { return std::string(getenv("XDG_DATA_HOME")) + "/page.pdf"; }
 
+inline std::string OutputOf(const std::string& command) {
+  std::string text;
+  std::FILE* const output = popen(command.c_str(), "r");
+  for (int c; (c = std::fgetc(output)) != EOF;) text += char(c);
+  pclose(output);
+  return text;
+}
+
 // Without the marks of directions and the ends of lines and pages that the reader adds.
 inline std::string TextOfDocument(const std::string& path) {
-  std::string text;
-  std::FILE* const reader = popen(("pdftotext " + path + " -").c_str(), "r");
-  for (int c; (c = std::fgetc(reader)) != EOF;) text += char(c);
-  pclose(reader);
+  std::string text = OutputOf("pdftotext " + path + " -");
   for (const std::string mark : {"\u202A", "\u202B", "\u202C", "\f", "\n"}) {
     for (size_t at; (at = text.find(mark)) != text.npos;) text.erase(at, mark.size());
   }
   return text;
+}
+
+inline PLIndex CountOfFontsInDocument(const std::string& path) {
+  const std::string table = OutputOf("pdffonts " + path);
+  return std::count(table.begin(), table.end(), '\n') - 2;  // its head
+}
+
+// Many viewers know only the characters that the fonts of the document give for each glyph.
+inline bool HasGlyphsWithoutCharacters(const std::string& path) {
+  const std::string read =
+      "import re, zlib; "
+      "streams = re.findall(b'stream\\n(x.*?)endstream', open('" +
+      path +
+      "', 'rb').read(), re.S); "
+      "print(any(b'<fffd>' in zlib.decompress(stream) for stream in streams))";
+  return OutputOf("python3 -c \"" + read + "\"") != "False\n";
 }
 
 // How dark another program paints each point of the page, from the upper left.

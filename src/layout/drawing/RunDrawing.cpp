@@ -18,6 +18,8 @@ class RunToDraw {
     fText.characters = {units, size_t(run.stringRange.length)};
     fText.start = run.stringRange.location;
     fText.runIndices = {glyphs.Storage()->_stringIndices + glyphs.Start(), size_t(glyphs.Length())};
+    if (const PLIndex last = glyphs.Length() - 1; last >= 0)
+      fText.lastAdvance = glyphs.AdvanceWidthAt(last) - glyphs.OriginAt(last).x;
     fText.rightToLeft = run.IsRightToLeft();
   }
   RunToDraw(const RunToDraw&) = delete;

@@ -1,5 +1,8 @@
 #include "platform/tracery/DocumentResources.h"
 
+#include <algorithm>
+#include <cstring>
+
 #include "platform/plinth/PLPerThread.h"
 #include "platform/tracery/EmbeddedFont.h"
 
@@ -20,16 +23,34 @@ cairo_surface_t* DocumentResources::surfaceOf(const DRImage& image) {
   return surface.get();
 }
 
+static bool HaveSameBytes(std::span<const std::byte> a, std::span<const std::byte> b) {
+  return a.size() == b.size() && (a.data() == b.data() || std::memcmp(a.data(), b.data(), a.size()) == 0);
+}
+
+static bool DrawAlike(const FRFont& a, const FRFont& b) {
+  return a.faceIndex == b.faceIndex && a.coordinates == b.coordinates &&
+         HaveSameBytes(a.file->bytes.bytes(), b.file->bytes.bytes());
+}
+
+DocumentResources::Font& DocumentResources::find(const DRFont& font) {
+  Font*& known = fFontsByToken[font.token];
+  if (known) return *known;
+  const auto same = std::ranges::find_if(
+      fFonts, [&](const Font& other) { return DrawAlike(*font.parserFont, *other.font->parserFont); });
+  known = same != fFonts.end() ? &*same : &fFonts.emplace_back(PLShare(&font));
+  return *known;
+}
+
 cairo_font_face_t* DocumentResources::faceOf(const DRFont& font, std::span<const cairo_glyph_t> glyphs) {
   if (!font.parserFont) return nullptr;
-  Font& known = fFonts.try_emplace(&font, font).first->second;
-  if (cairo_font_face_t* const face = font.embedded().faceFor(glyphs)) return face;
-  if (!known.outlines) known.outlines = MakeOutlineFont(font);
+  Font& known = find(font);
+  if (cairo_font_face_t* const face = known.font->embedded().faceFor(glyphs)) return face;
+  if (!known.outlines) known.outlines = MakeOutlineFont(*known.font);
   return known.outlines.get();
 }
 
 cairo_font_face_t* DocumentResources::unseenFaceOf(const DRFont& font) {
-  Font& known = fFonts.try_emplace(&font, font).first->second;
-  if (!known.unseen) known.unseen = MakeUnseenFont(font);
+  Font& known = find(font);
+  if (!known.unseen) known.unseen = MakeUnseenFont(*known.font);
   return known.unseen.get();
 }

@@ -2,6 +2,7 @@
 // which for a program's own surface is after all contexts are gone, so they belong to the surface.
 #pragma once
 
+#include <deque>
 #include <span>
 #include <unordered_map>
 
@@ -19,12 +20,12 @@ class DocumentResources {
 
  private:
   struct Font {
-    explicit Font(const DRFont& font) : font(PLShare(&font)) {}
-
-    TPLRef<DRFont> font;
+    TPLRef<const DRFont> font;
     CairoFontFace outlines, unseen;
   };
+  Font& find(const DRFont& font);
 
   std::unordered_map<const DRImage*, CairoSurface> fImages;  // a surface keeps its image
-  std::unordered_map<const DRFont*, Font> fFonts;
+  std::deque<Font> fFonts;
+  std::unordered_map<uint64_t, Font*> fFontsByToken;  // programs may make the same font anew for each page
 };

@@ -4,23 +4,29 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <string>
 
 #include "platform/plinth/PLUnicode.h"
 #include "platform/tracery/DRFont.h"
 
 namespace {
-// Glyphs that belong together, and their characters.
-struct Piece {
+// PDF viewers take a tenth of an em for a space between words, and ems are not quite the same for all.
+constexpr double kGap = 0.05;
+
+struct Cut {
   PLIndex firstGlyph, endGlyph;
-  PLRange range;
+  PLRange characters;
 };
 
-bool IsMarkAt(const DRTextRecord& text, PLIndex index) {
+// Marks, and joiners but for those from right to left, which viewers read better by themselves.
+bool BelongsToLetterBefore(const DRTextRecord& text, PLIndex index) {
   constexpr char16_t kFirstMark = 0x300;
   if (index < text.start || index >= text.end()) return false;
   size_t at = size_t(index - text.start);
+  const uint32_t kinds = text.rightToLeft ? U_GC_M_MASK : U_GC_M_MASK | U_GC_CF_MASK;
   return text.characters[at] >= kFirstMark &&
-         U_GET_GC_MASK(UChar32(PLNextCodePoint(text.characters, at))) & U_GC_M_MASK;
+         U_GET_GC_MASK(UChar32(PLNextCodePoint(text.characters, at))) & kinds;
 }
 
 // Where the characters of the glyph end that begins last: at those of another glyph of the run.
@@ -32,9 +38,9 @@ PLIndex EndOfLast(const DRTextRecord& text, PLIndex index) {
   return end;
 }
 
-// Glyphs and indices are in the order of reading, and so are the pieces.
-std::vector<Piece> PiecesOf(const uint16_t* glyphs, const PLIndex* indices, PLIndex count,
-                            const DRTextRecord& text) {
+// Glyphs and indices are in the order of reading, and so are the cuts.
+std::vector<Cut> CutsOf(const uint16_t* glyphs, const PLIndex* indices, PLIndex count,
+                        const DRTextRecord& text) {
   const PLIndex textEnd = text.end();
   // The first character of all glyphs from here on. Some scripts change the order of their glyphs.
   std::vector<PLIndex> firstFrom(size_t(count) + 1, textEnd);
@@ -46,8 +52,8 @@ std::vector<Piece> PiecesOf(const uint16_t* glyphs, const PLIndex* indices, PLIn
     return glyphs[i] != kQLDeletedGlyph;
   };
 
-  std::vector<Piece> pieces;
-  pieces.reserve(size_t(count));
+  std::vector<Cut> cuts;
+  cuts.reserve(size_t(count));
   PLIndex first = 0, latest = text.start, begin = std::clamp(firstFrom[0], text.start, textEnd);
   bool shown = false;
   for (PLIndex i = 0; i < count; ++i) {
@@ -58,29 +64,54 @@ std::vector<Piece> PiecesOf(const uint16_t* glyphs, const PLIndex* indices, PLIn
     PLIndex next = firstFrom[i + 1];
     if (i + 1 == count) {
       next = EndOfLast(text, latest);
-    } else if (!shown || next <= latest || !opensPiece(i + 1) || IsMarkAt(text, next)) {
+    } else if (!shown || next <= latest || !opensPiece(i + 1) || BelongsToLetterBefore(text, next)) {
       continue;
     }
     const PLIndex end = std::clamp(next, begin, textEnd);
-    pieces.push_back({first, i + 1, {begin, end - begin}});
+    cuts.push_back({first, i + 1, {begin, end - begin}});
     first = i + 1;
     begin = end;
     shown = false;
   }
-  return pieces;
+  return cuts;
+}
+
+std::vector<Cut> CutsFromLeftToRight(const uint16_t* glyphs, PLIndex count, const DRTextRecord& text) {
+  if (!text.rightToLeft) return CutsOf(glyphs, text.indices, count, text);
+  const std::vector<uint16_t> readGlyphs(std::reverse_iterator(glyphs + count),
+                                         std::reverse_iterator(glyphs));
+  const std::vector<PLIndex> readIndices(std::reverse_iterator(text.indices + count),
+                                         std::reverse_iterator(text.indices));
+  std::vector<Cut> cuts = CutsOf(readGlyphs.data(), readIndices.data(), count, text);
+  std::ranges::reverse(cuts);
+  for (Cut& cut : cuts) cut = {count - cut.endGlyph, count - cut.firstGlyph, cut.characters};
+  return cuts;
 }
 
 // Without ink, and if there is one, without width: many fonts draw the characters that join letters or keep
 // them apart.
-uint16_t BlankGlyphOf(const DRFont* font) {
-  constexpr std::u16string_view kBlanks = u"\u200B\u200C\u200D\uFEFF ";
-  uint16_t glyphs[kBlanks.size()]{};
-  DRFontGetGlyphsForUnichars(font, kBlanks.data(), glyphs, kBlanks.size());
-  for (const uint16_t& glyph : glyphs) {
+constexpr std::u16string_view kBlanks = u"\u200B\u200C\u200D\uFEFF ";
+
+uint16_t BlankGlyphOf(const DRFont* font, std::u16string_view characters) {
+  for (const char16_t& character : characters) {
+    uint16_t glyph = 0;
     DRRect ink;
+    DRFontGetGlyphsForUnichars(font, &character, &glyph, 1);
     if (glyph && DRFontGetGlyphBBoxes(font, &glyph, 1, &ink) && !(ink.size.width > 0)) return glyph;
   }
   return 0;
+}
+
+// Also a control, which has no place in the text.
+bool IsSpace(std::u16string_view characters) {
+  const char16_t first = characters.empty() ? ' ' : characters.front();
+  return first <= ' ' || (first >= 0x7F && u_isUWhiteSpace(first));
+}
+
+bool IsOneCharacter(std::u16string_view characters) {
+  size_t next = 0;
+  if (!characters.empty()) PLNextCodePoint(characters, next);
+  return next == characters.size();
 }
 
 // They have no place in a document's text, but for the tab.
@@ -92,39 +123,25 @@ DocumentText::DocumentText(const DRFont* font, DRPoint em, const uint16_t* glyph
     : fFont(font), fEm(em), fToPixels(toPixels) {
   fGlyphs.reserve(size_t(count));
   fClusters.reserve(size_t(count));
-  if (record) fText.reserve(record->characters.size() * 3);
   if (!record) {
     std::u16string characters(size_t(DRFontGetMaxUnichars(font)), 0);
     for (PLIndex i = 0; i < count; ++i) {
       size_t first = 0;
       const PLIndex units = DRFontGetUnicharsForGlyph(font, glyphs[i], characters.data());
       if (units) PLNextCodePoint(characters, first);
-      addCluster(std::u16string_view(characters).substr(0, first), addGlyphs(glyphs, origins, i, i + 1));
+      addCluster(std::u16string_view(characters).substr(0, first), addGlyph(glyphs[i], origins[i]));
     }
     return;
   }
-  const auto charactersOf = [&](const Piece& piece) {
-    return record->characters.substr(size_t(piece.range.location - record->start),
-                                     size_t(piece.range.length));
-  };
-  if (!record->rightToLeft) {
-    for (const Piece& piece : PiecesOf(glyphs, record->indices, count, *record))
-      addCluster(charactersOf(piece), addGlyphs(glyphs, origins, piece.firstGlyph, piece.endGlyph));
-    return;
-  }
-  fBlank = BlankGlyphOf(font);
-  const std::vector<uint16_t> readGlyphs(std::reverse_iterator(glyphs + count),
-                                         std::reverse_iterator(glyphs));
-  const std::vector<PLIndex> readIndices(std::reverse_iterator(record->indices + count),
-                                         std::reverse_iterator(record->indices));
-  const auto pieces = PiecesOf(readGlyphs.data(), readIndices.data(), count, *record);
-  for (auto piece = pieces.rbegin(); piece != pieces.rend(); ++piece) {
-    const auto characters = charactersOf(*piece);
-    const PLIndex first = count - piece->endGlyph, end = count - piece->firstGlyph;
-    if (fBlank && (characters.size() > 1 || end - first > 1)) {
-      addFromRightToLeft(characters, glyphs, origins, first, end);
+  fText.reserve(record->characters.size() * 3);
+  fBlank = BlankGlyphOf(font, kBlanks);
+  fSpace = BlankGlyphOf(font, u" ");
+  const std::vector<PlacedGlyph> run = placed(glyphs, origins, count);
+  for (const Piece& piece : piecesOf(run, glyphs, *record)) {
+    if (record->rightToLeft && fBlank && (piece.glyphs.size() > 1 || !IsOneCharacter(piece.characters))) {
+      addFromRightToLeft(piece);
     } else {
-      addCluster(characters, addGlyphs(glyphs, origins, first, end));
+      addCluster(piece.characters, addGlyphs(piece));
     }
   }
 }
@@ -136,34 +153,83 @@ bool DocumentText::isWhitespace() const {
   return u_isUWhiteSpace(character);
 }
 
+std::vector<DocumentText::PlacedGlyph> DocumentText::placed(const uint16_t* glyphs, const DRPoint* origins,
+                                                            PLIndex count) const {
+  std::vector<double> widths(static_cast<size_t>(count));
+  FRFontGetGlyphIdealAdvanceWidths(fFont->parserFont, glyphs, widths.data(), count);
+  const double em = DRFontGetUnitsPerEm(fFont), square = fEm.x * fEm.x + fEm.y * fEm.y;
+  std::vector<PlacedGlyph> run;
+  run.reserve(widths.size());
+  for (size_t i = 0; i < widths.size(); ++i) {
+    const double begin = (origins[i].x * fEm.x + origins[i].y * fEm.y) / square;
+    run.push_back({glyphs[i], origins[i], begin, begin + widths[i] / em});
+  }
+  return run;
+}
+
+std::vector<DocumentText::Piece> DocumentText::piecesOf(std::span<const PlacedGlyph> run,
+                                                        const uint16_t* glyphs,
+                                                        const DRTextRecord& text) const {
+  const std::vector<Cut> cuts = CutsFromLeftToRight(glyphs, PLIndex(run.size()), text);
+  std::vector<Piece> pieces;
+  pieces.reserve(cuts.size());
+  bool isWord = false;
+  for (const Cut& cut : cuts) {
+    Piece piece{
+        text.characters.substr(size_t(cut.characters.location - text.start), size_t(cut.characters.length)),
+        run.subspan(size_t(cut.firstGlyph), size_t(cut.endGlyph - cut.firstGlyph))};
+    piece.letter = text.rightToLeft ? &piece.glyphs.back() : &piece.glyphs.front();
+    while (piece.letter > &piece.glyphs.front() && piece.letter->id == kQLDeletedGlyph) --piece.letter;
+    piece.end = piece.letter->end;
+    for (const PlacedGlyph& glyph : piece.glyphs) piece.end = std::max(piece.end, glyph.end);
+
+    const bool goesOn = isWord && !IsSpace(piece.characters);
+    isWord = !IsSpace(piece.characters);
+    if (goesOn) {
+      Piece& last = pieces.back();
+      last.next = piece.letter->begin;
+      // PDF viewers would take the letters of a narrow justified line for words.
+      if (!text.rightToLeft && *last.next - last.end > kGap) {
+        last.characters = {last.characters.data(), last.characters.size() + piece.characters.size()};
+        last.glyphs = {last.glyphs.data(), last.glyphs.size() + piece.glyphs.size()};
+        last.end = piece.end;
+        last.next.reset();
+        continue;
+      }
+    }
+    pieces.push_back(piece);
+  }
+  // A word may go on in the next run.
+  if (isWord && text.indices + run.size() == text.runIndices.data() + text.runIndices.size())
+    pieces.back().next = run.back().begin + text.lastAdvance / std::hypot(fEm.x, fEm.y);
+  return pieces;
+}
+
+// At the height of a glyph.
+DRPoint DocumentText::pointAt(double place, const PlacedGlyph& glyph) const {
+  const double distance = place - glyph.begin;
+  return {glyph.origin.x + distance * fEm.x, glyph.origin.y + distance * fEm.y};
+}
+
 // PDF viewers reverse the glyphs of a right-to-left line, but not the characters of one glyph. So each
 // character of a ligature, or of a base with marks, gets a share of the width, the last one on the left.
 // Blank glyphs show where the shares begin and end, always on the baseline, which marks are not.
-void DocumentText::addFromRightToLeft(std::u16string_view withControls, const uint16_t* glyphs,
-                                      const DRPoint* origins, PLIndex first, PLIndex end) {
-  std::u16string characters(withControls);
+void DocumentText::addFromRightToLeft(const Piece& piece) {
+  std::u16string characters(piece.characters);
   std::erase_if(characters, IsControl);
-  PLIndex letter = end - 1;
-  while (letter > first && glyphs[letter] == kQLDeletedGlyph) --letter;
-  DRSize advance;  // in font units
-  DRFontGetGlyphAdvancesForStyle(fFont, nullptr, 0, &glyphs[letter], 1, &advance);
-  const double share =
-      advance.width / DRFontGetUnitsPerEm(fFont) / double(std::max(characters.size(), size_t(1)));
-  DRPoint pen = origins[letter];
+  const PlacedGlyph& letter = *piece.letter;
+  const double share = (letter.end - letter.begin) / double(std::max(characters.size(), size_t(1)));
+  double pen = letter.begin;
   while (characters.size() > 1) {
     const size_t last = characters.size() - (PLIsLowSurrogate(characters.back()) ? 2 : 1);
     if (last == 0) break;
-    const DRPoint next{pen.x + share * fEm.x, pen.y + share * fEm.y};
-    const int begin = addGlyphs(&fBlank, &pen, 0, 1);
-    addCluster(std::u16string_view(characters).substr(last), begin + addGlyphs(&fBlank, &next, 0, 1));
+    const int begin = addGlyph(fBlank, pointAt(pen, letter));
+    pen += share;
+    addCluster(std::u16string_view(characters).substr(last), begin + addGlyph(fBlank, pointAt(pen, letter)));
     characters.resize(last);
-    pen = next;
   }
-  const int begin = addGlyphs(&fBlank, &pen, 0, 1);
-  const int shown = addGlyphs(glyphs, origins, first, end);
-  // Readers would take the room of kashidas for a gap between words, so the letter reaches across it.
-  addCluster(characters,
-             begin + shown + (letter < end - 1 ? addGlyphs(&fBlank, &origins[end - 1], 0, 1) : 0));
+  const int begin = addGlyph(fBlank, pointAt(pen, letter));
+  addCluster(characters, begin + addGlyphs(piece));
 }
 
 void DocumentText::show(cairo_t* cr) const {
@@ -173,15 +239,28 @@ void DocumentText::show(cairo_t* cr) const {
                          int(fClusters.size()), {});
 }
 
-// Returns how many can be shown.
-int DocumentText::addGlyphs(const uint16_t* glyphs, const DRPoint* origins, PLIndex first, PLIndex end) {
-  const size_t before = fGlyphs.size();
-  for (PLIndex i = first; i < end; ++i) {
-    const auto [x, y] = DRTransformed(origins[i], fToPixels);
-    if (glyphs[i] != kQLDeletedGlyph && std::isfinite(x) && std::isfinite(y))
-      fGlyphs.push_back({glyphs[i], x, y});
+int DocumentText::addGlyph(uint16_t glyph, DRPoint origin) {
+  const auto [x, y] = DRTransformed(origin, fToPixels);
+  if (glyph == kQLDeletedGlyph || !std::isfinite(x) || !std::isfinite(y)) return 0;
+  fGlyphs.push_back({glyph, x, y});
+  return 1;
+}
+
+// PDF viewers take a piece to end where its last glyph does, which for a mark is before its letter does. What
+// is left of the letter would be a gap between words, so a blank glyph ends the piece.
+int DocumentText::addGlyphs(const Piece& piece) {
+  int count = 0;
+  double end = HUGE_VAL;
+  for (const PlacedGlyph& glyph : piece.glyphs) {
+    if (count > 0 && fSpace && glyph.id == fSpace) continue;  // a joiner, which has no width
+    if (!addGlyph(glyph.id, glyph.origin)) continue;
+    end = glyph.end;
+    ++count;
   }
-  return int(fGlyphs.size() - before);
+  if (!fBlank || !piece.next || *piece.next - end < kGap) return count;
+  double width;
+  FRFontGetGlyphIdealAdvanceWidths(fFont->parserFont, &fBlank, &width, 1);
+  return count + addGlyph(fBlank, pointAt(*piece.next - width / DRFontGetUnitsPerEm(fFont), *piece.letter));
 }
 
 void DocumentText::addCluster(std::u16string_view characters, int glyphCount) {

@@ -3,7 +3,9 @@
 
 #include <quillet/QLGlyphStorage.h>
 
-#include <string>
+#include <optional>
+#include <span>
+#include <string_view>
 #include <vector>
 
 #include "platform/tracery/DRContextText.h"
@@ -20,15 +22,34 @@ class DocumentText {
   void show(cairo_t* cr) const;
 
  private:
-  int addGlyphs(const uint16_t* glyphs, const DRPoint* origins, PLIndex first, PLIndex end);
-  void addFromRightToLeft(std::u16string_view characters, const uint16_t* glyphs, const DRPoint* origins,
-                          PLIndex first, PLIndex end);
+  struct PlacedGlyph {
+    uint16_t id;
+    DRPoint origin;
+    double begin, end;  // along the line, in ems
+  };
+  // Glyphs that belong together, from left to right, and their characters.
+  struct Piece {
+    std::u16string_view characters;
+    std::span<const PlacedGlyph> glyphs;
+    const PlacedGlyph* letter = nullptr;  // at which the others stand
+    double end = 0;                       // of the glyph that reaches farthest
+    std::optional<double> next = {};      // where the word goes on
+  };
+  std::vector<PlacedGlyph> placed(const uint16_t* glyphs, const DRPoint* origins, PLIndex count) const;
+  std::vector<Piece> piecesOf(std::span<const PlacedGlyph> run, const uint16_t* glyphs,
+                              const DRTextRecord& text) const;
+  DRPoint pointAt(double place, const PlacedGlyph& glyph) const;
+
+  // Return how many can be shown.
+  int addGlyph(uint16_t glyph, DRPoint origin);
+  int addGlyphs(const Piece& piece);
+  void addFromRightToLeft(const Piece& piece);
   void addCluster(std::u16string_view characters, int glyphCount);
 
   const DRFont* const fFont;
   const DRPoint fEm;
   const DRAffineTransform fToPixels;
-  uint16_t fBlank = 0;
+  uint16_t fBlank = 0, fSpace = 0;  // 0 where there is none
 
   std::vector<char> fText;  // UTF-8
   std::vector<cairo_glyph_t> fGlyphs;

@@ -129,8 +129,8 @@ void ShowGauge(cairo_t* cr, cairo_scaled_font_t* font, std::span<const cairo_gly
     return;
   cairo_scaled_font_set_user_data(font, &key, &key, nullptr);
   const cairo_glyph_t gauge{kGauge, glyphs[0].x, glyphs[0].y};
-  const cairo_text_cluster_t withoutText{0, 1};
-  cairo_show_text_glyphs(cr, "", 0, &gauge, 1, &withoutText, 1, {});
+  const cairo_text_cluster_t space{1, 1};
+  cairo_show_text_glyphs(cr, " ", 1, &gauge, 1, &space, 1, {});
 }
 
 // --- Sizes

@@ -33,7 +33,8 @@ CairoFontFace MakeOutlineFont(const DRFont& font);
 CairoFontFace MakeUnseenFont(const DRFont& font);
 
 // PDF viewers judge the size of a Type 3 font by its first glyph, taken to be half as wide as high. So before
-// any other, such a font shows one that is, and that stands for no text.
+// any other, such a font shows one that is. It stands for a space: many viewers show a glyph without text as
+// U+FFFD.
 void ShowGauge(cairo_t* cr, cairo_scaled_font_t* font, std::span<const cairo_glyph_t> glyphsToFollow);
 
 struct SizedFont {

@@ -5,7 +5,7 @@
 
 namespace {
 
-TPLRef<PLString> Text(PLTypeRef object) { return PLAdopt(PLCopyDescription(object)); }
+TPLRef<PLString> Described(PLTypeRef object) { return PLAdopt(PLCopyDescription(object)); }
 
 int ByLength(PLTypeRef a, PLTypeRef b, void*) {
   return int(PLCast<PLString>(a)->length() - PLCast<PLString>(b)->length());
@@ -14,16 +14,16 @@ int ByLength(PLTypeRef a, PLTypeRef b, void*) {
 TEST(Collections, AreMadeFromOthers) {
   const auto words = PLArray::Make({PLSTR("ccc"), PLSTR("a"), PLSTR("bb"), PLSTR("a")});
   const auto set = CreateSetWithArray(words);
-  EXPECT_EQ(Text(CreateSortedArrayWithSet(set, nullptr, nullptr))->utf8(), "(ccc, a, bb)");
-  EXPECT_EQ(Text(CreateSortedArrayWithSet(set, ByLength, nullptr))->utf8(), "(a, bb, ccc)");
+  EXPECT_EQ(Described(CreateSortedArrayWithSet(set, nullptr, nullptr))->utf8(), "(ccc, a, bb)");
+  EXPECT_EQ(Described(CreateSortedArrayWithSet(set, ByLength, nullptr))->utf8(), "(a, bb, ccc)");
   EXPECT_EQ(CreateSortedArrayWithSet(nullptr, ByLength, nullptr)->count(), 0);
 
   const auto firstLetter = [](PLTypeRef value) -> TPLRef<const PLObject> {
     const PLString* text = PLCast<PLString>(value);
     return text->length() > 2 ? nullptr : PLString::Make(text->view({0, 1}));
   };
-  EXPECT_EQ(Text(CreateCopyOfArrayByApplyingFunction(words, firstLetter))->utf8(), "(a, b, a)");
-  EXPECT_EQ(Text(CreateOrderedArray(PLArray::Make({PLSTR("b")}), words, firstLetter))->utf8(), "(b, a)");
+  EXPECT_EQ(Described(CreateCopyOfArrayByApplyingFunction(words, firstLetter))->utf8(), "(a, b, a)");
+  EXPECT_EQ(Described(CreateOrderedArray(PLArray::Make({PLSTR("b")}), words, firstLetter))->utf8(), "(b, a)");
 }
 
 TEST(Collections, FilteredDictionariesAreCopiedOnlyForKeys) {
@@ -31,19 +31,19 @@ TEST(Collections, FilteredDictionariesAreCopiedOnlyForKeys) {
   EXPECT_EQ(CreateCopyOfDictionaryFilteredByKeys(dictionary, nullptr), dictionary);
   EXPECT_EQ(CreateCopyOfDictionaryFilteredByKeys(dictionary, PLSet::Make({})), dictionary);
   EXPECT_EQ(
-      Text(CreateCopyOfDictionaryFilteredByKeys(dictionary, PLSet::Make({PLSTR("b"), PLSTR("c")})))->utf8(),
+      Described(CreateCopyOfDictionaryFilteredByKeys(dictionary, PLSet::Make({PLSTR("b"), PLSTR("c")})))->utf8(),
       "{b = 2}");
 
   TPLMutableDictionary copy(dictionary);
   SetValuesToDictionaryFromDictionary(*copy,
                                       PLDictionary::Make({{PLSTR("b"), PLSTR("3")}, {PLSTR("d"), nullptr}}));
-  EXPECT_EQ(Text(copy)->utf8(), "{a = 1, b = 3}");
+  EXPECT_EQ(Described(copy)->utf8(), "{a = 1, b = 3}");
 }
 
 TEST(Collections, SetsAndArraysTakeAndHoldValues) {
   TPLMutableSet set(PLSet::Make({PLSTR("a"), PLSTR("b"), PLSTR("c")}));
   set.AddValues(PLArray::Make({PLSTR("c"), PLSTR("d")}));
-  EXPECT_EQ(Text(set)->utf8(), "{(a, b, c, d)}");
+  EXPECT_EQ(Described(set)->utf8(), "{(a, b, c, d)}");
   EXPECT_TRUE(ArrayContainsAllValues(PLArray::Make({PLSTR("a"), PLSTR("b")}), PLArray::Make({PLSTR("b")})));
   EXPECT_FALSE(ArrayContainsAllValues(PLArray::Make({PLSTR("a")}), PLArray::Make({PLSTR("b")})));
   EXPECT_TRUE(ArrayContainsAllValues(nullptr, nullptr));

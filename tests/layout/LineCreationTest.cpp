@@ -5,16 +5,13 @@
 #include <cstdlib>
 
 #include "layout/typesetting/TTypesetter.h"
+#include "support/Cells.h"
 #include "support/Lines.h"
 
 namespace {
 
 TPLRef<PLMutableAttributedString> StringOf(std::u16string_view text, const PLDictionary* attributes) {
   return PLMake<PLMutableAttributedString>(PLString::Make(text).get(), attributes);
-}
-
-TPLRef<QLLine> LineOf(const PLAttributedString* string) {
-  return PLAdopt(QLLineCreateWithAttributedString(string));
 }
 
 TPLRef<QLLine> CutLine(QLTypesetterRef typesetter, PLRange range) {

@@ -14,10 +14,6 @@ namespace {
 constexpr double kTopOutset = 0.249452, kBottomOutset = 0.354925, kAscent = 1980 / 2048.0,
                  kDescent = 432 / 2048.0;
 
-double LineHeightOf(const QLFont* font) {
-  return QLFontGetAscent(font) + QLFontGetDescent(font) + QLFontGetLeading(font);
-}
-
 TPLRef<QLFont> BodyFont(std::initializer_list<PLDictionary::Pair> attributes, double size = 0) {
   const auto all = PLMake<PLMutableDictionary>(PLDictionary::Make(attributes));
   all->set(kQLFontTextStylePlatformAttribute, PLNumber::Make(int32_t(kQLFontTextStylePlatformTouch)));

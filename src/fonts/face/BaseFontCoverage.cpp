@@ -75,9 +75,9 @@ PLRange TBaseFont::CharacterRangeCovered(const char16_t* characters, long count)
   for (size_t i = 0; i < text.size();) {
     const size_t start = i;
     const char32_t character = PLNextCodePoint(text, i);
-    // A variation selector goes with the character before it, unless that is to become an emoji.
-    const bool isVariation =
-        range.length > 0 && PLIsVariationSelector(character) && character != kEmojiSelector;
+    // A variation selector goes with the character before it, unless it decides between text and emoji.
+    const bool isVariation = range.length > 0 && PLIsVariationSelector(character) &&
+                             character != kTextSelector && character != kEmojiSelector;
     if (isVariation || set->contains(character)) {
       if (range.length == 0) range.location = PLIndex(start);
       range.length += PLIndex(i - start);

@@ -3,9 +3,11 @@
 #include "layout/model/TLine.h"
 
 void DrawDecorations(const TLine& line, const TLineDrawContext& drawing, uint8_t flags,
-                     const DecorationOverrides* overrides, const TDecoratorObserver* observer) {
+                     const OverriddenDecorations* overrides, const TDecoratorObserver* observer) {
   if (flags & TAttributes::kHasUnderline)
-    TDecorator(QLLineDecorationType::Underline, observer).DrawDecoration(drawing, line, overrides);
+    TDecorator(QLLineDecorationType::Underline, observer)
+        .DrawDecoration(drawing, line, overrides ? &overrides->underlines : nullptr);
   if (flags & TAttributes::kHasStrikethrough)
-    TDecorator(QLLineDecorationType::Strikethrough, observer).DrawDecoration(drawing, line, overrides);
+    TDecorator(QLLineDecorationType::Strikethrough, observer)
+        .DrawDecoration(drawing, line, overrides ? &overrides->strikethroughs : nullptr);
 }

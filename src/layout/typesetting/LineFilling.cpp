@@ -158,7 +158,7 @@ void TLine::CopyMeasures(const TLine& source) {
   fDescent = source.fDescent;
   fLeading = source.fLeading;
   fGlyphCount = source.fGlyphCount;
-  fBackgroundHeights = source.fBackgroundHeights;
+  fBackground = source.fBackground;
   fFillOffset = source.fFillOffset;
 }
 

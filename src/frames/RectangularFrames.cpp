@@ -170,7 +170,7 @@ void RectangleFiller::MarkThatTextGoesOn() {
   }
   Truncate(line, fLast.slot.width);
   if (!line.line) return;
-  line.line->object.SetHeights(before.Ascent(), before.Descent());
+  line.line->object.CopyHeights(before);
   PlacedLines marked;
   if (!AppendLine(std::move(line), fLast.slot, marked)) return;
   fPlaced.lines->set(PLIndex(last), marked.GetLineAtIndex(0));

@@ -378,6 +378,52 @@ TEST(FrameTest, DrawsItsLinesInTheirPlaces) {
   }
 }
 
+// Translucent backgrounds show where two of them overlap, too.
+TEST(FrameTest, HasNoStripesBetweenHighlightedLines) {
+  const auto half = PLAdopt(DRColorCreateSRGB(0, 1, 0, 0.5));
+  for (const double size : {10.0, 11.0, 12.4, 17.0}) {
+    for (const double scale : {1.0, 1.5, 2.0}) {
+      for (const PLIndex start : {0, 1}) {
+        const auto text =
+            PLMake<PLMutableAttributedString>(PLString::Make(u"   \n   \n   ").get(), InFont(CellFont(size)));
+        text->setAttribute({start, 11 - start}, kQLBackgroundColorAttributeName, half);
+        text->setAttribute({0, 11}, kQLForegroundColorAttributeName, PLAdopt(DRColorCreateSRGB(0, 0, 0, 0)));
+        const Canvas canvas(100, 200);
+        DRContextScaleCTM(canvas.context, scale, scale);
+        QLFrameDraw(FrameOf(text, RectPath({{0, 0}, {50, 95}})), canvas.context);
+        int height = 0, changes = 0;
+        for (int y = 1; y < 200; ++y) {
+          const uint32_t pixel = canvas(int(1.5 * size * scale), y);
+          height += pixel != kNothing;
+          changes += pixel != canvas(int(1.5 * size * scale), y - 1);
+        }
+        EXPECT_GT(height, 2.9 * size * scale) << size << " x " << scale;
+        EXPECT_LE(changes, 2) << size << " x " << scale;
+      }
+    }
+  }
+}
+
+TEST(FrameTest, ShowsDescendersOverTheNextHighlight) {
+  const auto style = TPLBase_NEW<QLParagraphStyle>();
+  for (const auto limit : {Style::MinimumLineHeight, Style::MaximumLineHeight}) Set(*style, {limit, 12});
+  const auto text =
+      PLMake<PLMutableAttributedString>(PLString::Make(u"ggg ggg").get(), InFont(DejaVuSans(20)));
+  text->setAttribute({0, 7}, kQLParagraphStyleAttributeName, style);
+  const auto drawn = [&] {
+    Canvas canvas(50, 60);
+    QLFrameDraw(FrameOf(text, RectPath({{0, 0}, {50, 50}})), canvas.context);
+    return canvas;
+  };
+  const Canvas plain = drawn();
+  text->setAttribute({4, 3}, kQLBackgroundColorAttributeName, PLAdopt(DRColorCreateSRGB(0, 1, 0, 1)));
+  const Canvas highlighted = drawn();
+  constexpr uint32_t kBlack = 0xFF000000;
+  for (int x = 0; x < 50; ++x)
+    for (int y = 0; y < 60; ++y)
+      EXPECT_TRUE(plain(x, y) != kBlack || highlighted(x, y) == kBlack) << x << ", " << y;
+}
+
 // --- Framesetters
 
 TEST(FramesetterTest, RefusesWhatTheTextLacks) {

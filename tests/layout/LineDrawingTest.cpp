@@ -269,6 +269,18 @@ TEST(LineDrawing, FitsBackgroundsToPixels) {
   EXPECT_EQ(turned(51, 11), kNothing) << "below the second";
 }
 
+// A background goes on where another font or colour of text begins.
+TEST(LineDrawing, HasNoSeamsInTurnedBackgrounds) {
+  const auto text = Cells(u"abcd", {{kQLForegroundColorAttributeName, Color(0, 0, 0, 0)}});
+  text->setAttribute({1, 3}, kQLBackgroundColorAttributeName, Color(0, 1, 0));
+  text->setAttribute({2, 1}, kQLForegroundColorAttributeName, Color(1, 0, 0, 0));
+  Canvas canvas(60, 60);
+  DRContextConcatCTM(canvas.context, {0.8, 0.6, -0.6, 0.8, 10, 5});
+  QLLineDrawAttributedString(text, canvas.context);
+  for (double x = 13; x < 37; ++x)
+    EXPECT_EQ(canvas(int(10 + 0.8 * x - 0.6 * 3), int(5 + 0.6 * x + 0.8 * 3)), kGreen) << x;
+}
+
 // One such number could end all drawing in a context.
 TEST(LineDrawing, GoesOnAfterNumbersThatAreNone) {
   const double nan = std::nan(""), infinity = std::numeric_limits<double>::infinity();

@@ -1,68 +1,89 @@
-// The background colour of a run: its rectangle, snapped to pixels.
+// The background colours of a line: their rectangles, fitted to pixels.
 #include <quillet/QLRun.h>
 
 #include <algorithm>
 #include <cmath>
 
+#include "layout/drawing/Backgrounds.h"
 #include "layout/geometry/VisibleGlyphs.h"
 #include "layout/model/TLine.h"
 #include "platform/tracery/DRContextText.h"
 
-// From the run's place in the line.
-DRRect TRun::GetBackgroundRect() const {
-  double x = 0, width = storageRange.Width() + InitialAdvance().width;
-  if (!line) {
-    const double descent = std::max(GetDescent(), Font().GetWindowsDescent());
-    return {{x, -descent}, {width, GetAscent() + descent}};
-  }
-  const bool endsLine = stringRange.end() == line->StringRange().end();
-  if (attributes.decoration & TAttributes::kTrimsWhitespaceBackground && endsLine) {
-    const double whitespace = IsRightToLeft() ? GetLeftWhitespaceGlyphCountAndWidth().second
-                                              : GetRightWhitespaceGlyphCountAndWidth().second;
-    width -= whitespace;
-    if (IsRightToLeft()) x = whitespace;
-  }
-  return {{x, -line->Descent()}, {width, line->Ascent() + line->Descent()}};
+DRRect TRun::GetBackgroundRect(PLRange glyphs) const {
+  const double initial = InitialAdvance().width, width = storageRange.GetWidth(glyphs);
+  const auto [ascent, descent] =
+      line ? line->GetBackgroundHeights()
+           : TLine::BackgroundHeights{GetAscent(), std::max(GetDescent(), Font().GetWindowsDescent())};
+  const DRSize size{glyphs.location > 0 ? width : width + initial, ascent + descent};
+  return {{glyphs.location > 0 ? initial + storageRange.GetWidth({0, glyphs.location}) : 0, -descent}, size};
+}
+
+void TRun::DrawBackground(DRContext* context, PLRange range, const TAttributes* given) const {
+  Backgrounds(context).Add(*this, range, given ? *given : attributes);
 }
 
 namespace {
 
-// Backgrounds of neighbours neither overlap nor leave a gap when both end where a pixel does.
+// Leaves out the white space at the end of the line.
+DRRect Trimmed(DRRect rect, const TLine& line) {
+  const double space = line.GetTrailingWhitespace().width, width = line.Width() - space;
+  const double start = line.Has(TLine::kLineRightToLeftParagraph) ? space : 0;
+  return DRRectIntersection(rect,
+                            {{start - line.GetLeftHangingWidth(), rect.origin.y}, {width, rect.size.height}});
+}
+
+// Backgrounds of neighbours neither overlap nor leave a gap when all end where a pixel does.
 DRRect FittedToPixels(DRRect rect, const DRAffineTransform& toDevice) {
-  const bool isAligned = (toDevice.b == 0 && toDevice.c == 0) || (toDevice.a == 0 && toDevice.d == 0);
+  constexpr double kTolerance = 1e-6;  // a half turn has a sine
+  const auto isZero = [](double value) { return std::abs(value) < kTolerance; };
+  const bool isAligned =
+      (isZero(toDevice.b) && isZero(toDevice.c)) || (isZero(toDevice.a) && isZero(toDevice.d));
   if (!isAligned) return rect;  // no side of it lies along pixels
-  DRRect device = DRRectApplyAffineTransform(rect, toDevice);
-  const bool isColumn = toDevice.a == 0;
-  double &start = isColumn ? device.origin.y : device.origin.x,
-         &length = isColumn ? device.size.height : device.size.width;
-  const double end = std::floor(start + length);
-  start = std::floor(start);
-  length = end - start;
-  return DRRectApplyAffineTransform(device, DRAffineTransformInvert(toDevice));
+  const DRRect device = DRRectApplyAffineTransform(rect, toDevice);
+  const auto fit = [](double side) { return std::floor(side + kTolerance); };
+  const double left = fit(device.origin.x), right = fit(device.origin.x + device.size.width);
+  const double bottom = fit(device.origin.y), top = fit(device.origin.y + device.size.height);
+  return DRRectApplyAffineTransform({{left, bottom}, {right - left, top - bottom}},
+                                    DRAffineTransformInvert(toDevice));
+}
+
+bool IsContinuedBy(const DRRect& rect, const DRRect& next) {
+  constexpr double kTolerance = 1e-6;
+  return rect.origin.y == next.origin.y && rect.size.height == next.size.height &&
+         std::abs(rect.origin.x + rect.size.width - next.origin.x) < kTolerance;
 }
 
 }  // namespace
 
-void TRun::DrawBackground(DRContext* context, PLRange range, const TAttributes* given) const {
-  if (!given && line && line->HasCommonBackground()) return;
-  if (!(given ? *given : attributes).SetContextAttributesForBackground(context)) return;
-  DRPoint pen = DRContextGetTextPosition(context);
-  if (const Positions* const inLine = GetPositions())
-    pen = {pen.x + inLine->offset.width, pen.y + inLine->offset.height};
+void Backgrounds::Add(const TRun& run, PLRange glyphs, const TAttributes& attributes) {
+  if (!(attributes.decoration & TAttributes::kHasBackgroundColor)) return;
+  DRRect rect = run.GetBackgroundRect(glyphs);
+  if (const TRun::Positions* const inLine = run.GetPositions()) rect.origin.x += inLine->offset.width;
+  if (run.line && attributes.decoration & TAttributes::kTrimsWhitespaceBackground)
+    rect = Trimmed(rect, *run.line);
 
-  DRRect rect = GetBackgroundRect();
-  if (DRContextHasFlippedText(context)) rect.origin.y = -rect.origin.y - rect.size.height;
-  rect = DRRectOffset(rect, pen.x, pen.y);
-  if (range.length < GlyphCount()) {
-    const double initial = InitialAdvance().width;
-    const double before = storageRange.GetWidth({0, range.location});
-    rect.origin.x = pen.x + (range.location > 0 ? before + initial : 0);
-    rect.size.width = storageRange.GetWidth(range) + (range.location > 0 ? 0 : initial);
+  const auto color = [](const TAttributes& of) {
+    return TAttributes::GetBackgroundColor(of.GetDictionary());
+  };
+  if (fAttributes && IsContinuedBy(fRect, rect) && PLEqual(color(*fAttributes), color(attributes))) {
+    fRect.size.width += rect.size.width;
+    return;
   }
-  if (DRContextGetType(context) != DRContextType::PDF)  // which has no pixels
-    rect = FittedToPixels(rect, DRContextGetUserSpaceToDeviceSpaceTransform(context));
-  DRContextFillRect(context, rect);
-  DRContextRestoreGState(context);
+  Fill();
+  fAttributes = &attributes;
+  fRect = rect;
+}
+
+void Backgrounds::Fill() const {
+  if (!fAttributes || !fAttributes->SetContextAttributesForBackground(fContext)) return;
+  DRRect rect = fRect;
+  if (DRContextHasFlippedText(fContext)) rect.origin.y = -rect.origin.y - rect.size.height;
+  const DRPoint pen = DRContextGetTextPosition(fContext);
+  rect = DRRectOffset(rect, pen.x, pen.y);
+  if (DRContextGetType(fContext) != DRContextType::PDF)  // which has no pixels
+    rect = FittedToPixels(rect, DRContextGetUserSpaceToDeviceSpaceTransform(fContext));
+  DRContextFillRect(fContext, rect);
+  DRContextRestoreGState(fContext);
 }
 
 namespace {

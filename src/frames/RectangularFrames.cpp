@@ -126,7 +126,7 @@ class RectangleFiller {
 
   // Makes the last line anew, with the rest of the text behind it, and truncates it.
   void MarkThatTextGoesOn();
-  TPLRef<QLLine> CreateParagraphWithEllipsis(const QLLine* whole, PLIndex end);
+  TPLRef<QLLine> CreateParagraphWithEllipsis(const QLLine* whole, PLIndex end, bool mayBeCut);
 
   const TTypesetter& fTypesetter;
   const RectangleOptions fOptions;
@@ -165,7 +165,8 @@ void RectangleFiller::MarkThatTextGoesOn() {
                        true};
   if (!line.line) return;
   if (fLast.endsAtLineBreak && line.mode == QLLineBreakMode::TruncatingTail) {
-    line.line = CreateParagraphWithEllipsis(line.line, shown.end());
+    line.line =
+        CreateParagraphWithEllipsis(line.line, shown.end(), TruncatesLines(GetLineBreakMode(attributes)));
     line.mode = QLLineBreakMode::WordWrapping;
   }
   Truncate(line, fLast.slot.width);
@@ -177,13 +178,16 @@ void RectangleFiller::MarkThatTextGoesOn() {
   fPlaced.origins[last] = marked.origins[0];
 }
 
-// The paragraph stays whole. When there is no room for the ellipsis, that stands outside.
-TPLRef<QLLine> RectangleFiller::CreateParagraphWithEllipsis(const QLLine* whole, PLIndex end) {
+// When there is no room for the ellipsis, that stands outside, unless the style of the paragraph has it cut.
+TPLRef<QLLine> RectangleFiller::CreateParagraphWithEllipsis(const QLLine* whole, PLIndex end, bool mayBeCut) {
   const PLIndex separator = fTypesetter.Stream()->GetRangeOfParagraphSeparatorAtIndex(end - 1).length;
   const PLRange omitted{end - separator, whole->object.StringRange().end() - end + separator};
   auto line = CreateLineWithEllipsis(whole, omitted, fLast.slot.width);
   const double excess = line ? line->object.Width() - fLast.slot.width : 0;
-  if (excess > 0) {
+  if (excess > 0 && mayBeCut) {
+    const double ellipsis = line->object.LastRun()->Width();
+    line = CreateLineWithEllipsis(whole, omitted, fLast.slot.width - ellipsis);
+  } else if (excess > 0) {
     fLast.slot.width += excess;
     if (line->object.Has(TLine::kLineRightToLeftParagraph))
       fLast.slot.position.x -= fIsHorizontal ? excess : -excess;

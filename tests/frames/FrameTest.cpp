@@ -287,9 +287,12 @@ TEST(FrameTest, SuggestsRoomForWhateverMayNotHang) {
 // --- Truncation and justification
 
 TEST(FrameTest, SaysThatTheTextGoesOn) {
-  const auto lastLine = [](std::u16string_view text, DRSize size) {
+  const auto lastLine = [](std::u16string_view text, DRSize size, double mode = 0) {
     const auto none = PLNumber::Make(0);
-    const auto frame = FrameOf(Cells(text), size, With({{kQLFrameMaximumNumberOfLinesAttributeName, none}}));
+    const auto style = TPLBase_NEW<QLParagraphStyle>();
+    Set(*style, {Style::LineBreakMode, mode});
+    const auto frame = FrameOf(Cells(text, {{kQLParagraphStyleAttributeName, style}}), size,
+                               With({{kQLFrameMaximumNumberOfLinesAttributeName, none}}));
     const auto& placed = frame->object;
     const TLine& line = placed.GetLineAtIndex(placed.Lines()->count() - 1)->object;
     std::string shown;
@@ -305,6 +308,9 @@ TEST(FrameTest, SaysThatTheTextGoesOn) {
   EXPECT_EQ(lastLine(u"ab cd ef gh", {60, 12}), "ab cd~");
   EXPECT_EQ(lastLine(u"ab cd\nef gh", {60, 12}), "ab cd~");
   EXPECT_EQ(lastLine(u"ab cde\nef gh", {60, 12}), "ab cde~");  // a whole paragraph stays whole
+  constexpr double kTruncatingTail = 4;
+  EXPECT_EQ(lastLine(u"ab cde\nef gh", {60, 12}, kTruncatingTail), "ab cd~");
+  EXPECT_EQ(lastLine(u"ab cdefg\nef gh", {65, 12}, kTruncatingTail), "ab cd~");
 }
 
 TEST(FrameTest, AlignsTheLineThatSaysSo) {

@@ -183,6 +183,11 @@ TEST(LineDrawing, StrokesInPercentOfTheSize) {
     EXPECT_EQ(drawn(0, 3), inside);
     EXPECT_EQ(drawn(0, 6), edge);  // 2 points wide around a height of 7
   }
+  const auto boundsOf = [](double percent) {
+    return QLLineGetImageBounds(
+        LineOf(Cells(u"ab", {{kQLStrokeWidthAttributeName, PLNumber::Make(percent)}})), nullptr);
+  };
+  EXPECT_EQ(boundsOf(-20), DRRectInset(boundsOf(0), -1, -1)) << "half of it lies outside";
 }
 
 TEST(LineDrawing, ThrowsTheShadowsOfTheText) {

@@ -112,7 +112,7 @@ void ApplyParagraphStyleSettings(const TAttributes* attributes, const LinePlace&
     line->SetHeights(line->Ascent(), heights.fitDescent);
   }
   // Those of neighbouring lines meet, unless their paragraph wants more space between them.
-  backgrounds.descent += std::min(leadingOfFont, heights.leading);
+  (place.isForward ? backgrounds.ascent : backgrounds.descent) += std::min(leadingOfFont, heights.leading);
   if (line) line->SetBackgroundHeights(backgrounds);
   if (!style) return;
   if (place.startsParagraph && !place.isFirstLine)

@@ -69,11 +69,11 @@ class RectangleFiller {
     if (!line.line) line.line = CreateLineWithEllipsis(whole, range, kUnlimited);
     if (!line.line) return false;
 
-    const LineHeights heights =
-        GetLineMetrics(line.line->object, {.isFirstLine = fPlaced.origins.empty(),
-                                           .startsParagraph = fStartsParagraph,
-                                           .endsParagraph = line.endsParagraph,
-                                           .integerMetrics = fOptions.integerMetrics});
+    const LineHeights heights = GetLineMetrics(line.line->object, {.isFirstLine = fPlaced.origins.empty(),
+                                                                   .startsParagraph = fStartsParagraph,
+                                                                   .endsParagraph = line.endsParagraph,
+                                                                   .integerMetrics = fOptions.integerMetrics,
+                                                                   .isForward = IsForward()});
     if (!MoveTo(heights)) return false;
 
     const double start = line.IsRightToLeft() ? RightToLeftStart(tail) : head;

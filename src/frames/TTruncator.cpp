@@ -38,7 +38,8 @@ void TTruncator::Truncate(double width, QLLineTruncationType type, const QLLine*
                           const TLine::TokenHandler& handler) {
   if (fRuns.empty()) return;
   const PLIndex end = EndBeforeSpace(fRange.end());
-  if (width + fTrailingSpace.width >= fSource.object.Width() && end > fRange.location) {
+  const bool hasInk = end > fRange.location;  // white space alone gives way to the token
+  if (width + fTrailingSpace.width >= fSource.object.Width() && hasInk) {
     Append({CopyText(fRange.location, end), {}, {end, fRange.end() - end}, 0}, {});
   } else if (token) {
     TruncateWithToken(width, type, token->object);

@@ -386,25 +386,35 @@ TEST(FrameTest, DrawsItsLinesInTheirPlaces) {
 
 // Translucent backgrounds show where two of them overlap, too.
 TEST(FrameTest, HasNoStripesBetweenHighlightedLines) {
+  constexpr int kSide = 200;
   const auto half = PLAdopt(DRColorCreateSRGB(0, 1, 0, 0.5));
-  for (const double size : {10.0, 11.0, 12.4, 17.0}) {
-    for (const double scale : {1.0, 1.5, 2.0}) {
-      for (const PLIndex start : {0, 1}) {
-        const auto text =
-            PLMake<PLMutableAttributedString>(PLString::Make(u"   \n   \n   ").get(), InFont(CellFont(size)));
-        text->setAttribute({start, 11 - start}, kQLBackgroundColorAttributeName, half);
-        text->setAttribute({0, 11}, kQLForegroundColorAttributeName, PLAdopt(DRColorCreateSRGB(0, 0, 0, 0)));
-        const Canvas canvas(100, 200);
-        DRContextScaleCTM(canvas.context, scale, scale);
-        QLFrameDraw(FrameOf(text, RectPath({{0, 0}, {50, 95}})), canvas.context);
-        int height = 0, changes = 0;
-        for (int y = 1; y < 200; ++y) {
-          const uint32_t pixel = canvas(int(1.5 * size * scale), y);
-          height += pixel != kNothing;
-          changes += pixel != canvas(int(1.5 * size * scale), y - 1);
+  for (const int progression :
+       {kQLFrameProgressionTopToBottom, kQLFrameProgressionRightToLeft, kQLFrameProgressionLeftToRight}) {
+    for (const double size : {10.0, 11.0, 12.4, 17.0}) {
+      for (const double scale : {1.0, 1.5, 2.0}) {
+        for (const PLIndex start : {0, 1}) {
+          const auto text = Cells(
+              u"   \n   \n   ", {{kQLFontAttributeName, CellFont(size)},
+                                 {kQLForegroundColorAttributeName, PLAdopt(DRColorCreateSRGB(0, 0, 0, 0))}});
+          text->setAttribute({start, 11 - start}, kQLBackgroundColorAttributeName, half);
+          const Canvas canvas(kSide, kSide);
+          DRContextScaleCTM(canvas.context, scale, scale);
+          QLFrameDraw(FrameOf(text, RectPath({{0, 0}, {95, 95}}),
+                              With({{kQLFrameProgressionAttributeName, PLNumber::Make(progression)}})),
+                      canvas.context);
+          // Across the lines, through the second letters.
+          const auto pixel = [&](int i) {
+            return progression == kQLFrameProgressionTopToBottom ? canvas(int(1.5 * size * scale), i)
+                                                                 : canvas(i, int((95 - 1.5 * size) * scale));
+          };
+          int filled = 0, changes = 0;
+          for (int i = 1; i < kSide; ++i) {
+            filled += pixel(i) != kNothing;
+            changes += pixel(i) != pixel(i - 1);
+          }
+          EXPECT_GT(filled, 2.9 * size * scale) << size << " x " << scale;
+          EXPECT_LE(changes, 2) << size << " x " << scale << ", " << progression;
         }
-        EXPECT_GT(height, 2.9 * size * scale) << size << " x " << scale;
-        EXPECT_LE(changes, 2) << size << " x " << scale;
       }
     }
   }

@@ -80,7 +80,7 @@ DecorationAttributes GetUnderline(double scale, const TFont& font, double baseli
   // Neither below the descent nor in the letters; rather the first than the second. Pixels begin at whole
   // distances from the baseline and this.
   const double fraction = FractionOf(baseline * scale);
-  const double halfExtent = style.Extent(stroke.thickness) / 2;
+  const double halfExtent = style.Breadth(stroke.thickness) / 2;
   const double lowest = fraction + std::floor(room - raised - fraction) - halfExtent;
   const double highest = fraction + std::ceil(ownThickness * scale - raised - fraction) + halfExtent;
   stroke.place = std::max(room > 0 ? std::min(stroke.place, lowest) : stroke.place, highest);
@@ -114,26 +114,28 @@ DecorationAttributes GetVerticalDecoration(double scale, const TFont& font, doub
 
   // Above an edge of pixels.
   constexpr double kTolerance = 1e-6;
-  const double middle = (baseline + baselineOffset) * scale, extent = style.Extent(thickness);
+  const double middle = (baseline + baselineOffset) * scale, extent = style.Breadth(thickness);
   double top = isUnderline ? middle - toEdge : middle + extent / 2;
   if (isFitted) top = std::floor(top + (isUnderline ? kTolerance : 0.5));
   thickness /= scale;
   return {style, (top - extent / 2) / scale - baseline, thickness, style.IsDouble() ? thickness : 0};
 }
 
+bool IsInColumn(const TRun& run) {
+  return run.Font().IsVertical() || (run.line && run.line->Has(TLine::kLineVertical));
+}
+
 // The font's own place for it would be along the border.
-void MoveBelowPlatter(double scale, const TRun& run, double baseline, DecorationAttributes& found) {
-  const TextEncapsulationData& data = *run.attributes.rareData->encapsulationData;
-  const bool isInColumn = run.Font().IsVertical() || (run.line && run.line->Has(TLine::kLineVertical));
+void MoveBelowPlatter(const TextEncapsulationData& data, bool isInColumn, double scale, double baseline,
+                      DecorationAttributes& found) {
   const double bottom =
       ((isInColumn ? 0 : data.baseCapHeight) - data.GetPlatterHeight() - data.GetOutlineWidth()) / 2;
   const double top = std::floor((baseline + bottom) * scale) / scale - found.thickness - baseline;
-  found.position = std::min(found.position, top - found.style.Extent(found.thickness) / 2);
+  found.position = std::min(found.position, top - found.style.Breadth(found.thickness) / 2);
 }
 
 bool IsUnderlineMirrored(const TRun& run, const TAttributes& attributes) {
-  const bool isInColumn = attributes.Font().IsVertical() || (run.line && run.line->Has(TLine::kLineVertical));
-  if (!isInColumn) return false;
+  if (!IsInColumn(run)) return false;
   if (attributes.language) {
     const auto language = LanguageIdentifierByNormalizing(
         attributes.language, LanguageIdentifierNormalizationUsage::LocalizedNames);
@@ -158,15 +160,16 @@ std::optional<DecorationAttributes> GetDecorationAttributes(double scale, const 
   const TFont& font = isUnderline ? run.Font() : original->object;
   double offset = attributes.BaselineOffset();
   const bool isMirrored = isUnderline && IsUnderlineMirrored(run, attributes);
-  if (isMirrored) {  // all is measured on the other side, but for text that stands on its side
+  if (isMirrored) {
     baseline = -baseline;
-    if (font.IsVertical()) offset = -offset;
+    if (font.IsVertical()) offset = -offset;  // sideways text is as far off the middle on both sides
   }
   DecorationAttributes found = font.IsVertical()
                                    ? GetVerticalDecoration(scale, font, offset, baseline, style, type)
                                : isUnderline ? GetUnderline(scale, font, offset, baseline, style)
                                              : GetStrikethrough(scale, font, offset, baseline, style);
   found.isMirrored = isMirrored;
-  if (isUnderline && attributes.rareData->encapsulationData) MoveBelowPlatter(scale, run, baseline, found);
+  if (const auto& platter = attributes.rareData->encapsulationData; platter && isUnderline)
+    MoveBelowPlatter(*platter, IsInColumn(run), scale, baseline, found);
   return found;
 }

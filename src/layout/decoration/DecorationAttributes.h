@@ -14,7 +14,7 @@ struct DecorationStyle {
   uint32_t Weight() const { return word & 7; }
   bool IsDouble() const { return word & 8; }
   // Across the line. Two lines have a gap between them, all as thick.
-  double Extent(double thickness) const { return (IsDouble() ? 3 : 1) * thickness; }
+  double Breadth(double thickness) const { return (IsDouble() ? 3 : 1) * thickness; }
   uint32_t LineStyle() const { return word & 0xFF; }
   uint32_t Pattern() const { return word & 0x700; }
   friend bool operator==(const DecorationStyle&, const DecorationStyle&) = default;

@@ -71,7 +71,7 @@ class DecorationCollector {
     fCurrent.x += before;
     fCurrent.width -= before + after;
     if (fSearch.type == QLLineDecorationType::Underline)
-      fCurrent.y = fTop - fCurrent.style.Extent(fCurrent.thickness) / 2;
+      fCurrent.y = fTop - fCurrent.style.Breadth(fCurrent.thickness) / 2;
     if (fCurrent.width > 0) fVisit(fCurrent);
     fCurrent = {};
   }
@@ -114,7 +114,7 @@ class DecorationCollector {
     fCurrent.thickness = std::max(fCurrent.thickness, found.thickness);
     fCurrent.doubleLineOffset = std::max(fCurrent.doubleLineOffset, found.doubleLineOffset);
     fCurrent.y = found.position;
-    fTop = std::min(fTop, found.position + found.style.Extent(found.thickness) / 2);
+    fTop = std::min(fTop, found.position + found.style.Breadth(found.thickness) / 2);
     fCurrent.isMirrored = fCurrent.isMirrored || found.isMirrored;
     if (!fCurrent.IsEmpty() && fCurrent.glyphRuns.back() == &run) return;
     fCurrent.glyphRuns.push_back(&run);

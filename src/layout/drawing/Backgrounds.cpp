@@ -1,10 +1,10 @@
-// The background colours of a line: their rectangles, fitted to pixels.
+#include "layout/drawing/Backgrounds.h"
+
 #include <quillet/QLRun.h>
 
 #include <algorithm>
 #include <cmath>
 
-#include "layout/drawing/Backgrounds.h"
 #include "layout/geometry/VisibleGlyphs.h"
 #include "layout/model/TLine.h"
 #include "platform/tracery/DRContextText.h"
@@ -61,6 +61,7 @@ void Backgrounds::Add(const TRun& run, PLRange glyphs, const TAttributes& attrib
   if (const TRun::Positions* const inLine = run.GetPositions()) rect.origin.x += inLine->offset.width;
   if (run.line && attributes.decoration & TAttributes::kTrimsWhitespaceBackground)
     rect = Trimmed(rect, *run.line);
+  if (DRRectIsNull(rect)) return;
 
   const auto color = [](const TAttributes& of) {
     return TAttributes::GetBackgroundColor(of.GetDictionary());

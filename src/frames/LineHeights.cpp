@@ -94,6 +94,8 @@ void ApplyParagraphStyleSettings(const TAttributes* attributes, const LinePlace&
     heights.descent = Round(heights.descent);
     if (heights.leading > 0) heights.leading = Round(heights.leading);
   }
+  const double leadingOfFont = heights.leading;
+  TLine::BackgroundHeights backgrounds{heights.ascent, heights.descent};
   const TParagraphStyle* const style =
       attributes && attributes->paragraphStyle ? &*attributes->paragraphStyle : nullptr;
   if (style) {
@@ -105,9 +107,13 @@ void ApplyParagraphStyleSettings(const TAttributes* attributes, const LinePlace&
   }
   if (HasLimits(attributes) && LimitHeight(*style, place.integerMetrics, letters, heights)) {
     if (line) line->SetHeights(heights.ascent, heights.descent);
+    backgrounds = {heights.ascent, heights.descent};
   } else if (line && heights.fitDescent != heights.descent) {
     line->SetHeights(line->Ascent(), heights.fitDescent);
   }
+  // Those of neighbouring lines meet, unless their paragraph wants more space between them.
+  (place.isForward ? backgrounds.ascent : backgrounds.descent) += std::min(leadingOfFont, heights.leading);
+  if (line) line->SetBackgroundHeights(backgrounds);
   if (!style) return;
   if (place.startsParagraph && !place.isFirstLine)
     heights.spaceBefore = std::max(0.0, style->GetParagraphSpacingBefore());

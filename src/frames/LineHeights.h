@@ -25,6 +25,7 @@ struct LinePlace {
   bool startsParagraph = false;
   bool endsParagraph = false;
   bool integerMetrics = false;
+  bool isForward = false;  // the next line is on the side of the ascent: a column from the left
 };
 
 // The line may get another ascent and descent, as the style of its paragraph has it.

@@ -30,7 +30,7 @@ double Align(LineInParagraph& line, double width) {
   if (alignment == QLTextAlignment::Justified) {
     auto justified = PLAdopt(QLLineCreateJustifiedLine(line.line, 1, width));
     if (justified) {
-      justified->object.SetHeights(line.line->object.Ascent(), line.line->object.Descent());
+      justified->object.CopyHeights(line.line->object);
       line.line = std::move(justified);
     }
     // Where nothing can grow, a line is shorter and stands at its own side.

@@ -207,7 +207,8 @@ class TPathFrameLinesetter {
     const LineHeights metrics = GetLineMetrics(line.line->object, {.isFirstLine = fStart.isFirstLine,
                                                                    .startsParagraph = fStart.startsParagraph,
                                                                    .endsParagraph = endsParagraph,
-                                                                   .integerMetrics = fIntegerMetrics});
+                                                                   .integerMetrics = fIntegerMetrics,
+                                                                   .isForward = fForward});
     const BandHeights heights(metrics);
     fResult.fitsNowhere = !std::isfinite(heights.Sum());
     const double baseline = fForward ? fTop - fBand.Height() + metrics.spaceBefore + metrics.descent

@@ -69,11 +69,11 @@ class RectangleFiller {
     if (!line.line) line.line = CreateLineWithEllipsis(whole, range, kUnlimited);
     if (!line.line) return false;
 
-    const LineHeights heights =
-        GetLineMetrics(line.line->object, {.isFirstLine = fPlaced.origins.empty(),
-                                           .startsParagraph = fStartsParagraph,
-                                           .endsParagraph = line.endsParagraph,
-                                           .integerMetrics = fOptions.integerMetrics});
+    const LineHeights heights = GetLineMetrics(line.line->object, {.isFirstLine = fPlaced.origins.empty(),
+                                                                   .startsParagraph = fStartsParagraph,
+                                                                   .endsParagraph = line.endsParagraph,
+                                                                   .integerMetrics = fOptions.integerMetrics,
+                                                                   .isForward = IsForward()});
     if (!MoveTo(heights)) return false;
 
     const double start = line.IsRightToLeft() ? RightToLeftStart(tail) : head;
@@ -126,7 +126,7 @@ class RectangleFiller {
 
   // Makes the last line anew, with the rest of the text behind it, and truncates it.
   void MarkThatTextGoesOn();
-  TPLRef<QLLine> CreateParagraphWithEllipsis(const QLLine* whole, PLIndex end);
+  TPLRef<QLLine> CreateParagraphWithEllipsis(const QLLine* whole, PLIndex end, bool mayBeCut);
 
   const TTypesetter& fTypesetter;
   const RectangleOptions fOptions;
@@ -165,25 +165,29 @@ void RectangleFiller::MarkThatTextGoesOn() {
                        true};
   if (!line.line) return;
   if (fLast.endsAtLineBreak && line.mode == QLLineBreakMode::TruncatingTail) {
-    line.line = CreateParagraphWithEllipsis(line.line, shown.end());
+    line.line =
+        CreateParagraphWithEllipsis(line.line, shown.end(), TruncatesLines(GetLineBreakMode(attributes)));
     line.mode = QLLineBreakMode::WordWrapping;
   }
   Truncate(line, fLast.slot.width);
   if (!line.line) return;
-  line.line->object.SetHeights(before.Ascent(), before.Descent());
+  line.line->object.CopyHeights(before);
   PlacedLines marked;
   if (!AppendLine(std::move(line), fLast.slot, marked)) return;
   fPlaced.lines->set(PLIndex(last), marked.GetLineAtIndex(0));
   fPlaced.origins[last] = marked.origins[0];
 }
 
-// The paragraph stays whole. When there is no room for the ellipsis, that stands outside.
-TPLRef<QLLine> RectangleFiller::CreateParagraphWithEllipsis(const QLLine* whole, PLIndex end) {
+// When there is no room for the ellipsis, that stands outside, unless the style of the paragraph has it cut.
+TPLRef<QLLine> RectangleFiller::CreateParagraphWithEllipsis(const QLLine* whole, PLIndex end, bool mayBeCut) {
   const PLIndex separator = fTypesetter.Stream()->GetRangeOfParagraphSeparatorAtIndex(end - 1).length;
   const PLRange omitted{end - separator, whole->object.StringRange().end() - end + separator};
   auto line = CreateLineWithEllipsis(whole, omitted, fLast.slot.width);
   const double excess = line ? line->object.Width() - fLast.slot.width : 0;
-  if (excess > 0) {
+  if (excess > 0 && mayBeCut) {
+    const double ellipsis = line->object.LastRun()->Width();
+    line = CreateLineWithEllipsis(whole, omitted, fLast.slot.width - ellipsis);
+  } else if (excess > 0) {
     fLast.slot.width += excess;
     if (line->object.Has(TLine::kLineRightToLeftParagraph))
       fLast.slot.position.x -= fIsHorizontal ? excess : -excess;

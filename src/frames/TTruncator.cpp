@@ -1,9 +1,14 @@
 #include "frames/TTruncator.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
+#include <optional>
 #include <utility>
 
+#include "core/TCharStreamIterator.h"
 #include "core/ThreadSettings.h"
+#include "frames/runs/TTextEncapsulationRun.h"
 #include "layout/model/Ranges.h"
 
 namespace {
@@ -32,8 +37,9 @@ TTruncator::TTruncator(const QLLine& source, TLine& result)
 void TTruncator::Truncate(double width, QLLineTruncationType type, const QLLine* token,
                           const TLine::TokenHandler& handler) {
   if (fRuns.empty()) return;
-  if (width + fTrailingSpace.width >= fSource.object.Width()) {
-    const PLIndex end = EndBeforeSpace(fRange.end());
+  const PLIndex end = EndBeforeSpace(fRange.end());
+  const bool hasInk = end > fRange.location;  // white space alone gives way to the token
+  if (width + fTrailingSpace.width >= fSource.object.Width() && hasInk) {
     Append({CopyText(fRange.location, end), {}, {end, fRange.end() - end}, 0}, {});
   } else if (token) {
     TruncateWithToken(width, type, token->object);
@@ -60,7 +66,8 @@ void TTruncator::TruncateWithTokenHandler(double width, QLLineTruncationType typ
     return token.width -
            (isAtEnd && !token.IsEmpty() ? token.runs.back()->run().GetTrailingWhitespace().width : 0);
   };
-  PLRange wanted;  // by the handler; nothing yet
+  PLRange wanted;                                         // by the handler; nothing yet
+  std::optional<std::pair<Pieces, RunSequence>> fitting;  // with an ellipsis that leaves room for more
   double room = width;
   RunSequence ellipsis;
   if (!handler && fRuns.size() == 1 && type != QLLineTruncationType::Middle) {
@@ -77,10 +84,14 @@ void TTruncator::TruncateWithTokenHandler(double width, QLLineTruncationType typ
     if (!(tokenWidth > 0)) return Append(std::move(pieces), {});
     const double excess = pieces.beginning.width + pieces.end.width + tokenWidth - width;
     if (!Fits(excess, 0)) {
+      if (fitting) return Append(std::move(fitting->first), std::move(fitting->second));
       // Always less than before: each of two pieces may be too wide by the epsilon.
       room = std::min(width - tokenWidth, room - excess);
     } else if (range != pieces.dropped) {
       wanted = range;
+    } else if (!handler && !fitting && !Fits(width - tokenWidth, room)) {
+      room = width - tokenWidth;
+      fitting.emplace(std::move(pieces), std::move(token));
     } else {
       return Append(std::move(pieces), std::move(token));
     }
@@ -117,11 +128,13 @@ TTruncator::Pieces TTruncator::Keep(QLLineTruncationType type, PLRange wanted, d
   }
   const double rest = room - pieces.beginning.width;
   KeepEnd(pieces, wanted.end(), isMiddle && roomOfEnd == RoomOfEnd::Half ? std::min(rest, room / 2) : rest);
-  if (isMiddle && pieces.end.IsEmpty()) {
-    KeepBeginning(pieces, limit, room, true);
-  } else if (isMiddle) {
-    pieces.level = LevelAt(pieces.dropped.location);
+  if (!isMiddle) return pieces;
+  if (pieces.end.IsEmpty() || roomOfEnd == RoomOfEnd::AllThatIsLeft) {
+    const PLIndex end = pieces.dropped.end();
+    KeepBeginning(pieces, std::min(limit, end), room - pieces.end.width, true);
+    pieces.dropped.length = end - pieces.dropped.location;
   }
+  if (!pieces.end.IsEmpty()) pieces.level = LevelAt(pieces.dropped.location);
   return pieces;
 }
 
@@ -175,18 +188,22 @@ void TTruncator::KeepEnd(Pieces& pieces, PLIndex limit, double room) const {
     pieces.end.width -= fTrailingSpace.width;
     if (Fits(pieces.end.width, room)) break;
   }
-  LetTabsHang(pieces.end);
+  CollapseTrailingSpace(pieces.end);
 }
 
-// A tab at the line's end holds nothing in place when the text before it has moved.
-void TTruncator::LetTabsHang(Text& end) const {
+// It would make the line wider than it may be. A tab there holds nothing in place, either, when the text
+// before it has moved.
+void TTruncator::CollapseTrailingSpace(Text& end) const {
   const PLIndex start = fRange.end() - fTrailingSpace.characters;
   for (const Text::Part& part : end.parts) {
     TStorageRange& glyphs = part.object->run().storageRange;
-    if (!glyphs.Has(TStorageRange::kHasTabs) || part.object->run().stringRange.end() <= start) continue;
+    if (part.object->run().stringRange.end() <= start) continue;
     glyphs.DetachStorage();
-    for (PLIndex i = 0; i < glyphs.Length(); ++i)
-      if (glyphs.StringIndexAt(i) >= start) glyphs.SetProps(i, glyphs.PropsAt(i) & ~uint32_t(kGlyphTab));
+    for (PLIndex i = 0; i < glyphs.Length(); ++i) {
+      if (glyphs.StringIndexAt(i) < start || !(glyphs.PropsAt(i) & kGlyphWhitespace)) continue;
+      glyphs.SetProps(i, glyphs.PropsAt(i) & ~uint32_t(kGlyphTab));
+      glyphs.SetAdvance(i, {0, glyphs.AdvanceAt(i).height});
+    }
   }
 }
 
@@ -224,7 +241,20 @@ TTruncator::Text TTruncator::CopyText(PLIndex start, PLIndex end) const {
     copy.width += piece->run().Width();
     copy.parts.push_back({std::move(piece), place});
   }
+  if (!copy.IsEmpty() && start > fRange.location) ClosePlatter(copy, copy.parts.front(), true);
+  if (!copy.IsEmpty() && end < fRange.end()) ClosePlatter(copy, copy.parts.back(), false);
   return copy;
+}
+
+void TTruncator::ClosePlatter(Text& text, Text::Part& part, bool isAtStart) const {
+  auto* const run = dynamic_cast<TTextEncapsulationRun*>(&part.object->run());
+  if (!run) return;
+  using enum TTextEncapsulationRun::Side;
+  const PLRange whole = fSource.object.RunAt(part.place).stringRange, kept = run->stringRange;
+  const bool isCut = isAtStart ? kept.location > whole.location : kept.end() < whole.end();
+  const double before = run->Width();
+  run->ClosePlatter(isAtStart != run->IsRightToLeft() ? Left : Right, isCut);
+  text.width += run->Width() - before;
 }
 
 // --- The text, by its characters
@@ -236,13 +266,22 @@ const TRun& TTruncator::RunAt(PLIndex index) const {
   return after[-1].object->run();
 }
 
-// A base with ruby stays or goes as a whole, too.
+// A base with ruby stays or goes as a whole, too. Invisible characters share a glyph with the text before
+// them, but that can go without them: a zero width space stands between words.
 PLRange TTruncator::ClusterAt(PLIndex index) const {
   const TLine& line = fSource.object;
   if (const PLRange whole = line.GetIndivisibleRange(index); whole.length > 1) return whole;
-  const PLRange cluster =
-      line.GetClusterRange(*line.Stream(), index, PLStringCharacterClusterType::ComposedCharacter).characters;
-  return cluster.contains(index) ? cluster : PLRange{index, 1};
+  constexpr auto kType = PLStringCharacterClusterType::ComposedCharacter;
+  PLRange cluster = line.GetClusterRange(*line.Stream(), index, kType).characters;
+  if (!cluster.contains(index)) return {index, 1};
+  TCharStreamIterator characters(*line.Stream());
+  for (PLIndex last = cluster.end() - 1; last > index; --last) {
+    const bool isInvisible =
+        u_hasBinaryProperty(characters.GetChar(last), UCHAR_DEFAULT_IGNORABLE_CODE_POINT);
+    if (!isInvisible || line.Stream()->GetClusterRangeAtIndex(last, kType).location != last) break;
+    cluster.length = last - cluster.location;
+  }
+  return cluster;
 }
 
 // White space, or invisible characters.

@@ -47,10 +47,11 @@ class TTruncator {
               bool hasToken) const;
   void KeepBeginning(Pieces& pieces, PLIndex limit, double room, bool goesOn) const;
   void KeepEnd(Pieces& pieces, PLIndex limit, double room) const;
-  void LetTabsHang(Text& end) const;
+  void CollapseTrailingSpace(Text& end) const;
   PLIndex EndBeforeSpace(PLIndex end) const;
   PLIndex StartAfterSpace(PLIndex start) const;
   Text CopyText(PLIndex start, PLIndex end) const;
+  void ClosePlatter(Text& text, Text::Part& part, bool isAtStart) const;
 
   // --- The text, by its characters
   PLRange ClusterAt(PLIndex index) const;

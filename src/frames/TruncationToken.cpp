@@ -15,9 +15,11 @@ void RunSequence::Append(TPLRef<QLRun> run) {
 
 namespace {
 
+// In the text's own font, if that has one: behind an emoji it would not fit the words.
 TAttributes AttributesOfEllipsis(const TAttributes& attributes) {
-  const auto plain = CopyAttributesForInsertedText(attributes);
-  return plain ? TAttributes(plain, nullptr, {}, false) : attributes;
+  if (const auto plain = CopyAttributesForInsertedText(attributes))
+    return TAttributes(plain, nullptr, {}, false);
+  return attributes.fontSubstituted ? TAttributes(attributes, attributes.OriginalFont()) : attributes;
 }
 
 void StandFor(TRun& run, PLRange characters, uint8_t level) {
@@ -46,7 +48,13 @@ RunSequence CreateEllipsis(const TRun& replaced) {
   TGlyphEncoder(*storage, *text, line)
       .EncodeChars({0, text->length()}, attributes, TGlyphEncoder::Fallbacks::Allowed);
   RunSequence token;
-  if (line.RunCount() == 1) token.Append(line.RunObjectAt(0)->CloneEntire());
+  if (line.RunCount() != 1) return token;
+  token.Append(line.RunObjectAt(0)->CloneEntire());
+  // On the baseline of the text: in a column, that of sideways text is beside the middle. A platter has its
+  // own.
+  if (!replaced.attributes.Has(TAttributes::kHasEncapsulation))
+    token.runs[0]->run().attributes.SetBaselineShift(replaced.attributes.BaselineOffset() -
+                                                     replaced.attributes.OwnBaselineOffset());
   return token;
 }
 

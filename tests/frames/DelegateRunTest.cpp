@@ -200,7 +200,9 @@ TEST(MetricsDelegateRun, AddsSpaceInTheDirectionOfTheLineAndBreaksByIt) {
   const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedString(
       Cells(u"abcd", {{kQLRunMetricsDelegateAttributeName, delegate}})));
   EXPECT_EQ(QLTypesetterSuggestClusterBreak(typesetter, 0, 40), 2);
-  EXPECT_EQ(PLAdopt(QLTypesetterCreateLine(typesetter, {}))->object.Width(), 60);
+  const auto whole = PLAdopt(QLTypesetterCreateLine(typesetter, {}));
+  EXPECT_EQ(whole->object.Width(), 60);
+  EXPECT_EQ(PLAdopt(QLLineCreateFromLineWithOffset(whole, 0, 2, 0))->object.Width(), 30) << "not twice";
 
   QLRunMetricsHandlers handlers;
   QLRunMetricsDelegateCopyHandlers(delegate, &handlers);

@@ -28,11 +28,12 @@ TPLRef<QLLine> ImageLine(std::u16string_view text, PLTypeRef provider, bool vert
 constexpr double kSpace = 10;
 
 TEST(ImageProviders, AreAskedForTheSizeOfEmoji) {
-  for (const auto& [size, side] : {std::pair(12, 15.0), {17, 20.5}, {30, 30.0}}) {
+  for (const auto& [size, side] : {std::pair(12, 15.0), {17, 21.17}, {30, 37.35}}) {
     DRRect rect;
     EXPECT_TRUE(PLAdopt(QLFontCopyImageFromAdaptiveImageProvider(DejaVuSans(size), Squares(), &rect, 1)));
-    EXPECT_EQ(rect.size, (DRSize{side, side}));
-    EXPECT_EQ(rect.origin.y, -0.125 * size - (side - size) / 2);
+    EXPECT_NEAR(rect.size.width, side, 0.01);
+    EXPECT_EQ(rect.size.height, rect.size.width);
+    EXPECT_NEAR(rect.origin.y, -0.125 * size - (side - size) / 2, 0.01);
     const DRRect room = QLFontGetTypographicBoundsForAdaptiveImageProvider(DejaVuSans(size), nullptr);
     EXPECT_NEAR(rect.origin.x + side / 2, room.size.width / 2, 0.25);
   }

@@ -293,9 +293,12 @@ TEST(FrameTest, SuggestsRoomForWhateverMayNotHang) {
 // --- Truncation and justification
 
 TEST(FrameTest, SaysThatTheTextGoesOn) {
-  const auto lastLine = [](std::u16string_view text, DRSize size) {
+  const auto lastLine = [](std::u16string_view text, DRSize size, double mode = 0) {
     const auto none = PLNumber::Make(0);
-    const auto frame = FrameOf(Cells(text), size, With({{kQLFrameMaximumNumberOfLinesAttributeName, none}}));
+    const auto style = TPLBase_NEW<QLParagraphStyle>();
+    Set(*style, {Style::LineBreakMode, mode});
+    const auto frame = FrameOf(Cells(text, {{kQLParagraphStyleAttributeName, style}}), size,
+                               With({{kQLFrameMaximumNumberOfLinesAttributeName, none}}));
     const auto& placed = frame->object;
     const TLine& line = placed.GetLineAtIndex(placed.Lines()->count() - 1)->object;
     std::string shown;
@@ -311,6 +314,9 @@ TEST(FrameTest, SaysThatTheTextGoesOn) {
   EXPECT_EQ(lastLine(u"ab cd ef gh", {60, 12}), "ab cd~");
   EXPECT_EQ(lastLine(u"ab cd\nef gh", {60, 12}), "ab cd~");
   EXPECT_EQ(lastLine(u"ab cde\nef gh", {60, 12}), "ab cde~");  // a whole paragraph stays whole
+  constexpr double kTruncatingTail = 4;
+  EXPECT_EQ(lastLine(u"ab cde\nef gh", {60, 12}, kTruncatingTail), "ab cd~");
+  EXPECT_EQ(lastLine(u"ab cdefg\nef gh", {65, 12}, kTruncatingTail), "ab cd~");
 }
 
 TEST(FrameTest, AlignsTheLineThatSaysSo) {
@@ -382,6 +388,62 @@ TEST(FrameTest, DrawsItsLinesInTheirPlaces) {
     EXPECT_EQ(InkOf(canvas), ink) << why;
     QLFrameDraw(frame, nullptr);
   }
+}
+
+// Translucent backgrounds show where two of them overlap, too.
+TEST(FrameTest, HasNoStripesBetweenHighlightedLines) {
+  constexpr int kSide = 200;
+  const auto half = PLAdopt(DRColorCreateSRGB(0, 1, 0, 0.5));
+  for (const int progression :
+       {kQLFrameProgressionTopToBottom, kQLFrameProgressionRightToLeft, kQLFrameProgressionLeftToRight}) {
+    for (const double size : {10.0, 11.0, 12.4, 17.0}) {
+      for (const double scale : {1.0, 1.5, 2.0}) {
+        for (const PLIndex start : {0, 1}) {
+          const auto text = Cells(
+              u"   \n   \n   ", {{kQLFontAttributeName, CellFont(size)},
+                                 {kQLForegroundColorAttributeName, PLAdopt(DRColorCreateSRGB(0, 0, 0, 0))}});
+          text->setAttribute({start, 11 - start}, kQLBackgroundColorAttributeName, half);
+          const Canvas canvas(kSide, kSide);
+          DRContextScaleCTM(canvas.context, scale, scale);
+          QLFrameDraw(FrameOf(text, RectPath({{0, 0}, {95, 95}}),
+                              With({{kQLFrameProgressionAttributeName, PLNumber::Make(progression)}})),
+                      canvas.context);
+          // Across the lines, through the second letters.
+          const auto pixel = [&](int i) {
+            return progression == kQLFrameProgressionTopToBottom ? canvas(int(1.5 * size * scale), i)
+                                                                 : canvas(i, int((95 - 1.5 * size) * scale));
+          };
+          int filled = 0, changes = 0;
+          for (int i = 1; i < kSide; ++i) {
+            filled += pixel(i) != kNothing;
+            changes += pixel(i) != pixel(i - 1);
+          }
+          EXPECT_GT(filled, 2.9 * size * scale) << size << " x " << scale;
+          EXPECT_LE(changes, 2) << size << " x " << scale << ", " << progression;
+        }
+      }
+    }
+  }
+}
+
+TEST(FrameTest, ShowsDescendersOverTheNextHighlight) {
+  const auto style = TPLBase_NEW<QLParagraphStyle>();
+  for (const auto limit : {Style::MinimumLineHeight, Style::MaximumLineHeight}) Set(*style, {limit, 12});
+  const auto text =
+      PLMake<PLMutableAttributedString>(PLString::Make(u"ggg ggg").get(), InFont(DejaVuSans(20)));
+  text->setAttribute({0, 7}, kQLParagraphStyleAttributeName, style);
+  const auto drawn = [&] {
+    Canvas canvas(50, 60);
+    QLFrameDraw(FrameOf(text, RectPath({{0, 0}, {50, 50}})), canvas.context);
+    return canvas;
+  };
+  const Canvas plain = drawn();
+  text->setAttribute({4, 3}, kQLBackgroundColorAttributeName, PLAdopt(DRColorCreateSRGB(0, 1, 0, 1)));
+  const Canvas highlighted = drawn();
+  constexpr uint32_t kBlack = 0xFF000000;
+  for (int x = 0; x < 50; ++x)
+    for (int y = 0; y < 60; ++y)
+      EXPECT_TRUE(plain(x, y) != kBlack || highlighted(x, y) == kBlack) << x << ", " << y;
 }
 
 // --- Framesetters

@@ -1,5 +1,6 @@
 // Lines that are cut to a width, in cells of 10 points.
 #include <gtest/gtest.h>
+#include <quillet/QLFontImages.h>
 #include <quillet/QLRunDelegate.h>
 
 #include <cmath>
@@ -46,11 +47,13 @@ TEST(LineTruncationTest, PutsAnEllipsisInPlaceOfText) {
       {u"ab  efgh", Start, 65, "…efgh", "nor after it"},
       {u"abcdefgh  ", End, 80, "abcdefgh", "the space at the end needs no room"},
       {u"abcdefgh  ", Start, 80, "abcdefgh", ""},
+      {u"          ", End, 15, "…", "but there must be something to see"},
       {u"abcdefgh  ", Start, 55, "…efgh  ", ""},
       {u"abcdefgh  ", Middle, 55, "ab…gh  ", ""},
       {u"abcde\u0301fgh", End, 55, "abcd…", ""},
       {u"abcde\u0301fgh", End, 65, "abcde\u0301…", "accents stay with their letters"},
       {u"abcd\u0301efgh", Start, 45, "…fgh", ""},
+      {u"abcd\u200Befgh", End, 55, "abcd…", "nothing needs room for what is invisible"},
       {u"abcdefgh", End, 10, "…", "nothing else fits"},
       {u"abcdefgh", Middle, 19, "…", ""},
       {u"abcdefgh", Middle, 29, "a…", "the room of an empty half goes to the other one"},
@@ -72,11 +75,23 @@ TEST(LineTruncationTest, PutsAnEllipsisInPlaceOfText) {
         << PLEncodeUTF8(text) << " at " << width << ": " << why;
 }
 
-TEST(LineTruncationTest, LetsSpaceAtTheEndHang) {
-  for (const char16_t* const text : {u"abcdefgh", u"abcdefgh ", u"abcdefgh\t", u"abc\tefgh\t "})
-    for (const QLLineTruncationType type : {Start, Middle})
-      EXPECT_EQ(QLLineGetPenOffsetForFlush(WithEllipsis(LineOf(Cells(text)), 55, type), 1, 55), 5)
-          << PLEncodeUTF8(text);
+TEST(LineTruncationTest, GivesSpaceAtTheEndNoRoom) {
+  for (const char16_t* const text : {u"abcdefgh", u"abcdefgh ", u"abcdefgh\t", u"abc\tefgh\t "}) {
+    for (const QLLineTruncationType type : {Start, Middle}) {
+      const auto cut = WithEllipsis(LineOf(Cells(text)), 55, type);
+      EXPECT_EQ(cut->object.Width(), 50) << PLEncodeUTF8(text);
+      EXPECT_EQ(QLLineGetPenOffsetForFlush(cut, 1, 55), 5) << PLEncodeUTF8(text);
+    }
+  }
+}
+
+// Each part of the text has an ellipsis of its own size.
+TEST(LineTruncationTest, TakesAllThatFitsBesideTheEllipsisThere) {
+  const std::u16string_view text = u"abcdefgh";
+  const auto cells = Cells(text);
+  cells->setAttribute({4, 4}, kQLFontAttributeName, CellFont(20));
+  const auto line = LineOf(cells);
+  for (const double width : {55, 40}) EXPECT_EQ(Seen(WithEllipsis(line, width, End), text), "abc…") << width;
 }
 
 TEST(LineTruncationTest, CutsOrTakesATokenLine) {
@@ -130,6 +145,14 @@ TEST(LineTruncationTest, MakesTheEllipsisLikeTheTextThere) {
   const RunSequence plain = CreateEllipsis(delegated->object.RunAt(0));
   ASSERT_EQ(plain.runs.size(), 1);
   EXPECT_FALSE(plain.runs[0]->run().attributes.Has(TAttributes::kHasRunDelegate));
+
+  const auto picture = PLAdopt(QLImageProviderCreate({}));
+  for (const auto& other :
+       {Cells(u"\uFFFC", {{kQLAdaptiveImageProviderAttributeName, picture}}), Cells(u"\u0E01")}) {
+    const RunSequence own = CreateEllipsis(LineOf(other)->object.RunAt(0));
+    ASSERT_EQ(own.runs.size(), 1);
+    EXPECT_EQ(own.runs[0]->run().storageRange.GlyphAt(0), kCellEllipsis) << "in the text's own font";
+  }
 }
 
 TEST(LineTruncationTest, AsksAHandlerForTheToken) {
@@ -191,7 +214,7 @@ TEST(LineTruncationTest, FitsAtAnyWidth) {
           const TLine& result = cut->object;
           const std::string where = PLEncodeUTF8(text) + " at " + std::to_string(width) + ", " +
                                     std::to_string(int(type)) + ": " + Seen(cut, text);
-          EXPECT_LE(result.Width() - result.GetTrailingWhitespace().width, width + 0.001) << where;
+          EXPECT_LE(result.Width(), width + 0.001) << where;
           EXPECT_EQ(result.StringRange(), line->object.StringRange());
           PLIndex covered = result.FirstRun()->StringRange().location;
           EXPECT_TRUE(covered == 0 || &cut == &all[1]) << where;  // without a token nothing stands for it

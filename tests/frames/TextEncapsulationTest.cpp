@@ -165,6 +165,21 @@ TEST(TextEncapsulation, MovesTheTabsBehindIt) {
   }
 }
 
+// The letters have the same room at both ends.
+TEST(TextEncapsulation, EndsWithAPadWhereItIsTruncated) {
+  const auto line = LineOf(OnPlatter(u"HHHHHHHH", {0, 8}, With({})));
+  const double pad = line->object.RunAt(0).InitialAdvance().width;
+  const double letters = line->object.Width() - 2 * pad;
+  for (const auto type : {QLLineTruncationType::Start, QLLineTruncationType::End}) {
+    const double width = line->object.Width() - 0.1;
+    const auto cut = PLAdopt(QLLineCreateTruncatedLineWithTokenHandler(line, width, type, {}));
+    EXPECT_LE(cut->object.Width(), width);
+    const TRun& run = cut->object.RunAt(type == QLLineTruncationType::Start);
+    EXPECT_NEAR(run.InitialAdvance().width, pad, 1e-6);
+    EXPECT_NEAR(run.Width(), 2 * pad + letters * double(run.GlyphCount()) / 8, 1e-6);
+  }
+}
+
 // White space at its end is on the platter, too.
 TEST(TextEncapsulation, FitsIntoItsLineWhenItIsCut) {
   for (const auto& [characters, step] :

@@ -1,6 +1,8 @@
 // Underlines and strikethroughs: which text they go with, where they lie, and how they are drawn.
 #include <gmock/gmock.h>
+#include <quillet/QLFontImages.h>
 #include <quillet/QLLineDecoration.h>
+#include <quillet/QLTextEncapsulation.h>
 
 #include <cmath>
 
@@ -110,7 +112,10 @@ TEST(DecorationTest, FollowsOverrides) {
     };
   };
   EXPECT_EQ(PlacesOf(DecorationsOf(LineOf(Cells(u"abcdefgh")), 1, 0, middle(added))), "2-5");
+  const auto red = PLAdopt(DRColorCreateSRGB(1, 0, 0, 1));
+  const auto recoloured = PLDictionary::Make({{kQLForegroundColorAttributeName, red}});
   const auto line = LineOf(u"abcdefgh", Underlined(1, CellFont()));
+  EXPECT_TRUE(PLEqual(DecorationsOf(line, 1, 0, middle(recoloured)).at(1).color, red));
   EXPECT_EQ(PlacesOf(DecorationsOf(line, 1, 0, middle(removed))), "0-2 5-8");
 
   std::string visited;
@@ -138,9 +143,47 @@ TEST(DecorationTest, CoversWholePixels) {
           const double top = segment.y + segment.doubleLineOffset + segment.thickness / 2;
           EXPECT_LT(top, 0) << where;
           EXPECT_GT(segment.y, -size / 2) << where;
-          if (style == kQLDecorationDouble && line->object.Descent() * scale < 4) continue;
           EXPECT_TRUE(IsWhole(segment.thickness * scale)) << where;
           EXPECT_TRUE(IsWhole((baseline + top) * scale)) << where;
+        }
+      }
+    }
+  }
+}
+
+// The font's own line is a fifth of a pixel thick at first.
+TEST(DecorationTest, CoversWholePixelsInFontsWithAThinLine) {
+  TableWriter post;
+  post.u32(0x30000).u32(0).u16({-100, 15}).u32(0).u32(0).u32(0).u32(0).u32(0);
+  const auto face = FixtureFace("Plain.ttf", {{Tag("post"), BytesOf(post)}});
+  for (const double size : {13.0, 33.3}) {
+    for (const double scale : {1.0, 2.0}) {
+      for (const int32_t style : {kQLDecorationSingle, kQLDecorationDouble}) {
+        const auto line = LineOf(u"AB", Underlined(style, FontOf(face, size)));
+        EXPECT_NEAR(DecorationsOf(line, scale).at(0).segment.thickness * scale, 1, 1e-6) << size << style;
+      }
+    }
+  }
+}
+
+TEST(DecorationTest, CoversWholePixelsBesideColumns) {
+  for (const auto& [language, side] : {std::pair(u"ja", 1), {u"zh", -1}}) {
+    for (const double scale : {1.0, 1.5, 2.0}) {
+      for (const double baseline : {0.0, 0.3, 7.5}) {
+        for (const int32_t style : {kQLDecorationSingle, kQLDecorationThick, kQLDecorationDouble}) {
+          const auto attributes = PLMake<PLMutableDictionary>(Underlined(style, DejaVuSans(13)).get());
+          attributes->set(kQLVerticalFormsAttributeName, kPLBooleanTrue);
+          attributes->set(kQLLanguageAttributeName, PLString::Make(language).get());
+          const auto line = LineOf(u"abc", attributes);
+          const auto decoration = DecorationsOf(line, scale, baseline).at(0);
+          const double thickness = decoration.segment.thickness;
+          // The edge towards the letters, of the line that is next to them.
+          const double nearest = side < 0 ? decoration.pieces.back().start.y : decoration.pieces[0].start.y;
+          const double edge = nearest - side * thickness / 2;
+          EXPECT_TRUE(IsWhole(thickness * scale)) << scale;
+          EXPECT_TRUE(IsWhole((baseline + edge) * scale)) << edge;
+          EXPECT_GE(side * edge, line->object.Ascent() - 1e-6);
+          EXPECT_LT(side * edge, line->object.Ascent() + 1 / scale);
         }
       }
     }
@@ -236,6 +279,55 @@ TEST(DecorationTest, StepsAroundLetters) {
     EXPECT_THAT(row, testing::Not(testing::HasSubstr("#_"))) << row;
     EXPECT_NEAR(double(row.rfind('_')), 10 + line->object.Width(), 1.5) << row;
   }
+}
+
+// As under the letter of an access key.
+TEST(DecorationTest, IsSeenUnderASingleLetter) {
+  const struct {
+    std::u16string_view text;
+    PLRange letter;
+    PLRange cluster;
+    const char* why;
+  } kCases[] = {
+      {u"big", {2, 1}, {2, 1}, "steps around the letter would leave nothing"},
+      {u"jam", {0, 1}, {0, 1}, ""},
+      {u"بلا", {2, 1}, {1, 1}, "the alef of a ligature has no width"},
+  };
+  for (const auto& [text, letter, cluster, why] : kCases) {
+    const auto underlined = [&](PLRange range) {
+      const auto string =
+          PLMake<PLMutableAttributedString>(PLString::Make(text).get(), InFont(DejaVuSans(13)));
+      string->setAttribute(range, kQLUnderlineStyleAttributeName, PLNumber::Make(1).get());
+      return DecorationsOf(LineOf(string));
+    };
+    const auto found = underlined(letter), expected = underlined(cluster);
+    ASSERT_EQ(found.size(), 1) << why;
+    EXPECT_GT(found[0].segment.width, 3) << why;
+    EXPECT_NEAR(found[0].segment.x, expected[0].segment.x, 1e-6) << why;
+    ASSERT_EQ(found[0].pieces.size(), 1) << why;
+    EXPECT_GE(found[0].pieces[0].end.x - found[0].pieces[0].start.x, found[0].segment.width) << why;
+  }
+}
+
+TEST(DecorationTest, KeepsClearOfPlattersAndPictures) {
+  const auto text = PLMake<PLMutableAttributedString>(PLString::Make(u"a Esc \uFFFC b").get(),
+                                                      Underlined(1, DejaVuSans(13)));
+  text->setAttribute({2, 3}, kQLTextEncapsulationAttributeName, PLDictionary::Make({}).get());
+  const auto square = PLAdopt(DRBitmapContextCreateImage(Canvas(8, 8).context));
+  const auto provider = PLAdopt(QLImageProviderCreate(
+      {.copyImageForProposedSize = [&](DRSize proposed, double, DRPoint*, DRSize* size) {
+        *size = proposed;
+        return TPLRef(square).detach();
+      }}));
+  text->setAttribute({6, 1}, kQLAdaptiveImageProviderAttributeName, provider);
+  const auto line = LineOf(text);
+  const auto decoration = DecorationsOf(line).at(0);
+  const auto platter = PLAdopt(QLRunCopyEncapsulationPath(line->object.RunObjectAt(1)));
+  EXPECT_LT(decoration.segment.y + decoration.segment.thickness / 2, DRPathGetBoundingBox(platter).origin.y);
+  const DRRect picture = QLRunGetImageBounds(line->object.RunObjectAt(3), nullptr, {});
+  ASSERT_EQ(decoration.pieces.size(), 2);
+  EXPECT_LT(decoration.pieces[0].end.x, picture.origin.x);
+  EXPECT_GT(decoration.pieces[1].start.x, picture.origin.x + picture.size.width);
 }
 
 // A text matrix enlarges and turns each glyph, but not the way from one to the next.

@@ -32,6 +32,7 @@ DRPath Polygon(std::initializer_list<DRPoint> points) {
 }
 
 TEST(GlyphIntersectionsTest, FindsWhatCoversABand) {
+  constexpr double kBarely = 5e-11;  // a rounding error above the band's lower edge
   const struct {
     DRPath path;
     Spans spans;
@@ -50,6 +51,18 @@ TEST(GlyphIntersectionsTest, FindsWhatCoversABand) {
       {Polygon({{0, -6}, {0, 20}, {2, 20}, {2, -3}, {8, -3}, {8, 20}, {10, 20}, {10, -6}}),
        {{0, 10}},
        "wherever the outline begins"},
+      {Polygon({{0, 20},
+                {2, 20},
+                {2, kBarely},
+                {2, -3},
+                {8, -3},
+                {8, kBarely},
+                {8, 20},
+                {10, 20},
+                {10, -6},
+                {0, -6}}),
+       {{0, 10}},
+       "or has a point at the band's very edge"},
   };
   for (const auto& [path, spans, why] : kCases) EXPECT_EQ(SpansOf(path), spans) << why;
 

@@ -202,6 +202,11 @@ TEST(LineDrawing, StrokesInPercentOfTheSize) {
     EXPECT_EQ(drawn(0, 3), inside);
     EXPECT_EQ(drawn(0, 6), edge);  // 2 points wide around a height of 7
   }
+  const auto boundsOf = [](double percent) {
+    return QLLineGetImageBounds(
+        LineOf(Cells(u"ab", {{kQLStrokeWidthAttributeName, PLNumber::Make(percent)}})), nullptr);
+  };
+  EXPECT_EQ(boundsOf(-20), DRRectInset(boundsOf(0), -1, -1)) << "half of it lies outside";
 }
 
 TEST(LineDrawing, ThrowsTheShadowsOfTheText) {
@@ -286,6 +291,18 @@ TEST(LineDrawing, FitsBackgroundsToPixels) {
   QLLineDrawAttributedString(text, turned.context);
   EXPECT_EQ(turned(45, 7), kRed) << "below the first letter";
   EXPECT_EQ(turned(51, 11), kNothing) << "below the second";
+}
+
+// A background goes on where another font or colour of text begins.
+TEST(LineDrawing, HasNoSeamsInTurnedBackgrounds) {
+  const auto text = Cells(u"abcd", {{kQLForegroundColorAttributeName, Color(0, 0, 0, 0)}});
+  text->setAttribute({1, 3}, kQLBackgroundColorAttributeName, Color(0, 1, 0));
+  text->setAttribute({2, 1}, kQLForegroundColorAttributeName, Color(1, 0, 0, 0));
+  Canvas canvas(60, 60);
+  DRContextConcatCTM(canvas.context, {0.8, 0.6, -0.6, 0.8, 10, 5});
+  QLLineDrawAttributedString(text, canvas.context);
+  for (double x = 13; x < 37; ++x)
+    EXPECT_EQ(canvas(int(10 + 0.8 * x - 0.6 * 3), int(5 + 0.6 * x + 0.8 * 3)), kGreen) << x;
 }
 
 // One such number could end all drawing in a context.

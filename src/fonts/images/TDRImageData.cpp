@@ -49,14 +49,16 @@ TDRImageData::TDRImageData(const QLFont* font, PLTypeRef provider, double conten
   const TFont* const emoji = FontWithFace(EmojiFontForFont(font));
   const TFont* const measure = emoji ? emoji : FontWithFace(font);
   if (!measure) return;
-  const double size = measure->GetSize() + (emoji ? EmojiEnlargement(emoji->GetSize()) : 0);
+  const double proposed = measure->GetSize() + (emoji ? EmojiEnlargement(emoji->GetSize()) : 0);
+  // As large as the emoji of the font, which may be wider than one em.
+  const double size =
+      emoji ? std::max(proposed, emoji->GetSize() * EmojiWidthInEms(*emoji->GetBaseFont())) : proposed;
   const ProvidedImage provided = AskImageProvider(provider, size, contentsScale);
   if (!provided.image) return;
   bool isCentered = !emoji;
   if (emoji) {
     fTranslate = emoji->GetColorBitmapFontTranslate();
-    // In the middle of a space that is wider than the image was asked to be.
-    fTranslate.x += std::max(emoji->GetSize() * EmojiWidthInEms(*emoji->GetBaseFont()) - size, 0.0) / 2;
+    fTranslate.y -= (size - proposed) / 2;
     // In a column nothing lowers it, but emoji with bearings reach below the baseline there too.
     const TGlyphImages* const images = emoji->GetGlyphImages();
     isCentered = emoji->IsVertical() && images && images->HasBearings();

@@ -28,10 +28,16 @@ TPLRef<QLRun> CreateRubyRun(const QLRun& run, bool vertical) {
 
 TPLRef<PLDictionary> CopyAttributesForInsertedText(const TAttributes& attributes) {
   using A = TAttributes;
-  if (!attributes.Has(A::Presence(A::kHasRunDelegate | A::kHasRuby | A::kHasEncapsulation))) return nullptr;
+  constexpr auto kOfOwnText =
+      A::Presence(A::kHasRunDelegate | A::kHasMetricsDelegate | A::kHasImageProvider | A::kHasRuby |
+                  A::kHasEncapsulation | A::kHasImposedGlyph | A::kHasGlyphInfo);
+  if (!attributes.Has(kOfOwnText)) return nullptr;
   const auto plain = PLMake<PLMutableDictionary>(attributes.ParsedDictionary());
-  for (const PLString* key : {kQLRunDelegateAttributeName, kQLRubyAnnotationAttributeName,
-                              kQLTextEncapsulationAttributeName, KXTextEncapsulationAttributeName})
+  for (const PLString* key :
+       {kQLRunDelegateAttributeName, kQLRunMetricsDelegateAttributeName, kQLEmojiImageProviderAttributeName,
+        kQLAdaptiveImageProviderAttributeName, kQLRubyAnnotationAttributeName,
+        kQLTextEncapsulationAttributeName, KXTextEncapsulationAttributeName, kQLGlyphInfoAttributeName,
+        kQLImposedGlyphAttributeName})
     plain->remove(key);
   if (attributes.verticalForms) plain->set(kQLVerticalFormsAttributeName, kPLBooleanTrue);
   return plain;

@@ -9,6 +9,6 @@ TPLRef<QLRun> CreateSpecialRun(const QLRun& run, bool vertical);
 TPLRef<QLRun> CreateTateChuYokoRun(const QLRun& run);
 TPLRef<QLRun> CreateRubyRun(const QLRun& run, bool vertical);
 
-// For an ellipsis or a hyphen beside such a run: its attributes without run delegate, ruby and platter, which
-// belong to its own text. Null when it has none of them.
+// For an ellipsis or a hyphen beside such a run: its attributes without delegates, images, ruby, platter and
+// glyphs of the client's, which belong to its own text. Null when it has none of them.
 TPLRef<PLDictionary> CopyAttributesForInsertedText(const TAttributes& attributes);

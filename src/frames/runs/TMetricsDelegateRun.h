@@ -5,7 +5,10 @@
 
 class TMetricsDelegateRun final : public TSpecialWidthRun {
  public:
-  using TSpecialWidthRun::TSpecialWidthRun;
+  explicit TMetricsDelegateRun(const TRun& run) : TSpecialWidthRun(run) {}
+  TMetricsDelegateRun(const TMetricsDelegateRun&) = default;
+  TMetricsDelegateRun(const TMetricsDelegateRun& other, PLRange range, SubrangingStyle style)
+      : TSpecialWidthRun(other, range, style), fIsMeasured(other.fIsMeasured) {}
 
   bool CanUpdateWidth() const override { return true; }
   // Of adjacent runs with the same delegate, the last one in logical order does it for all.

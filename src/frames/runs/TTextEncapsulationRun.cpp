@@ -108,6 +108,17 @@ double TTextEncapsulationRun::UpdateWidth(TLine* inLine, PLIndex runIndex, doubl
   return Width() - width;
 }
 
+void TTextEncapsulationRun::ClosePlatter(Side side, bool isCut) {
+  bool& hasPad = side == Side::Left ? fHasLeadingPad : fHasTrailingPad;
+  if (!fGroup || (std::exchange(hasPad, true) && !isCut)) return;
+  storageRange.DetachStorageIfShared();
+  if (side == Side::Left) {
+    AdvanceInitialAdvance({fGroup->pad, 0});
+  } else {
+    AddSpaceAfterGlyph(*this, GlyphCount() - 1, fGroup->pad);
+  }
+}
+
 // --- The platter
 
 // All of the group, as they stand in the line now: truncation may have taken some. None when the line is

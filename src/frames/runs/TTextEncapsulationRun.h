@@ -21,6 +21,10 @@ class TTextEncapsulationRun final : public TSpecialWidthRun {
   DRRect GetImageBounds(DRContext* context, PLRange range, double& x, double& y) const override;
   TPLRef<DRPath> CopyEncapsulationPath() const override;
 
+  // The platter ends here, at the left or the right: with a pad, which a cut through the run takes away.
+  enum class Side { Left, Right };
+  void ClosePlatter(Side side, bool isCut);
+
  private:
   struct RunGroup {
     PLRange runs;                       // of the line in which it was measured

@@ -5,11 +5,19 @@
 
 #include "core/locale/Languages.h"
 #include "fonts/sized/UsualUnderline.h"
+#include "frames/runs/TextEncapsulationData.h"
 #include "layout/model/TLine.h"
 
 namespace {
 
-constexpr double kThinnest = 0.35;  // pixels: thinner lines stay as they are
+// Of the room below the baseline, in pixels. Where there is less of it, as in a thumbnail, lines are as thin
+// as they come: whole pixels would hide the text.
+constexpr double kLeastDescent = 2;
+
+double WholePixels(double thickness) {
+  constexpr double kTolerance = 0.01;  // fonts round their metrics
+  return std::max(1.0, std::ceil(thickness - kTolerance));
+}
 
 // The nearest place below where a line as thick covers whole pixels.
 double SnapToPixels(double place, double thickness) {
@@ -26,17 +34,16 @@ struct Stroke {
 };
 
 Stroke FitStrikethrough(Stroke stroke, double baseline) {
-  if (!(stroke.place > 1 && stroke.thickness > kThinnest)) return stroke;
-  stroke.thickness = std::ceil(stroke.thickness);
+  if (!(stroke.place > kLeastDescent)) return stroke;
+  stroke.thickness = WholePixels(stroke.thickness);
   stroke.place = SnapToPixels(stroke.place, stroke.thickness) - FractionOf(baseline);
   return stroke;
 }
 
-// The descent is the room below the baseline. The line takes a small part of it, and leaves a pixel free
-// between itself and the glyphs.
+// The line takes a small part of the descent, and leaves a pixel free between itself and the glyphs.
 Stroke FitUnderline(Stroke stroke, double descent, double baseline) {
-  if (descent < 2 || !(stroke.thickness > kThinnest)) return stroke;
-  double thickness = std::ceil(stroke.thickness);
+  if (descent < kLeastDescent) return stroke;
+  double thickness = WholePixels(stroke.thickness);
   if (thickness >= descent || (descent <= 4 && thickness >= 3) || (descent <= 2.5 && thickness >= 2))
     --thickness;
   double place = SnapToPixels(stroke.place, thickness) + FractionOf(baseline);
@@ -46,10 +53,10 @@ Stroke FitUnderline(Stroke stroke, double descent, double baseline) {
 
 // The same for two lines and the gap between them, all as thick.
 Stroke FitDoubleUnderline(Stroke stroke, double descent, double baseline) {
+  if (descent < kLeastDescent) return {2.5 * descent / 4, descent / 4};
   stroke.thickness *= 0.75;
   stroke.place += 0.5 * stroke.thickness;
-  if (descent < 4 || !(stroke.thickness > kThinnest)) return {2.5 * descent / 4, descent / 4};
-  const double thickness = std::ceil(stroke.thickness - 0.5);
+  const double thickness = WholePixels(stroke.thickness - 0.5);
   double place = SnapToPixels(stroke.place, thickness) + FractionOf(baseline);
   if (place <= 1.5 || (thickness >= 2 && (place < 3 || (descent >= 7 && place == 3)))) ++place;
   return {place, thickness};
@@ -73,7 +80,7 @@ DecorationAttributes GetUnderline(double scale, const TFont& font, double baseli
   // Neither below the descent nor in the letters; rather the first than the second. Pixels begin at whole
   // distances from the baseline and this.
   const double fraction = FractionOf(baseline * scale);
-  const double halfExtent = (style.IsDouble() ? 3 : 1) * stroke.thickness / 2;
+  const double halfExtent = style.Breadth(stroke.thickness) / 2;
   const double lowest = fraction + std::floor(room - raised - fraction) - halfExtent;
   const double highest = fraction + std::ceil(ownThickness * scale - raised - fraction) + halfExtent;
   stroke.place = std::max(room > 0 ? std::min(stroke.place, lowest) : stroke.place, highest);
@@ -92,18 +99,49 @@ DecorationAttributes GetStrikethrough(double scale, const TFont& font, double ba
           style.IsDouble() ? stroke.thickness / scale : 0};
 }
 
-// Beside the column, or through its middle.
-DecorationAttributes GetVerticalDecoration(const TFont& font, double baselineOffset, DecorationStyle style,
+// Beside the column, from the edge of the em box on, or through the middle.
+DecorationAttributes GetVerticalDecoration(double scale, const TFont& font, double baselineOffset,
+                                           double baseline, DecorationStyle style,
                                            QLLineDecorationType type) {
-  double position = 0, thickness;
-  if (type == QLLineDecorationType::Underline) {
-    position = -(font.GetAscent() + font.GetDescent()) / 2;
-    thickness = font.GetUnderlinePositionAndThickness().second;
-  } else {
-    thickness = font.GetStrikethroughPositionAndThickness().second;
+  const bool isUnderline = type == QLLineDecorationType::Underline;
+  const double toEdge = (font.GetAscent() + font.GetDescent()) / 2 * scale;
+  double thickness =
+      (isUnderline ? font.GetUnderlinePositionAndThickness() : font.GetStrikethroughPositionAndThickness())
+          .second *
+      style.Weight() * scale;
+  const bool isFitted = toEdge >= 2 * kLeastDescent;
+  if (isFitted) thickness = WholePixels(thickness);
+
+  // Above an edge of pixels.
+  constexpr double kTolerance = 1e-6;
+  const double middle = (baseline + baselineOffset) * scale, extent = style.Breadth(thickness);
+  double top = isUnderline ? middle - toEdge : middle + extent / 2;
+  if (isFitted) top = std::floor(top + (isUnderline ? kTolerance : 0.5));
+  thickness /= scale;
+  return {style, (top - extent / 2) / scale - baseline, thickness, style.IsDouble() ? thickness : 0};
+}
+
+bool IsInColumn(const TRun& run) {
+  return run.Font().IsVertical() || (run.line && run.line->Has(TLine::kLineVertical));
+}
+
+// The font's own place for it would be along the border.
+void MoveBelowPlatter(const TextEncapsulationData& data, bool isInColumn, double scale, double baseline,
+                      DecorationAttributes& found) {
+  const double bottom =
+      ((isInColumn ? 0 : data.baseCapHeight) - data.GetPlatterHeight() - data.GetOutlineWidth()) / 2;
+  const double top = std::floor((baseline + bottom) * scale) / scale - found.thickness - baseline;
+  found.position = std::min(found.position, top - found.style.Breadth(found.thickness) / 2);
+}
+
+bool IsUnderlineMirrored(const TRun& run, const TAttributes& attributes) {
+  if (!IsInColumn(run)) return false;
+  if (attributes.language) {
+    const auto language = LanguageIdentifierByNormalizing(
+        attributes.language, LanguageIdentifierNormalizationUsage::LocalizedNames);
+    if (PLEqual(language, PLSTR("ja")) || PLEqual(language, PLSTR("ko"))) return true;
   }
-  thickness *= style.Weight();
-  return {style, position + baselineOffset, thickness, style.IsDouble() ? thickness : 0};
+  return attributes.GetCompositionLanguage() == QLCompositionLanguage::Japanese;
 }
 
 }  // namespace
@@ -120,19 +158,18 @@ std::optional<DecorationAttributes> GetDecorationAttributes(double scale, const 
   // Text in a fallback font is struck through at the height of the original font's strikethrough.
   const TPLRef<QLFont> original = isUnderline ? nullptr : attributes.OriginalFont();
   const TFont& font = isUnderline ? run.Font() : original->object;
-  const double offset = attributes.BaselineOffset();
-  if (font.IsVertical()) return GetVerticalDecoration(font, offset, style, type);
-  return isUnderline ? GetUnderline(scale, font, offset, baseline, style)
-                     : GetStrikethrough(scale, font, offset, baseline, style);
-}
-
-bool IsUnderlineMirrored(const TRun& run, const TAttributes& attributes) {
-  const bool isInColumn = attributes.Font().IsVertical() || (run.line && run.line->Has(TLine::kLineVertical));
-  if (!isInColumn) return false;
-  if (attributes.language) {
-    const auto language = LanguageIdentifierByNormalizing(
-        attributes.language, LanguageIdentifierNormalizationUsage::LocalizedNames);
-    if (PLEqual(language, PLSTR("ja")) || PLEqual(language, PLSTR("ko"))) return true;
+  double offset = attributes.BaselineOffset();
+  const bool isMirrored = isUnderline && IsUnderlineMirrored(run, attributes);
+  if (isMirrored) {
+    baseline = -baseline;
+    if (font.IsVertical()) offset = -offset;  // sideways text is as far off the middle on both sides
   }
-  return attributes.GetCompositionLanguage() == QLCompositionLanguage::Japanese;
+  DecorationAttributes found = font.IsVertical()
+                                   ? GetVerticalDecoration(scale, font, offset, baseline, style, type)
+                               : isUnderline ? GetUnderline(scale, font, offset, baseline, style)
+                                             : GetStrikethrough(scale, font, offset, baseline, style);
+  found.isMirrored = isMirrored;
+  if (const auto& platter = attributes.rareData->encapsulationData; platter && isUnderline)
+    MoveBelowPlatter(*platter, IsInColumn(run), scale, baseline, found);
+  return found;
 }

@@ -13,6 +13,8 @@ struct DecorationStyle {
 
   uint32_t Weight() const { return word & 7; }
   bool IsDouble() const { return word & 8; }
+  // Across the line. Two lines have a gap between them, all as thick.
+  double Breadth(double thickness) const { return (IsDouble() ? 3 : 1) * thickness; }
   uint32_t LineStyle() const { return word & 0xFF; }
   uint32_t Pattern() const { return word & 0x700; }
   friend bool operator==(const DecorationStyle&, const DecorationStyle&) = default;
@@ -23,6 +25,8 @@ struct DecorationAttributes {
   double position;  // of its middle, above the baseline
   double thickness;
   double doubleLineOffset;  // 0 for a single line
+  // Drawn on the other side of the baseline, as far from it: underlines of Japanese and Korean columns.
+  bool isMirrored = false;
 };
 
 // None when the attributes, which may be others than the run's own, ask for no such decoration. Lines are
@@ -30,6 +34,3 @@ struct DecorationAttributes {
 std::optional<DecorationAttributes> GetDecorationAttributes(double scale, const TRun& run,
                                                             const TAttributes& attributes, double baseline,
                                                             QLLineDecorationType type);
-
-// Whether the underline is on the other side of the text, as in vertical Japanese and Korean.
-bool IsUnderlineMirrored(const TRun& run, const TAttributes& attributes);

@@ -56,8 +56,8 @@ class DecorationCollector {
     if (!found || !Continues(run, *found, color)) Finish();
     const double width = WidthOf(run, glyphs);
     if (found) {
-      if (fCurrent.IsEmpty()) Begin(runIndex, found->style, color);
-      Extend(runIndex, run, *found, attributes);
+      if (fCurrent.IsEmpty()) Begin(runIndex, *found, color);
+      Extend(runIndex, run, *found);
       fCurrent.width += width;
     }
     fX += width;
@@ -65,11 +65,13 @@ class DecorationCollector {
 
   void Finish() {
     if (fCurrent.IsEmpty()) return;
+    if (fCurrent.width == 0) WidenToCluster();
     const double before = std::max(0.0, fLimits.start - fCurrent.x);
     const double after = std::max(0.0, fCurrent.x + fCurrent.width - fLimits.end);
     fCurrent.x += before;
     fCurrent.width -= before + after;
-    if (fCurrent.y == 0 && fSearch.type == QLLineDecorationType::Underline) FitBelowBaseline();
+    if (fSearch.type == QLLineDecorationType::Underline)
+      fCurrent.y = fTop - fCurrent.style.Breadth(fCurrent.thickness) / 2;
     if (fCurrent.width > 0) fVisit(fCurrent);
     fCurrent = {};
   }
@@ -82,27 +84,38 @@ class DecorationCollector {
            found.position == fCurrent.y;
   }
 
-  // Where all text is raised, the underline stays with the line.
-  void FitBelowBaseline() {
-    const double baseline = fSearch.baseline * fSearch.scale;
-    fCurrent.y = (std::floor(baseline) - baseline) / fSearch.scale - fCurrent.thickness / 2;
+  // Letters may take no room of their own: a reph, or the alef of a lam-alef.
+  void WidenToCluster() {
+    const TRun& run = *fCurrent.glyphRuns.front();
+    if (!run.line || !run.line->Stream()) return;
+    const TLine& line = *run.line;
+    const TLine::Cluster cluster = line.GetClusterRange(*line.Stream(), run.stringRange.location,
+                                                        PLStringCharacterClusterType::ComposedCharacter);
+    PLIndex index = 0, glyph = cluster.glyphs.location;
+    while (index < line.RunCount() - 1 && glyph >= line.RunAt(index).GlyphCount())
+      glyph -= line.RunAt(index++).GlyphCount();
+    fCurrent.x = line.GetWidthOfRuns(index) - line.GetLeftHangingWidth();
+    if (glyph > 0) fCurrent.x += WidthOf(line.RunAt(index), {0, glyph});
+    fCurrent.width = cluster.width;
   }
 
-  void Begin(PLIndex runIndex, DecorationStyle style, PLTypeRef color) {
+  void Begin(PLIndex runIndex, const DecorationAttributes& found, PLTypeRef color) {
     fCurrent.type = fSearch.type;
-    fCurrent.style = style;
+    fCurrent.style = found.style;
     fCurrent.color.Retain(PLObjectOf(color));
     fCurrent.x = fX;
+    // Where all text is raised, the underline stays with the line.
+    const double baseline = (found.isMirrored ? -1 : 1) * fSearch.baseline * fSearch.scale;
+    fTop = (std::floor(baseline) - baseline) / fSearch.scale;
     fCurrent.runs.location = runIndex;
   }
 
-  void Extend(PLIndex runIndex, const TRun& run, const DecorationAttributes& found,
-              const TAttributes& attributes) {
-    const bool isUnderline = fSearch.type == QLLineDecorationType::Underline;
+  void Extend(PLIndex runIndex, const TRun& run, const DecorationAttributes& found) {
     fCurrent.thickness = std::max(fCurrent.thickness, found.thickness);
     fCurrent.doubleLineOffset = std::max(fCurrent.doubleLineOffset, found.doubleLineOffset);
-    fCurrent.y = isUnderline ? std::min(fCurrent.y, found.position) : found.position;
-    fCurrent.isMirrored = fCurrent.isMirrored || (isUnderline && IsUnderlineMirrored(run, attributes));
+    fCurrent.y = found.position;
+    fTop = std::min(fTop, found.position + found.style.Breadth(found.thickness) / 2);
+    fCurrent.isMirrored = fCurrent.isMirrored || found.isMirrored;
     if (!fCurrent.IsEmpty() && fCurrent.glyphRuns.back() == &run) return;
     fCurrent.glyphRuns.push_back(&run);
     fCurrent.runs.length = runIndex + 1 - fCurrent.runs.location;
@@ -112,6 +125,7 @@ class DecorationCollector {
   const Visitor& fVisit;
   const Extent fLimits;
   TDecorationRun fCurrent;
+  double fTop = 0;  // of an underline: the lowest that the text asks for
   double fX;
 };
 

@@ -1,4 +1,6 @@
 // Skip-ink: where glyph outlines intersect an underline.
+#include <algorithm>
+
 #include "core/TCharStreamIterator.h"
 #include "core/locale/Scripts.h"
 #include "fonts/FontTypes.h"
@@ -35,19 +37,31 @@ void VisitSpans(const DRPath& outline, const DRAffineTransform& toText, double l
       [&](double start, double end) { visit(toText.a * start + left, toText.a * end + right); });
 }
 
+bool IsPicture(const TRun& run) { return run.attributes.Has(TAttributes::kHasImageProvider); }
+
 }  // namespace
+
+bool TDecorationRun::HasPictures() const {
+  return std::ranges::any_of(glyphRuns, [](const TRun* run) { return IsPicture(*run); });
+}
 
 void TDecorationRun::CalculateGlyphIntersections(const DRAffineTransform& shape, const TRun& run, double low,
                                                  double high, const SpanVisitor& visit) const {
   const TRun::Positions* const positions = run.GetPositions();
   // Upright glyphs in vertical text stand beside the line.
   if (run.GlyphCount() == 0 || !positions || run.attributes.verticalForms) return;
+  const DRRect band{{x, low}, {width, high - low}};
+  if (IsPicture(run)) {
+    double penX = positions->offset.width + run.InitialAdvance().width, penY = positions->offset.height;
+    const DRRect picture = run.GetImageBounds(nullptr, {0, run.GlyphCount()}, penX, penY);
+    if (DRRectIntersectsRect(picture, band)) visit(picture.origin.x, picture.origin.x + picture.size.width);
+    return;
+  }
   const TFont& font = run.Font();
   const uint16_t* const glyphs = run.storageRange.Storage()->_glyphs + run.storageRange.Start();
   TInlineVector<DRRect, 30> boxes(size_t(run.GlyphCount()));
   font.GetBoundingBoxesForGlyphs(glyphs, boxes.data(), run.GlyphCount(), kQLFontOrientationDefault);
 
-  const DRRect band{{x, low}, {width, high - low}};
   const DRAffineTransform slant = run.attributes.textMatrix.value_or(DRAffineTransformIdentity);
   for (PLIndex i = 0; i < run.GlyphCount(); ++i) {
     const DRRect& box = boxes[size_t(i)];
@@ -56,9 +70,12 @@ void TDecorationRun::CalculateGlyphIntersections(const DRAffineTransform& shape,
     // it.
     const DRPoint place = DRTransformed(positions->points[size_t(i)], slant);
     const DRAffineTransform toText{shape.a, shape.b, shape.c, shape.d, place.x, place.y};
-    if (!DRRectIntersectsRect(DRRectApplyAffineTransform(box, toText), band)) continue;
-    if (IsUnderlinedThrough(ScriptOfGlyph(run, i))) continue;
-    if (const auto outline = font.CreatePathForGlyph(glyphs[i], nullptr))
+    const DRRect inText = DRRectApplyAffineTransform(box, toText);
+    if (!DRRectIntersectsRect(inText, band) || IsUnderlinedThrough(ScriptOfGlyph(run, i))) continue;
+    if (const auto outline = font.CreatePathForGlyph(glyphs[i], nullptr)) {
       VisitSpans(*outline, toText, low, high, visit);
+    } else {  // an emoji
+      visit(inText.origin.x, inText.origin.x + inText.size.width);
+    }
   }
 }

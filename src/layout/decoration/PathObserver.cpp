@@ -28,20 +28,19 @@ void PathObserver::ObserveMove(DRPoint to) {
 void PathObserver::ObserveSegment(int degree, const DRPoint* points) {
   const auto [lowest, highest] =
       std::minmax_element(points, points + degree + 1, [](DRPoint a, DRPoint b) { return a.y < b.y; });
-  const auto reaches = [&](double y) { return lowest->y <= y && y <= highest->y; };
   double xs[3], slopes[3];
+  const auto crossings = [&](double edge) {
+    const double y = edge + kAboveEdge;
+    return lowest->y <= y && y <= highest->y ? GetInterceptsAtY(degree, points, y, xs, slopes) : 0;
+  };
   const auto kindOf = [&](int i) { return slopes[i] < 0 ? Kind::Down : Kind::Up; };
 
   fCurrent = points[degree];
   if (fLow < fCurrent.y && fCurrent.y < fHigh) HandleIntersectionAt(fCurrent.x, Kind::Point, 0);
-  if (reaches(fLow)) {
-    const int count = GetInterceptsAtY(degree, points, fLow + kAboveEdge, xs, slopes);
-    for (int i = 0; i < count; ++i) HandleIntersectionAt(xs[i], kindOf(i), PairAtLowEdge());
-  }
-  if (reaches(fHigh)) {
-    const int count = GetInterceptsAtY(degree, points, fHigh + kAboveEdge, xs, slopes);
-    for (int i = 0; i < count; ++i) HandleIntersectionAt(xs[i], kindOf(i), 0);
-  }
+  const int low = crossings(fLow);
+  for (int i = 0; i < low; ++i) HandleIntersectionAt(xs[i], kindOf(i), PairAtLowEdge());
+  const int high = crossings(fHigh);
+  for (int i = 0; i < high; ++i) HandleIntersectionAt(xs[i], kindOf(i), 0);
 }
 
 // Every other crossing ends what the one before it began.

@@ -11,6 +11,7 @@ class TDecorationRun {
   using SpanVisitor = std::function<void(double start, double end)>;
 
   bool IsEmpty() const { return glyphRuns.empty(); }
+  bool HasPictures() const;
   TInlineVector<double, 6> Dashes() const {
     return TDecorator::dashes(style.word, thickness / style.Weight());
   }

@@ -28,12 +28,20 @@ void ForEachPiece(const TDecorationRun& decoration, const DRAffineTransform& gly
   }
   std::sort(gaps.begin(), gaps.end());  // a mark may begin before its base does, and end before it
   gaps.push_back({end, end});
-  double from = decoration.x;
+  TInlineVector<std::pair<double, double>, 30> pieces;
+  double from = decoration.x, longest = 0;
   for (const auto& [low, high] : gaps) {
     const double to = std::min(low, end);
-    if (to - from > 0.75 * thickness) draw(DRPoint{from, y}, DRPoint{to, y});
+    if (to - from > 0.75 * thickness) pieces.push_back({from, to});
+    longest = std::max(longest, to - from);
     from = std::max(from, high);
   }
+  // Below a single letter, like the g of an access key, there would be nothing but dots.
+  if (longest <= 2 * thickness && gaps.size() > 1 && !decoration.HasPictures()) {
+    pieces.clear();
+    pieces.push_back({decoration.x, end});
+  }
+  for (const auto& [start, stop] : pieces) draw(DRPoint{start, y}, DRPoint{stop, y});
 }
 
 // Both lines of a double one. They end where a pixel does.

@@ -6,9 +6,7 @@
 
 namespace {
 
-// In percent of the font size; below 0 glyphs are filled too.
-void SetStroke(DRContext* context, double percent, double fontSize) {
-  const double width = fontSize * 0.01 * percent;
+void SetStroke(DRContext* context, double width) {
   if (!(width > 0) && !(width < 0)) return DRContextSetTextDrawingMode(context, DRTextDrawingMode::Fill);
   DRContextSetTextDrawingMode(context, width > 0 ? DRTextDrawingMode::Stroke : DRTextDrawingMode::FillStroke);
   DRContextSetLineWidth(context, std::abs(width));
@@ -26,14 +24,19 @@ void TAttributes::SetStrokeColor(DRContext* context, PLTypeRef color) {
   if (own) DRContextSetStrokeColor(context, own);
 }
 
+double TAttributes::GetStrokeWidth() const {
+  if (!(drawing & kHasStrokeWidth)) return 0;
+  const double percent = NumberOf(fDictionary->value(kQLStrokeWidthAttributeName)).value_or(0);
+  return Font().GetSize() * 0.01 * percent;
+}
+
 bool TAttributes::SetContextAttributes(DRContext* context) const {
   Font().SetInContext(context);
   if (drawing == kForegroundFromContext) return false;
   DRContextSaveGState(context);
   if (!(drawing & kForegroundFromContext)) SetFillColor(context, foregroundColor);
   if (drawing & kHasStrokeWidth) {
-    SetStroke(context, NumberOf(fDictionary->value(kQLStrokeWidthAttributeName)).value_or(0),
-              Font().GetSize());
+    SetStroke(context, GetStrokeWidth());
     PLTypeRef color = GetStrokeColor(fDictionary);
     SetStrokeColor(context, color ? color : foregroundColor.get());
   }

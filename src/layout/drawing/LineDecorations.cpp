@@ -3,11 +3,9 @@
 #include "layout/model/TLine.h"
 
 void DrawDecorations(const TLine& line, const TLineDrawContext& drawing, uint8_t flags,
-                     const OverriddenDecorations* overrides, const TDecoratorObserver* observer) {
+                     const DecorationOverrides* overrides, const TDecoratorObserver* observer) {
   if (flags & TAttributes::kHasUnderline)
-    TDecorator(QLLineDecorationType::Underline, observer)
-        .DrawDecoration(drawing, line, overrides ? &overrides->underlines : nullptr);
+    TDecorator(QLLineDecorationType::Underline, observer).DrawDecoration(drawing, line, overrides);
   if (flags & TAttributes::kHasStrikethrough)
-    TDecorator(QLLineDecorationType::Strikethrough, observer)
-        .DrawDecoration(drawing, line, overrides ? &overrides->strikethroughs : nullptr);
+    TDecorator(QLLineDecorationType::Strikethrough, observer).DrawDecoration(drawing, line, overrides);
 }

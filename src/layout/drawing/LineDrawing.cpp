@@ -1,16 +1,20 @@
-// Draws a line at the text position of a context: its background, runs and decorations.
+// Draws a line at the text position of a context: its backgrounds, runs and decorations.
 #include <quillet/QLLine.h>
 
-#include <algorithm>
 #include <limits>
 
+#include "layout/drawing/Backgrounds.h"
 #include "layout/drawing/LineDecorations.h"
 #include "layout/typesetting/TTypesetter.h"
 #include "platform/tracery/DRContextText.h"
 
 void TLine::DrawGlyphs(DRContext* context) const {
+  DrawBackgrounds(context);
+  DrawForeground(context);
+}
+
+void TLine::DrawForeground(DRContext* context) const {
   if (Has(kLineTransformed)) return DrawTransformedGlyphs(context);
-  DrawBackground(context);
   const TLineDrawContext drawing(context, TLineDrawContext::Placement::ByAdvances);
   const DRPoint position = DRContextGetTextPosition(context);
   DRContextSetTextPosition(context, position.x - GetLeftHangingWidth(), position.y);
@@ -22,26 +26,11 @@ void TLine::DrawGlyphs(DRContext* context) const {
   DrawDecorations(*this, drawing, decoration);
 }
 
-// All backgrounds come before the text: a glyph may reach over that of its neighbour.
-void TLine::DrawBackground(DRContext* context) const {
-  if (!fBackground) {
-    for (const QLRun* run : fRuns) run->run().DrawBackground(context, {0, run->run().GlyphCount()}, nullptr);
-    return;
-  }
-  if (fRuns.empty()) return;
-  const TRun& first = RunAt(0);
-  if (!first.attributes.SetContextAttributesForBackground(context)) return;
-  const double descent = std::max(first.Font().GetWindowsDescent(), fDescent);
-  const DRPoint position = DRContextGetTextPosition(context);
-  const double below = DRContextHasFlippedText(context) ? fAscent : descent;
-  DRRect rect{{position.x - GetLeftHangingWidth(), position.y - below}, {fWidth, descent + fAscent}};
-  if (first.attributes.decoration & TAttributes::kTrimsWhitespaceBackground) {
-    const double whitespace = GetTrailingWhitespace().width;
-    rect.size.width -= whitespace;
-    if (Has(kLineRightToLeftParagraph)) rect.origin.x += whitespace;
-  }
-  DRContextFillRect(context, rect);
-  DRContextRestoreGState(context);
+void TLine::DrawBackgrounds(DRContext* context) const {
+  if (!Has(kLineBackgrounds)) return;
+  Backgrounds backgrounds(context);
+  for (const QLRun* run : fRuns)
+    backgrounds.Add(run->run(), {0, run->run().GlyphCount()}, run->run().attributes);
 }
 
 // --- Texts that are laid out only to be drawn

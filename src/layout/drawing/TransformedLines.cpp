@@ -2,6 +2,7 @@
 // drawn with other attributes than they have.
 #include <quillet/QLStringAttributes.h>
 
+#include "layout/drawing/Backgrounds.h"
 #include "layout/drawing/LineDecorations.h"
 #include "layout/model/Ranges.h"
 #include "layout/model/TLine.h"
@@ -22,7 +23,6 @@ void SetTextMatrix(DRContext* context, const TRun& run, const DRAffineTransform&
 }  // namespace
 
 void TLine::DrawTransformedGlyphs(DRContext* context) const {
-  DrawBackground(context);
   const DRAffineTransform matrix = DRContextGetTextMatrix(context);
   uint8_t decoration = 0;
   for (const QLRun* object : fRuns) {
@@ -48,16 +48,8 @@ struct Segment {
 };
 using Segments = TInlineVector<Segment, 30>;
 
-void NoteDecorations(PLIndex run, PLRange glyphs, const PLDictionary& overrides,
-                     OverriddenDecorations& decorations) {
-  if (overrides.value(kQLUnderlineStyleAttributeName) || TAttributes::GetUnderlineColor(&overrides))
-    decorations.underlines.push_back({run, glyphs, PLShare(&overrides)});
-  if (overrides.value(kQLStrikethroughStyleAttributeName) || TAttributes::GetStrikethroughColor(&overrides))
-    decorations.strikethroughs.push_back({run, glyphs, PLShare(&overrides)});
-}
-
 void AddSegments(const TLine& line, PLIndex runIndex, const QLAttributeOverrides& overridesAt,
-                 Segments& segments, OverriddenDecorations& decorations) {
+                 Segments& segments, DecorationOverrides& decorations) {
   const TRun& run = line.RunAt(runIndex);
   for (PLIndex first = 0; first < run.GlyphCount();) {
     PLRange characters;
@@ -70,7 +62,7 @@ void AddSegments(const TLine& line, PLIndex runIndex, const QLAttributeOverrides
       ++end;
     const PLRange glyphs{first, end - first};
     segments.push_back({&run, glyphs, TAttributes(run.attributes, overrides)});
-    if (overrides) NoteDecorations(runIndex, glyphs, *overrides, decorations);
+    if (overrides) decorations.push_back({runIndex, glyphs, PLShare(overrides)});
     first = end;
   }
 }
@@ -81,7 +73,7 @@ void TLine::DrawGlyphsWithAttributeOverrides(const TLineDrawContext& drawing,
                                              const QLAttributeOverrides& overrides,
                                              const TDecoratorObserver* observer) const {
   Segments segments;
-  OverriddenDecorations decorations;
+  DecorationOverrides decorations;
   for (PLIndex i = 0; i < RunCount(); ++i) AddSegments(*this, i, overrides, segments, decorations);
   uint8_t decoration = 0;
   for (const Segment& segment : segments) decoration |= segment.attributes.decoration;
@@ -90,7 +82,10 @@ void TLine::DrawGlyphsWithAttributeOverrides(const TLineDrawContext& drawing,
 
   DRContext* const context = drawing.context;
   const DRAffineTransform& matrix = drawing.transform;
-  for (const auto& [run, glyphs, attributes] : segments) run->DrawBackground(context, glyphs, &attributes);
+  {
+    Backgrounds backgrounds(context);
+    for (const auto& [run, glyphs, attributes] : segments) backgrounds.Add(*run, glyphs, attributes);
+  }
   for (const auto& [run, glyphs, attributes] : segments) {
     const TRun::Positions* const positions = run->GetPositions();
     if (!positions) continue;

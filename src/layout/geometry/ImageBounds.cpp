@@ -1,5 +1,7 @@
 #include "layout/geometry/ImageBounds.h"
 
+#include <cmath>
+
 #include "core/TInlineVector.h"
 #include "layout/model/Ranges.h"
 #include "layout/model/TLine.h"
@@ -36,6 +38,12 @@ DRRect TRun::GetImageBounds(DRContext* context, PLRange range, double& x, double
   return storageRange.GetImageBounds(Font(), context, range, points.data(), unstretched.data());
 }
 
+DRRect GetInkBounds(const TRun& run, DRContext* context, PLRange range, double& x, double& y) {
+  const DRRect glyphs = run.GetImageBounds(context, range, x, y);
+  const double outside = std::abs(run.attributes.GetStrokeWidth()) / 2;
+  return outside > 0 && !DRRectIsEmpty(glyphs) ? DRRectInset(glyphs, -outside, -outside) : glyphs;
+}
+
 DRRect TLine::GetImageBounds(DRContext* context, PLRange range) const {
   DRRect bounds;
   double x = 0, y = 0;
@@ -48,7 +56,7 @@ DRRect TLine::GetImageBounds(DRContext* context, PLRange range) const {
     const PLRange part = PLRangeIntersection(range, {before, run.GlyphCount()});
     if (part.length > 0) {
       double runX = x, runY = y;
-      const DRRect ink = run.GetImageBounds(context, {part.location - before, part.length}, runX, runY);
+      const DRRect ink = GetInkBounds(run, context, {part.location - before, part.length}, runX, runY);
       if (DRRectIsNull(ink)) return DRRectNull;
       if (DRRectIsEmpty(bounds)) {
         bounds = ink;

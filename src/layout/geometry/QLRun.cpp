@@ -2,6 +2,7 @@
 #include <quillet/QLRun.h>
 
 #include "core/locale/Scripts.h"
+#include "layout/geometry/ImageBounds.h"
 #include "layout/geometry/VisibleGlyphs.h"
 #include "layout/model/TLine.h"
 
@@ -18,7 +19,7 @@ DRRect ImageBoundsInLine(const TRun& run, DRContext* context, PLRange range) {
   while (index < run.line->RunCount() && &run.line->RunAt(index) != &run) ++index;
   double x = run.InitialAdvance().width + run.line->GetWidthOfRuns(index) - run.line->GetLeftHangingWidth();
   double y = run.InitialAdvance().height;
-  const DRRect bounds = run.GetImageBounds(context, *glyphs, x, y);
+  const DRRect bounds = GetInkBounds(run, context, *glyphs, x, y);
   if (!context) return bounds;
   const DRPoint position = DRContextGetTextPosition(context);
   return DRRectOffset(bounds, position.x, position.y);

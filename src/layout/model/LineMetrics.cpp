@@ -3,7 +3,6 @@
 #include <limits>
 
 #include "layout/model/TLine.h"
-#include "platform/tracery/DRColor.h"
 
 namespace {
 
@@ -21,6 +20,7 @@ uint32_t FlagsOf(const TRun& run) {
          when(attributes.Has(TAttributes::kHasRuby), TLine::kLineRuby) |
          when(attributes.textMatrix || isStretched, TLine::kLineTransformed) |
          when(attributes.Has(TAttributes::kChangesSpacing), TLine::kLineTracking) |
+         when(attributes.decoration & TAttributes::kHasBackgroundColor, TLine::kLineBackgrounds) |
          when(glyphs.Has(TStorageRange::kHasDeletedGlyphs), TLine::kLineDeletedGlyphs) |
          when(hasReferences || (face && face->HasScriptSpecificMetrics()), TLine::kLineScriptMetrics) |
          when(attributes.GetCompositionLanguage() >= QLCompositionLanguage(2), TLine::kLineComposition) |
@@ -33,25 +33,11 @@ void TLine::UpdateCachedMetricsForRun(TRun& run) {
   fGlyphCount += run.GlyphCount();
   fWidth += run.storageRange.Width() + run.InitialAdvance().width;
   fFlags |= FlagsOf(run);
-  UpdateBackground(run.attributes);
 
   const double baseline = run.attributes.BaselineOffset();
   fAscent = std::max(fAscent, run.GetAscent() + baseline);
   fDescent = std::max(fDescent, run.GetDescent() - baseline);
   fLeading = std::max(fLeading, run.GetLeading());
-}
-
-// The first run brings the colour in, and any run without it takes it away for good.
-void TLine::UpdateBackground(const TAttributes& attributes) {
-  if (!fBackground && RunCount() != 1) return;
-  const bool hasColor = attributes.decoration & TAttributes::kHasBackgroundColor;
-  const auto* const color =
-      hasColor ? PLCast<DRColor>(TAttributes::GetBackgroundColor(attributes.GetDictionary())) : nullptr;
-  if (!fBackground) {
-    fBackground = PLShare(color);
-  } else if (!PLEqual(fBackground, color)) {
-    fBackground = nullptr;
-  }
 }
 
 void TLine::SyncWithRuns() {

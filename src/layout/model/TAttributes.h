@@ -154,6 +154,7 @@ class TAttributes {
   bool SetContextAttributes(DRContext* context) const;
   // False without a background. Otherwise the state was saved, and the caller restores it.
   bool SetContextAttributesForBackground(DRContext* context) const;
+  double GetStrokeWidth() const;  // below 0 glyphs are filled too
   // Null stands for black; for strokes the null object stands for the colour that the context has.
   static void SetFillColor(DRContext* context, PLTypeRef color);
   static void SetStrokeColor(DRContext* context, PLTypeRef color);

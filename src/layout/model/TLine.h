@@ -13,7 +13,6 @@
 
 class TBidiLevelsProvider;
 class TDecoratorObserver;
-struct DRColor;
 struct TLineDrawContext;
 using QLLine = struct __QLLine;
 
@@ -39,6 +38,7 @@ class TLine {
     kLineVisualOrder = 0x800000,
     kLineVertical = 0x1000000,
     kLineComposition = 0x2000000,
+    kLineBackgrounds = 0x4000000,
     kLineIntegerMetrics = 0x80000000,
 
     kLineKeptFlags = kLineRightToLeftParagraph | kLineMovable | kLineGlyphFixups | kLineOutOfStringOrder |
@@ -122,6 +122,18 @@ class TLine {
     fAscent = ascent;
     fDescent = descent;
   }
+  struct BackgroundHeights {
+    double ascent, descent;
+  };
+  // Those of the frame's lines meet, though their heights are rounded.
+  void SetBackgroundHeights(BackgroundHeights heights) { fBackgroundHeights = heights; }
+  BackgroundHeights GetBackgroundHeights() const {
+    return fBackgroundHeights.value_or(BackgroundHeights{fAscent, fDescent});
+  }
+  void CopyHeights(const TLine& source) {
+    SetHeights(source.fAscent, source.fDescent);
+    fBackgroundHeights = source.fBackgroundHeights;
+  }
   PLIndex GlyphCount() const { return fGlyphCount; }
   uint32_t LineFlags() const { return fFlags; }
   bool Has(Flags flag) const { return fFlags & flag; }
@@ -157,12 +169,14 @@ class TLine {
                           const BreakAcceptance& accepts = {}) const;
 
   // --- Drawing, at the text position of the context (drawing/)
-  void DrawGlyphs(DRContext* context) const;
+  void DrawGlyphs(DRContext* context) const;  // with the backgrounds
+  // All backgrounds come before the text: a glyph may reach over that of its neighbour.
+  void DrawBackgrounds(DRContext* context) const;
+  void DrawForeground(DRContext* context) const;
   // With other attributes for parts of the text. With an observer, only that hears of the decorations.
   void DrawGlyphsWithAttributeOverrides(const TLineDrawContext& drawing,
                                         const QLAttributeOverrides& overrides,
                                         const TDecoratorObserver* observer) const;
-  bool HasCommonBackground() const { return fBackground; }  // then the runs leave theirs to the line
 
   // --- Geometry (geometry/). The line begins at 0; what hangs over its margin lies left of that.
   DRRect GetBounds(uint64_t options) const;                         // of QLLineBoundsOptions
@@ -230,14 +244,13 @@ class TLine {
   PLIndex fGlyphCount = 0;
   uint32_t fFlags = kLineMovable;
   TPublished<TPLRef<PLArray>> fRunArray;
-  TPLRef<DRColor> fBackground;  // the one that all runs have, if they do
+  std::optional<BackgroundHeights> fBackgroundHeights;
   std::optional<double> fFillOffset;
   std::unique_ptr<TruncationInfo> fTruncationInfo;
   std::optional<JustificationInfo> fJustificationInfo;
   TPublished<std::unique_ptr<std::vector<CaretInfo>>> fCarets;
 
  private:
-  void DrawBackground(DRContext* context) const;
   void DrawTransformedGlyphs(DRContext* context) const;
 
   void Hold(QLRun& run);
@@ -251,7 +264,6 @@ class TLine {
   void LinkInPlaceOf(TRun& old, TRun& first, TRun& last);
   TRun* Neighbour(const TRun& run, int direction) const;
   bool BequeathCharacters(TRun& run);
-  void UpdateBackground(const TAttributes& attributes);
   TRun::Whitespace GetWhitespaceAtEndOfText() const;
   bool Holds(PLIndex index, PLIndex character) const;
   PLIndex SearchRunWithCharIndex(PLIndex character, PLIndex hint) const;

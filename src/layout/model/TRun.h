@@ -69,8 +69,7 @@ class TRun {
 
   struct DrawGlyphsAtPositionsConfiguration {
     bool drawsBackground = true;
-    // Null: those of the run. Then a background that all runs have is left to the line.
-    const TAttributes* attributes = nullptr;
+    const TAttributes* attributes = nullptr;  // null: those of the run
   };
 
   // --- What special runs do their own way
@@ -95,7 +94,6 @@ class TRun {
   virtual TPLRef<DRPath> CopyEncapsulationPath() const { return nullptr; }
   virtual const struct __QLLine* CopyRubyAnnotationLineForPosition(QLRubyPosition) const { return nullptr; }
   virtual void UpdateCachedMetrics() {}
-  virtual DRRect GetBackgroundRect() const;
 
   // --- The run itself
   PLRange StringRange() const { return stringRange; }
@@ -174,6 +172,7 @@ class TRun {
   void DrawRotatedGlyphsAtPositions(DRContext* context, PLRange range, const DRPoint* positions,
                                     const DrawGlyphsAtPositionsConfiguration& configuration,
                                     double offset) const;
+  DRRect GetBackgroundRect(PLRange glyphs) const;  // from the run's place in the line
   // At the run's place in a line that begins at the text position.
   void DrawBackground(DRContext* context, PLRange range, const TAttributes* attributes) const;
 

@@ -5,8 +5,9 @@ namespace {
 
 constexpr DRPoint kNoOrigin;
 
-// Clients see no deleted glyphs, but for one that stands for the line's first character, or for a run that
-// takes room all the same, as that of a run delegate.
+// Clients see no deleted glyphs, but for one that stands for the line's first character, for a run that takes
+// room all the same, as that of a run delegate, or for a letter with an underline of its own: the alef of a
+// lam-alef may be an access key.
 void HideDeletedGlyphs(TLine& line) {
   const PLIndex start = line.StringRange().location;
   TRun* const first = line.FirstRun() ? line.FirstRun() : &line.RunAt(line.FindRunWithCharIndex(start));
@@ -18,9 +19,9 @@ void HideDeletedGlyphs(TLine& line) {
   }
   for (PLIndex i = 0; i < line.RunCount(); ++i) {
     TRun& run = line.RunAt(i);
-    if (run.attributes.Has(TAttributes::kSpecialRun) && run.Width() != 0 &&
-        run.GetNonDeletedGlyphCount() == 0)
-      run.keptDeletedGlyph = 0;
+    const bool isKept = (run.attributes.Has(TAttributes::kSpecialRun) && run.Width() != 0) ||
+                        (run.attributes.decoration & TAttributes::kHasUnderline);
+    if (isKept && run.GetNonDeletedGlyphCount() == 0) run.keptDeletedGlyph = 0;
   }
   line.DeleteInvisibleRuns(*first);
 }

@@ -158,7 +158,7 @@ void TLine::CopyMeasures(const TLine& source) {
   fDescent = source.fDescent;
   fLeading = source.fLeading;
   fGlyphCount = source.fGlyphCount;
-  fBackground = source.fBackground;
+  fBackgroundHeights = source.fBackgroundHeights;
   fFillOffset = source.fFillOffset;
 }
 

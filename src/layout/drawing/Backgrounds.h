@@ -1,0 +1,22 @@
+// Fills the background colours of a line, from the left. What has one colour is one rectangle: a seam would
+// show where two of them meet within a pixel.
+#pragma once
+
+#include "layout/model/TRun.h"
+
+class Backgrounds {
+ public:
+  explicit Backgrounds(DRContext* context) : fContext(context) {}
+  ~Backgrounds() { Fill(); }
+  Backgrounds(const Backgrounds&) = delete;
+
+  // The attributes may be others than the run's own, and live as long as this.
+  void Add(const TRun& run, PLRange glyphs, const TAttributes& attributes);
+
+ private:
+  void Fill() const;
+
+  DRContext* const fContext;
+  const TAttributes* fAttributes = nullptr;  // of the rectangle; null without one
+  DRRect fRect;
+};

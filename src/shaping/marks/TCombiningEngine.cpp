@@ -137,8 +137,9 @@ TCombiningEngine::Result TCombiningEngine::ResolveCombiningMarks(bool isRightToL
           result.resolvedAll = false;
         } else if (!font->object.GetBaseFont()->IsTailguard()) {
           const bool isApplied = Apply(cluster, font, text);
+          const bool hasMarksLeft = cluster.direction > 0 && IsCombiningMark(text.characters.back());
           result.changed |= isApplied;
-          result.resolvedAll &= isApplied;
+          result.resolvedAll &= isApplied && !hasMarksLeft;
         }
       },
       &result.resolvedAll);  // the cluster of an engine tells nothing else than that not all are resolved
@@ -217,6 +218,11 @@ bool TCombiningEngine::PlaceCombiningMarks() {
     if (indices.size() < 2) return;
     MarkedText::Characters text;
     for (const PLIndex index : indices) text.push_back(characters[index - cluster.characters.location]);
+    // Where the letter took in a mark, the next one has that mark's place in the text.
+    MarkedText composed({characters, characters + cluster.characters.length});
+    if (text.size() < composed.characters.size() && composed.ComposeCanonically() &&
+        composed.characters.size() == text.size())
+      text = composed.characters;
     changed |= TGlyphComposer(fGlyphs.Line()).ComposeGlyphs(text, indices);
   });
   return changed;

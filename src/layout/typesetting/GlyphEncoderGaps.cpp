@@ -123,7 +123,10 @@ QLEmojiPolicy PolicyOfCluster(std::u16string_view cluster, QLEmojiPolicy policy)
   if (!HasProperty(first, UCHAR_EMOJI)) return policy;
   if (HasProperty(first, UCHAR_EMOJI_PRESENTATION)) policy = kQLEmojiPolicyEmoji;
   if (next == cluster.size()) return policy;
-  const auto asked = PolicyOfModifier(PLNextCodePoint(cluster, next));
+  const char32_t second = PLNextCodePoint(cluster, next);
+  // Pictures that are joined are one emoji, also where their selectors got lost.
+  if (second == kZWJ && HasProperty(first, UCHAR_EXTENDED_PICTOGRAPHIC)) return kQLEmojiPolicyEmoji;
+  const auto asked = PolicyOfModifier(second);
   return asked ? asked : policy;
 }
 
@@ -242,7 +245,9 @@ uint32_t TGlyphEncoder::FallBack(Piece& piece, PLRange cluster) {
     return 0;
   }
   TFontCascade& cascade = *piece.search.cascade;
-  const WantedCharacters wanted(textOf(gap.missing), gap.missing.location == gap.range.location);
+  WantedCharacters wanted(textOf(gap.missing), gap.missing.location == gap.range.location);
+  if (gap.isCluster && wanted.policy == kQLEmojiPolicyDefault)
+    wanted.policy = PolicyOf(ClusterAt(gap.range.location), kQLEmojiPolicyDefault);
 
   if (gap.isCluster && wanted.policy != kQLEmojiPolicyDefault) {
     QLEmojiPolicy policy = wanted.policy;

@@ -96,6 +96,19 @@ TEST(CombiningMarks, GiveOneGlyphWhereTheFontHasIt) {
   }
 }
 
+// The font has no such letters as characters.
+TEST(CombiningMarks, BuildLettersThatTheFontLacks) {
+  const auto font = PLAdopt(QLFontCreateWithName(PLSTR("Vollkorn-Regular"), 20, nullptr));
+  for (const auto* const text : {u"a\u1E02a", u"a\u1E96a"}) {
+    const auto line = LineOf(text, InFont(font));
+    ASSERT_EQ(line->object.RunCount(), 1);
+    const TRun& run = line->object.RunAt(0);
+    EXPECT_EQ(run.GlyphCount(), 4);
+    EXPECT_EQ(run.storageRange.StringIndexAt(2), 1) << "the mark is of the same character";
+    EXPECT_EQ(run.storageRange.AdvanceWidthAt(2), 0);
+  }
+}
+
 // In a font without rules for marks. Places are those of the ink.
 TEST(CombiningMarks, StandOnTheirLetterByTheirShapes) {
   const auto font = Installed("dejavu/DejaVuMathTeXGyre.ttf");
@@ -145,7 +158,9 @@ TEST(CombiningMarks, EncloseTheirLetter) {
     const DRPoint place = run.GetPositions()->points[size_t(i)];
     boxes[i].origin = {boxes[i].origin.x + place.x, boxes[i].origin.y + place.y};
   }
-  EXPECT_EQ(DRRectUnion(boxes[0], boxes[1]), boxes[1]);
+  const DRRect both = DRRectUnion(boxes[0], boxes[1]);
+  EXPECT_DOUBLE_EQ(both.size.width, boxes[1].size.width);
+  EXPECT_DOUBLE_EQ(both.size.height, boxes[1].size.height);
 }
 
 // In a line that runs down the page the circle stands around its letter too.

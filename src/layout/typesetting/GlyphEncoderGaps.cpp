@@ -225,15 +225,15 @@ uint32_t TGlyphEncoder::FallBack(Piece& piece, PLRange cluster) {
     const char16_t* const units = fText.LazyCopyChars(range, buffer);
     return std::u16string_view(units, units ? size_t(range.length) : 0);
   };
-  // A mark that the font lacks may be part of a character that it has.
-  if (gap.missing.location > gap.range.location) {
-    const PLRange letter = PLRangeIntersection(ClusterAt(gap.range.location), gap.range);
-    const auto composed = TCombiningEngine::ComposedForm(piece.run.Font(), textOf(letter));
-    if (HasGlyphsFor(piece.run.Font(), {composed.data(), composed.size()})) {
-      AppendRunClone(piece.search, piece.object, RangeBetween(piece.placed, letter.end()));
-      piece.placed = letter.end();
-      return 0;
-    }
+  // A mark that the font lacks may be part of a character that it has, and the other way round.
+  const bool lacksMark = gap.missing.location > gap.range.location;
+  const PLRange letter = PLRangeIntersection(ClusterAt(gap.range.location), gap.range);
+  const auto equivalent = lacksMark ? TCombiningEngine::ComposedForm(piece.run.Font(), textOf(letter))
+                                    : TCombiningEngine::BuiltForm(piece.run.Font(), textOf(letter));
+  if (HasGlyphsFor(piece.run.Font(), {equivalent.data(), equivalent.size()})) {
+    AppendRunClone(piece.search, piece.object, RangeBetween(piece.placed, letter.end()));
+    piece.placed = letter.end();
+    return lacksMark ? 0 : uint32_t(kEncodingHasLettersToBuild);
   }
   AppendRunClone(piece.search, piece.object, RangeBetween(piece.placed, gap.range.location));
 

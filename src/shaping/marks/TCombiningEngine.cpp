@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "core/TCharStreamIterator.h"
+#include "core/locale/Scripts.h"
 #include "fonts/face/TBaseFont.h"
 #include "shaping/marks/TGlyphComposer.h"
 
@@ -159,6 +160,34 @@ MarkedText::Characters TCombiningEngine::ComposedForm(const TFont& font, std::u1
   return Compose(kRightToLeft, font, text, needsShaping) ? text.characters : MarkedText::Characters();
 }
 
+// Only where the font's own tables place the marks.
+MarkedText::Characters TCombiningEngine::BuiltForm(const TFont& font, std::u16string_view cluster) {
+  MarkedText text({cluster.begin(), cluster.end()});
+  if (IsAllIn(kArabic, text.characters) || IsAllIn(kHebrew, text.characters) ||
+      HasShapingEngine(text.characters) || !text.DecomposeMissingLetter(*font.GetBaseFont()) ||
+      !IsCombiningMark(text.characters[1]))
+    return {};
+  const uint32_t script = ScriptTagForScriptCode(ScriptCodeForLongCharacter(text.characters[0]));
+  return FontCanPositionMarks(font, script) ? text.characters : MarkedText::Characters();
+}
+
+bool TCombiningEngine::BuildMissingLetters() {
+  bool changed = false;
+  TCharStreamIterator text(fText);
+  for (PLIndex i = 0; i < fGlyphs.length(); ++i) {
+    if (fGlyphs.GetGlyphID(i) != 0) continue;
+    const PLIndex index = fGlyphs.GetStringIndex(i);
+    const Cluster letter{{index, 1}, true, 1};
+    const QLFont* const font = FontOf(letter);
+    const char16_t character = text.GetChar(index);
+    if (!font || BuiltForm(font->object, {&character, 1}).empty()) continue;
+    MarkedText parts({&character, &character + 1});
+    parts.DecomposeMissingLetter(*font->object.GetBaseFont());
+    changed |= Apply(letter, font, parts);
+  }
+  return changed;
+}
+
 bool TCombiningEngine::ComposeArabic(MarkedText& text, bool& needsShaping) {
   const MarkedText::Characters original = text.characters;
   needsShaping |= text.DecomposeInitialChar();
@@ -171,7 +200,7 @@ bool TCombiningEngine::ComposeHebrew(const TFont& font, MarkedText& text, bool& 
   const MarkedText::Characters original = text.characters;
   needsShaping |= text.DecomposeInitialChar();
   const bool isReordered = text.ApplyModifiedCombiningClasses(false);
-  if (!FontCanPositionHebrewMarks(font)) {
+  if (!FontCanPositionMarks(font, Tag("hebr"))) {
     while (text.ComposeHebrewPresentationForms(*font.GetBaseFont(), isReordered)) {
     }
   }

@@ -161,14 +161,17 @@ MarkedText::Characters TCombiningEngine::ComposedForm(const TFont& font, std::u1
 }
 
 // Only where the font's own tables place the marks.
-MarkedText::Characters TCombiningEngine::BuiltForm(const TFont& font, std::u16string_view cluster) {
-  MarkedText text({cluster.begin(), cluster.end()});
+bool TCombiningEngine::Build(const TFont& font, MarkedText& text) {
   if (IsAllIn(kArabic, text.characters) || IsAllIn(kHebrew, text.characters) ||
       HasShapingEngine(text.characters) || !text.DecomposeMissingLetter(*font.GetBaseFont()) ||
       !IsCombiningMark(text.characters[1]))
-    return {};
-  const uint32_t script = ScriptTagForScriptCode(ScriptCodeForLongCharacter(text.characters[0]));
-  return FontCanPositionMarks(font, script) ? text.characters : MarkedText::Characters();
+    return false;
+  return FontCanPositionMarks(font, ScriptTagForScriptCode(ScriptCodeForLongCharacter(text.characters[0])));
+}
+
+MarkedText::Characters TCombiningEngine::BuiltForm(const TFont& font, std::u16string_view cluster) {
+  MarkedText text({cluster.begin(), cluster.end()});
+  return Build(font, text) ? text.characters : MarkedText::Characters();
 }
 
 bool TCombiningEngine::BuildMissingLetters() {
@@ -179,11 +182,8 @@ bool TCombiningEngine::BuildMissingLetters() {
     const PLIndex index = fGlyphs.GetStringIndex(i);
     const Cluster letter{{index, 1}, true, 1};
     const QLFont* const font = FontOf(letter);
-    const char16_t character = text.GetChar(index);
-    if (!font || BuiltForm(font->object, {&character, 1}).empty()) continue;
-    MarkedText parts({&character, &character + 1});
-    parts.DecomposeMissingLetter(*font->object.GetBaseFont());
-    changed |= Apply(letter, font, parts);
+    MarkedText parts({text.GetChar(index)});
+    changed |= font && Build(font->object, parts) && Apply(letter, font, parts);
   }
   return changed;
 }

@@ -45,6 +45,7 @@ class TCombiningEngine {
   static bool Compose(int direction, const TFont& font, MarkedText& text, bool& needsShaping);
   static bool ComposeArabic(MarkedText& text, bool& needsShaping);
   static bool ComposeHebrew(const TFont& font, MarkedText& text, bool& needsShaping);
+  static bool Build(const TFont& font, MarkedText& text);
   bool Apply(const Cluster& cluster, const QLFont* font, const MarkedText& text);
   bool PlaceLoneMark(PLIndex character);
 

@@ -32,8 +32,8 @@ class IndicShapingEngine final : public OpenTypeShapingEngine {
   // Two swaps of neighbours that let the font see what the text means
   void PutJoinersAfterRa();
   bool PutNuktasFirst(PLRange syllable);
-  void ComposeNuktas();
   void ExchangeWithNext(PLIndex index);
+  void ComposeNuktas();
 
   bool IsLoneSubscript(PLRange syllable);
   PLIndex FindSyllableEnd(PLIndex start);

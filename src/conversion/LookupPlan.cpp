@@ -8,8 +8,8 @@ namespace {
 
 constexpr uint16_t kLanguageFeatureType = 39;
 // Chinese language systems go by the locale, and that of Norwegian is found by its macrolanguage.
-constexpr std::u16string_view kFurtherLanguages[] = {u"zh-Hans", u"zh-Hant", u"zh-Hant-HK", u"zh-Hant-MO",
-                                                     u"zh-HK",   u"zh-MO",   u"zh-TW",      u"nb"};
+constexpr std::u16string_view kFurtherLanguages[] = {
+    u"zh-Hans", u"zh-Hant", u"zh-Hant-HK", u"zh-Hant-MO", u"zh-HK", u"zh-MO", u"zh-TW", u"nb", u"bs"};
 constexpr PseudoFeature kJoiningFeature{0, 0, kExclusiveType | kOnByDefault | kHorizontalOnly};
 
 // Tags of language systems have three letters, with a few exceptions, and those of features four.

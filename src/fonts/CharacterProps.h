@@ -28,6 +28,7 @@ enum EncodingFlags : uint32_t {
   kEncodingHasMarks = 0x4,     // and whatever else joins the character before it
   kEncodingHasUnmapped = 0x8,  // a fallback font is needed
   kEncodingHasDeleted = 0x10,
+  kEncodingHasLettersToBuild = 0x20,  // which the font has only as a letter and its marks
 };
 
 constexpr uint16_t kNoGlyph = kQLDeletedGlyph;  // of a deleted character

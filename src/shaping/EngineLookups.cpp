@@ -78,8 +78,9 @@ void TOpenTypeMorph::SetInitLookups(OTL::GlyphLookups& plan) const {
   OTL::GlyphLookups::Spans signs;
   for (const auto& [glyphs, syllable] : SyllablesOf(fAuxData)) {
     const auto first = size_t(glyphs.location);
-    const bool beginsWord =
-        first == 0 || (fAuxData[first - 1].classWord & IndicClass::kCategory) == IndicClass::kOther;
+    const uint32_t before =
+        first == 0 ? IndicClass::kOther : fAuxData[first - 1].classWord & IndicClass::kCategory;
+    const bool beginsWord = before == IndicClass::kOther || before == IndicClass::kSpace;
     if (beginsWord && (fAuxData[first].classWord & kKind) == kSignBeforeBase)
       signs.push_back({{glyphs.location, 1}, syllable});
   }

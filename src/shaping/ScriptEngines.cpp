@@ -122,7 +122,7 @@ void TOpenTypeMorph::ShapeIndic(OTL::GlyphLookups& plan, SyncState& sync) {
   engine.ApplyLookups(plan, sync);
   plan.clear();
   if (fSystem.script == USCRIPT_BENGALI) SetInitLookups(plan);
-  if (!engine.IsVersion1()) SetPresentationLookups(kPresentation, plan);
+  if (engine.MovesGlyphs()) SetPresentationLookups(kPresentation, plan);
 }
 
 EngineFeatures TOpenTypeMorph::ShapeMyanmar(OTL::GlyphLookups& plan, SyncState& sync) {

@@ -225,12 +225,13 @@ TEST(GSUBConversion, NamesLanguagesInLtag) {
                 {"locl", {1}, "ZHH "},
                 {"locl", {2}, "ZHS "},
                 {"locl", {3}, "NOR "},
-                {"liga", {4}}},
-               {Single("a", "A"), Single("a", "B"), Single("a", "C"), Single("a", "D"),
+                {"locl", {4}, "BOS "},
+                {"liga", {5}}},
+               {Single("a", "A"), Single("a", "B"), Single("a", "C"), Single("a", "D"), Single("a", "E"),
                 Ligatures({{"bb", "L"}})}),
          u"ab",
          {},
-         {"sr", "zh-HK", "zh-Hans", "nb"}});
+         {"sr", "zh-HK", "zh-Hans", "nb", "bs"}});
 }
 
 TEST(GSUBConversion, LeavesOutWhatVXTHasNoFeatureFor) {

@@ -163,6 +163,15 @@ TEST(GlyphMeasures, LeaveGlyphsWithoutAdvanceAlone) {
   EXPECT_EQ(advances[0].width, 0);
 }
 
+// Some old fonts have a negative advance, though the format has none.
+TEST(GlyphMeasures, MayStepBack) {
+  std::string widths;
+  for (const int width : {500, 250, -53, 650, 500, 1000}) widths += {char(width >> 8), char(width), 0, 0};
+  const auto font = FontOf(FixtureFace("Plain.ttf", {{Tag("hmtx"), widths}}), 1000);
+  const uint16_t glyph = 2;
+  EXPECT_EQ(QLFontGetAdvancesForGlyphs(font, kQLFontOrientationDefault, &glyph, nullptr, 1), -53);
+}
+
 TEST(GlyphMeasures, TellWhereVerticalTextHasItsGlyphs) {
   const auto face = FixtureFace("Upright.otf");
   const uint16_t a = 2;

@@ -66,6 +66,7 @@ TEST(CaretsTest, StandBetweenTheLettersOfLigatures) {
   EXPECT_EQ(CaretsOfGlyphs(u"ffi", "0 1x 2x"), "0:0( 2:0) 2:1( 4:1) 4:2( 6:2)");
   EXPECT_EQ(CaretsOfGlyphs(u"\u0644\u0627", "1x 0", 1), "0:1) 3:1( 3:0) 6:0(");
   EXPECT_EQ(CaretsOfGlyphs(u"\u0915\u0937", "0 1x"), "0:0( 6:1)") << "letters on top of each other";
+  EXPECT_EQ(CaretsOfGlyphs(u"\u182A\u1820", "0 1x"), "0:0( 3:0) 3:1( 6:1)") << "a Mongolian word";
   const auto lamAlef = RunOf(GlyphsOf("1 0"), {0, 2}, TRun::GlyphOrder::Plain, 1);
   lamAlef->run().storageRange.SetAdvance(0, {0, 0});
   EXPECT_EQ(CaretsOfRun(u"\u0644\u0627", lamAlef), "0:1) 3:1( 3:0) 6:0(") << "of two glyphs";

@@ -166,6 +166,7 @@ TEST(GlyphEncoding, ChoosesFontsByPresentation) {
       {text, u"a\u2764\uFE0Fa", "text 1, emoji 2, text 1", "asked for as emoji"},
       {text, u"a\u2764\uFE0Ea", "text 4", "asked for as text"},
       {text, u"a©\uFE0Fa", "text 1, emoji 2, text 1", "a Latin character asked for as emoji"},
+      {text, u"a\u2764\u200D😀a", "text 1, emoji 4, text 1", "joined with another one"},
       {text, u"aa\uFE0Fa", "text 4", "asked for as emoji, which it never is"},
       {text, u"a😀\u2764\uFE0F", "text 1, emoji 4", "two emoji in one run"},
       {emoji, u"a\u2764\uFE0Fa", "emoji 4", "the font has it as emoji"},

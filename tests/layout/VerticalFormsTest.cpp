@@ -3,6 +3,7 @@
 #include <quillet/QLTypesetter.h>
 
 #include "support/Lines.h"
+#include "support/TextGlyphs.h"
 
 namespace {
 
@@ -53,9 +54,17 @@ TEST(VerticalForms, SplitTextIntoUprightAndSidewaysRuns) {
   EXPECT_DOUBLE_EQ(spaced->object.RunAt(0).storageRange.AdvanceWidthAt(1),
                    across->object.RunAt(0).storageRange.AdvanceWidthAt(1))
       << "a space is as long as in a horizontal line";
+  EXPECT_DOUBLE_EQ(QLLineGetOffsetForStringIndex(spaced, 2, nullptr),
+                   spaced->object.Width() - spaced->object.RunAt(0).storageRange.AdvanceWidthAt(2))
+      << "and the next letter begins behind it";
   const auto japanese = PLAdopt(QLFontCreateWithName(PLSTR("NotoSansCJKjp-Regular"), 20, nullptr));
   EXPECT_DOUBLE_EQ(LineInColumn(u"東京……", InFont(japanese))->object.Width(), 80)
       << "signs have the forms that go with the text around them";
+
+  const auto chinese = PLAdopt(QLFontCreateWithName(PLSTR("NotoSansCJKsc-Regular"), 20, nullptr));
+  EXPECT_EQ(RunsOf(u"“好”it’s", InFont(chinese)), "3u 4s") << "quotation marks, and an apostrophe";
+  EXPECT_EQ(RunsOf(u"《\u182E》", InFont(NotoFont("NotoSansMongolian-Regular"))), "3s")
+      << "brackets without a height go with their letters";
 
   const auto latin = PLAdopt(QLFontCreateWithName(PLSTR("NotoSans-Regular"), 20, nullptr));
   const auto spaceAlone =
@@ -73,13 +82,15 @@ TEST(VerticalForms, SplitTextIntoUprightAndSidewaysRuns) {
 
 // Fonts that forgot to fill in their 'vmtx' table.
 TEST(VerticalForms, PutLettersWithoutAHeightBelowEachOther) {
-  const auto lengthWith = [](const std::string& heights) {
-    const auto face = FixtureFace(
-        "Upright.otf", {{Tag("cmap"), CharacterMapTable({{u'一', uint16_t(2)}})}, {Tag("vmtx"), heights}});
-    return LineInColumn(u"一一", InFont(FontOf(face, 20)))->object.Width();
-  };
-  EXPECT_GT(lengthWith(std::string(400, '\0')), 0);
-  EXPECT_EQ(lengthWith(std::string(400, '\0')), lengthWith(""));
+  for (const char16_t letter : {u'一', u'ㄅ'}) {
+    const auto lengthWith = [&](const std::string& heights) {
+      const auto face = FixtureFace(
+          "Upright.otf", {{Tag("cmap"), CharacterMapTable({{letter, uint16_t(2)}})}, {Tag("vmtx"), heights}});
+      return LineInColumn(std::u16string(2, letter).c_str(), InFont(FontOf(face, 20)))->object.Width();
+    };
+    EXPECT_GT(lengthWith(std::string(400, '\0')), 0);
+    EXPECT_EQ(lengthWith(std::string(400, '\0')), lengthWith(""));
+  }
 }
 
 }  // namespace

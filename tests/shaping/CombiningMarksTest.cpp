@@ -96,6 +96,19 @@ TEST(CombiningMarks, GiveOneGlyphWhereTheFontHasIt) {
   }
 }
 
+// The font has no such letters as characters.
+TEST(CombiningMarks, BuildLettersThatTheFontLacks) {
+  const auto font = PLAdopt(QLFontCreateWithName(PLSTR("Vollkorn-Regular"), 20, nullptr));
+  for (const auto* const text : {u"a\u1E02a", u"a\u1E96a"}) {
+    const auto line = LineOf(text, InFont(font));
+    ASSERT_EQ(line->object.RunCount(), 1);
+    const TRun& run = line->object.RunAt(0);
+    EXPECT_EQ(run.GlyphCount(), 4);
+    EXPECT_EQ(run.storageRange.StringIndexAt(2), 1) << "the mark is of the same character";
+    EXPECT_EQ(run.storageRange.AdvanceWidthAt(2), 0);
+  }
+}
+
 // In a font without rules for marks. Places are those of the ink.
 TEST(CombiningMarks, StandOnTheirLetterByTheirShapes) {
   const auto font = Installed("dejavu/DejaVuMathTeXGyre.ttf");
@@ -124,9 +137,30 @@ TEST(CombiningMarks, StandOnTheirLetterByTheirShapes) {
   EXPECT_GT(above[2].origin.y, top(above[1])) << "the second stands on the first";
   EXPECT_GT(above[3].origin.x, middle(above[0]));
 
+  const auto joined = boxesOf(u"e\u0323\u0301z");
+  EXPECT_NEAR(middle(joined[1]), middle(joined[0]), 1) << "the letter took in the other mark";
+  EXPECT_GT(joined[1].origin.y, top(joined[0]));
+
   const auto below = boxesOf(u"x\u0323z");
   EXPECT_LT(top(below[1]), below[0].origin.y);
   EXPECT_NEAR(middle(below[1]), middle(below[0]), 0.5);
+}
+
+// As the Slavonic signs of large numbers do.
+TEST(CombiningMarks, EncloseTheirLetter) {
+  const auto line = LineOf(u"\u0430\u0488", InFont(Installed("noto/NotoSans-Regular.ttf")));
+  line->object.CachePositions();
+  const TRun& run = line->object.RunAt(0);
+  DRRect boxes[2];
+  for (PLIndex i = 0; i < 2; ++i) {
+    const uint16_t glyph = run.storageRange.GlyphAt(i);
+    run.Font().GetBoundingBoxesForGlyphs(&glyph, &boxes[i], 1, kQLFontOrientationDefault);
+    const DRPoint place = run.GetPositions()->points[size_t(i)];
+    boxes[i].origin = {boxes[i].origin.x + place.x, boxes[i].origin.y + place.y};
+  }
+  const DRRect both = DRRectUnion(boxes[0], boxes[1]);
+  EXPECT_DOUBLE_EQ(both.size.width, boxes[1].size.width);
+  EXPECT_DOUBLE_EQ(both.size.height, boxes[1].size.height);
 }
 
 // In a line that runs down the page the circle stands around its letter too.

@@ -38,6 +38,8 @@ TEST(ScriptSamples, HaveTheGlyphsThatReadersExpect) {
        "uni0936 uni093F.11 uni0915094D uni0924", "vowel I reaches over a letter with a ZWJ"},
       {"NotoSansBengali", u"\u0995\u09CB", "evowelsigninibeng kabeng aavowelsignbeng",
        "vowel on two sides, as a word begins"},
+      {"NotoSansBengali", u"\u00A0\u0995\u09CB", "uni00A0.beng evowelsigninibeng kabeng aavowelsignbeng",
+       "also behind a no-break space"},
       {"NotoSansBengali", u"\u0995\u09C7\u09BE", "evowelsigninibeng kabeng aavowelsignbeng",
        "the same, written in parts"},
       {"NotoSansBengali", u"\u09B0\u09CD\u0995\u09CD\u09AF\u09BE",
@@ -62,6 +64,7 @@ TEST(ScriptSamples, HaveTheGlyphsThatReadersExpect) {
        "the vowel joins the first letter"},
       {"NotoSansTelugu", u"\u0C30\u0C4D\u200D\u0C15", "katelu rephtelu",
        "RA beside, where the text asks for it"},
+      {"NotoSansTelugu", u"\u0C4D\u0C15", "uni25CC kasubscripttelu", "a subscript that is shown by itself"},
       {"NotoSansKannada", u"\u0CB0\u0CCD\u0C95", "kaknda rephknda", "RA beside"},
       {"NotoSansKannada", u"\u0CB0\u0CCD\u200D\u0C95", "raknda kasubscriptknda", "RA that stays a letter"},
       {"NotoSansKannada", u"\u0CB0\u0CCD\u0CB2\u0CCD\u0CB8\u0CCD\u200D\u0CAC",
@@ -94,6 +97,8 @@ TEST(ScriptSamples, HaveTheGlyphsThatReadersExpect) {
        "all three of them"},
       {"NotoSansMyanmar", u"\u1000\u1039\u1000\u1031", "_e ka ka.sub", "vowel E before letters in a stack"},
       {"NotoSansMyanmar", u"\u1000\u102F\u1036", "ka anusvara _u", "the sign above before the vowel below"},
+      {"NotoSansMyanmar", u"\u1000 \u200D\u1000", "ka space ka",
+       "no dotted circle for a ZWJ without a letter"},
       {"NotoSansMyanmar", u"\u1040\u102D", "zero_m uni25CC _i", "a zero carries no vowel"},
       {"NotoSansSinhala", u"(\u0DD9\u0DCF", "parenleft.sinh evowelsignsinh uni25CC uni25CC aavowelsignsinh",
        "signs without a letter are not joined to one that stands on two sides"},
@@ -116,6 +121,7 @@ TEST(ScriptSamples, HaveTheGlyphsThatReadersExpect) {
        "letters and a vowel below each other"},
       {"NotoSansNKo", u"\u07D3\u07CA\u07EB", "uni07EB uni07CA.fina uni07D3.init",
        "joined letters with a tone mark"},
+      {"NotoSansNKo", u"\u07C1\u07ED", "uni07ED uni07C1", "an ordinal: a figure with a tone mark"},
   };
   for (const Case& c : cases) {
     const auto font = NotoFont(std::string(c.font) + "-Regular");

@@ -51,6 +51,8 @@ TEST(SoutheastAsianEngines, BringGlyphsIntoTheOrderOfTheFont) {
       {kKhmer, u"\u1780\u17C1", u"\u17C1\u1780", "vowel before the letter"},
       {kKhmer, u"\u1780\u17BE", u"\u17C1\u1780\u17BE", "vowel on two sides"},
       {kKhmer, u"\u1780\u17D2\u179A\u17C1", u"\u17C1\u17D2\u179A\u1780", "RO below is drawn from the left"},
+      {kKhmer, u"\u1780\u17C1\u17B8", u"\u17C1\u1780\u17B8", "the same, written in its halves"},
+      {kKhmer, u"\u1780\u17C1\u17D2\u179A", u"\u17C1\u17D2\u179A\u1780", "RO below written after the vowel"},
       {kKhmer, u"\u17B6", u"\u25CC\u17B6", "vowel without a letter"},
       {kKhmer, u"\u25CC\u17B6", u"\u25CC\u17B6", "which the text shows itself"},
       {kKhmer, u"\u17C1", u"\u17C1\u25CC", "the circle is the letter"},

@@ -83,6 +83,13 @@ TEST(Substitution, ContextualRulesApplyLookupsToTheirGlyphs) {
   }
 }
 
+// Shorthand of many strokes has as many glyphs between its letters that their rules pass over.
+TEST(Substitution, ContextualRulesPassOverManyMarks) {
+  const Shaper& shaper = FontWithContextFormat(1);
+  const std::string marks(1000, '1');
+  EXPECT_EQ(shaper.Apply(shaper.Plan("skip"), "x" + marks + "a3b1y"), "x" + marks + "b3c1y");
+}
+
 TEST(Substitution, TakesTheAlternateThatWasAskedFor) {
   const Shaper& shaper = FontWithContextFormat(1);
   EXPECT_EQ(shaper.Apply(shaper.Plan("altn", 1), "ab"), "xb");

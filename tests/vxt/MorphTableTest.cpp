@@ -238,6 +238,17 @@ TEST(MorphTable, StopsMachinesThatWouldKeepItBusy) {
   stays.push_back({200, "a", 0, 0, kNone, 0});
   const auto replaced = Shaped(TextIn(FontWith({Contextual(stays, {"aA"})}), std::string(3000, 'a')));
   EXPECT_TRUE(replaced.starts_with('A') && replaced.ends_with('a'));
+
+  constexpr int kPush = 0x8000, kAct = 0x2000;
+  Rules ligates{{0, "a", 2, kPush | kDontAdvance}};
+  for (int state = 2; state < 50; ++state) ligates.push_back({state, "a", state + 1, kAct | kDontAdvance, 0});
+  constexpr uint32_t kStore = 0x40000000, kLast = 0x80000000, kNextComponent = 1;
+  std::vector<uint32_t> actions(126, kStore);
+  actions.insert(actions.end(), {kLast, kLast | kNextComponent});
+  ligates.push_back({50, "a", 0, kAct, 127});
+  const auto ligated =
+      Shaped(TextIn(FontWith({Ligatures(ligates, actions, {{'b', 1}}, "aA")}), std::string(1000, 'a')));
+  EXPECT_TRUE(ligated.ends_with('a')) << "the machine takes each letter for a component of all later ones";
 }
 
 // Whatever the subtables make of the runs, the lines that are cut from them hold all characters.

@@ -36,6 +36,12 @@ struct LigatureParts {
   TInlineVector<double, 8> edges;
 };
 
+// As letters of Syriac and Mongolian do.
+bool JoinsSideBySide(char32_t character) {
+  const int32_t type = u_getIntPropertyValue(UChar32(character), UCHAR_JOINING_TYPE);
+  return type == U_JT_DUAL_JOINING || type == U_JT_LEFT_JOINING || type == U_JT_RIGHT_JOINING;
+}
+
 class CaretListMaker {
  public:
   explicit CaretListMaker(const TLine& line) : fLine(line), fUnits(*line.Stream()) { PlaceGlyphs(); }
@@ -203,9 +209,9 @@ class CaretListMaker {
         --count;
         if (!letters.empty() && letters.back() == range) letters.pop_back();
       }
-      if ((character >= 0x700 && character <= 0x1CFF) || (character >= 0x2E80 && character <= 0x2FFF) ||
-          character >= 0x3100)
-        *canBeSplitEvenly = false;
+      const bool mayBeStacked = (character >= 0x700 && character <= 0x1CFF) ||
+                                (character >= 0x2E80 && character <= 0x2FFF) || character >= 0x3100;
+      if (mayBeStacked && !JoinsSideBySide(character)) *canBeSplitEvenly = false;
       count -= run->storageRange.AttachmentCountAt(glyph);
       if (count <= 0) return 0;
     }

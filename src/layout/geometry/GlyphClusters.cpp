@@ -230,9 +230,11 @@ class ClusterSearch {
   double NominalAdvanceOf(Place place) const {
     const TRun& run = RunOf(place);
     const uint16_t glyph = run.storageRange.GlyphAt(place.glyph);
+    const auto orientation =
+        PropsOf(place) & kGlyphHorizontalAdvance ? kQLFontOrientationHorizontal : kQLFontOrientationDefault;
     double advance = 0;
-    run.Font().GetUnsummedAdvancesForGlyphs(&glyph, &advance, AdvanceStride::Widths, 1,
-                                            kQLFontOrientationDefault, run.attributes.GetRenderingStyle());
+    run.Font().GetUnsummedAdvancesForGlyphs(&glyph, &advance, AdvanceStride::Widths, 1, orientation,
+                                            run.attributes.GetRenderingStyle());
     return advance;
   }
 

@@ -134,7 +134,10 @@ QLEmojiPolicy PolicyOfCluster(std::u16string_view cluster, QLEmojiPolicy policy)
   if (!HasProperty(first, UCHAR_EMOJI)) return policy;
   if (HasProperty(first, UCHAR_EMOJI_PRESENTATION)) policy = kQLEmojiPolicyEmoji;
   if (next == cluster.size()) return policy;
-  const auto asked = PolicyOfModifier(PLNextCodePoint(cluster, next));
+  const char32_t second = PLNextCodePoint(cluster, next);
+  // Pictures that are joined are one emoji, also where their selectors got lost.
+  if (second == kZWJ && HasProperty(first, UCHAR_EXTENDED_PICTOGRAPHIC)) return kQLEmojiPolicyEmoji;
+  const auto asked = PolicyOfModifier(second);
   return asked ? asked : policy;
 }
 
@@ -264,15 +267,15 @@ uint32_t TGlyphEncoder::FallBack(Piece& piece, PLRange cluster) {
     const char16_t* const units = fText.LazyCopyChars(range, buffer);
     return std::u16string_view(units, units ? size_t(range.length) : 0);
   };
-  // A mark that the font lacks may be part of a character that it has.
-  if (gap.missing.location > gap.range.location) {
-    const PLRange letter = PLRangeIntersection(ClusterAt(gap.range.location), gap.range);
-    const auto composed = TCombiningEngine::ComposedForm(piece.run.Font(), textOf(letter));
-    if (HasGlyphsFor(piece.run.Font(), {composed.data(), composed.size()})) {
-      AppendRunClone(piece.search, piece.object, RangeBetween(piece.placed, letter.end()));
-      piece.placed = letter.end();
-      return 0;
-    }
+  // A mark that the font lacks may be part of a character that it has, and the other way round.
+  const bool lacksMark = gap.missing.location > gap.range.location;
+  const PLRange letter = PLRangeIntersection(ClusterAt(gap.range.location), gap.range);
+  const auto equivalent = lacksMark ? TCombiningEngine::ComposedForm(piece.run.Font(), textOf(letter))
+                                    : TCombiningEngine::BuiltForm(piece.run.Font(), textOf(letter));
+  if (HasGlyphsFor(piece.run.Font(), {equivalent.data(), equivalent.size()})) {
+    AppendRunClone(piece.search, piece.object, RangeBetween(piece.placed, letter.end()));
+    piece.placed = letter.end();
+    return lacksMark ? 0 : uint32_t(kEncodingHasLettersToBuild);
   }
   AppendRunClone(piece.search, piece.object, RangeBetween(piece.placed, gap.range.location));
 
@@ -284,7 +287,9 @@ uint32_t TGlyphEncoder::FallBack(Piece& piece, PLRange cluster) {
     return 0;
   }
   TFontCascade& cascade = *piece.search.cascade;
-  const WantedCharacters wanted(textOf(gap.missing), gap.missing.location == gap.range.location);
+  WantedCharacters wanted(textOf(gap.missing), gap.missing.location == gap.range.location);
+  if (gap.isCluster && wanted.policy == kQLEmojiPolicyDefault)
+    wanted.policy = PolicyOf(ClusterAt(gap.range.location), kQLEmojiPolicyDefault);
 
   if (gap.isCluster && wanted.policy != kQLEmojiPolicyDefault) {
     QLEmojiPolicy policy = wanted.policy;

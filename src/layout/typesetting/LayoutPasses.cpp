@@ -45,6 +45,11 @@ bool TTypesetter::FinishEncoding(const TypesetterContext& context, TRunGlue& gly
     changed |= marks.changed;
     needsShaping |= marks.needsShaping;
   }
+  if (encodingFlags & kEncodingHasLettersToBuild &&
+      TCombiningEngine(glyphs, context.text).BuildMissingLetters()) {
+    encodingFlags |= kEncodingHasMarks;
+    needsShaping = changed = true;
+  }
   if (needsShaping) {
     JoinerStandIns joiners;
     if (encodingFlags & kEncodingHasDeleted) joiners.Insert(glyphs, context.text);

@@ -29,7 +29,8 @@ class VerticalFonts {
       : fSource(font), fVertical(TAttributes::VerticalCopyOf(font)), fRotated(CreateRotatedCopy(font)) {
     static const QLFeatureSetting* const forms =
         QLFeatureSetting::MakeVXT(kVerticalSubstitution, kVerticalForms).detach();
-    if (fVertical) fCoverage = CoverageForFeatureSetting(fVertical->object, forms);
+    if (fVertical && HasHeights(*font->object.GetBaseFont()))
+      fCoverage = CoverageForFeatureSetting(fVertical->object, forms);
   }
 
   bool areFor(const QLFont* font) const { return font == fSource || font->object == fSource->object; }
@@ -38,6 +39,11 @@ class VerticalFonts {
   bool hasUprightForm(uint16_t glyph) const { return fCoverage && fCoverage->bit(glyph); }
 
  private:
+  // Mongolian fonts may have upright brackets without a height: those would stand beside the letters, far
+  // apart.
+  static bool HasHeights(const TBaseFont& face) {
+    return face.IsCJK() || DRFontHasVerticalAdvances(face.GetInitializedGraphicsFont());
+  }
   static TPLRef<QLFont> CreateRotatedCopy(const QLFont* font) {
     const TBaseFont* const face = font->object.GetBaseFont();
     if (!face ||
@@ -61,7 +67,10 @@ Orientation OrientationOf(char32_t character) {
   if (isSpacingToneMark) return Orientation::TransformedUpright;
   const bool isPrivate = (character >= 0xE000 && character <= 0xF7FF) ||
                          (character >= 0xF0000 && !(character >= 0x10FC00 && character <= 0x10FFFD));
-  if (isPrivate) return Orientation::TransformedRotated;
+  // From Unicode 17 on their property says so, too: Chinese fonts have corner brackets for them.
+  const bool isQuotationMark =
+      character == 0x2018 || character == 0x2019 || character == 0x201C || character == 0x201D;
+  if (isPrivate || isQuotationMark) return Orientation::TransformedRotated;
   switch (u_getIntPropertyValue(UChar32(character), UCHAR_VERTICAL_ORIENTATION)) {
     case U_VO_TRANSFORMED_ROTATED:
       return Orientation::TransformedRotated;
@@ -169,6 +178,7 @@ class RunTurner {
     index = std::max(std::min(cluster.end(), run.stringRange.end()), start + 1);
     PLIndex next = cluster.location;  // a run may begin or end inside of it, where a colour changes
     const Orientation orientation = OrientationOf(fCharacters.GetFullChar(next));
+    if (IsApostrophe(start)) return Orientation::Rotated;
     for (++next; next < cluster.end(); ++next) {
       if (u_charType(UChar32(fCharacters.GetFullChar(next))) == U_ENCLOSING_MARK) return Orientation::Upright;
     }
@@ -176,6 +186,15 @@ class RunTurner {
       return orientation;
     const uint16_t glyph = run.storageRange.GlyphAt(run.GetGlyphIndexForCharIndex<false>(start));
     return fonts.hasUprightForm(glyph) ? Orientation::Upright : orientation;
+  }
+
+  // In a word that lies on its side. Elsewhere the same character closes a quotation.
+  bool IsApostrophe(PLIndex index) {
+    const auto isLyingLetter = [&](PLIndex at) {
+      const char16_t character = fCharacters.GetChar(at);
+      return u_isalpha(character) && !IsUpright(OrientationOf(character));
+    };
+    return fCharacters.GetChar(index) == 0x2019 && isLyingLetter(index - 1) && isLyingLetter(index + 1);
   }
 
   bool StandUp(PLIndex index, const VerticalFonts& fonts) {

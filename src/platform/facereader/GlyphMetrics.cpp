@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr size_t kAdvanceCountAt = 34;  // in 'hhea' and 'vhea'
+constexpr size_t kGreatestAdvanceAt = 10, kAdvanceCountAt = 34;  // in 'hhea' and 'vhea'
 
 struct AdvanceVariations {  // 'HVAR', and the beginning of 'VVAR'
   BE32 version;
@@ -30,12 +30,12 @@ static_assert(sizeof(MetricVariations) == 12);
 
 TableView At(TableView table, uint32_t offset) { return offset ? table.from(offset) : TableView(); }
 
-// Where ideographs have no height, all of a column would lie on one spot: the font does better without the
-// table.
+// Where no glyph has a height, or ideographs have none, all of a column would lie on one spot: the font does
+// better without the table.
 AdvanceTable VerticalAdvances(const FRFont& font) {
   const AdvanceTable heights(font.table(Tag("vhea")), font.table(Tag("vmtx")), font.table(Tag("VVAR")),
                              font.normalized);
-  if (heights.empty()) return heights;
+  if (!heights.hasAdvances()) return {};
   const uint16_t ideograph = font.face.characters().glyph(0x4E00);
   return ideograph && heights.advance(ideograph) == 0 ? AdvanceTable() : heights;
 }
@@ -44,7 +44,8 @@ AdvanceTable VerticalAdvances(const FRFont& font) {
 
 AdvanceTable::AdvanceTable(TableView header, TableView metrics, TableView variations,
                            std::span<const int32_t> normalized)
-    : fAdvances(metrics.arrayThatFits<Metric>(0, header.u16(kAdvanceCountAt))) {
+    : fAdvances(metrics.arrayThatFits<Metric>(0, header.u16(kAdvanceCountAt))),
+      fGreatest(header.u16(kGreatestAdvanceAt)) {
   const size_t bearingsAt = fAdvances.size() * sizeof(Metric);
   fMoreBearings = metrics.arrayThatFits<BEI16>(bearingsAt, 0xFFFF);
   const auto* changes = variations.record<AdvanceVariations>();
@@ -54,6 +55,11 @@ AdvanceTable::AdvanceTable(TableView header, TableView metrics, TableView variat
   fVaries = true;
   fVariations = InstanceDeltas(At(variations, changes->storeOffset), normalized);
   fAdvanceIndices = DeltaSetIndexMap(At(variations, changes->advancesOffset));
+}
+
+bool AdvanceTable::hasAdvances() const {
+  return std::any_of(fAdvances.begin(), fAdvances.end(),
+                     [](const Metric& metric) { return metric.advance != 0; });
 }
 
 double AdvanceTable::varied(double advance, unsigned glyph) const {

@@ -15,10 +15,13 @@ class AdvanceTable {
                std::span<const int32_t> normalized);
 
   bool empty() const { return fAdvances.empty(); }
+  bool hasAdvances() const;  // some fonts have tables full of zeros
   bool varies() const { return fVaries; }
   double advance(unsigned glyph) const {
     if (fAdvances.empty()) return 0;
-    const double advance = fAdvances[glyph < fAdvances.size() ? glyph : fAdvances.size() - 1].advance;
+    const uint16_t value = fAdvances[glyph < fAdvances.size() ? glyph : fAdvances.size() - 1].advance;
+    // Some fonts mean a step back, which the header doesn't count as their greatest advance.
+    const double advance = value > fGreatest && value > INT16_MAX ? int16_t(value) : value;
     return fVaries ? varied(advance, glyph) : advance;
   }
   int bearing(unsigned glyph) const;  // as it is at the standard coordinates
@@ -34,6 +37,7 @@ class AdvanceTable {
   double varied(double advance, unsigned glyph) const;
 
   Array<Metric> fAdvances;
+  uint16_t fGreatest = 0;
   Array<BEI16> fMoreBearings;  // of glyphs that share the last advance
   bool fVaries = false;
   InstanceDeltas fVariations;

@@ -110,6 +110,7 @@ bool DRFontGetGlyphAdvancesForStyle(const DRFont* font, const DRAffineTransform*
                                     const uint16_t* glyphs, PLIndex count, DRSize* advances);
 bool DRFontGetGlyphVerticalAdvances(const DRFont* font, const uint16_t* glyphs, PLIndex count,
                                     int32_t* advances);
+bool DRFontHasVerticalAdvances(const DRFont* font);  // of its own, not the height of a line
 // From the vertical to the horizontal origin: (-width / 2, -y of the vertical origin).
 bool DRFontGetGlyphVerticalOffsets(const DRFont* font, const uint16_t* glyphs, PLIndex count,
                                    DRSize* offsets);

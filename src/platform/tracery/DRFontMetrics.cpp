@@ -203,6 +203,11 @@ bool DRFontGetGlyphVerticalAdvances(const DRFont* font, const uint16_t* glyphs, 
   return true;
 }
 
+bool DRFontHasVerticalAdvances(const DRFont* font) {
+  const FRFont* parserFont = DRFontGetParserFont(font);
+  return parserFont && !parserFont->metrics().vertical.empty();
+}
+
 bool DRFontGetGlyphVerticalOffsets(const DRFont* font, const uint16_t* glyphs, PLIndex count,
                                    DRSize* offsets) {
   const FRFont* parserFont = DRFontGetParserFont(font);

@@ -50,16 +50,14 @@ uint8_t ResolveCombiningClass(uint8_t combiningClass) {
   return 0;
 }
 
-// They enclose or overlay their base, and have no combining class.
-bool IsOverlay(char32_t character) {
-  return character >= 0x20DD && character <= 0x20E4 && character != 0x20E1;
-}
+// They have no combining class.
+bool IsEnclosing(char32_t character) { return u_charType(UChar32(character)) == U_ENCLOSING_MARK; }
 
 }  // namespace
 
 const MarkPlacement* MarkPlacement::OfCharacter(char32_t character) {
   const uint8_t combiningClass =
-      IsOverlay(character) ? 2 : ResolveCombiningClass(u_getCombiningClass(UChar32(character)));
+      IsEnclosing(character) ? 2 : ResolveCombiningClass(u_getCombiningClass(UChar32(character)));
   const auto found = std::find_if(std::begin(kPlacements), std::end(kPlacements),
                                   [=](const MarkPlacement& p) { return p.combiningClass == combiningClass; });
   return found == std::end(kPlacements) ? nullptr : found;

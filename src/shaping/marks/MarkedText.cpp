@@ -78,11 +78,11 @@ bool IsCombiningMark(char32_t character) {
   return U_GET_GC_MASK(UChar32(character)) & U_GC_M_MASK || (character >= 0xF860 && character <= 0xF87F);
 }
 
-bool FontCanPositionHebrewMarks(const TFont& font) {
+bool FontCanPositionMarks(const TFont& font, uint32_t scriptTag) {
   const TBaseFont& face = *font.GetBaseFont();
   if (face.GetCommonTable(Tag("aker"))) return true;
   return face.GetCommonTable(Tag("GPOS")) &&
-         TLayoutTables::Of(font).GPOSFor(Tag("hebr"), 0).HasFeature(Tag("mark"));
+         TLayoutTables::Of(font).GPOSFor(scriptTag, 0).HasFeature(Tag("mark"));
 }
 
 // --- Where units came from
@@ -141,6 +141,25 @@ bool MarkedText::DecomposeInitialChar() {
   sources.erase(sources.begin(), sources.begin() + length);
   sources.insert(sources.begin(), size_t(count), 0);
   return true;
+}
+
+bool MarkedText::DecomposeMissingLetter(const TBaseFont& face) {
+  const auto isMissing = [&] {
+    return !face.GetCharacterSetInternal()->contains(CharacterAt(characters, 0));
+  };
+  bool hasChanged = false;
+  while (isMissing()) {
+    const char32_t letter = CharacterAt(characters, 0);
+    char16_t parts[4];
+    UErrorCode status = U_ZERO_ERROR;
+    const int32_t count = unorm2_getRawDecomposition(Decomposer(), UChar32(letter), parts, 4, &status);
+    if (U_FAILURE(status) || count != 2 || letter > 0xFFFF) return false;
+    characters[0] = parts[0];
+    characters.insert(characters.begin() + 1, parts[1]);
+    sources.insert(sources.begin() + 1, 0);
+    hasChanged = true;
+  }
+  return hasChanged;
 }
 
 bool MarkedText::ComposeCanonically() {

@@ -14,6 +14,8 @@ class MarkedText {
   // Each of these answers whether it did something.
   bool DecomposeInitialChar();
   bool ComposeCanonically();
+  // Takes a letter that the font lacks apart, as far as it takes: into one that the font has, and its marks.
+  bool DecomposeMissingLetter(const TBaseFont& face);
   // Sorts the marks by modified combining class: from the base outward.
   bool ApplyModifiedCombiningClasses(bool isArabic);
   bool ComposeArabicDecompositions();
@@ -33,5 +35,5 @@ class MarkedText {
 };
 
 bool IsCombiningMark(char32_t character);
-// Whether the font's own tables position Hebrew marks.
-bool FontCanPositionHebrewMarks(const TFont& font);
+// Whether the font's own tables position marks in a script.
+bool FontCanPositionMarks(const TFont& font, uint32_t scriptTag);

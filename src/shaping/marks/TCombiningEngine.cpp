@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "core/TCharStreamIterator.h"
+#include "core/locale/Scripts.h"
 #include "fonts/face/TBaseFont.h"
 #include "shaping/marks/TGlyphComposer.h"
 
@@ -137,8 +138,9 @@ TCombiningEngine::Result TCombiningEngine::ResolveCombiningMarks(bool isRightToL
           result.resolvedAll = false;
         } else if (!font->object.GetBaseFont()->IsTailguard()) {
           const bool isApplied = Apply(cluster, font, text);
+          const bool hasMarksLeft = cluster.direction > 0 && IsCombiningMark(text.characters.back());
           result.changed |= isApplied;
-          result.resolvedAll &= isApplied;
+          result.resolvedAll &= isApplied && !hasMarksLeft;
         }
       },
       &result.resolvedAll);  // the cluster of an engine tells nothing else than that not all are resolved
@@ -158,6 +160,34 @@ MarkedText::Characters TCombiningEngine::ComposedForm(const TFont& font, std::u1
   return Compose(kRightToLeft, font, text, needsShaping) ? text.characters : MarkedText::Characters();
 }
 
+// Only where the font's own tables place the marks.
+bool TCombiningEngine::Build(const TFont& font, MarkedText& text) {
+  if (IsAllIn(kArabic, text.characters) || IsAllIn(kHebrew, text.characters) ||
+      HasShapingEngine(text.characters) || !text.DecomposeMissingLetter(*font.GetBaseFont()) ||
+      !IsCombiningMark(text.characters[1]))
+    return false;
+  return FontCanPositionMarks(font, ScriptTagForScriptCode(ScriptCodeForLongCharacter(text.characters[0])));
+}
+
+MarkedText::Characters TCombiningEngine::BuiltForm(const TFont& font, std::u16string_view cluster) {
+  MarkedText text({cluster.begin(), cluster.end()});
+  return Build(font, text) ? text.characters : MarkedText::Characters();
+}
+
+bool TCombiningEngine::BuildMissingLetters() {
+  bool changed = false;
+  TCharStreamIterator text(fText);
+  for (PLIndex i = 0; i < fGlyphs.length(); ++i) {
+    if (fGlyphs.GetGlyphID(i) != 0) continue;
+    const PLIndex index = fGlyphs.GetStringIndex(i);
+    const Cluster letter{{index, 1}, true, 1};
+    const QLFont* const font = FontOf(letter);
+    MarkedText parts({text.GetChar(index)});
+    changed |= font && Build(font->object, parts) && Apply(letter, font, parts);
+  }
+  return changed;
+}
+
 bool TCombiningEngine::ComposeArabic(MarkedText& text, bool& needsShaping) {
   const MarkedText::Characters original = text.characters;
   needsShaping |= text.DecomposeInitialChar();
@@ -170,7 +200,7 @@ bool TCombiningEngine::ComposeHebrew(const TFont& font, MarkedText& text, bool& 
   const MarkedText::Characters original = text.characters;
   needsShaping |= text.DecomposeInitialChar();
   const bool isReordered = text.ApplyModifiedCombiningClasses(false);
-  if (!FontCanPositionHebrewMarks(font)) {
+  if (!FontCanPositionMarks(font, Tag("hebr"))) {
     while (text.ComposeHebrewPresentationForms(*font.GetBaseFont(), isReordered)) {
     }
   }
@@ -217,6 +247,11 @@ bool TCombiningEngine::PlaceCombiningMarks() {
     if (indices.size() < 2) return;
     MarkedText::Characters text;
     for (const PLIndex index : indices) text.push_back(characters[index - cluster.characters.location]);
+    // Where the letter took in a mark, the next one has that mark's place in the text.
+    MarkedText composed({characters, characters + cluster.characters.length});
+    if (text.size() < composed.characters.size() && composed.ComposeCanonically() &&
+        composed.characters.size() == text.size())
+      text = composed.characters;
     changed |= TGlyphComposer(fGlyphs.Line()).ComposeGlyphs(text, indices);
   });
   return changed;

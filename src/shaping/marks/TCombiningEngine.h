@@ -19,12 +19,16 @@ class TCombiningEngine {
   // Before shaping: composes, decomposes and reorders characters. Only for a client's glyphs the direction
   // must be told.
   Result ResolveCombiningMarks(bool isRightToLeft = false);
+  // After that: gives letters that the font lacks the glyphs of their parts. Whether any changed.
+  bool BuildMissingLetters();
   // After positioning: moves glyphs of a line. Whether any changed.
   bool PlaceCombiningMarks();
 
   // What the first of these will make of a letter and its marks, in a font that has the characters. Empty
   // when it leaves them as they are.
   static MarkedText::Characters ComposedForm(const TFont& font, std::u16string_view cluster);
+  // What the second of these will make of it. Empty when the letter can't be built, or has no need to.
+  static MarkedText::Characters BuiltForm(const TFont& font, std::u16string_view cluster);
 
  private:
   // A base with its marks, or marks without one.
@@ -41,6 +45,7 @@ class TCombiningEngine {
   static bool Compose(int direction, const TFont& font, MarkedText& text, bool& needsShaping);
   static bool ComposeArabic(MarkedText& text, bool& needsShaping);
   static bool ComposeHebrew(const TFont& font, MarkedText& text, bool& needsShaping);
+  static bool Build(const TFont& font, MarkedText& text);
   bool Apply(const Cluster& cluster, const QLFont* font, const MarkedText& text);
   bool PlaceLoneMark(PLIndex character);
 

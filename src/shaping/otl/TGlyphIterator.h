@@ -89,7 +89,7 @@ class TGlyphIterator {
   }
   bool StepContext(int direction, PLIndex bound) {
     // Thousands of marks or deleted glyphs would be passed again by each rule.
-    constexpr PLIndex kReach = 128;
+    constexpr PLIndex kReach = 1024;
     const PLIndex reached = current + direction * kReach;
     return Step(direction, direction > 0 ? std::min(bound, reached) : std::max(bound, reached), 1);
   }

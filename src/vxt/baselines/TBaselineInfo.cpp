@@ -19,7 +19,8 @@ void SynthesizeMissingBaselines(const TFont& font, TBaselineInfo& info, double s
   const StrikeMetrics& metrics = font.InitStrikeMetrics();
   const auto [ascent, descent] = GetTypoAscentDescent(font);
   if (shift == 0 && font.IsVertical()) {
-    const bool hasVerticalOrigins = face.HasTable(Tag("vmtx")) || face.HasTable(Tag("VORG"));
+    const bool hasVerticalOrigins =
+        DRFontHasVerticalAdvances(face.GetInitializedGraphicsFont()) || face.HasTable(Tag("VORG"));
     shift =
         hasVerticalOrigins ? -0.5 * metrics.unitsPerEm * metrics.scale.y - descent : -0.5 * metrics.capHeight;
   }

@@ -76,6 +76,7 @@ class TVXTMorphSubtable::Ligatures {
     uint32_t ligatureIndex = 0;
     uint16_t pending = kNoGlyph;
     for (const MorxLigatureAction& action : actions) {
+      if (!fPass.fBudget.Spend(1)) return false;
       const PLIndex index = fStack.Pop();
       const uint16_t glyph = fGlyphs.GetGlyphID(index);
       const int componentIndex = glyph + action.Offset();

@@ -1,4 +1,6 @@
 // The glyphs at which the subtables of 'morx' can begin to act. Text without any needs no shaping.
+#include <algorithm>
+
 #include "fonts/face/MorphTables.h"
 #include "vxt/morph/TVXTMorphChain.h"
 #include "vxt/morph/TVXTMorphTable.h"
@@ -7,6 +9,9 @@ namespace {
 
 using VisitMorphGlyphs = TVXTMorphTable::VisitGlyphs;
 
+// A machine may act at the end of the text, or on a glyph without a class, and so change any text at all.
+enum class UnlistedGlyphs { LeftOut, Counted };
+
 template <class Entry>
 bool StateNeedsAction(const Entry* entry) {
   constexpr uint16_t kCommonFlags = 0xE000;  // in all types: marks, actions and "don't advance"
@@ -14,20 +19,32 @@ bool StateNeedsAction(const Entry* entry) {
                    entry->HasAction());
 }
 
-// Two states stand for all: the first one, and that after a glyph which the subtable does not know.
+// Glyphs without a class may come first. False when they alone, or the end of the text, make the machine act.
 template <class Entry>
-bool AddGlyphsOfStates(const TVXTStateTable& table, const VisitMorphGlyphs& visit) {
+bool AddGlyphsOfStates(const TVXTStateTable& table, UnlistedGlyphs unlisted, const VisitMorphGlyphs& visit) {
+  constexpr size_t kMostStates = 16;  // of a machine that tells words apart there are two
   const auto transitions = table.GetTransitions<Entry>();
-  const Entry* const unknown =
-      transitions.nClasses > TVXTStateTable::kOutOfBounds
-          ? transitions.EntryFor(TVXTStateTable::kStartOfText, TVXTStateTable::kOutOfBounds)
-          : nullptr;
-  const uint16_t second = unknown ? uint16_t(unknown->newState) : TVXTStateTable::kStartOfText;
+  const auto changesGlyphs = [](const Entry* entry) { return entry && entry->ChangesGlyphs(); };
+  TInlineVector<uint16_t, kMostStates> states;
+  bool changesAnyText = false;
+  for (uint16_t state = TVXTStateTable::kStartOfText; std::ranges::find(states, state) == states.end();) {
+    if (states.size() == kMostStates) {
+      changesAnyText = true;
+      break;
+    }
+    states.push_back(state);
+    if (transitions.nClasses <= TVXTStateTable::kOutOfBounds) break;
+    const Entry* const unknown = transitions.EntryFor(state, TVXTStateTable::kOutOfBounds);
+    changesAnyText |=
+        changesGlyphs(unknown) || changesGlyphs(transitions.EntryFor(state, TVXTStateTable::kEndOfText));
+    if (unknown) state = unknown->newState;
+  }
+  if (changesAnyText && unlisted == UnlistedGlyphs::Counted) return false;
   return table.Classes().Iterate([&](uint16_t first, uint16_t last, uint16_t glyphClass) {
     if (glyphClass >= transitions.nClasses || first > last) return;
-    if (StateNeedsAction(transitions.EntryFor(TVXTStateTable::kStartOfText, glyphClass)) ||
-        StateNeedsAction(transitions.EntryFor(second, glyphClass)))
-      visit(first, last);
+    const bool needsAction = std::ranges::any_of(
+        states, [&](uint16_t state) { return StateNeedsAction(transitions.EntryFor(state, glyphClass)); });
+    if (needsAction) visit(first, last);
   });
 }
 
@@ -39,7 +56,8 @@ bool AddReplacedGlyphs(const TVXTLookupTable& replacements, const VisitMorphGlyp
   });
 }
 
-bool AddGlyphsOfSubtable(const MorxSubtable& subtable, const TFont& font, const VisitMorphGlyphs& visit) {
+bool AddGlyphsOfSubtable(const MorxSubtable& subtable, const TFont& font, UnlistedGlyphs unlisted,
+                         const VisitMorphGlyphs& visit) {
   if (subtable.glyphBitmap) {
     for (size_t glyph = 0, count = size_t(font.GetGlyphCount()); glyph < count; ++glyph)
       if (subtable.glyphBitmap.u8(glyph / 8) >> glyph % 8 & 1) visit(uint16_t(glyph), uint16_t(glyph));
@@ -49,13 +67,13 @@ bool AddGlyphsOfSubtable(const MorxSubtable& subtable, const TFont& font, const 
   if (!subtable.isValid) return false;
   switch (subtable.GetType()) {
     case MorxSubtable::Type::Rearrangement:
-      return AddGlyphsOfStates<MorxRearrangementEntry>(subtable.states, visit);
+      return AddGlyphsOfStates<MorxRearrangementEntry>(subtable.states, unlisted, visit);
     case MorxSubtable::Type::Contextual:
-      return AddGlyphsOfStates<MorxContextualEntry>(subtable.states, visit);
+      return AddGlyphsOfStates<MorxContextualEntry>(subtable.states, unlisted, visit);
     case MorxSubtable::Type::Ligature:
-      return AddGlyphsOfStates<MorxLigatureEntry>(subtable.states, visit);
+      return AddGlyphsOfStates<MorxLigatureEntry>(subtable.states, unlisted, visit);
     case MorxSubtable::Type::Insertion:
-      return AddGlyphsOfStates<MorxInsertionEntry>(subtable.states, visit);
+      return AddGlyphsOfStates<MorxInsertionEntry>(subtable.states, unlisted, visit);
     case MorxSubtable::Type::Noncontextual:
       return AddReplacedGlyphs(subtable.replacements, visit);
   }
@@ -63,13 +81,15 @@ bool AddGlyphsOfSubtable(const MorxSubtable& subtable, const TFont& font, const 
 }
 
 template <class FlagsOf>
-bool AddGlyphsOfChains(const TFont& font, const VisitMorphGlyphs& visit, const FlagsOf& flagsOf) {
+bool AddGlyphsOfChains(const TFont& font, UnlistedGlyphs unlisted, const VisitMorphGlyphs& visit,
+                       const FlagsOf& flagsOf) {
   const auto table = CopyMorphTable(*font.GetBaseFont());
   if (!table) return false;
   for (const MorxChain& chain : table->Chains()) {
     const uint32_t flags = flagsOf(chain);
     for (const MorxSubtable& subtable : chain.subtables)
-      if (subtable.subFeatureFlags & flags && !AddGlyphsOfSubtable(subtable, font, visit)) return false;
+      if (subtable.subFeatureFlags & flags && !AddGlyphsOfSubtable(subtable, font, unlisted, visit))
+        return false;
     if (!chain.IsComplete()) return false;
   }
   return table->IsComplete();
@@ -79,7 +99,7 @@ bool AddGlyphsOfChains(const TFont& font, const VisitMorphGlyphs& visit, const F
 
 // With combining marks in the text other subtables may be on: those that compose them.
 bool TVXTMorphTable::AddShapingGlyphs(const TFont& font, const VisitGlyphs& visit) {
-  return AddGlyphsOfChains(font, visit, [&](const MorxChain& chain) {
+  return AddGlyphsOfChains(font, UnlistedGlyphs::Counted, visit, [&](const MorxChain& chain) {
     return TVXTMorphChain(chain, font, false)
                .ResolveFlags(chain.defaultFlags, font.GetFeatureSettings(), kPLNull) |
            TVXTMorphChain(chain, font, true)
@@ -90,7 +110,7 @@ bool TVXTMorphTable::AddShapingGlyphs(const TFont& font, const VisitGlyphs& visi
 bool TVXTMorphTable::AddCoveredGlyphs(const TFont& font, const PLDictionary* setting,
                                       const VisitGlyphs& visit) {
   const TFontFeatureSettingList settings(PLArray::Make({setting}));
-  return AddGlyphsOfChains(font, visit, [&](const MorxChain& chain) {
+  return AddGlyphsOfChains(font, UnlistedGlyphs::LeftOut, visit, [&](const MorxChain& chain) {
     return TVXTMorphChain(chain, font, false).ResolveFlags(0, settings, nullptr);
   });
 }

@@ -20,7 +20,7 @@ struct MorphBudget {
   bool Spend(int64_t count) { return (steps -= count) >= 0; }
 
   PLIndex glyphs = 0;  // to insert
-  int64_t steps = 0;   // that stay on a glyph, and glyphs that are passed over by others
+  int64_t steps = 0;   // that stay on a glyph, ligature actions, and glyphs that are passed over by others
 };
 
 class TVXTMorphSubtable {

@@ -17,7 +17,7 @@ struct FormLookups {
   const OTL::GSUB& gsub;
   const OTL::GSUB::Context context;
   OTL::PlannedLookups reph = Of(Tag("rphf")), half = Of(Tag("half")), preBase = Of(Tag("pref")),
-                      belowBase = Of(Tag("blwf")), postBase = Of(Tag("pstf"));
+                      belowBase = Of(Tag("blwf")), vattu = Of(Tag("vatu")), postBase = Of(Tag("pstf"));
 
   // Fonts have the virama before or after the consonant, depending on their shaping model.
   bool HasForm(const OTL::PlannedLookups& lookups, const ConsonantAndVirama& glyphs) const {
@@ -36,7 +36,8 @@ uint32_t FormsOf(const ConsonantAndVirama& glyphs, const FormLookups& lookups, b
     if (lookups.HasForm(lookups.half, glyphs)) forms |= kHasHalfForm;
     if (lookups.HasForm(lookups.preBase, glyphs)) return forms | kHasPreBaseForm;
   }
-  if (lookups.HasForm(lookups.belowBase, glyphs)) return forms | kHasBelowBaseForm;
+  if (lookups.HasForm(lookups.belowBase, glyphs) || lookups.HasForm(lookups.vattu, glyphs))
+    return forms | kHasBelowBaseForm;
   if (lookups.HasForm(lookups.postBase, glyphs)) return forms | kHasPostBaseForm;
   return forms;
 }

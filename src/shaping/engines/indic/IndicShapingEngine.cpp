@@ -1,5 +1,7 @@
 #include "shaping/engines/indic/IndicShapingEngine.h"
 
+#include <unicode/unorm2.h>
+
 #include "shaping/engines/CharacterGlyph.h"
 #include "shaping/engines/ProhibitedSequences.h"
 #include "shaping/engines/indic/IndicSyllable.h"
@@ -15,6 +17,8 @@ constexpr char32_t kMalayalamDotReph = 0x0D4E;
 constexpr uint32_t kVersion1Features[] = {
     Tag("nukt"), Tag("akhn"), Tag("rphf"), Tag("blwf"), Tag("half"), Tag("pstf"), Tag("vatu"),
     Tag("init"), Tag("pres"), Tag("abvs"), Tag("blws"), Tag("psts"), Tag("haln"), 0};
+constexpr uint32_t kVersion1BasicFeatures[] = {Tag("nukt"), Tag("akhn"), Tag("rphf"), Tag("blwf"),
+                                               Tag("half"), Tag("pstf"), Tag("vatu"), 0};
 constexpr uint32_t kVersion2Features[] = {Tag("nukt"),
                                           Tag("akhn"),
                                           Tag("rphf"),
@@ -65,13 +69,15 @@ IndicShapingEngine::IndicShapingEngine(const TCharStream& text, TRunGlue& glyphs
       fScript(IndicFontClasses::TableFor(glyphs.FontHandle(), gsub, script, fIsVersion1)) {}
 
 const uint32_t* IndicShapingEngine::Features() const {
-  return fIsVersion1 ? kVersion1Features : kVersion2Features;
+  if (!fIsVersion1) return kVersion2Features;
+  return fScript.rules.movesGlyphsInVersion1 ? kVersion1BasicFeatures : kVersion1Features;
 }
 
 void IndicShapingEngine::SetFeatures(OpenTypeReorderingOutput& output) {
   fClasses.reserve(fCharacters.size());
   for (const char32_t character : fCharacters) fClasses.push_back(fScript.getCharClass(character));
   if (fScript.scriptTag == Tag("knda")) PutJoinersAfterRa();
+  if (fGSUB.LookupsOf({Tag("nukt")}).empty()) ComposeNuktas();
 
   IndicReorderingOutput marks(fScript, output, fFixups);
   const auto count = PLIndex(fCharacters.size());
@@ -79,6 +85,7 @@ void IndicShapingEngine::SetFeatures(OpenTypeReorderingOutput& output) {
     end = FindSyllableEnd(start);
     if (end - start > 1 && IsProhibitedSequence(fCharacters[size_t(start)], fCharacters[size_t(start + 1)]))
       end = start + 1;
+    if (IsLoneSubscript({start, end - start})) ++end;
     output.reset(start);
     marks.reset();
     const PLRange syllable{start, end - start};
@@ -92,6 +99,15 @@ void IndicShapingEngine::SetFeatures(OpenTypeReorderingOutput& output) {
         output.writeChar(fCharacters[size_t(i)], i, IndicFeatures::kPostBaseFeatures, fClasses[size_t(i)]);
     }
   }
+}
+
+// A subscript that is shown by itself is typed as a virama and its consonant, and stands below a dotted
+// circle.
+bool IndicShapingEngine::IsLoneSubscript(PLRange syllable) {
+  const PLIndex next = syllable.end();
+  return syllable.length == 1 && CategoryAt(syllable.location) == kVirama &&
+         next < PLIndex(fClasses.size()) && CategoryAt(next) == kConsonant &&
+         FindSyllableEnd(next) == next + 1;
 }
 
 PLIndex IndicShapingEngine::FindSyllableEnd(PLIndex start) {
@@ -144,6 +160,28 @@ void IndicShapingEngine::PutJoinersAfterRa() {
   }
 }
 
+// A font without rules for nuktas may have the letters that they make as characters. Normalization leaves
+// those decomposed.
+void IndicShapingEngine::ComposeNuktas() {
+  UErrorCode status = U_ZERO_ERROR;
+  const UNormalizer2* const form = unorm2_getNFCInstance(&status);
+  for (PLIndex i = 0; i + 1 < PLIndex(fClasses.size()); ++i) {
+    if (CategoryAt(i + 1) != kNukta || CategoryAt(i) != kConsonant) continue;
+    for (char32_t letter = fScript.First(); letter <= fScript.Last(); ++letter) {
+      char16_t parts[2];
+      if (unorm2_getRawDecomposition(form, UChar32(letter), parts, 2, &status) != 2 ||
+          parts[0] != fCharacters[size_t(i)] || parts[1] != fCharacters[size_t(i + 1)])
+        continue;
+      const uint16_t glyph = GlyphForCharacter(fGlyphs.BaseFont(), letter);
+      if (!glyph) break;
+      fGlyphs.SetGlyphID(i, glyph);
+      fGlyphs.Delete(i + 1);
+      fHasExchanged = true;
+      break;
+    }
+  }
+}
+
 // The characters of the text stay where they are: only what stands for them changes.
 void IndicShapingEngine::ExchangeWithNext(PLIndex index) {
   const auto i = size_t(index);
@@ -170,7 +208,7 @@ void IndicShapingEngine::ApplyLookups(const OTL::GlyphLookups& plan, SyncState& 
     growth.Note(replaced.location, count - replaced.length);
   });
   fFixups.Follow(growth);
-  if (!fIsVersion1 || fScript.rules.movesGlyphsInVersion1) {
+  if (MovesGlyphs()) {
     const uint16_t virama = GlyphForCharacter(fGlyphs.BaseFont(), fScript.virama);
     sync.changed |= fFixups.apply(fGlyphs, virama, fScript);
   }

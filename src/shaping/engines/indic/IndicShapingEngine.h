@@ -13,8 +13,10 @@ class IndicShapingEngine final : public OpenTypeShapingEngine {
   IndicShapingEngine(const TCharStream& text, TRunGlue& glyphs, const IndicClassTable& script,
                      const OTL::GSUB& gsub);
 
-  // Of version 1, which has a single pass: the presentation features are among those of the engine.
   bool IsVersion1() const { return fIsVersion1; }
+  // In the final reordering, after which the presentation features are applied. Most scripts of version 1
+  // have a single pass, with these among the features of the engine.
+  bool MovesGlyphs() const { return !fIsVersion1 || fScript.rules.movesGlyphsInVersion1; }
   const uint32_t* Features() const override;
   // After the initial reordering: applies the features and does the final reordering.
   void ApplyLookups(const OTL::GlyphLookups& plan, SyncState& sync);
@@ -31,7 +33,9 @@ class IndicShapingEngine final : public OpenTypeShapingEngine {
   void PutJoinersAfterRa();
   bool PutNuktasFirst(PLRange syllable);
   void ExchangeWithNext(PLIndex index);
+  void ComposeNuktas();
 
+  bool IsLoneSubscript(PLRange syllable);
   PLIndex FindSyllableEnd(PLIndex start);
   PLIndex WalkSyllable(PLIndex start) const;
   // An encoded reph, which goes above the consonant after it

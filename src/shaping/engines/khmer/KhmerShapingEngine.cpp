@@ -1,6 +1,7 @@
 #include "shaping/engines/khmer/KhmerShapingEngine.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "fonts/face/VisibleFormatters.h"
 #include "shaping/engines/CharacterGlyph.h"
@@ -40,8 +41,8 @@ constexpr int8_t khmerStateTable[][12] = {
     {-1, -1, -1, -1, 15, -1, -1, 19, 16, 17, 1, 14},
     {-1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1},
     {-1, -1, -1, -1, -1, -1, -1, 10, 16, -1, -1, -1},
-    {-1, -1, -1, -1, 18, -1, -1, 10, -1, 17, 1, 18},
-    {-1, -1, -1, -1, 21, -1, -1, 10, 16, 22, 1, 21},
+    {-1, -1, -1, -1, 18, -1, -1, 9, -1, 17, 1, 18},
+    {-1, -1, -1, -1, 21, -1, -1, 9, 16, 22, 1, 21},
     {-1, -1, -1, -1, -1, -1, -1, 19, -1, -1, -1, -1},
     {-1, 1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1},
     {-1, -1, -1, -1, -1, -1, -1, -1, -1, -1, 1, -1},
@@ -53,6 +54,12 @@ constexpr int8_t khmerStateTable[][12] = {
 uint32_t ClassOf(char32_t character) {
   if (character == kZWNJ || character == kZWJ) return kJoiner;
   return character == kDottedCircle ? uint32_t(kConsonant) : GetKhmerClassTable().ClassOf(character);
+}
+
+// Many write a vowel on two sides as its two parts: U+17C1 U+17B8 for U+17BE.
+bool IsSecondPartOfVowel(uint32_t previous, uint32_t next) {
+  return (previous & kStandsBefore) && (next & kCategory) == kVowel &&
+         (next & (kStandsAbove | kStandsAfter)) && !(next & kSplits);
 }
 
 }  // namespace
@@ -71,8 +78,11 @@ void KhmerShapingEngine::SetFeatures(OpenTypeReorderingOutput& output) {
 PLIndex KhmerShapingEngine::FindSyllableEnd(PLIndex start) const {
   const PLIndex limit = std::min(start + kLongestSyllable, PLIndex(fCharacters.size()));
   int state = 0;
+  uint32_t previous = 0;
   for (PLIndex i = start; i < limit;) {
-    state = khmerStateTable[state][ClassOf(fCharacters[size_t(i)]) & kCategory];
+    const uint32_t charClass = ClassOf(fCharacters[size_t(i)]);
+    if (!IsSecondPartOfVowel(std::exchange(previous, charClass), charClass))
+      state = khmerStateTable[state][charClass & kCategory];
     ++i;
     if (state < 0) return i + state;
   }
@@ -83,15 +93,15 @@ PLIndex KhmerShapingEngine::FindSyllableEnd(PLIndex start) const {
 // RO, or the syllable's end when there is none.
 PLIndex KhmerShapingEngine::WriteWhatStandsBefore(PLRange syllable, OpenTypeReorderingOutput& output) const {
   PLIndex coengRo = -1;
+  bool hasVowel = false;
   for (PLIndex i = syllable.location; i < syllable.end(); ++i) {
     const uint32_t charClass = ClassOf(fCharacters[size_t(i)]);
-    if (charClass & kSplits) {
+    if (!hasVowel && charClass & kSplits) {
       output.writeChar(kVowelSignE, i, prefFeatures, ClassOf(kVowelSignE), Kind::Inserted);
-      break;
-    }
-    if (charClass & kStandsBefore) {
+      hasVowel = true;
+    } else if (!hasVowel && charClass & kStandsBefore) {
       output.writeChar(fCharacters[size_t(i)], i, prefFeatures, charClass);
-      break;
+      hasVowel = true;
     }
     const bool isRoBelow =
         charClass & kIsCoeng && i + 1 < syllable.end() && ClassOf(fCharacters[size_t(i + 1)]) & kIsRo;

@@ -80,6 +80,7 @@ Type ClusterReader::TakeCluster(bool hasKinzi) {
       TakeWithVariant(charClass);
       break;
     case kDigitZero:
+    case kJoiner:
     case kOther:
     case kPunctuation:
     case kSymbol:

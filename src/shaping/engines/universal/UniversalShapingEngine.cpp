@@ -41,6 +41,10 @@ bool UniversalShapingEngine::ApplyScriptShaping(const OTL::GSUB& gsub, OTL::Glyp
   if (fClasses.isJoining()) {
     fGlyphs.defersAdvances = true;
     JoiningScriptShapingEngine(fText, fGlyphs, true).SetFeatures(gsub, plan);
+    // All other features see the letters in their forms.
+    plan.SortLookups();
+    gsub.ApplyLookups(fGlyphs, fGlyphs.Direction(), plan, sync);
+    plan.clear();
     sync.changed = true;
   }
   return sync.changed;

@@ -3,6 +3,7 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <new>
 #include <optional>
 
 #include "platform/plinth/PLPerThread.h"
@@ -16,7 +17,10 @@ constexpr PLIndex kFarthest = 0x1000;  // no cluster that means anything is long
 // Callers ask for one character after the other, and the iterator keeps the boundaries that it has found.
 class ClusterFinder {
  public:
-  ClusterFinder() { fIterator = ubrk_open(UBRK_CHARACTER, "", nullptr, 0, &fStatus); }
+  ClusterFinder() {
+    fIterator = ubrk_open(UBRK_CHARACTER, "", nullptr, 0, &fStatus);
+    if (fStatus == U_MEMORY_ALLOCATION_ERROR) throw std::bad_alloc();
+  }
   ~ClusterFinder() { ubrk_close(fIterator); }
 
   PLRange Find(std::u16string_view text, PLIndex index) {

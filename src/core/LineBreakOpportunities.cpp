@@ -4,6 +4,7 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <new>
 
 #include "core/TCharStreamIterator.h"
 #include "core/ThreadSpecificTable.h"
@@ -24,7 +25,9 @@ TPLRef<PLString> CopyDefaultLocale() {
 UBreakIterator* CopyBreakIterator(const PLString* locale) {
   UErrorCode status = U_ZERO_ERROR;
   const std::string name = locale ? PLStringASCIIPrefix(locale).substr(0, 255) : "en_US";
-  return ubrk_open(UBRK_LINE, name.c_str(), nullptr, 0, &status);
+  UBreakIterator* const iterator = ubrk_open(UBRK_LINE, name.c_str(), nullptr, 0, &status);
+  if (status == U_MEMORY_ALLOCATION_ERROR) throw std::bad_alloc();
+  return iterator;
 }
 
 // A word behind a word and a space: a line may begin there in every language, whatever else is around (UAX

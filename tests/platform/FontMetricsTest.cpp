@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cfenv>
 #include <filesystem>
 
 #include "platform/facereader/FreeTypeFace.h"
@@ -204,6 +205,17 @@ TEST(FontMetrics, AdvancesComeInPointsWithAMatrix) {
   ASSERT_TRUE(DRFontGetGlyphAdvancesForStyle(font, nullptr, 0, glyphs, 2, advances));
   EXPECT_EQ(advances[0].width, 650);
   EXPECT_TRUE(DRFontGetGlyphAdvancesForStyle(font, nullptr, 0, nullptr, 0, nullptr));
+}
+
+// Some programs trap them.
+TEST(FontMetrics, MeasuringRaisesNoFloatingPointErrors) {
+  for (const char* path : {"/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf",
+                           "/usr/share/fonts/opentype/noto/NotoSansCJK-Regular.ttc"}) {
+    const auto font = FRFontCreateFontsWithPath(path).at(0);
+    std::feclearexcept(FE_ALL_EXCEPT);
+    for (uint16_t glyph = 0; glyph < 500; ++glyph) FRFontGetGlyphIdealBounds(font, glyph);
+    EXPECT_FALSE(std::fetestexcept(FE_DIVBYZERO | FE_INVALID)) << path;
+  }
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
+#include <unicode/uclean.h>
 
+#include <cstdlib>
 #include <vector>
 
 #include "platform/plinth/PLCharacterSet.h"
@@ -53,6 +55,21 @@ TEST(CharacterSet, KnowsTheSetsOfTextRules) {
     for (char32_t character : c.in) EXPECT_TRUE(set->contains(character)) << uint32_t(character);
     for (char32_t character : c.out) EXPECT_FALSE(set->contains(character)) << uint32_t(character);
   }
+}
+
+TEST(CharacterSet, NeedsMemory) {
+  static bool isMemoryFull = false;
+  UErrorCode status = U_ZERO_ERROR;
+  u_setMemoryFunctions(
+      nullptr, [](const void*, size_t size) { return isMemoryFull ? nullptr : std::malloc(size); },
+      [](const void*, void* memory, size_t size) { return std::realloc(memory, size); },
+      [](const void*, void* memory) { std::free(memory); }, &status);
+  const auto letters = PLCharacterSet::MakeRange('a', 'z');
+  isMemoryFull = true;
+  EXPECT_THROW(PLCharacterSet::MakeRange('a', 'z'), std::bad_alloc);
+  EXPECT_THROW(PLCharacterSet::MakePattern(u"[a-z]"), std::bad_alloc);
+  EXPECT_THROW(PLMake<PLMutableCharacterSet>(letters), std::bad_alloc);
+  isMemoryFull = false;
 }
 
 }  // namespace

@@ -32,6 +32,9 @@ FreeTypeFace::~FreeTypeFace() {
 }
 
 void FreeTypeFace::open() const {
+  // By coordinates, never by the number of a named instance: FreeType reads its negative ones as positive.
+  std::vector<FT_Fixed> coordinates;
+  for (double value : fCoordinates) coordinates.push_back(FixedOf(value));
   const std::lock_guard lock(LibraryMutex());
   const auto* bytes = reinterpret_cast<const FT_Byte*>(fFile.bytes().data());
   if (FT_New_Memory_Face(Library(), bytes, FT_Long(fFile.size()), FT_Long(fIndex), &fFace)) {
@@ -39,11 +42,8 @@ void FreeTypeFace::open() const {
     return;
   }
   if (!FT_IS_SCALABLE(fFace) && fFace->num_fixed_sizes > 0) FT_Select_Size(fFace, 0);
-  if (fCoordinates.empty()) return;
-  // By coordinates, never by the number of a named instance: FreeType reads its negative ones as positive.
-  std::vector<FT_Fixed> coordinates;
-  for (double value : fCoordinates) coordinates.push_back(FixedOf(value));
-  FT_Set_Var_Design_Coordinates(fFace, FT_UInt(coordinates.size()), coordinates.data());
+  if (!coordinates.empty())
+    FT_Set_Var_Design_Coordinates(fFace, FT_UInt(coordinates.size()), coordinates.data());
 }
 
 FreeTypeFace::Lock FreeTypeFace::lock() const {

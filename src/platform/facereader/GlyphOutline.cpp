@@ -45,12 +45,11 @@ class Bounds final : public GlyphOutlineSink {
   void quad(DRPoint control, DRPoint to) override {
     const DRPoint from = fLast, c = mapped(control), end = mapped(to);
     const auto includeExtreme = [&](double a, double b, double d) {  // where one coordinate turns back
-      const double t = (a - b) / (a - 2 * b + d);
-      if (t > 0 && t < 1) {
-        const double s = 1 - t;
-        include({s * s * from.x + 2 * s * t * c.x + t * t * end.x,
-                 s * s * from.y + 2 * s * t * c.y + t * t * end.y});
-      }
+      const double before = a - b, after = d - b;
+      if (!(before * after > 0)) return;
+      const double t = before / (before + after), s = 1 - t;
+      include({s * s * from.x + 2 * s * t * c.x + t * t * end.x,
+               s * s * from.y + 2 * s * t * c.y + t * t * end.y});
     };
     includeExtreme(from.x, c.x, end.x);
     includeExtreme(from.y, c.y, end.y);
@@ -59,18 +58,20 @@ class Bounds final : public GlyphOutlineSink {
 
   void cubic(DRPoint control1, DRPoint control2, DRPoint to) override {
     const DRPoint from = fLast, c1 = mapped(control1), c2 = mapped(control2), end = mapped(to);
-    const auto includeAt = [&](double t) {
-      if (!(t > 0 && t < 1)) return;
-      const double s = 1 - t, b0 = s * s * s, b1 = 3 * s * s * t, b2 = 3 * s * t * t, b3 = t * t * t;
+    const auto includeAt = [&](double part, double whole) {
+      if (!(part * whole > 0 && std::abs(part) < std::abs(whole))) return;
+      const double t = part / whole, s = 1 - t;
+      const double b0 = s * s * s, b1 = 3 * s * s * t, b2 = 3 * s * t * t, b3 = t * t * t;
       include({b0 * from.x + b1 * c1.x + b2 * c2.x + b3 * end.x,
                b0 * from.y + b1 * c1.y + b2 * c2.y + b3 * end.y});
     };
     const auto includeExtremes = [&](double p0, double p1, double p2, double p3) {
       const double a = p3 - 3 * p2 + 3 * p1 - p0, b = 2 * (p2 - 2 * p1 + p0), c = p1 - p0;
-      const double q =
-          -0.5 * (b + std::copysign(std::sqrt(b * b - 4 * a * c), b));  // exact for flat curves too
-      includeAt(q / a);
-      includeAt(c / q);
+      const double square = b * b - 4 * a * c;
+      if (square < 0) return;
+      const double q = -0.5 * (b + std::copysign(std::sqrt(square), b));  // exact for flat curves too
+      includeAt(q, a);
+      includeAt(c, q);
     };
     includeExtremes(from.x, c1.x, c2.x, end.x);
     includeExtremes(from.y, c1.y, c2.y, end.y);

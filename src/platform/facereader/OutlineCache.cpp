@@ -1,16 +1,21 @@
 #include "platform/facereader/OutlineCache.h"
 
-void OutlineCache::LoadedEntry::load(FT_Face face) {
+// Without memory the entry stays empty, for the next attempt.
+void OutlineCache::LoadedEntry::load(FT_Face face, unsigned index) {
   static_cast<Entry&>(*this) = {};
-  if (FT_Load_Glyph(face, glyph, FT_LOAD_NO_SCALE | FT_LOAD_IGNORE_TRANSFORM)) return;
-  if (face->glyph->format != FT_GLYPH_FORMAT_OUTLINE) return;
-  outline = face->glyph->outline;
-  points.assign(outline.points, outline.points + outline.n_points);
-  tags.assign(outline.tags, outline.tags + outline.n_points);
-  contours.assign(outline.contours, outline.contours + outline.n_contours);
-  outline.points = points.data();
-  outline.tags = tags.data();
-  outline.contours = contours.data();
+  glyph = kNone;
+  if (!FT_Load_Glyph(face, index, FT_LOAD_NO_SCALE | FT_LOAD_IGNORE_TRANSFORM) &&
+      face->glyph->format == FT_GLYPH_FORMAT_OUTLINE) {
+    const FT_Outline& loaded = face->glyph->outline;
+    points.assign(loaded.points, loaded.points + loaded.n_points);
+    tags.assign(loaded.tags, loaded.tags + loaded.n_points);
+    contours.assign(loaded.contours, loaded.contours + loaded.n_contours);
+    outline = loaded;
+    outline.points = points.data();
+    outline.tags = tags.data();
+    outline.contours = contours.data();
+  }
+  glyph = index;
 }
 
 OutlineCache::Entry* OutlineCache::get(FT_Face face, unsigned glyph) {
@@ -18,9 +23,6 @@ OutlineCache::Entry* OutlineCache::get(FT_Face face, unsigned glyph) {
   if (fEntries.empty()) fEntries.resize(kEntries);
   std::unique_ptr<LoadedEntry>& entry = fEntries[glyph % kEntries];
   if (!entry) entry = std::make_unique<LoadedEntry>();
-  if (entry->glyph != glyph) {
-    entry->glyph = glyph;
-    entry->load(face);
-  }
+  if (entry->glyph != glyph) entry->load(face, glyph);
   return entry->outline.n_contours > 0 ? entry.get() : nullptr;
 }

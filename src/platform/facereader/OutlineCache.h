@@ -19,13 +19,14 @@ class OutlineCache {
   Entry* get(FT_Face face, unsigned glyph);
 
  private:
+  static constexpr unsigned kNone = ~0u;
   struct LoadedEntry : Entry {
-    unsigned glyph = ~0u;
+    unsigned glyph = kNone;
     std::vector<FT_Vector> points;
     std::vector<std::remove_pointer_t<decltype(FT_Outline::tags)>> tags;
     std::vector<std::remove_pointer_t<decltype(FT_Outline::contours)>> contours;
 
-    void load(FT_Face face);
+    void load(FT_Face face, unsigned index);
   };
   std::vector<std::unique_ptr<LoadedEntry>> fEntries;  // a glyph has its place by its last bits
 };

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <new>
 
 #include "platform/plinth/PLArray.h"
 #include "platform/plinth/PLNumber.h"
@@ -54,6 +55,9 @@ std::vector<Stretch> StretchesOf(const PLAttributedString& string, PLRange parag
 
 class Resolver {
  public:
+  Resolver() {
+    if (!fBidi) throw std::bad_alloc();
+  }
   ~Resolver() { ubidi_close(fBidi); }
 
   // Answers the direction of the paragraph.

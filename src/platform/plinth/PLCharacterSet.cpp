@@ -3,10 +3,17 @@
 #include <unicode/uset.h>
 
 #include <algorithm>
+#include <new>
 
 namespace {
 
 constexpr char32_t kLastCodePoint = 0x10FFFF;
+
+// ICU answers null without memory.
+USet* Made(USet* set) {
+  if (!set) throw std::bad_alloc();
+  return set;
+}
 
 void AddRange(USet* set, char32_t first, char32_t last) {
   if (first <= std::min(last, kLastCodePoint))
@@ -16,13 +23,13 @@ void AddRange(USet* set, char32_t first, char32_t last) {
 }  // namespace
 
 TPLRef<PLCharacterSet> PLCharacterSet::MakeRange(char32_t first, char32_t last) {
-  USet* set = uset_openEmpty();
+  USet* set = Made(uset_openEmpty());
   AddRange(set, first, last);
   return Adopt(set);
 }
 
 TPLRef<PLCharacterSet> PLCharacterSet::MakeCharacters(std::u16string_view text) {
-  USet* set = uset_openEmpty();
+  USet* set = Made(uset_openEmpty());
   uset_addAllCodePoints(set, text.data(), int32_t(std::min<size_t>(text.size(), INT32_MAX)));
   return Adopt(set);
 }
@@ -30,6 +37,7 @@ TPLRef<PLCharacterSet> PLCharacterSet::MakeCharacters(std::u16string_view text) 
 TPLRef<PLCharacterSet> PLCharacterSet::MakePattern(std::u16string_view pattern) {
   UErrorCode status = U_ZERO_ERROR;
   USet* set = uset_openPattern(pattern.data(), int32_t(pattern.size()), &status);
+  if (status == U_MEMORY_ALLOCATION_ERROR) throw std::bad_alloc();
   if (U_FAILURE(status)) {
     uset_close(set);
     return nullptr;
@@ -38,7 +46,7 @@ TPLRef<PLCharacterSet> PLCharacterSet::MakePattern(std::u16string_view pattern) 
 }
 
 TPLRef<PLCharacterSet> PLCharacterSet::Adopt(USet* set) {
-  uset_removeAllStrings(set);
+  uset_removeAllStrings(Made(set));
   uset_freeze(set);
   return PLAdopt(new PLCharacterSet(set));
 }
@@ -79,10 +87,10 @@ uint64_t PLCharacterSet::hash() const {
   return hash;
 }
 
-PLMutableCharacterSet::PLMutableCharacterSet() : PLCharacterSet(uset_openEmpty()) {}
+PLMutableCharacterSet::PLMutableCharacterSet() : PLCharacterSet(Made(uset_openEmpty())) {}
 
 PLMutableCharacterSet::PLMutableCharacterSet(const PLCharacterSet* source)
-    : PLCharacterSet(source ? uset_cloneAsThawed(source->icuSet()) : uset_openEmpty()) {}
+    : PLCharacterSet(Made(source ? uset_cloneAsThawed(source->icuSet()) : uset_openEmpty())) {}
 
 void PLMutableCharacterSet::addRange(char32_t first, char32_t last) { AddRange(fSet, first, last); }
 

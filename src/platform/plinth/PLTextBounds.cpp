@@ -3,6 +3,7 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <new>
 #include <optional>
 
 #include "platform/plinth/PLLineEnds.h"
@@ -65,7 +66,10 @@ bool IsJoinedInLayout(std::u16string_view text, size_t boundary) {
 // Callers ask for one character after the other, and the iterator keeps the boundaries that it has found.
 class ClusterFinder {
  public:
-  ClusterFinder() { fIterator = ubrk_open(UBRK_CHARACTER, "", nullptr, 0, &fStatus); }
+  ClusterFinder() {
+    fIterator = ubrk_open(UBRK_CHARACTER, "", nullptr, 0, &fStatus);
+    if (fStatus == U_MEMORY_ALLOCATION_ERROR) throw std::bad_alloc();
+  }
   ~ClusterFinder() { ubrk_close(fIterator); }
 
   PLRange Find(std::u16string_view text, PLIndex index, Rules rules) {

@@ -71,7 +71,7 @@ PL_EXPORT bool QLStringIsSuitableForVerticalLayout(PLStringRef string, PLIndex m
 PL_EXPORT PLIndex QLTypesetterSuggestLineBreak(QLTypesetterRef typesetter, PLIndex start, double width);
 PL_EXPORT PLIndex QLTypesetterSuggestLineBreakWithOffset(QLTypesetterRef typesetter, PLIndex start,
                                                          double width, double offset);
-// After any grapheme cluster.
+// After any letter with its marks, or conjunct of letters.
 PL_EXPORT PLIndex QLTypesetterSuggestClusterBreak(QLTypesetterRef typesetter, PLIndex start, double width);
 PL_EXPORT PLIndex QLTypesetterSuggestClusterBreakWithOffset(QLTypesetterRef typesetter, PLIndex start,
                                                             double width, double offset);

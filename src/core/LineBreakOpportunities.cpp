@@ -31,7 +31,7 @@ UBreakIterator* CopyBreakIterator(const PLString* locale) {
 // #14).
 bool IsCertainOpportunity(const char16_t* units, int32_t index) {
   constexpr uint32_t kLetters = U_GC_LU_MASK | U_GC_LL_MASK | U_GC_LO_MASK | U_GC_ND_MASK;
-  if (units[index - 1] != ' ' || !(U_GET_GC_MASK(units[index]) & kLetters)) return false;
+  if (index == 0 || units[index - 1] != ' ' || !(U_GET_GC_MASK(units[index]) & kLetters)) return false;
   int32_t before = index - 2;
   while (before > 0 && U_GET_GC_MASK(units[before]) & U_GC_M_MASK) --before;
   return before >= 0 && U_GET_GC_MASK(units[before]) & kLetters;
@@ -122,15 +122,6 @@ std::optional<PLIndex> PrecedingLineBreak(const TCharStream& stream, UText* text
   return reinterpret_cast<ThreadOpportunities*>(slot.value)
       ->of(locale)
       .preceding(stream, text, int32_t(index));
-}
-
-bool HasLineBreakInside(const TCharStream& stream, PLRange range) {
-  UText text = UTEXT_INITIALIZER;
-  if (!stream.OpenUText(&text)) return false;
-  const std::optional<PLIndex> last =
-      PrecedingLineBreak(stream, &text, range.end() - stream.start(), nullptr);
-  utext_close(&text);
-  return last && *last > range.location - stream.start();
 }
 
 PLIndex PassInvisible(const TCharStream& stream, PLIndex index) {

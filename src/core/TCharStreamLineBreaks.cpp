@@ -1,4 +1,4 @@
-// Where a line may end: at ICU's opportunities, but for the exceptions that are made here. Also where
+// Where a line may end: at ICU's opportunities, but for what is left out and added here. Also where
 // paragraphs end.
 #include <unicode/uchar.h>
 
@@ -10,6 +10,7 @@
 
 namespace {
 
+constexpr auto kComposed = PLStringCharacterClusterType::ComposedCharacter;
 constexpr char32_t kLeftToRightMark = 0x200E;
 constexpr char32_t kRightToLeftMark = 0x200F;
 
@@ -62,7 +63,96 @@ bool CutsQuotation(UText* text, PLIndex index) {
               U_LB_CARRIAGE_RETURN, U_LB_LINE_FEED, U_LB_NEXT_LINE, U_LB_ZWSPACE});
 }
 
+UChar32 CharacterAt(UText* text, PLIndex index) {
+  UTEXT_SETNATIVEINDEX(text, index);
+  return UTEXT_NEXT32(text);
+}
+
+// The signs that repeat a word stand behind a space in careful Thai, Lao and Khmer.
+bool IsRepetition(UChar32 character) {
+  return character == 0x0E46 || character == 0x0EC6 || character == 0x17D7;
+}
+
+// ICU's dictionary for Burmese cuts syllables of words that it lacks, among them most of Shan and Mon.
+bool CutsBurmeseSyllable(const TCharStream& stream, UText* text, PLIndex index) {
+  const UChar32 next = CharacterAt(text, index);
+  if (next < 0x1000 || next > 0x109F) return false;
+  index += stream.start();
+  return stream.GetClusterRangeAtIndex(index, kComposed).location < index;
+}
+
+// To UAX #14 a tab is like a hyphen, with which signs, quotation marks and all that follows Hebrew stay. But
+// it begins a column, whatever is in that.
+bool BeginsColumn(UChar32 next) {
+  return !u_isUWhiteSpace(next) && !HasLineBreakClass(next, {U_LB_WORD_JOINER, U_LB_ZWSPACE});
+}
+
+// "“Declaration” (United Nations)": from version 15.1 on only an opening quotation mark keeps the bracket.
+bool OpensBracketBehindQuotation(UText* text, PLIndex index) {
+  if (!HasLineBreakClass(CharacterAt(text, index), {U_LB_OPEN_PUNCTUATION})) return false;
+  UTEXT_SETNATIVEINDEX(text, index);
+  UChar32 before = ' ';
+  while (before == ' ') before = UTEXT_PREVIOUS32(text);
+  return before != U_SENTINEL && HasLineBreakClass(before, {U_LB_QUOTATION}) && !CutsQuotation(text, index);
+}
+
+// Balinese and Javanese have no spaces; lines end between syllables (LB28a, which ICU has from version 74).
+bool IsAksara(UChar32 character) {
+  return (character >= 0xA984 && character <= 0xA9B2) || (character >= 0x1B05 && character <= 0x1B33) ||
+         (character >= 0x1B45 && character <= 0x1B4C);
+}
+bool BeginsAksara(UText* text, PLIndex index) {
+  const auto isVirama = [](UChar32 character) { return character == 0xA9C0 || character == 0x1B44; };
+  const UChar32 before = utext_char32At(text, index - 1);
+  if (isVirama(before) || !(IsAksara(before) || U_GET_GC_MASK(before) & U_GC_M_MASK)) return false;
+  const bool endsSyllable =
+      isVirama(utext_char32At(text, index + 1)) && !IsAksara(utext_char32At(text, index + 2));
+  return !endsSyllable;
+}
+
+// The last of the opportunities that ICU lacks between two others; the first of these when there is none.
+PLIndex LastAddedOpportunity(UText* text, PLIndex first, PLIndex end) {
+  UTEXT_SETNATIVEINDEX(text, end);
+  UChar32 next = UTEXT_PREVIOUS32(text);
+  for (PLIndex index; (index = UTEXT_GETNATIVEINDEX(text)) > first;) {
+    const UChar32 before = UTEXT_PREVIOUS32(text);
+    if (before == '\t' && BeginsColumn(next)) return index;
+    if (before == ' ' || IsAksara(next)) {
+      if (before == ' ' ? OpensBracketBehindQuotation(text, index) : BeginsAksara(text, index)) return index;
+      UTEXT_SETNATIVEINDEX(text, index);
+      UTEXT_PREVIOUS32(text);
+    }
+    next = before;
+  }
+  return first;
+}
+
+// The last opportunity between two indexes, or the first of these when there is none. Nothing when ICU cannot
+// tell.
+std::optional<PLIndex> LastOpportunity(const TCharStream& stream, UText* text, PLIndex first, PLIndex end,
+                                       const PLString* locale) {
+  PLIndex poor = first;  // still better than to cut a word
+  for (;;) {
+    const std::optional<PLIndex> found = PrecedingLineBreak(stream, text, end, locale);
+    if (!found) return found;
+    const PLIndex limit = std::max(*found, first), added = LastAddedOpportunity(text, limit, end);
+    if (added > limit) return added;
+    if (limit == first) return poor;
+    if (!CutsBurmeseSyllable(stream, text, limit)) {
+      if (!CutsQuotation(text, limit) && !IsRepetition(CharacterAt(text, limit))) return limit;
+      if (poor == first) poor = limit;
+    }
+    end = limit;
+  }
+}
+
 }  // namespace
+
+bool HasLineBreakInside(const TCharStream& stream, PLRange range) {
+  StreamText text(stream);
+  const PLIndex first = range.location - stream.start();
+  return text && LastOpportunity(stream, text, first, first + range.length, nullptr).value_or(first) > first;
+}
 
 PLRange TCharStream::GetRangeOfParagraphSeparatorAtIndex(PLIndex index) const {
   StreamText text(*this);
@@ -93,12 +183,7 @@ PLIndex TCharStream::FindLineBreak(PLRange range, bool breakInWhitespace, const 
   if (end >= length()) return length() - first;
 
   const auto opportunityBefore = [&](PLIndex index) {
-    const std::optional<PLIndex> last = PrecedingLineBreak(*this, text, index, locale);
-    for (auto found = last; found && *found > first;
-         found = PrecedingLineBreak(*this, text, *found, locale)) {
-      if (!CutsQuotation(text, *found)) return found;
-    }
-    return last;
+    return LastOpportunity(*this, text, first, index, locale);
   };
   const UChar32 next = utext_next32From(text, end);  // the character that has no room
   const PLIndex afterNext = utext_getNativeIndex(text);
@@ -127,8 +212,7 @@ PLIndex TCharStream::FindLineBreak(PLRange range, bool breakInWhitespace, const 
   const PLIndex afterLetter = EndOfFirstLetter(*this, range.location);
   if (range.end() < afterLetter)
     return FindLineBreak({range.location, afterLetter - range.location}, false, locale);
-  return GetClusterRangeAtIndex(range.end(), PLStringCharacterClusterType::ComposedCharacter).location -
-         range.location;
+  return GetClusterRangeAtIndex(range.end(), kComposed).location - range.location;
 }
 
 PLIndex TCharStream::FindLineBreakInWhitespace(UText* text) {

@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <sys/mman.h>
 #include <unicode/ubrk.h>
 
 #include <deque>
@@ -163,6 +164,17 @@ TEST(CharStreams, LinesBreakWhereTheyMay) {
       {u"dit-on ; \u00AB c'est", {0, 11}, 9, "an opening quote also before a space"},
       {u"sagte \u00BBja\u00AB er", {0, 8}, 6, "whichever quote that is"},
       {u"passe \u00BB, dit-il", {0, 7}, 6, "where there is another opportunity"},
+      {u"see \u201CUS\u201D (States)", {0, 13}, 9, "a bracket leaves the quotation before it"},
+      {u"see \u201C (US)", {0, 7}, 4, "but not an opening quotation mark"},
+      {u"total\t-12.50", {0, 8}, 6, "a column begins a line with its sign"},
+      {u"\u05D0\u05D1\t\u05D2\u05D3", {0, 4}, 3, "also behind Hebrew"},
+      {u"total\t\u2060-12", {0, 8}, 8, "if nothing joins it to the one before"},
+      {u"เด็กเร็ว ๆ นี้", {0, 9}, 4, "a sign of repetition stays with its word"},
+      {u"အခွင့်အရေး", {0, 4}, 1, "a Burmese syllable keeps its last consonant"},
+      {u"ကြောင်း", {0, 4}, 7, "however narrow the line"},
+      {u"ꦱꦧ ꦱꦧꦼꦤ", {0, 5}, 4, "Javanese lines end between syllables"},
+      {u"ꦱꦧꦼꦤ꧀", {0, 3}, 1, "which keep their last consonant"},
+      {u"ប្រទេស", {0, 1}, 3, "subscripts stay with their letter"},
       {u"hello world", {0, 11}, 11, "all fits"},
       {u"hello world", {6, 3}, 3, "a word longer than the line is cut"},
       {u"xe\u0301\u0301y", {0, 2}, 1, "but not inside a cluster"},
@@ -190,6 +202,18 @@ TEST(CharStreams, LinesBreakWhereTheyMay) {
   EXPECT_EQ(TCharStreamPLString(PLSTR("ab   \tc"), nullptr).FindLineBreak({0, 3}, true, nullptr), 5)
       << "up to the tab";
   EXPECT_EQ(TCharStreamPLString(PLSTR("ab  \r\n\nc"), nullptr).FindLineBreak({0, 3}, true, nullptr), 6);
+}
+
+TEST(CharStreams, NothingBeforeATextIsRead) {
+  constexpr size_t kPage = 0x10000;
+  void* const pages = mmap(nullptr, 2 * kPage, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+  ASSERT_NE(pages, MAP_FAILED);
+  ASSERT_EQ(mprotect(pages, kPage, PROT_NONE), 0);
+  const std::u16string_view text = u" \u00BB Non";
+  auto* const units = reinterpret_cast<char16_t*>(static_cast<char*>(pages) + kPage);
+  std::ranges::copy(text, units);
+  EXPECT_EQ(TCharStreamUTF16(units, PLIndex(text.size())).FindLineBreak({0, 1}, false, nullptr), 1);
+  munmap(pages, 2 * kPage);
 }
 
 // The thread goes on from the last line's break; a new stream over the same text has to begin anew.

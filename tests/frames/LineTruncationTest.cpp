@@ -262,6 +262,15 @@ TEST(LineTruncationTest, KeepsAllClustersThatFit) {
   }
 }
 
+// The font has ligatures for LV and NL, where the text has the pairs LL and VN.
+TEST(LineTruncationTest, GoesThroughALongClusterOnce) {
+  std::u16string flags;
+  for (int i = 0; i < 2000; ++i) flags += u"\U0001F1F1\U0001F1F1\U0001F1FB\U0001F1F3";
+  const auto line = LineOf(TextIn("NotoColorEmoji", flags));
+  const auto cut = WithEllipsis(line, 1000, Middle);
+  EXPECT_EQ(cut->object.GlyphCount(), 1) << "only the ellipsis";
+}
+
 TEST(LineTruncationTest, EndsWhenNoPartOfASyllableFits) {
   const auto line = LineOf(TextIn("NotoSansMyanmar-Regular", u"င်္ကြေ"));
   for (double width = 0; width < line->object.Width(); ++width) {

@@ -139,6 +139,14 @@ TEST(Text, FallsIntoClusters) {
       {u"\u0915\u094D\u0937\u093F", 0, Grapheme, {0, 4}},
       {u"\U0001F600b", 1, CursorMovement, {0, 2}},
       {u"\U0001F468\u200D\U0001F469x", 3, ComposedCharacter, {0, 5}},
+      {u"ပညာရေး", 2, ComposedCharacter, {1, 2}},  // a vowel at which a cursor stops
+      {u"ပညာရေး", 2, CursorMovement, {2, 1}},
+      {u"\n\u102C", 1, ComposedCharacter, {1, 1}},
+      {u"ក្ស្ត្រ", 5, ComposedCharacter, {0, 7}},  // subscripts
+      {u"ಕನ್ನಡ", 1, ComposedCharacter, {1, 3}},
+      {u"ක්‍රම", 0, ComposedCharacter, {0, 4}},
+      {u"ක්රම", 0, ComposedCharacter, {0, 2}},  // a virama that is seen
+      {u"க்க", 0, ComposedCharacter, {0, 2}},
       {u"\u0645\u06CC\u200C\u062E", 1, ComposedCharacter, {1, 2}},  // the non-joiner belongs to it
       {u"\u0645\u06CC\u200C\u062E", 1, CursorMovement, {1, 1}},     // but stops a cursor
       {u"\u0645\u06CC\u200C\u062E", 2, CursorMovement, {2, 1}},
@@ -175,15 +183,20 @@ TEST(Text, HasTheClustersThatICUFindsInTheWholeText) {
   }
 }
 
-TEST(Text, FallsIntoTheSameFlagsWhereverOneLooks) {
-  std::u16string text = u"x";
-  while (text.size() < 20'000) text += u"\U0001F1E9\U0001F1EA";
-  const auto string = PLString::Make(text);
-  const auto clusterAt = [&](PLIndex index) {
-    return PLStringGetRangeOfCharacterClusterAtIndex(string, index, PLStringCharacterClusterType::Grapheme);
-  };
-  for (PLIndex start = 0; start < string->length(); start = clusterAt(start).end())
-    for (PLIndex i = start; i < clusterAt(start).end(); ++i) ASSERT_EQ(clusterAt(i), clusterAt(start)) << i;
+TEST(Text, FallsIntoTheSameClustersWhereverOneLooks) {
+  for (const char16_t* const piece : {u"\U0001F1E9\U0001F1EA", u"\U0001F469\u200D", u"ក្"}) {
+    std::u16string text = u"x";
+    while (text.size() < 20'000) text += piece;
+    const auto string = PLString::Make(text);
+    const auto clusterAt = [&](PLIndex index) {
+      return PLStringGetRangeOfCharacterClusterAtIndex(string, index,
+                                                       PLStringCharacterClusterType::ComposedCharacter);
+    };
+    for (PLIndex start = 0; start < string->length(); start = clusterAt(start).end()) {
+      ASSERT_FALSE(U16_IS_TRAIL(text[size_t(start)])) << start;
+      for (PLIndex i = start; i < clusterAt(start).end(); ++i) ASSERT_EQ(clusterAt(i), clusterAt(start)) << i;
+    }
+  }
 }
 
 TEST(Text, IsReadByManyThreadsAndWhileTheyEnd) {

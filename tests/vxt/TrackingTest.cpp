@@ -57,6 +57,7 @@ TEST(Tracking, KeepsTogetherWhatIsReadAsOne) {
       {u"NotoSansKannada-Regular", u"ಕರ್ನಾ", 2, "a repha behind the next consonant"},
       {u"NotoSansKannada-Regular", u"ಏರ್ಪ", 2, "which is all of its syllable"},
       {u"NotoSansKhmer-Regular", u"ក្រុម", 2, "a subscript before its consonant"},
+      {u"NotoSansMyanmar-Regular", u"ပညာရေး", 3, "signs at which a cursor stops"},
       {u"NotoSansSyriac-Regular", u"ܫܠܡ ܥܠ", 1, "letters that join"},
       {u"NotoSansMongolian-Regular", u"ᠮᠣᠩ ᠮᠣ", 1, "from left to right too"},
   };

@@ -42,11 +42,15 @@ class ClusterSearch {
       PLIndex glyphsBeforeFirst = glyphsBefore;
       for (PLIndex i = first; i < run; ++i) glyphsBeforeFirst -= fLine.RunAt(i).GlyphCount();
       for (PLIndex i = run; i < first; ++i) glyphsBeforeFirst += fLine.RunAt(i).GlyphCount();
-      FindFrom(first, glyphsBeforeFirst, start);
+      FindBackFrom(first, glyphsBeforeFirst, start);
+      // What follows is gone through only once: a cluster may be as long as the line.
+      if (fFound.characters.location >= start) Complete();
+      if (fFound.characters.location < start) continue;
       if (!fFound.characters.contains(character)) break;
-      if (fFound.characters.location >= start) return fFound;
+      return fFound;
     }
-    FindFrom(run, glyphsBefore, character);
+    FindBackFrom(run, glyphsBefore, character);
+    Complete();
     return fFound;
   }
 
@@ -56,16 +60,20 @@ class ClusterSearch {
     PLIndex glyph;
   };
 
-  PLRange ClusterAt(PLIndex character) const {
-    return PLRangeIntersection(fText.GetClusterRangeAtIndex(character, fType), fLine.StringRange());
+  PLRange ClusterAt(PLIndex character) {
+    if (!fLastCluster.contains(character)) {
+      fLastCluster = PLRangeIntersection(fText.GetClusterRangeAtIndex(character, fType), fLine.StringRange());
+    }
+    return fLastCluster;
   }
 
-  void FindFrom(PLIndex run, PLIndex glyphsBefore, PLIndex character) {
+  void FindBackFrom(PLIndex run, PLIndex glyphsBefore, PLIndex character) {
     const TRun& first = fLine.RunAt(run);
     fFound = {{character, 1}, {glyphsBefore, 0}, 0, first.IsRightToLeft()};
+    fStart = fLast = {run, 0};
     if (first.GlyphCount() == 0) return;
     fWanted = ClusterAt(character);
-    fStart = fLast = {run, first.GetGlyphIndexForCharIndex<true>(character)};
+    fStart.glyph = fLast.glyph = first.GetGlyphIndexForCharIndex<true>(character);
     // A character without a glyph of its own goes with the nearest one.
     const PLRange ofGlyph = CharactersOf(fStart);
     const PLRange characters = ofGlyph.length ? PLRangeUnion(ofGlyph, {character, 1}) : PLRange{character, 1};
@@ -76,6 +84,9 @@ class ClusterSearch {
     fCovered.Add(characters);
 
     ExtendBackward();
+  }
+  void Complete() {
+    if (RunOf(fStart).GlyphCount() == 0) return;
     ExtendForward();
     CorrectWidth();
   }
@@ -208,10 +219,11 @@ class ClusterSearch {
     if (original && FeatureEnabled("FullWidthFinalCJKPunctuation")) fFound.width = *original;
   }
 
-  bool BeginsCluster(Place place) const {
+  bool BeginsCluster(Place place) {
+    constexpr auto kComposed = PLStringCharacterClusterType::ComposedCharacter;
     const PLIndex index = RunOf(place).storageRange.StringIndexAt(place.glyph);
-    const PLRange cluster =
-        fText.GetClusterRangeAtIndex(index, PLStringCharacterClusterType::ComposedCharacter);
+    if (fType == kComposed) return ClusterAt(index).location == index;
+    const PLRange cluster = fText.GetClusterRangeAtIndex(index, kComposed);
     return PLRangeIntersection(cluster, fLine.StringRange()).location == index;
   }
 
@@ -229,6 +241,7 @@ class ClusterSearch {
   TCharStreamIterator fUnits;
   const PLStringCharacterClusterType fType;
 
+  PLRange fLastCluster;        // of the text, within the line
   PLRange fWanted;             // characters that belong together
   CoveredCharacters fCovered;  // those of them, and others, that have glyphs in the cluster
   Place fStart;

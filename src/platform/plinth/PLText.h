@@ -39,8 +39,8 @@ std::string PLStringASCIIPrefix(const PLString* string);
 TPLRef<PLString> PLStringRemovePercentEscapes(const PLString* string);  // null when they are not valid UTF-8
 
 enum class PLStringCharacterClusterType : int32_t {
-  Grapheme = 1,
-  ComposedCharacter = 2,
+  Grapheme = 1,           // UAX #29
+  ComposedCharacter = 2,  // for layout: a grapheme with whatever signs and conjuncts stay on its line
   CursorMovement = 3,
   BackwardDeletion = 4,
 };

@@ -1,10 +1,11 @@
-// Grapheme cluster boundaries (UAX #29) and paragraph boundaries.
+// Boundaries of graphemes (UAX #29), of the clusters that layout keeps whole, and of paragraphs.
 #include <unicode/ubrk.h>
 #include <unicode/uchar.h>
 
 #include <algorithm>
 #include <optional>
 
+#include "platform/plinth/PLLineEnds.h"
 #include "platform/plinth/PLPerThread.h"
 #include "platform/plinth/PLText.h"
 
@@ -13,43 +14,104 @@ namespace {
 constexpr char16_t kNonJoiner = 0x200C;
 constexpr PLIndex kFarthest = 0x1000;  // no cluster that means anything is longer
 
+// A cursor passes graphemes. Layout keeps more together.
+enum class Rules { Graphemes, Layout };
+
+// A consonant with a killer (asat), or with the next one below it.
+bool EndsBurmeseSyllable(std::u16string_view text, size_t index) {
+  constexpr char16_t kDotBelow = 0x1037, kStacker = 0x1039, kKiller = 0x103A;
+  const auto isBurmese = [](char16_t unit) { return unit >= 0x1000 && unit <= 0x109F; };
+  if (!isBurmese(text[index]) || index == 0 || !isBurmese(text[index - 1])) return false;
+  size_t sign = index + 1;
+  if (sign < text.size() && text[sign] == kDotBelow) ++sign;
+  return sign < text.size() && (text[sign] == kKiller || text[sign] == kStacker) &&
+         u_charType(text[index]) == U_OTHER_LETTER;
+}
+
+// UAX #29 lets some vowels and tones stand alone, as U+102C in Burmese and U+1A61 in Lanna, so that a cursor
+// stops before them. No line begins with one, and no space comes between it and its letter. The same goes for
+// the last consonant of a Burmese syllable.
+inline int32_t ClusterBreakOf(std::u16string_view text, size_t index, Rules rules) {
+  constexpr UChar32 kFirst = 0x1000;
+  UChar32 character;
+  U16_GET(text, 0, index, text.size(), character);
+  const int32_t kind = u_getIntPropertyValue(character, UCHAR_GRAPHEME_CLUSTER_BREAK);
+  const bool belongsToLetter =
+      kind == U_GCB_OTHER && character >= kFirst && rules == Rules::Layout &&
+      (u_charType(character) == U_COMBINING_SPACING_MARK || EndsBurmeseSyllable(text, index));
+  return belongsToLetter ? U_GCB_SPACING_MARK : kind;
+}
+
+// Whether layout joins two graphemes at their boundary: by a sign that belongs to the letter before it, or as
+// a conjunct, of which ICU's graphemes keep those of six scripts. The viramas of Tamil and Sinhala are seen,
+// and link letters only with a joiner.
+bool IsJoinedInLayout(std::u16string_view text, size_t boundary) {
+  constexpr UChar32 kJoiner = 0x200D, kTamilVirama = 0xBCD, kSinhalaVirama = 0xDCA;
+  if (boundary == 0 || boundary == text.size()) return false;
+  if (ClusterBreakOf(text, boundary, Rules::Layout) == U_GCB_SPACING_MARK)
+    return ClusterBreakOf(text, boundary - 1, Rules::Layout) != U_GCB_CONTROL &&
+           !PLEndsLine(text[boundary - 1]);
+  UChar32 next, before;
+  U16_GET(text, 0, boundary, text.size(), next);
+  U16_PREV(text, 0, boundary, before);
+  if (!(U_GET_GC_MASK(next) & U_GC_L_MASK)) return false;
+  const bool hasJoiner = before == kJoiner && boundary > 0;
+  if (hasJoiner) U16_PREV(text, 0, boundary, before);
+  const int32_t kind = u_getIntPropertyValue(before, UCHAR_INDIC_SYLLABIC_CATEGORY);
+  return kind == U_INSC_INVISIBLE_STACKER ||
+         (kind == U_INSC_VIRAMA && (hasJoiner || (before != kTamilVirama && before != kSinhalaVirama)));
+}
+
 // Callers ask for one character after the other, and the iterator keeps the boundaries that it has found.
 class ClusterFinder {
  public:
   ClusterFinder() { fIterator = ubrk_open(UBRK_CHARACTER, "", nullptr, 0, &fStatus); }
   ~ClusterFinder() { ubrk_close(fIterator); }
 
-  PLRange Find(std::u16string_view text, PLIndex index) {
+  PLRange Find(std::u16string_view text, PLIndex index, Rules rules) {
     if (!std::ranges::equal(text, fText)) {  // by memcmp, which == does not use
       fText = text;
+      fLast = {};
       ubrk_setText(fIterator, fText.data(), int32_t(fText.size()), &fStatus);
     }
     if (U_FAILURE(fStatus)) return {index, 1};
-    const PLIndex end = ubrk_following(fIterator, int32_t(index));
-    const PLIndex start = ubrk_previous(fIterator);
-    return {start, end - start};
+    if (!fLast.contains(index) || rules != fRules) {
+      PLIndex end = ubrk_following(fIterator, int32_t(index)), start = ubrk_previous(fIterator);
+      if (rules == Rules::Layout) {
+        while (IsJoinedInLayout(fText, size_t(start))) start = ubrk_previous(fIterator);
+        while (IsJoinedInLayout(fText, size_t(end))) end = ubrk_following(fIterator, int32_t(end));
+      }
+      fLast = {start, end - start};
+      fRules = rules;
+    }
+    return fLast;
   }
 
  private:
   std::u16string fText;
   UErrorCode fStatus = U_ZERO_ERROR;
   UBreakIterator* fIterator;
+  PLRange fLast;  // a cluster may be as long as the text
+  Rules fRules = Rules::Graphemes;
 };
 
-bool IsPlainLetter(char16_t unit) {
-  return !U16_IS_SURROGATE(unit) && u_getIntPropertyValue(unit, UCHAR_GRAPHEME_CLUSTER_BREAK) == U_GCB_OTHER;
+bool IsPlainLetter(const PLString& string, PLIndex index, Rules rules) {
+  return !U16_IS_SURROGATE(string[index]) &&
+         ClusterBreakOf(string.view(), size_t(index), rules) == U_GCB_OTHER;
 }
 
 // Whether a unit joins no neighbour, except as CR LF.
-bool StandsAlone(char16_t unit) {
-  constexpr char16_t kFirstCombining = 0x300;
-  return unit < kFirstCombining || IsPlainLetter(unit);
+bool StandsAlone(const PLString& string, PLIndex index, Rules rules) {
+  constexpr char16_t kFirstCombining = 0x300, kFirstIdeograph = 0x3400, kLastIdeograph = 0x9FFF;
+  const char16_t unit = string[index];
+  return unit < kFirstCombining || (unit >= kFirstIdeograph && unit <= kLastIdeograph) ||
+         IsPlainLetter(string, index, rules);
 }
 
 // Most text is answered so, ten times faster than by ICU's iterator.
-bool IsAmongUnitsThatStandAlone(const PLString& string, PLIndex index) {
-  return StandsAlone(string[index]) && (index == 0 || StandsAlone(string[index - 1])) &&
-         (index + 1 == string.length() || StandsAlone(string[index + 1]));
+bool IsAmongUnitsThatStandAlone(const PLString& string, PLIndex index, Rules rules) {
+  return StandsAlone(string, index, rules) && (index == 0 || StandsAlone(string, index - 1, rules)) &&
+         (index + 1 == string.length() || StandsAlone(string, index + 1, rules));
 }
 
 PLRange UnitOrLineEnd(const PLString& string, PLIndex index) {
@@ -62,12 +124,12 @@ PLRange UnitOrLineEnd(const PLString& string, PLIndex index) {
 
 // The first unit from here on that is no mark. It has to be a plain letter, or lie outside the string.
 // Nothing where more rules of UAX #29 may apply: a virama can link consonants.
-std::optional<PLIndex> PassMarks(const PLString& string, PLIndex from, int step) {
+std::optional<PLIndex> PassMarks(const PLString& string, PLIndex from, int step, Rules rules) {
   constexpr int kMostMarks = 8, kViramaClass = 9;
   for (PLIndex at = from; at != from + step * kMostMarks; at += step) {
     if (at < 0 || at >= string.length()) return at;
     if (U16_IS_SURROGATE(string[at])) break;
-    const int32_t kind = u_getIntPropertyValue(string[at], UCHAR_GRAPHEME_CLUSTER_BREAK);
+    const int32_t kind = ClusterBreakOf(string.view(), size_t(at), rules);
     if (kind == U_GCB_OTHER) return at;
     if (kind != U_GCB_EXTEND && kind != U_GCB_SPACING_MARK) break;
     if (u_getCombiningClass(string[at]) == kViramaClass) break;
@@ -76,20 +138,20 @@ std::optional<PLIndex> PassMarks(const PLString& string, PLIndex from, int step)
 }
 
 // A letter and its marks, between two others of that kind.
-std::optional<PLRange> LetterWithMarks(const PLString& string, PLIndex index) {
-  const auto letter = PassMarks(string, index, -1);
-  if (!letter || *letter < 0 || !PassMarks(string, *letter - 1, -1)) return std::nullopt;
-  const auto end = PassMarks(string, index + 1, 1);
+std::optional<PLRange> LetterWithMarks(const PLString& string, PLIndex index, Rules rules) {
+  const auto letter = PassMarks(string, index, -1, rules);
+  if (!letter || *letter < 0 || !PassMarks(string, *letter - 1, -1, rules)) return std::nullopt;
+  const auto end = PassMarks(string, index + 1, 1, rules);
   return end ? std::optional(PLRange{*letter, *end - *letter}) : std::nullopt;
 }
 
 // A boundary that no context changes, if there is one nearby: an end of the string, or a plain letter that
 // follows another one and its marks.
-std::optional<PLIndex> CertainBoundary(const PLString& string, PLIndex from, int step) {
+std::optional<PLIndex> CertainBoundary(const PLString& string, PLIndex from, int step, Rules rules) {
   constexpr int kNear = 12;
   for (PLIndex at = from; at != from + step * kNear; at += step) {
     if (at == 0 || at == string.length()) return at;
-    if (IsPlainLetter(string[at]) && PassMarks(string, at - 1, -1)) return at;
+    if (IsPlainLetter(string, at, rules) && PassMarks(string, at - 1, -1, rules)) return at;
   }
   return std::nullopt;
 }
@@ -99,29 +161,42 @@ bool IsHalfOfFlag(const PLString& string, PLIndex index) {
          string[index + 1] <= 0xDDFF;
 }
 
+// Text in which no boundary is certain is looked at in blocks of the longest cluster. No block cuts a
+// surrogate pair.
+PLIndex StartOfBlock(const PLString& string, PLIndex block) {
+  const PLIndex start = std::clamp(block * kFarthest, 0L, string.length());
+  const bool isInPair =
+      start > 0 && start < string.length() && U16_IS_TRAIL(string[start]) && U16_IS_LEAD(string[start - 1]);
+  return isInPair ? start + 1 : start;
+}
+
 // Where to begin to look for a cluster, mostly the same place for neighbours. Flags are pairs of letters, so
 // that it must not be between the two of them; where there are only such letters, all indices see the same
 // pairs.
 PLIndex StartOfContext(const PLString& string, PLIndex index) {
-  PLIndex start = (index / kFarthest - 1) * kFarthest;
-  if (start <= 0) return 0;
-  if (U16_IS_TRAIL(string[start]) && U16_IS_LEAD(string[start - 1])) ++start;
+  PLIndex start = StartOfBlock(string, index / kFarthest - 1);
+  if (start == 0) return 0;
   while (start < index && IsHalfOfFlag(string, start)) start += 2;
   if (start < index) return start;
   const PLIndex letter = IsHalfOfFlag(string, index) ? index : start - 2;
   return letter - letter % 4 / 2 * 2;
 }
 
-PLRange GraphemeCluster(const PLString& string, PLIndex index) {
-  if (const auto simple = LetterWithMarks(string, index)) return *simple;
+PLRange FindCluster(const PLString& string, PLIndex index, Rules rules) {
+  if (const auto simple = LetterWithMarks(string, index, rules)) return *simple;
   // ICU looks for several boundaries on both sides of the one that is asked for, so it gets little text.
-  const auto nearStart = CertainBoundary(string, index, -1);
+  const auto nearStart = CertainBoundary(string, index, -1, rules);
   const PLIndex start = nearStart ? *nearStart : StartOfContext(string, index);
-  const PLIndex end = CertainBoundary(string, index + 1, 1)
-                          .value_or(std::min(string.length(), (index / kFarthest + 2) * kFarthest));
-  const PLRange cluster = PLPerThread<ClusterFinder>().Find(
-      string.view().substr(size_t(start), size_t(end - start)), index - start);
-  return {start + cluster.location, cluster.length};
+  const PLIndex end =
+      CertainBoundary(string, index + 1, 1, rules).value_or(StartOfBlock(string, index / kFarthest + 2));
+  PLRange cluster = PLPerThread<ClusterFinder>().Find(
+      string.view().substr(size_t(start), size_t(end - start)), index - start, rules);
+  cluster.location += start;
+  if (cluster.length <= kFarthest) return cluster;
+  // Only a part of it was seen, and another one from further on.
+  const PLIndex block = index / kFarthest - (StartOfBlock(string, index / kFarthest) > index);
+  const PLIndex first = std::max(cluster.location, StartOfBlock(string, block));
+  return {first, std::min(cluster.end(), StartOfBlock(string, block + 1)) - first};
 }
 
 // The cursor stops at each non-joiner, which graphemes take in.
@@ -139,8 +214,10 @@ bool IsParagraphSeparator(char16_t unit) { return unit == '\n' || unit == '\r' |
 PLRange PLStringGetRangeOfCharacterClusterAtIndex(const PLString* string, PLIndex index,
                                                   PLStringCharacterClusterType type) {
   if (!string || index < 0 || index >= string->length()) return {kPLNotFound, 0};
-  if (IsAmongUnitsThatStandAlone(*string, index)) return UnitOrLineEnd(*string, index);
-  const PLRange cluster = GraphemeCluster(*string, index);
+  const Rules rules =
+      type == PLStringCharacterClusterType::ComposedCharacter ? Rules::Layout : Rules::Graphemes;
+  if (IsAmongUnitsThatStandAlone(*string, index, rules)) return UnitOrLineEnd(*string, index);
+  const PLRange cluster = FindCluster(*string, index, rules);
   const bool isForCursor = type == PLStringCharacterClusterType::CursorMovement ||
                            type == PLStringCharacterClusterType::BackwardDeletion;
   return isForCursor ? BetweenNonJoiners(*string, index, cluster) : cluster;

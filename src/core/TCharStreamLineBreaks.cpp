@@ -110,6 +110,13 @@ bool BeginsAksara(UText* text, PLIndex index) {
   return !endsSyllable;
 }
 
+// ICU's own opportunities part the last consonant from its syllable.
+bool CutsAksara(UText* text, PLIndex index) {
+  const UChar32 before = utext_char32At(text, index - 1);
+  return IsAksara(utext_char32At(text, index)) && (IsAksara(before) || U_GET_GC_MASK(before) & U_GC_M_MASK) &&
+         !BeginsAksara(text, index);
+}
+
 // The last of the opportunities that ICU lacks between two others; the first of these when there is none.
 PLIndex LastAddedOpportunity(UText* text, PLIndex first, PLIndex end) {
   UTEXT_SETNATIVEINDEX(text, end);
@@ -138,7 +145,7 @@ std::optional<PLIndex> LastOpportunity(const TCharStream& stream, UText* text, P
     const PLIndex limit = std::max(*found, first), added = LastAddedOpportunity(text, limit, end);
     if (added > limit) return added;
     if (limit == first) return poor;
-    if (!CutsBurmeseSyllable(stream, text, limit)) {
+    if (!CutsBurmeseSyllable(stream, text, limit) && !CutsAksara(text, limit)) {
       if (!CutsQuotation(text, limit) && !IsRepetition(CharacterAt(text, limit))) return limit;
       if (poor == first) poor = limit;
     }

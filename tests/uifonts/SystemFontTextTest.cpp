@@ -124,8 +124,10 @@ TEST(SystemFontText, DejaVuAloneIsEnough) {
   }
 
   // The system font itself has Arabic letters then, and must join them.
-  EXPECT_EQ(GlyphsOf(LineOf(u"سلام", InBodyOf("ar"))->object),
-            GlyphsOf(LineOf(u"سلام", InFont(DejaVuSans(20)))->object));
+  const auto menu = PLAdopt(QLFontCreateUIFontForLanguage(kQLUIFontMenuItem, 20, nullptr));
+  for (const auto& attributes : {InBodyOf("ar"), InFont(menu)})
+    EXPECT_EQ(GlyphsOf(LineOf(u"سلام", attributes)->object),
+              GlyphsOf(LineOf(u"سلام", InFont(DejaVuSans(20)))->object));
 }
 
 TEST(SystemFontText, FallbackFontsHaveTheWeightOfTheSystemFont) {

@@ -18,10 +18,6 @@ SpliceWriter SpliceNamedFor(const SystemFont& font) {
   return splice;
 }
 
-SpliceWriter ComplexScriptComponent(const TFontInfo& font) {
-  return ComponentNamed(font.postScriptName).mark(kFONeedsScriptAnalysisKey);
-}
-
 // Lines of Chinese and Japanese are as high as those of the system font.
 SpliceWriter SystemFontMetrics(TLocalTrait index) {
   return MetricsOf(index)
@@ -108,7 +104,7 @@ SpliceWriter JapaneseSplice(const SystemFont& font) {
 SpliceWriter SingleFontSplice(const SystemFont& font, const TFontTable& table) {
   return SpliceNamedFor(font)
       .setMetrics(MetricsOf(font.fontIndex))
-      .addComponent(ComplexScriptComponent(table[font.fontIndex]));
+      .addComponent(ComponentNamed(table[font.fontIndex].postScriptName));
 }
 
 SpliceWriter ArabicSplice(const SystemFont& font) {
@@ -116,7 +112,7 @@ SpliceWriter ArabicSplice(const SystemFont& font) {
   return SpliceNamedFor(font)
       .setMetrics(MetricsOf(font.fontIndex))
       .addVariationInfo(info.postScriptName)
-      .addComponent(OpticalComponent{info}.write().mark(kFONeedsScriptAnalysisKey))
+      .addComponent(OpticalComponent{info}.write())
       .mark(kFOHasVariationsKey)
       .mark(kFOHasOpticalSizeAxisKey)
       .set(kFOLanguagePropertiesCacheKey, FamilyName(font.family));
@@ -144,7 +140,7 @@ bool UsesAlternativeTamilFont() {
 
 SpliceWriter IndicSplice(const SystemFont& font) {
   const auto component = [&](const TFontTable& table, const PLString* cacheKey) {
-    return ComplexScriptComponent(table[font.fontIndex])
+    return ComponentNamed(table[font.fontIndex].postScriptName)
         .mark(kFOHasVariationsKey)
         .set(kFOLanguagePropertiesCacheKey, cacheKey);
   };
@@ -199,8 +195,8 @@ std::optional<SpliceWriter> CreateSyntheticKestrelTimesSplicedFont(const SystemF
                  {Full, PLFormat("%@ %@", family, style.get())},
                  {CompatibleFull, family},
                  {Style, style}})
-      .addComponent(
-          ComplexScriptComponent(text).set(kFOUnicodeCharSetKey, PLCharacterSetImmutableCopy(characters)));
+      .addComponent(ComponentNamed(text.postScriptName)
+                        .set(kFOUnicodeCharSetKey, PLCharacterSetImmutableCopy(characters)));
 }
 
 // --- What was trimmed from the system font

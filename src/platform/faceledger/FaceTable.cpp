@@ -274,7 +274,7 @@ const std::string& FaceTable::genericFamily(GenericFamily family) const {
   constexpr const char* kNames[] = {"sans-serif", "serif", "monospace", "cursive", "fantasy", "emoji"};
   return *fGenericFamilies[int(family)].get([&] {
     return std::make_unique<const std::string>(
-        FamilyFor(kNames[int(family)], fInstalled.configuration.get(), fInstalled.faces->records()));
+        FamilyFor(kNames[int(family)], fInstalled.configuration.get(), *fInstalled.faces));
   });
 }
 

@@ -70,6 +70,28 @@ class Folder {
   std::string fPath;
 };
 
+// A Type 1 font with a box for "A". Its second part is encrypted, as the format wants it.
+std::string Type1Font(const std::string& name) {
+  std::string glyph = "\x8B\xF8\x88\x0D";       // 0 500 hsbw
+  glyph += "\xF8\x88\x06\xF8\x88\x07\x09\x0E";  // 500 hlineto 500 vlineto closepath endchar
+  const std::string code = " " + std::to_string(glyph.size()) + " RD " + glyph + " ND\n";
+  const std::string secret =
+      "0000dup /Private 5 dict dup begin /RD {string currentfile exch readstring pop} def /ND {def} def "
+      "/lenIV -1 def 2 index /CharStrings 2 dict dup begin\n/.notdef" +
+      code + "/A" + code + "end end put put mark currentfile closefile\n";
+  std::string font =
+      "%!PS-AdobeFont-1.0: Tiny\n11 dict begin /FontInfo 1 dict dup begin /FamilyName (Tiny) def end def\n"
+      "/FontName /" +
+      name +
+      " def /FontType 1 def /PaintType 0 def /FontMatrix [0.001 0 0 0.001 0 0] def\n"
+      "/Encoding StandardEncoding def /FontBBox {0 0 500 500} def currentdict end\ncurrentfile eexec\n";
+  for (uint16_t key = 55665; const char plain : secret) {
+    font += char(plain ^ key >> 8);
+    key = uint16_t((uint8_t(font.back()) + key) * 52845 + 22719);
+  }
+  return font;
+}
+
 class FaceLedger : public testing::Test {
  protected:
   ~FaceLedger() override {
@@ -116,15 +138,21 @@ TEST_F(FaceLedger, FindsNamedInstancesByTheNamesThatTheirFontGivesThem) {
 
 TEST_F(FaceLedger, KeepsOneInstalledFaceForANameAndPrefersTrueType) {
   const Folder folder;
-  std::stringstream pixels;
-  pixels << std::ifstream(Fixture("Pixels.bdf")).rdbuf();
-  std::string twin = pixels.str();
-  folder.write("a.bdf", twin.replace(twin.find("Pixels"), 6, "Plain-Regular"));
+  folder.write("a.pfb", Type1Font("Plain-Regular"));
   const std::string kept = folder.copy("Plain.ttf", "b.ttf");
   folder.copy("Plain.ttf", "c.ttf");
   XTSetFontFolders({folder.path()});
   EXPECT_THAT(NamesIn(XTCopyAvailableFontURLs(kXTScopeAll, 0)), ElementsAre("Plain-Regular"));
   EXPECT_THAT(Text(XTCopyFontWithName(PLSTR("Plain-Regular"), kXTScopeAll, 0)), testing::HasSubstr(kept));
+}
+
+// Their glyphs are not drawn, so text in them would vanish.
+TEST_F(FaceLedger, LeavesOutBitmapFonts) {
+  const Folder folder;
+  folder.copy("Pixels.bdf", "pixels.bdf");
+  XTSetFontFolders({folder.path()});
+  EXPECT_EQ(XTCopyAvailableFontURLs(kXTScopeAll, 0)->count(), 0);
+  EXPECT_EQ(XTCopyFontForCharacter(U'A', kXTScopeAll, 0), nullptr);
 }
 
 TEST_F(FaceLedger, ListsFamiliesSortedAndOnce) {
@@ -225,6 +253,7 @@ TEST_F(FaceLedger, RefusesWhatIsNoSoundFontFile) {
       {folder.write("empty.ttf", ""), 103},
       {folder.write("letter.ttf", "Dear reader"), 103},
       {folder.write("web.woff2", "wOF2 and so on"), 103},
+      {Fixture("Pixels.bdf"), 103},
       {folder.write("start.ttf", std::string("\0\1\0\0", 4)), 104},
       {cut, 104},
       {half, 104},
@@ -301,29 +330,9 @@ TEST_F(FaceLedger, RegistersSingleFacesOfAFile) {
   EXPECT_EQ(Found("Plain-Regular"), "Plain-Regular");
 }
 
-// A Type 1 font with a box for "A". Its second part is encrypted, as the format wants it.
-std::string Type1Font() {
-  std::string glyph = "\x8B\xF8\x88\x0D";       // 0 500 hsbw
-  glyph += "\xF8\x88\x06\xF8\x88\x07\x09\x0E";  // 500 hlineto 500 vlineto closepath endchar
-  const std::string code = " " + std::to_string(glyph.size()) + " RD " + glyph + " ND\n";
-  const std::string secret =
-      "0000dup /Private 5 dict dup begin /RD {string currentfile exch readstring pop} def /ND {def} def "
-      "/lenIV -1 def 2 index /CharStrings 2 dict dup begin\n/.notdef" +
-      code + "/A" + code + "end end put put mark currentfile closefile\n";
-  std::string font =
-      "%!PS-AdobeFont-1.0: Tiny\n11 dict begin /FontInfo 1 dict dup begin /FamilyName (Tiny) def end def\n"
-      "/FontName /Tiny def /FontType 1 def /PaintType 0 def /FontMatrix [0.001 0 0 0.001 0 0] def\n"
-      "/Encoding StandardEncoding def /FontBBox {0 0 500 500} def currentdict end\ncurrentfile eexec\n";
-  for (uint16_t key = 55665; const char plain : secret) {
-    font += char(plain ^ key >> 8);
-    key = uint16_t((uint8_t(font.back()) + key) * 52845 + 22719);
-  }
-  return font;
-}
-
 TEST_F(FaceLedger, RegistersType1Fonts) {
   const Folder folder;
-  const auto urls = URLs({folder.write("tiny.pfb", Type1Font())});
+  const auto urls = URLs({folder.write("tiny.pfb", Type1Font("Tiny"))});
   EXPECT_THAT(Register(urls), ElementsAre());
   EXPECT_EQ(Found("Tiny"), "Tiny");
   const auto fonts = DRFontCreateFontsWithURL(XTCopyFontWithName(PLSTR("Tiny"), kXTScopeAll, 0));

@@ -18,11 +18,6 @@ std::string_view TextIn(const FcPattern* record, const char* property, int index
              : std::string_view();
 }
 
-bool FlagIn(const FcPattern* record, const char* property) {
-  FcBool flag;
-  return FcPatternGetBool(record, property, 0, &flag) == FcResultMatch && flag == FcTrue;
-}
-
 struct NameProperties {
   const char *text, *language;
 };
@@ -34,6 +29,11 @@ constexpr NameProperties kNameProperties[] = {
 bool IsItalic(const FcPattern* record) {
   int slant;
   return FcPatternGetInteger(record, FC_SLANT, 0, &slant) == FcResultMatch && slant != FC_SLANT_ROMAN;
+}
+
+bool FlagIn(const FcPattern* record, const char* property) {
+  FcBool flag;
+  return FcPatternGetBool(record, property, 0, &flag) == FcResultMatch && flag == FcTrue;
 }
 
 Face::Face(FcPattern* record, bool isVariable)
@@ -153,10 +153,7 @@ TPLRef<PLURL> Face::url() const {
 int Face::format() const {
   const std::string_view format = TextIn(fRecord, FC_FONTFORMAT, 0);
   const bool isCFF = format == "CFF";
-  if (!isCFF && format != "TrueType") {
-    if (format == "PCF" || format == "BDF" || format == "Windows FNT") return 5;
-    return format.empty() ? 0 : 4;
-  }
+  if (!isCFF && format != "TrueType") return format.empty() ? 0 : 4;
   // fontconfig tells of layout tables only when they name a script.
   bool hasLayoutTables = TextIn(fRecord, FC_CAPABILITY, 0).find("otlayout:") != std::string_view::npos;
   if (!hasLayoutTables) {

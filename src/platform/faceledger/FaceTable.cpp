@@ -9,17 +9,17 @@
 
 namespace {
 
-// Which of several files with one font is best; 0 is. Only TrueType and OpenType have layout tables.
-int RankOfFormat(const Face& face) {
+bool HasLayoutTables(const Face& face) {
   FcChar8* text;
-  if (FcPatternGetString(face.record(), FC_FONTFORMAT, 0, &text) != FcResultMatch) return 2;
+  if (FcPatternGetString(face.record(), FC_FONTFORMAT, 0, &text) != FcResultMatch) return false;
   const std::string_view format = reinterpret_cast<const char*>(text);
-  return format == "TrueType" || format == "CFF" ? 0 : format == "Type 1" ? 1 : 2;
+  return format == "TrueType" || format == "CFF";
 }
 
-// A variable font may come whole and again in parts, "Text.ttf" and "Text-italic.ttf", under one name.
-std::pair<int, size_t> RankOfFile(const Face& face) {
-  return {RankOfFormat(face), face.isVariable() ? face.file().size() : 0};
+// Which of several files with one font is best; the lowest is. A variable font may come whole and again in
+// parts, "Text.ttf" and "Text-italic.ttf", under one name.
+std::pair<bool, size_t> RankOfFile(const Face& face) {
+  return {!HasLayoutTables(face), face.isVariable() ? face.file().size() : 0};
 }
 
 KnownFace InstalledFace(const Face& face) {

@@ -22,6 +22,7 @@
 #include "platform/system/Files.h"
 #include "platform/tracery/DRFont.h"
 #include "support/FileDescriptors.h"
+#include "support/Fonts.h"
 #include "support/Objects.h"
 #include "support/Processes.h"
 
@@ -212,6 +213,23 @@ TEST_F(FaceLedger, KnowsTheColorEmojiFontByItsAliases) {
         XTCopyPropertiesForFont(url, PLSet::Make({kXTFontPropertyFlags, kXTFontPropertyName}), kXTScopeAll);
     EXPECT_EQ(Text(properties->value<PLString>(kXTFontPropertyName)), name);
     EXPECT_TRUE(*PLIntegerOf(properties->value(kXTFontPropertyFlags)) & kXTFontFromMaker);
+  }
+}
+
+TEST_F(FaceLedger, PassesOverEmojiThatAreNotDrawn) {
+  TableWriter layers;  // version 1, without any glyph
+  layers.u16({1, 0}).u32(0).u32(0).u16({0}).offset32(TableWriter().u32(0)).u32(0).u32(0).u32(0).u32(0);
+  std::map<uint32_t, std::string> tables{{Tag("cmap"), CharacterMapTable({{U'😀', 1}})},
+                                         {Tag("COLR"), BytesOf(layers)}};
+  for (const bool hasSVG : {true, false}) {
+    if (!hasSVG) tables[Tag("SVG ")] = "";
+    const Folder folder;
+    const auto font = FontWithTables("Colored.ttf", tables);
+    folder.write("emoji.ttf", {reinterpret_cast<const char*>(font.data()), font.size()});
+    XTSetFontFolders({folder.path()});
+    EXPECT_EQ(XTCopyAvailableFontURLs(kXTScopeAll, 0)->count(), 1);
+    EXPECT_EQ(Found("KestrelColorEmoji"), hasSVG ? "KestrelColorEmoji" : "none");
+    EXPECT_EQ(NameIn(XTCopyFontForCharacter(U'😀', kXTScopeAll, 0)), hasSVG ? "KestrelColorEmoji" : "none");
   }
 }
 

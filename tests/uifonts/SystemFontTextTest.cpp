@@ -123,6 +123,10 @@ TEST(SystemFontText, DejaVuAloneIsEnough) {
     ExpectShapedBrokenAndDrawn(sample, sample.without);
   }
 
+  // Where no font has an emoji, a sign of the text's own font stands for it.
+  const auto signs = LineOf(u"👍❤️", InFont(DejaVuSans(20)));
+  EXPECT_EQ(Text(signs->object.RunAt(1).Font().GetBaseFont()->GetPostScriptName()), "DejaVuSans");
+
   // The system font itself has Arabic letters then, and must join them.
   const auto menu = PLAdopt(QLFontCreateUIFontForLanguage(kQLUIFontMenuItem, 20, nullptr));
   for (const auto& attributes : {InBodyOf("ar"), InFont(menu)})

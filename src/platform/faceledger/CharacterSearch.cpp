@@ -72,7 +72,7 @@ size_t CharacterSearch::positionOf(char32_t character, const FaceFilter& filter)
   size_t position = 0;
   for (; position < fOrder.size(); ++position) {
     const KnownFace& known = *fOrder[position];
-    if (known.face->covers(character) && filter.admits(known) && !(isForText && known.face->isColored()))
+    if (filter.admits(known) && !(isForText && known.face->isColored()) && known.face->draws(character))
       break;
   }
   return position;

@@ -173,6 +173,22 @@ TPLRef<const FRFont> Face::parserFont() const {
   return fSubstitute ? CreateInstanceForSubstitute(font, *fSubstitute) : font;
 }
 
+// Of 'COLR' the library reads version 0. A font that has only version 1 may still have outlines, but most
+// emoji fonts have none.
+bool Face::draws(char32_t character) const {
+  if (!covers(character)) return false;
+  const auto font = isColored() ? parserFont() : nullptr;
+  if (!font || font->table(Tag("CBDT")) || font->table(Tag("sbix")) || font->table(Tag("SVG "))) return true;
+  struct COLRStart {
+    BE16 version, baseGlyphCount;
+  };
+  const auto* const layers = font->table(Tag("COLR")).record<COLRStart>();
+  if (layers && layers->baseGlyphCount > 0) return true;
+  uint16_t glyph;
+  FRFontGetGlyphsForCharacterRange(font, character, 1, &glyph);
+  return FRFontGetGlyphIdealBounds(font, glyph).size.width > 0;
+}
+
 TPLRef<PLArray> Face::variationAxes() const {
   return fIsVariable ? DescribeVariationAxes(parserFont()) : nullptr;
 }

@@ -57,6 +57,7 @@ class Face {
   int format() const;  // 1 and 2 OpenType, 3 TrueType, 4 PostScript; 0 when unknown
 
   // These open the file.
+  bool draws(char32_t character) const;  // that of a coloured face only
   TPLRef<const FRFont> parserFont() const;
   TPLRef<PLArray> variationAxes() const;    // null for static faces
   TPLRef<PLDictionary> variations() const;  // where the face stands on its axes; null for static faces

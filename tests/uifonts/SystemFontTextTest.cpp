@@ -153,7 +153,7 @@ TEST(SystemFontText, KeepsRowsOfLabelsLow) {
     return ascent + descent;
   };
   const double plain = heightOf(u"Save", kQLFontUIFontDesignDefault);
-  for (const auto* text : {u"⚙ Save", u"☑ Save", u"☰ Save", u"⋮ Save"}) {
+  for (const auto* text : {u"⚙ Save", u"☑ Save", u"☰ Save", u"⋮ Save", u"C♯"}) {
     for (const double weight : {0.0, 0.4})
       EXPECT_EQ(heightOf(text, kQLFontUIFontDesignDefault, weight), plain) << PLString::Make(text)->utf8();
   }

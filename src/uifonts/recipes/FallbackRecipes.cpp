@@ -169,8 +169,9 @@ SpliceWriter CreateSyntheticKestrelSymbolsSplicedFont(const SystemFont& font) {
                     uR"([\u2139 \u2004-\u200A \u2200-\u22EE \u22F0-\u22FF \u2610-\u2612 \u27C0-\u27C4
                                    \u27C7-\u27CA \u27D0-\u27EB \u2980-\u2A0F \u2A11 \u2A16-\u2AFF \U0001F310
                                    \U0001F3A4])"))
-      .addComponent(component(PLSTR(".ZRDingbats-Regular"),
-                              uR"([\u2701-\u2704 \u270C-\u2727 \u2729-\u274B \u274D \u274F-\u2752 \u2756
+      .addComponent(
+          component(PLSTR(".ZRDingbats-Regular"),
+                    uR"([\u266D-\u266F \u2701-\u2704 \u270C-\u2727 \u2729-\u274B \u274D \u274F-\u2752 \u2756
                                    \u2758-\u275E \u2761-\u2794 \u2798-\u27AF \u27B1-\u27BE])"))
       .addComponent(component(PLSTR(".ZRBraille-Regular"), uR"([\u2800-\u28FF])"));
 }

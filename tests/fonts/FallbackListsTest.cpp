@@ -94,6 +94,12 @@ TEST(FallbackLists, FollowTheKindOfDesign) {
   const std::string names = NameTable({{kEnglish, 1, u"Nimbus Roman"}, {kEnglish, 6, u"NimbusRoman"}});
   const auto known = FaceWithTables({{Tag("OS/2"), OS2Table(400)}, {Tag("name"), names}});
   EXPECT_EQ(Text(known->GetCSSFamily(UIFontFlag::Document)), "serif") << "fontconfig tells it by the name";
+  const std::pair<const char*, const char*> kUntold[] = {{"Vollkorn-Regular", "serif"},
+                                                         {"Quicksand-Regular", "sans-serif"}};
+  for (const auto& [name, family] : kUntold) {
+    const auto font = PLAdopt(QLFontCreateWithName(String(name), 12, nullptr));
+    EXPECT_EQ(Text(font->object.GetBaseFont()->GetCSSFamily(UIFontFlag::Document)), family) << name;
+  }
 }
 
 TEST(FallbackLists, OutliveTheFontThatTheyWereAskedOf) {

@@ -6,6 +6,7 @@
 
 #include "fontdiscovery/TDescriptorSource.h"
 #include "fonts/fallback/EmojiPolicy.h"
+#include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLUnicode.h"
 #include "support/FontNames.h"
 #include "support/Fonts.h"
@@ -43,6 +44,23 @@ TEST(FallbackFonts, ServeEachPieceOfMixedText) {
         QLFontGetGlyphsForCharacters(font, text->units() + range.location, glyphs.data(), range.length))
         << plain;
   }
+}
+
+TEST(FallbackFonts, SuitSigns) {
+  const std::pair<const char16_t*, const char*> cases[] = {
+      {u"┌", "DejaVuSansMono"}, {u"♯", "DejaVuSans"}, {u"∀", "NotoSansMath-Regular"}, {u"฿", "DejaVuSans"}};
+  for (const auto& [text, font] : cases)
+    EXPECT_EQ(NameOf(PLAdopt(QLFontCreateForCharacters(Named("NotoSans-Regular"), text, 1, nullptr))), font);
+  EXPECT_EQ(NameOf(PLAdopt(QLFontCreateForCharacters(Named("NotoSans-Bold"), u"♯", 1, nullptr))),
+            "DejaVuSans-Bold");
+}
+
+// On a machine that has none of the fonts that are listed.
+TEST(FallbackFonts, AreAsBoldAsTheText) {
+  XTSetFontFolders({"/usr/share/fonts/truetype/quicksand", "/usr/share/fonts/truetype/liberation"});
+  for (const auto& [own, fallback] :
+       {std::pair("Quicksand-Regular", "LiberationSans"), {"Quicksand-Bold", "LiberationSans-Bold"}})
+    EXPECT_EQ(NameOf(PLAdopt(QLFontCreateForCharacters(Named(own), u"Ж", 1, nullptr))), fallback);
 }
 
 TEST(FallbackFonts, SuitTheLanguage) {

@@ -6,6 +6,7 @@
 #include "fonts/face/FontAttributes.h"
 #include "fonts/fallback/TFallbacksArray.h"
 #include "fonts/fallback/TFontFallbacks.h"
+#include "fonts/sized/TFont.h"
 #include "support/Faces.h"
 #include "support/NameTable.h"
 #include "support/Objects.h"
@@ -21,9 +22,13 @@ TPLRef<PLArray> Languages(const std::vector<const char*>& names) {
 // As they are listed, whether such fonts are installed or not.
 std::vector<std::string> NamesIn(const PLArray* list) {
   std::vector<std::string> names;
-  for (PLIndex i = 0; list && i < list->count(); ++i)
-    names.push_back(
-        Text(list->at<QLFontDescriptor>(i)->object.CopyAttribute(kIDName, kQLFontNameAttribute).get()));
+  for (PLIndex i = 0; list && i < list->count(); ++i) {
+    const TDescriptor& font = list->at<QLFontDescriptor>(i)->object;
+    names.push_back(Text(font.CopyAttribute(kIDName, kQLFontNameAttribute).get()));
+    const PLDictionary* attributes = font.GetAttributes(false);
+    if (attributes && attributes->contains(kQLFontCharacterSetAttribute))
+      names.back() += " for some characters";
+  }
   return names;
 }
 
@@ -46,7 +51,7 @@ TEST(FallbackLists, BeginWithFontsForTheLanguages) {
     const auto names = NamesIn(TFontFallbacks::CopyFontFallbacksForLanguages(family, Languages(languages)));
     const auto first = std::ranges::find(names, fonts[0]);
     ASSERT_LT(first, names.end() - 1) << fonts[0];
-    EXPECT_LT(first - names.begin(), 12) << fonts[0];
+    EXPECT_LT(first - names.begin(), 13) << fonts[0];
     EXPECT_EQ(first[1], fonts[1]);
     EXPECT_EQ(std::set(names.begin(), names.end()).size(), names.size()) << "each font once";
   }
@@ -89,6 +94,12 @@ TEST(FallbackLists, FollowTheKindOfDesign) {
   const std::string names = NameTable({{kEnglish, 1, u"Nimbus Roman"}, {kEnglish, 6, u"NimbusRoman"}});
   const auto known = FaceWithTables({{Tag("OS/2"), OS2Table(400)}, {Tag("name"), names}});
   EXPECT_EQ(Text(known->GetCSSFamily(UIFontFlag::Document)), "serif") << "fontconfig tells it by the name";
+  const std::pair<const char*, const char*> kUntold[] = {{"Vollkorn-Regular", "serif"},
+                                                         {"Quicksand-Regular", "sans-serif"}};
+  for (const auto& [name, family] : kUntold) {
+    const auto font = PLAdopt(QLFontCreateWithName(String(name), 12, nullptr));
+    EXPECT_EQ(Text(font->object.GetBaseFont()->GetCSSFamily(UIFontFlag::Document)), family) << name;
+  }
 }
 
 TEST(FallbackLists, OutliveTheFontThatTheyWereAskedOf) {

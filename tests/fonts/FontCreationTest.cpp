@@ -396,6 +396,23 @@ TEST(FontsOfAProcess, AreFoundOnceItHasFileDescriptors) {
   EXPECT_EQ(named, "DejaVuSerif");
 }
 
+TEST(FontsOfAProcess, OpenTheirFileAgainOnceItHasFileDescriptors) {
+  if (!NoFileDescriptors::kIsPossible) GTEST_SKIP();
+  const auto glyph = [] {
+    uint16_t glyph = 0;
+    const auto font = PLAdopt(QLFontCreateWithName(PLSTR("DejaVuSerif"), 12, nullptr));
+    QLFontGetGlyphsForCharacters(font, u"a", &glyph, 1);
+    return glyph;
+  };
+  const auto lastResort = PLAdopt(QLFontCreateWithName(PLSTR("Tailguard"), 12, nullptr));
+  EXPECT_GT(QLFontGetGlyphCount(lastResort), 0);
+  {
+    const NoFileDescriptors none;
+    EXPECT_EQ(glyph(), 1) << "a box";
+  }
+  EXPECT_GT(glyph(), 1);
+}
+
 TEST_F(Fonts, ThatAreNullAnswerAsNoFont) {
   EXPECT_EQ(QLFontGetSize(nullptr), 0);
   EXPECT_EQ(QLFontGetMatrix(nullptr), DRAffineTransformIdentity);

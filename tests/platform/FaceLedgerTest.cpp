@@ -23,6 +23,7 @@
 #include "platform/tracery/DRFont.h"
 #include "support/FileDescriptors.h"
 #include "support/NameTable.h"
+#include "support/Fonts.h"
 #include "support/Objects.h"
 #include "support/PatchedTable.h"
 #include "support/Processes.h"
@@ -73,6 +74,28 @@ class Folder {
   std::string fPath;
 };
 
+// A Type 1 font with a box for "A". Its second part is encrypted, as the format wants it.
+std::string Type1Font(const std::string& name) {
+  std::string glyph = "\x8B\xF8\x88\x0D";       // 0 500 hsbw
+  glyph += "\xF8\x88\x06\xF8\x88\x07\x09\x0E";  // 500 hlineto 500 vlineto closepath endchar
+  const std::string code = " " + std::to_string(glyph.size()) + " RD " + glyph + " ND\n";
+  const std::string secret =
+      "0000dup /Private 5 dict dup begin /RD {string currentfile exch readstring pop} def /ND {def} def "
+      "/lenIV -1 def 2 index /CharStrings 2 dict dup begin\n/.notdef" +
+      code + "/A" + code + "end end put put mark currentfile closefile\n";
+  std::string font =
+      "%!PS-AdobeFont-1.0: Tiny\n11 dict begin /FontInfo 1 dict dup begin /FamilyName (Tiny) def end def\n"
+      "/FontName /" +
+      name +
+      " def /FontType 1 def /PaintType 0 def /FontMatrix [0.001 0 0 0.001 0 0] def\n"
+      "/Encoding StandardEncoding def /FontBBox {0 0 500 500} def currentdict end\ncurrentfile eexec\n";
+  for (uint16_t key = 55665; const char plain : secret) {
+    font += char(plain ^ key >> 8);
+    key = uint16_t((uint8_t(font.back()) + key) * 52845 + 22719);
+  }
+  return font;
+}
+
 class FaceLedger : public testing::Test {
  protected:
   ~FaceLedger() override {
@@ -119,10 +142,7 @@ TEST_F(FaceLedger, FindsNamedInstancesByTheNamesThatTheirFontGivesThem) {
 
 TEST_F(FaceLedger, KeepsTheNewestTrueTypeFaceForAName) {
   const Folder folder;
-  std::stringstream pixels;
-  pixels << std::ifstream(Fixture("Pixels.bdf")).rdbuf();
-  std::string twin = pixels.str();
-  folder.write("a.bdf", twin.replace(twin.find("Pixels"), 6, "Plain-Regular"));
+  folder.write("a.pfb", Type1Font("Plain-Regular"));
   folder.copy("Plain.ttf", "b.ttf");
   const std::string revised = PatchedTable("Plain.ttf", Tag("head"), {{5, 9}});
   const std::string kept =
@@ -152,6 +172,15 @@ TEST_F(FaceLedger, TakesFromAVariableFontWhatItsStaticFilesLack) {
   EXPECT_THAT(NamesIn(XTCopyFontsWithProperties(
                   PLDictionary::Make({{kXTFontPropertyURL, PLURL::MakeWithPath(regular)}}), kXTScopeAll, 0)),
               ElementsAre("Variable-Regular"));
+}
+
+// Their glyphs are not drawn, so text in them would vanish.
+TEST_F(FaceLedger, LeavesOutBitmapFonts) {
+  const Folder folder;
+  folder.copy("Pixels.bdf", "pixels.bdf");
+  XTSetFontFolders({folder.path()});
+  EXPECT_EQ(XTCopyAvailableFontURLs(kXTScopeAll, 0)->count(), 0);
+  EXPECT_EQ(XTCopyFontForCharacter(U'A', kXTScopeAll, 0), nullptr);
 }
 
 TEST_F(FaceLedger, ListsFamiliesSortedAndOnce) {
@@ -214,6 +243,23 @@ TEST_F(FaceLedger, KnowsTheColorEmojiFontByItsAliases) {
   }
 }
 
+TEST_F(FaceLedger, PassesOverEmojiThatAreNotDrawn) {
+  TableWriter layers;  // version 1, without any glyph
+  layers.u16({1, 0}).u32(0).u32(0).u16({0}).offset32(TableWriter().u32(0)).u32(0).u32(0).u32(0).u32(0);
+  std::map<uint32_t, std::string> tables{{Tag("cmap"), CharacterMapTable({{U'😀', 1}})},
+                                         {Tag("COLR"), BytesOf(layers)}};
+  for (const bool hasSVG : {true, false}) {
+    if (!hasSVG) tables[Tag("SVG ")] = "";
+    const Folder folder;
+    const auto font = FontWithTables("Colored.ttf", tables);
+    folder.write("emoji.ttf", {reinterpret_cast<const char*>(font.data()), font.size()});
+    XTSetFontFolders({folder.path()});
+    EXPECT_EQ(XTCopyAvailableFontURLs(kXTScopeAll, 0)->count(), 1);
+    EXPECT_EQ(Found("KestrelColorEmoji"), hasSVG ? "KestrelColorEmoji" : "none");
+    EXPECT_EQ(NameIn(XTCopyFontForCharacter(U'😀', kXTScopeAll, 0)), hasSVG ? "KestrelColorEmoji" : "none");
+  }
+}
+
 // Registers the files and gives the code of each failure, in order.
 std::vector<PLIndex> Register(const PLArray* urls, uint32_t scope = kXTScopeProcess) {
   std::vector<XTFailure> failures;
@@ -252,6 +298,7 @@ TEST_F(FaceLedger, RefusesWhatIsNoSoundFontFile) {
       {folder.write("empty.ttf", ""), 103},
       {folder.write("letter.ttf", "Dear reader"), 103},
       {folder.write("web.woff2", "wOF2 and so on"), 103},
+      {Fixture("Pixels.bdf"), 103},
       {folder.write("start.ttf", std::string("\0\1\0\0", 4)), 104},
       {cut, 104},
       {half, 104},
@@ -328,29 +375,9 @@ TEST_F(FaceLedger, RegistersSingleFacesOfAFile) {
   EXPECT_EQ(Found("Plain-Regular"), "Plain-Regular");
 }
 
-// A Type 1 font with a box for "A". Its second part is encrypted, as the format wants it.
-std::string Type1Font() {
-  std::string glyph = "\x8B\xF8\x88\x0D";       // 0 500 hsbw
-  glyph += "\xF8\x88\x06\xF8\x88\x07\x09\x0E";  // 500 hlineto 500 vlineto closepath endchar
-  const std::string code = " " + std::to_string(glyph.size()) + " RD " + glyph + " ND\n";
-  const std::string secret =
-      "0000dup /Private 5 dict dup begin /RD {string currentfile exch readstring pop} def /ND {def} def "
-      "/lenIV -1 def 2 index /CharStrings 2 dict dup begin\n/.notdef" +
-      code + "/A" + code + "end end put put mark currentfile closefile\n";
-  std::string font =
-      "%!PS-AdobeFont-1.0: Tiny\n11 dict begin /FontInfo 1 dict dup begin /FamilyName (Tiny) def end def\n"
-      "/FontName /Tiny def /FontType 1 def /PaintType 0 def /FontMatrix [0.001 0 0 0.001 0 0] def\n"
-      "/Encoding StandardEncoding def /FontBBox {0 0 500 500} def currentdict end\ncurrentfile eexec\n";
-  for (uint16_t key = 55665; const char plain : secret) {
-    font += char(plain ^ key >> 8);
-    key = uint16_t((uint8_t(font.back()) + key) * 52845 + 22719);
-  }
-  return font;
-}
-
 TEST_F(FaceLedger, RegistersType1Fonts) {
   const Folder folder;
-  const auto urls = URLs({folder.write("tiny.pfb", Type1Font())});
+  const auto urls = URLs({folder.write("tiny.pfb", Type1Font("Tiny"))});
   EXPECT_THAT(Register(urls), ElementsAre());
   EXPECT_EQ(Found("Tiny"), "Tiny");
   const auto fonts = DRFontCreateFontsWithURL(XTCopyFontWithName(PLSTR("Tiny"), kXTScopeAll, 0));

@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "UIFonts.h"
+#include "platform/plinth/PLLocale.h"
 #include "platform/plinth/PLPreferences.h"
 #include "support/FontNames.h"
 
@@ -67,6 +68,15 @@ TEST(GenericFamilies, FollowFontconfigAndTheLanguage) {
       FontFor(PLAdopt(QLFontDescriptorCreateForCSSFamily(kQLFontCSSFamilyEmoji, nullptr)))));
   EXPECT_TRUE(QLFontIsSystemUIFont(
       FontFor(PLAdopt(QLFontDescriptorCreateForCSSFamily(kQLFontCSSFamilySystemUI, nullptr)))));
+}
+
+TEST(GenericFamilies, AreTheSameForAllUsers) {
+  const std::string serif = FontOfFamily("serif"), monospace = FontOfFamily("monospace");
+  for (const char* language : {"he", "hi", "th", "ja"}) {
+    PLLocaleSetPreferredLanguages(PLArray::Make({String(language)}));
+    EXPECT_EQ(FontOfFamily("serif"), serif) << language;
+    EXPECT_EQ(FontOfFamily("monospace"), monospace) << language;
+  }
 }
 
 TEST(ExternalNames, StandForHiddenOnes) {

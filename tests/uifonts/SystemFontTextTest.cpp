@@ -124,9 +124,15 @@ TEST(SystemFontText, DejaVuAloneIsEnough) {
     ExpectShapedBrokenAndDrawn(sample, sample.without);
   }
 
+  // Where no font has an emoji, a sign of the text's own font stands for it.
+  const auto signs = LineOf(u"👍❤️", InFont(DejaVuSans(20)));
+  EXPECT_EQ(Text(signs->object.RunAt(1).Font().GetBaseFont()->GetPostScriptName()), "DejaVuSans");
+
   // The system font itself has Arabic letters then, and must join them.
-  EXPECT_EQ(GlyphsOf(LineOf(u"سلام", InBodyOf("ar"))->object),
-            GlyphsOf(LineOf(u"سلام", InFont(DejaVuSans(20)))->object));
+  const auto menu = PLAdopt(QLFontCreateUIFontForLanguage(kQLUIFontMenuItem, 20, nullptr));
+  for (const auto& attributes : {InBodyOf("ar"), InFont(menu)})
+    EXPECT_EQ(GlyphsOf(LineOf(u"سلام", attributes)->object),
+              GlyphsOf(LineOf(u"سلام", InFont(DejaVuSans(20)))->object));
 }
 
 TEST(SystemFontText, FallbackFontsHaveTheWeightOfTheSystemFont) {
@@ -152,7 +158,7 @@ TEST(SystemFontText, KeepsRowsOfLabelsLow) {
     return ascent + descent;
   };
   const double plain = heightOf(u"Save", kQLFontUIFontDesignDefault);
-  for (const auto* text : {u"⚙ Save", u"☑ Save", u"☰ Save", u"⋮ Save"}) {
+  for (const auto* text : {u"⚙ Save", u"☑ Save", u"☰ Save", u"⋮ Save", u"C♯"}) {
     for (const double weight : {0.0, 0.4})
       EXPECT_EQ(heightOf(text, kQLFontUIFontDesignDefault, weight), plain) << PLString::Make(text)->utf8();
   }

@@ -1,5 +1,6 @@
 #include "fonts/face/TBaseFont.h"
 
+#include "core/Generations.h"
 #include "fonts/face/FontURLs.h"
 #include "fonts/face/KnownFonts.h"
 #include "fonts/face/TDRFontCache.h"
@@ -114,8 +115,17 @@ TPLRef<DRFont> TBaseFont::CopyNativeFont() const {
   if (const DRFont* font = fGraphicsFont.get()) return PLShare(font);
   // An instance keeps the path of its face, which has another name.
   const PLString* name = IsInstance() ? nullptr : fPostScriptName.get();
+  const uint32_t refusals = FontFile::CountOfRefusals();
   TPLRef<DRFont> font = TDRFontCache::CopyFont(CopyFontURL(), fPath, name);
-  if (!font) font = CopyStandInFont();
+  if (!font) {
+    font = CopyStandInFont();
+    // From now on the face has the stand-in's metrics and glyphs. Whoever asks for the font again gets a new
+    // face.
+    if (FontFile::CountOfRefusals() != refusals) {
+      MarkInvalid();
+      TGenerationSeed::Advance();
+    }
+  }
   if (!font) {
     PLLog(PLLogLevel::Critical, "Critical failure: the Tailguard font is unavailable.");
     return nullptr;

@@ -177,7 +177,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
   bool IsUserInstalled() const;
   bool IsRegistered() const { return fFontFlags.load(std::memory_order_relaxed) & kFontRegistered; }
   virtual bool ShouldAntialias() const;
-  virtual int GetScriptAnalysisValue() const;  // 2: script analysis is to be ignored
+  int GetScriptAnalysisValue() const;  // 2: script analysis is to be ignored
   bool IgnoresScriptAnalysis() const { return Flags(kFontIgnoresScriptAnalysis); }
   virtual TPLRef<PLBoolean> CopyIgnoreScriptAnalysis() const;
   bool SkipMetadata() const;

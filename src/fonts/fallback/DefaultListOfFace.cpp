@@ -1,5 +1,6 @@
 // The default cascade list of a face: its fallback fonts, unless a font's user names others.
 #include <quillet/QLFontDescriptor.h>
+#include <tracery/DRPath.h>
 
 #include "core/Containers.h"
 #include "fontdiscovery/TDescriptorSource.h"
@@ -74,13 +75,35 @@ constexpr bool IsSerifClass(uint32_t familyClass) {
          familyClass == kQLTraitClassFreeformSerif;
 }
 
-// Most free fonts have no class, but tell the shape of their serifs by PANOSE, or are known to fontconfig.
+// Whether the letter T is wider at its foot than above it. The I has serifs in some sans-serif fonts too.
+bool HasFeet(const TBaseFont& face) {
+  constexpr char16_t kLetter = 'T';
+  constexpr int kSteps = 100;
+  uint16_t glyph;
+  if (!face.GetGlyphsForCharacters(&kLetter, &glyph, 1)) return false;
+  const auto outline = DRFontCreateGlyphPath(face.GetInitializedGraphicsFont(), glyph, nullptr);
+  const DRRect box = DRPathGetBoundingBox(outline);
+  const auto widthAt = [&](double height) {
+    int width = 0;
+    for (int i = 0; i < kSteps; ++i) {
+      const DRPoint point{box.origin.x + box.size.width * i / kSteps,
+                          box.origin.y + box.size.height * height};
+      width += DRPathContainsPoint(outline, point, false);
+    }
+    return width;
+  };
+  return widthAt(0.02) > 1.5 * widthAt(0.3);
+}
+
+// Most free fonts have no class. They tell the shape of their serifs by PANOSE, are known to fontconfig or
+// show it.
 bool HasSerifs(const TBaseFont& face) {
   constexpr uint8_t kLatinText = 2, kFirstSerif = 2, kLastSerif = 10;
   const OS2 table(face.CopyTable(Tag("OS/2")));
   const uint8_t kind = table.panose[0], serifs = table.panose[1];
-  if (kind == 0) return XTIsSerifFamily(face.CopyName(kQLFontFamilyNameKey));
-  return kind == kLatinText && serifs >= kFirstSerif && serifs <= kLastSerif;
+  if (kind == 0 || (kind == kLatinText && serifs < kFirstSerif))
+    return XTIsSerifFamily(face.CopyName(kQLFontFamilyNameKey)) || HasFeet(face);
+  return kind == kLatinText && serifs <= kLastSerif;
 }
 
 }  // namespace

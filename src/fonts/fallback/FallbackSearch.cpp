@@ -179,24 +179,29 @@ void ReportMissingFont(const PLString& name) {
   PLLog(PLLogLevel::Error, "Failed to find %@ for system-wide fallbacks", &name);
 }
 
+long CountCovered(const QLFontDescriptor* font, std::u16string_view text) {
+  return BaseFontOf(font)->CharactersCovered(text.data(), long(text.size()), nullptr);
+}
+
 TPLRef<QLFontDescriptor> CopyFontForScript(const TDescriptorSource& source, char32_t character,
-                                           std::u16string_view text, const TBaseFont* model) {
+                                           std::u16string_view text) {
   const auto* script = std::ranges::lower_bound(kScriptFonts, character, {}, &ScriptFont::last);
   if (script == std::end(kScriptFonts) || script->first > character) return nullptr;
   auto found = source.CopyFontDescriptorPerPostScriptName(
       &script->font, kQLMatchNames | kQLMatchNoSplicedFonts | kQLMatchSystemUICopy,
       kNameLookupPostScriptNameOnly | kNameLookupKeepHiddenNames);
-  const TBaseFont* face = BaseFontOf(found);
-  if (!face) {
+  if (!BaseFontOf(found)) {
     ReportMissingFont(script->font);
     return nullptr;
   }
-  const long covered = face->CharactersCovered(text.data(), long(text.size()), nullptr);
-  if (covered == 0) return nullptr;
-  const auto relative = model ? FindRelative(found, *model) : found;
-  return BaseFontOf(relative)->CharactersCovered(text.data(), long(text.size()), nullptr) >= covered
-             ? relative
-             : found;
+  return CountCovered(found, text) > 0 ? found : nullptr;
+}
+
+// As bold or italic as the model, unless that member of the family has fewer of the characters.
+TPLRef<QLFontDescriptor> CopyRelativeForText(TPLRef<QLFontDescriptor> font, const TBaseFont& model,
+                                             std::u16string_view text) {
+  auto relative = FindRelative(font, model);
+  return CountCovered(relative, text) >= CountCovered(font, text) ? relative : font;
 }
 
 }  // namespace
@@ -211,8 +216,9 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CopySystemWideFallbackDescriptorForC
   for (size_t i = 0; i < text.size();) {
     const char32_t character = PLNextCodePoint(text, i);
     if (IsPrivateUse(character)) continue;
-    auto found = CopyFontForScript(*this, character, text, baseFont);
+    auto found = CopyFontForScript(*this, character, text);
     if (!found) found = CopyDescriptorForFontURL(XTCopyFontForCharacter(character, kXTScopeAll, options));
+    if (baseFont && BaseFontOf(found)) found = CopyRelativeForText(std::move(found), *baseFont, text);
     const TBaseFont* face = BaseFontOf(found);
     if (!face || (baseFont && face->Equal(*baseFont))) continue;
     return ui == UIFontFlag::UserInterface

@@ -124,7 +124,14 @@ PLTypeRef TFallbacksArray::at(PLIndex index) const {
 
 TPLRef<QLFontDescriptor> TFallbacksArray::MatchFont(const QLFontDescriptor* font) const {
   if (!font->object.GetBaseFont()) return PLShare(font);
-  return CopyPossibleSystemUIFontDescriptor(FindRelative(font, fFace), fUI);
+  auto match = FindRelative(font, fFace);
+  const auto* const listed = font->object.GetAttributes(false);
+  PLTypeRef characters = listed ? listed->value(kQLFontCharacterSetAttribute) : nullptr;
+  if (characters && match.get() != font) {
+    const auto limits = PLDictionary::Make({{kQLFontCharacterSetAttribute, characters}});
+    match = TPLBase_NEW<QLFontDescriptor>(CreateComponentFont(BaseFontOf(match), limits).get());
+  }
+  return CopyPossibleSystemUIFontDescriptor(std::move(match), fUI);
 }
 
 TPLRef<QLFontDescriptor> FindRelative(const QLFontDescriptor* font, const TBaseFont& model) {

@@ -23,13 +23,15 @@ struct LanguageFont {
   std::u16string_view language, font;
 };
 
-// One font, or one for each language.
+// One font, for all of its characters or for some, or one for each language.
 struct ListedFont {
   constexpr ListedFont(const char16_t* font) : font(font) {}
+  constexpr ListedFont(const char16_t* font, std::u16string_view characters)
+      : font(font), characters(characters) {}
   template <size_t N>
   constexpr ListedFont(const LanguageFont (&fonts)[N]) : byLanguage(fonts) {}
 
-  std::u16string_view font;
+  std::u16string_view font, characters;  // as an ICU pattern
   std::span<const LanguageFont> byLanguage;
 };
 
@@ -41,6 +43,10 @@ struct GenericFamily {
 #include "fonts/fallback/FallbackLists.inc"
 
 TPLRef<PLObject> ObjectOf(const ListedFont& listed) {
+  if (!listed.characters.empty())
+    return PLDictionary::Make(
+        {{kQLFontNameAttribute, PLString::Borrow(listed.font).get()},
+         {kQLFontCharacterSetAttribute, PLCharacterSet::MakePattern(listed.characters).get()}});
   if (listed.byLanguage.empty()) return PLString::Borrow(listed.font);
   auto fonts = PLMake<PLMutableDictionary>();
   for (const auto& [language, font] : listed.byLanguage)
@@ -119,16 +125,19 @@ class ListMaker {
   // later.
   void append(const PLArray& fonts) {
     for (PLIndex i = 0; i < fonts.count(); ++i) {
-      const auto* const byLanguage = fonts.at<PLDictionary>(i);
-      bool comesAgain = false;
-      for (PLIndex k = i + 1; byLanguage && k < fonts.count(); ++k)
-        comesAgain |= PLEqual(fonts.at(k), byLanguage);
-      if (byLanguage) {
-        for (PLTypeRef language : comesAgain ? *fWantedLanguages : *fLanguages)
-          append(byLanguage->value<PLString>(language));
-      } else {
+      const auto* const entry = fonts.at<PLDictionary>(i);
+      if (!entry) {
         append(fonts.at<PLString>(i));
+        continue;
       }
+      if (entry->contains(kQLFontNameAttribute)) {
+        fList->append(PLMake<QLFontDescriptor>(entry, options()).get());
+        continue;
+      }
+      bool comesAgain = false;
+      for (PLIndex k = i + 1; k < fonts.count(); ++k) comesAgain |= PLEqual(fonts.at(k), entry);
+      for (PLTypeRef language : comesAgain ? *fWantedLanguages : *fLanguages)
+        append(entry->value<PLString>(language));
     }
   }
   void appendEmojiFont() {
@@ -144,9 +153,11 @@ class ListMaker {
     const auto name = fUI == UIFontFlag::UserInterface ? InterfaceCutOf(listed) : PLShare(listed);
     if (fNames->contains(name)) return;
     fNames->add(name);
-    const uint32_t options = fUI == UIFontFlag::UserInterface ? uint32_t(kQLMatchSystemUI)
-                                                              : kQLMatchSystemUICopy | kQLMatchNoActivation;
-    fList->append(PLMake<QLFontDescriptor>(name, 0.0, options).get());
+    fList->append(PLMake<QLFontDescriptor>(name, 0.0, options()).get());
+  }
+  uint32_t options() const {
+    return fUI == UIFontFlag::UserInterface ? uint32_t(kQLMatchSystemUI)
+                                            : kQLMatchSystemUICopy | kQLMatchNoActivation;
   }
 
   const UIFontFlag fUI;

@@ -79,6 +79,11 @@ char16_t WidthModelOf(char32_t space) {
   return space == kFigureSpace ? u'0' : space == kPunctuationSpace ? u'.' : u'\0';
 }
 
+bool HasAnyOf(const TFont& font, std::u16string_view text) {
+  const TBaseFont* const face = font.GetBaseFont();
+  return face && face->CharactersCovered(text.data(), long(text.size()), nullptr) > 0;
+}
+
 // What a selector or a skin tone asks for.
 QLEmojiPolicy PolicyOfModifier(char32_t character) {
   if (character == kTextSelector) return kQLEmojiPolicyText;
@@ -300,7 +305,8 @@ uint32_t TGlyphEncoder::FallBack(Piece& piece, PLRange cluster) {
     const bool hasChoice = !wanted.text.empty() || HasProperty(FirstCharacter(textOf(group)), UCHAR_EMOJI);
     if (hasChoice && isEmoji != IsColorEmoji(lacking)) {
       font = cascade.CreateFallback(lacking->object, textOf(group), policy);
-      if (!font) font = PLShare(cascade.InitTailguard());
+      // Where no font has an emoji, the sign in the text's own is better than a box.
+      if (!font) font = PLShare(HasAnyOf(lacking->object, textOf(group)) ? lacking : cascade.InitTailguard());
     }
     piece.placed = group.end();
     return EncodeWithFont(piece, group, font, lacking, ClusterMatching::Everything,

@@ -11,18 +11,41 @@ const FcChar8* Text(const char* text) { return reinterpret_cast<const FcChar8*>(
 
 using Pattern = std::unique_ptr<FcPattern, decltype(&FcPatternDestroy)>;
 
-// A request for text in the family and the user's languages, completed by the system's rules.
-Pattern RequestFor(FcConfig* configuration, const char* family) {
+// Fontconfig's rules name none of the Liberation fonts. Where there are no others, it would take Liberation
+// Mono for all text, since that is the first.
+constexpr struct GenericFont {
+  std::string_view family;
+  const char* font;
+  int spacing;
+} kGenericFonts[] = {
+    {"sans-serif", "Liberation Sans", FC_PROPORTIONAL},
+    {"serif", "Liberation Serif", FC_PROPORTIONAL},
+    {"monospace", "Liberation Mono", FC_MONO},
+};
+
+// A request for text in the family and the languages, completed by the system's rules.
+Pattern RequestFor(FcConfig* configuration, const char* family, const PLArray& languages) {
   Pattern request(FcPatternCreate(), FcPatternDestroy);
   FcPatternAddString(request.get(), FC_FAMILY, Text(family));
-  const auto languages = PLLocaleCopyPreferredLanguages();
-  for (PLTypeRef language : *languages) {
+  for (const GenericFont& generic : kGenericFonts) {
+    if (family != generic.family) continue;
+    const FcValue font{.type = FcTypeString, .u = {.s = Text(generic.font)}};
+    FcPatternAddWeak(request.get(), FC_FAMILY, font, FcTrue);
+    FcPatternAddInteger(request.get(), FC_SPACING, generic.spacing);
+  }
+  for (PLTypeRef language : languages) {
     const std::string name = FontconfigLanguage(PLCast<PLString>(language)->utf8());
     FcPatternAddString(request.get(), FC_LANG, Text(name.c_str()));
   }
   FcConfigSubstitute(configuration, request.get(), FcMatchPattern);
   FcDefaultSubstitute(request.get());
   return request;
+}
+
+// Fontconfig puts languages before families. So that "monospace" is monospaced for all users, they don't
+// count for the family: fallback finds the fonts for other letters.
+Pattern RequestForFamily(FcConfig* configuration, const char* family) {
+  return RequestFor(configuration, family, *PLArray::Make({PLSTR("en")}));
 }
 
 }  // namespace
@@ -37,7 +60,7 @@ CharacterSearch::CharacterSearch(FcConfig* configuration, const std::vector<Know
   FcFontSet set{int(records.size()), int(records.size()), records.data()};
   FcFontSet* sets[] = {&set};
   FcResult result;
-  const Pattern request = RequestFor(configuration, "sans-serif");
+  const Pattern request = RequestFor(configuration, "sans-serif", *PLLocaleCopyPreferredLanguages());
   FcFontSet* const sorted = FcFontSetSort(configuration, sets, 1, request.get(), FcFalse, nullptr, &result);
   if (!sorted) return;
   for (int i = 0; i < sorted->nfont; ++i) fOrder.push_back(faceOf.at(sorted->fonts[i]));
@@ -49,7 +72,7 @@ size_t CharacterSearch::positionOf(char32_t character, const FaceFilter& filter)
   size_t position = 0;
   for (; position < fOrder.size(); ++position) {
     const KnownFace& known = *fOrder[position];
-    if (known.face->covers(character) && filter.admits(known) && !(isForText && known.face->isColored()))
+    if (filter.admits(known) && !(isForText && known.face->isColored()) && known.face->draws(character))
       break;
   }
   return position;
@@ -71,16 +94,19 @@ const KnownFace* CharacterSearch::find(char32_t character, const FaceFilter& fil
   return position < fOrder.size() ? fOrder[position] : nullptr;
 }
 
-std::string FamilyFor(const char* generic, FcConfig* configuration, const FcFontSet* records) {
-  FcFontSet* sets[] = {const_cast<FcFontSet*>(records)};
+std::string FamilyFor(const char* generic, FcConfig* configuration, const FaceSource& fonts) {
+  std::vector<FcPattern*> records;
+  for (const auto& face : fonts.faces()) records.push_back(face->record());
+  FcFontSet set{int(records.size()), int(records.size()), records.data()};
+  FcFontSet* sets[] = {&set};
   FcResult result;
-  const Pattern request = RequestFor(configuration, generic);
+  const Pattern request = RequestForFamily(configuration, generic);
   const Pattern font(FcFontSetMatch(configuration, sets, 1, request.get(), &result), FcPatternDestroy);
   return font ? std::string(Face(font.get(), false).name(Face::NameKind::Family)) : std::string();
 }
 
 bool IsSerifFamily(const char* family, FcConfig* configuration) {
-  const Pattern request = RequestFor(configuration, family);
+  const Pattern request = RequestForFamily(configuration, family);
   FcChar8* name = nullptr;
   for (int i = 0; FcPatternGetString(request.get(), FC_FAMILY, i, &name) == FcResultMatch; ++i)
     if (std::string_view(reinterpret_cast<const char*>(name)) == "serif") return true;

@@ -5,6 +5,7 @@
 #include <atomic>
 #include <vector>
 
+#include "platform/faceledger/FaceSource.h"
 #include "platform/faceledger/KnownFace.h"
 
 class CharacterSearch {
@@ -24,6 +25,6 @@ class CharacterSearch {
 };
 
 // The family that the system's rules choose for a generic one, such as "sans-serif"; "" without fonts.
-std::string FamilyFor(const char* generic, FcConfig* configuration, const FcFontSet* records);
+std::string FamilyFor(const char* generic, FcConfig* configuration, const FaceSource& fonts);
 // Whether those rules count a family among the ones with serifs.
 bool IsSerifFamily(const char* family, FcConfig* configuration);

@@ -10,7 +10,7 @@ constexpr char32_t kGrinningFace = 0x1F600;
 const KnownFace* FindFont(const FaceTable& table) {
   std::vector<const KnownFace*> fonts;
   for (const KnownFace& known : table.plainFaces()) {
-    if (!known.isEnabled || !known.face->isColored() || !known.face->covers(kGrinningFace)) continue;
+    if (!known.isEnabled || !known.face->isColored() || !known.face->draws(kGrinningFace)) continue;
     if (known.face->postScriptName() == kDREmojiFontName) return &known;
     fonts.push_back(&known);
   }

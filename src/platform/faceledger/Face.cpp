@@ -20,11 +20,6 @@ std::string_view TextIn(const FcPattern* record, const char* property, int index
              : std::string_view();
 }
 
-bool FlagIn(const FcPattern* record, const char* property) {
-  FcBool flag;
-  return FcPatternGetBool(record, property, 0, &flag) == FcResultMatch && flag == FcTrue;
-}
-
 struct NameProperties {
   const char *text, *language;
 };
@@ -36,6 +31,11 @@ constexpr NameProperties kNameProperties[] = {
 bool IsItalic(const FcPattern* record) {
   int slant;
   return FcPatternGetInteger(record, FC_SLANT, 0, &slant) == FcResultMatch && slant != FC_SLANT_ROMAN;
+}
+
+bool FlagIn(const FcPattern* record, const char* property) {
+  FcBool flag;
+  return FcPatternGetBool(record, property, 0, &flag) == FcResultMatch && flag == FcTrue;
 }
 
 Face::Face(FcPattern* record, bool isVariable)
@@ -167,10 +167,7 @@ TPLRef<PLURL> Face::url() const {
 int Face::format() const {
   const std::string_view format = TextIn(fRecord, FC_FONTFORMAT, 0);
   const bool isCFF = format == "CFF";
-  if (!isCFF && format != "TrueType") {
-    if (format == "PCF" || format == "BDF" || format == "Windows FNT") return 5;
-    return format.empty() ? 0 : 4;
-  }
+  if (!isCFF && format != "TrueType") return format.empty() ? 0 : 4;
   // fontconfig tells of layout tables only when they name a script.
   bool hasLayoutTables = TextIn(fRecord, FC_CAPABILITY, 0).find("otlayout:") != std::string_view::npos;
   if (!hasLayoutTables) {
@@ -188,6 +185,22 @@ TPLRef<const FRFont> Face::parserFont() const {
   if (size_t(fIndex) >= fonts.size()) return nullptr;
   const TPLRef<const FRFont> font = fonts[size_t(fIndex)];
   return fSubstitute ? CreateInstanceForSubstitute(font, *fSubstitute) : font;
+}
+
+// Of 'COLR' the library reads version 0. A font that has only version 1 may still have outlines, but most
+// emoji fonts have none.
+bool Face::draws(char32_t character) const {
+  if (!covers(character)) return false;
+  const auto font = isColored() ? parserFont() : nullptr;
+  if (!font || font->table(Tag("CBDT")) || font->table(Tag("sbix")) || font->table(Tag("SVG "))) return true;
+  struct COLRStart {
+    BE16 version, baseGlyphCount;
+  };
+  const auto* const layers = font->table(Tag("COLR")).record<COLRStart>();
+  if (layers && layers->baseGlyphCount > 0) return true;
+  uint16_t glyph;
+  FRFontGetGlyphsForCharacterRange(font, character, 1, &glyph);
+  return FRFontGetGlyphIdealBounds(font, glyph).size.width > 0;
 }
 
 TPLRef<PLArray> Face::variationAxes() const {

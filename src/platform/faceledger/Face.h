@@ -17,6 +17,7 @@
 #include "platform/substitutes/SubstitutionTable.h"
 
 bool IsItalic(const FcPattern* record);
+bool FlagIn(const FcPattern* record, const char* property);
 
 // Told by fontconfig's record of the face, so that its file stays closed; only the instances of a
 // variable face must be read from it. The record outlives the face.
@@ -55,9 +56,10 @@ class Face {
   bool hasNames(std::string_view family, std::string_view style) const;  // that belong together
 
   TPLRef<PLURL> url() const;
-  int format() const;  // 1 and 2 OpenType, 3 TrueType, 4 PostScript, 5 bitmaps; 0 when unknown
+  int format() const;  // 1 and 2 OpenType, 3 TrueType, 4 PostScript; 0 when unknown
 
   // These open the file.
+  bool draws(char32_t character) const;  // that of a coloured face only
   TPLRef<const FRFont> parserFont() const;
   TPLRef<PLArray> variationAxes() const;    // null for static faces
   TPLRef<PLDictionary> variations() const;  // where the face stands on its axes; null for static faces

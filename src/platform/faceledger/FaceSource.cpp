@@ -22,13 +22,11 @@ struct FaceNumber {
   std::pair<std::string_view, int> key() const { return {file, face}; }
 };
 
-bool IsVariable(const FcPattern* record) {
-  FcBool isVariable;
-  return FcPatternGetBool(record, FC_VARIABLE, 0, &isVariable) == FcResultMatch && isVariable == FcTrue;
+// Not the bitmap fonts of X11, whose glyphs the library does not draw, nor web fonts, which its reader does
+// not open.
+bool IsUsable(const FcPattern* record, std::string_view file) {
+  return FlagIn(record, FC_SCALABLE) && !file.ends_with(".woff") && !file.ends_with(".woff2");
 }
-
-// Web fonts: the library's own reader does not open them.
-bool IsCompressed(std::string_view file) { return file.ends_with(".woff") || file.ends_with(".woff2"); }
 
 }  // namespace
 
@@ -39,12 +37,12 @@ FaceSource::FaceSource(std::shared_ptr<FcFontSet> records, std::vector<TPLRef<DR
   std::set<std::pair<std::string_view, int>> variable;
   for (const FcPattern* record : all) {
     const FaceNumber number(record);
-    if (number.instance || IsVariable(record)) variable.insert(number.key());
+    if (number.instance || FlagIn(record, FC_VARIABLE)) variable.insert(number.key());
   }
   fFaces.reserve(all.size());
   for (FcPattern* record : all) {
     const FaceNumber number(record);
-    if (number.instance || number.file.empty() || IsCompressed(number.file)) continue;
+    if (number.instance || number.file.empty() || !IsUsable(record, number.file)) continue;
     auto face = std::make_unique<Face>(record, variable.contains(number.key()));
     if (!face->postScriptName().empty() && face->characters()) fFaces.push_back(std::move(face));
   }

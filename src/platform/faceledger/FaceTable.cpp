@@ -9,20 +9,20 @@
 
 namespace {
 
-// Which of several files with one font is best; 0 is. Only TrueType and OpenType have layout tables.
-int RankOfFormat(const Face& face) {
+bool HasLayoutTables(const Face& face) {
   FcChar8* text;
-  if (FcPatternGetString(face.record(), FC_FONTFORMAT, 0, &text) != FcResultMatch) return 2;
+  if (FcPatternGetString(face.record(), FC_FONTFORMAT, 0, &text) != FcResultMatch) return false;
   const std::string_view format = reinterpret_cast<const char*>(text);
-  return format == "TrueType" || format == "CFF" ? 0 : format == "Type 1" ? 1 : 2;
+  return format == "TrueType" || format == "CFF";
 }
 
-// Static fonts come before variable ones and newer versions before older ones, as in fontconfig. A variable
-// font may come whole and again in parts, "Text.ttf" and "Text-italic.ttf", under one name.
-std::tuple<int, bool, int64_t, size_t> RankOfFile(const Face& face) {
+// Which of several files with one font is best; the lowest is. Static fonts come before variable ones and newer
+// versions before older ones, as in fontconfig. A variable font may come whole and again in parts, "Text.ttf"
+// and "Text-italic.ttf", under one name.
+std::tuple<bool, bool, int64_t, size_t> RankOfFile(const Face& face) {
   int version = 0;
   FcPatternGetInteger(face.record(), FC_FONTVERSION, 0, &version);
-  return {RankOfFormat(face), face.isVariable(), -int64_t(version),
+  return {!HasLayoutTables(face), face.isVariable(), -int64_t(version),
           face.isVariable() ? face.file().size() : 0};
 }
 
@@ -297,7 +297,7 @@ const std::string& FaceTable::genericFamily(GenericFamily family) const {
   constexpr const char* kNames[] = {"sans-serif", "serif", "monospace", "cursive", "fantasy", "emoji"};
   return *fGenericFamilies[int(family)].get([&] {
     return std::make_unique<const std::string>(
-        FamilyFor(kNames[int(family)], fInstalled.configuration.get(), fInstalled.faces->records()));
+        FamilyFor(kNames[int(family)], fInstalled.configuration.get(), *fInstalled.faces));
   });
 }
 

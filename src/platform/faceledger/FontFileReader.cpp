@@ -41,8 +41,7 @@ bool StartsWithAny(Bytes bytes, std::initializer_list<std::string_view> starts) 
 bool IsType1(Bytes bytes) { return StartsWithAny(bytes, {"%!PS-AdobeFont", "%!FontType", "\x80\x01"}); }
 
 bool StartsLikeAFont(Bytes bytes) {
-  return IsType1(bytes) ||
-         StartsWithAny(bytes, {{"\0\1\0\0", 4}, "OTTO", "true", "ttcf", "typ1", "\1fcp", "STARTFONT"});
+  return IsType1(bytes) || StartsWithAny(bytes, {{"\0\1\0\0", 4}, "OTTO", "true", "ttcf", "typ1"});
 }
 
 QLFontManagerError ErrorFor(const std::error_code& failure) {

@@ -6,6 +6,8 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <atomic>
+#include <cerrno>
 #include <mutex>
 #include <unordered_map>
 
@@ -46,6 +48,8 @@ struct CollectionHeader {
   BE32 version;
   BE32 faceCount;
 };
+
+constinit std::atomic<uint32_t> sRefusals{0};
 
 constexpr size_t kDirectoryOffset = 12;  // of the table records, from the start of a face
 
@@ -199,11 +203,18 @@ TPLRef<FontFile> FontFile::Open(const std::string& path) {
     }
   }
 
+  const auto countRefusal = [] {
+    if (errno == EMFILE || errno == ENFILE || errno == ENOMEM) ++sRefusals;
+  };
   const int descriptor = ::open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
-  if (descriptor < 0) return nullptr;
+  if (descriptor < 0) {
+    countRefusal();
+    return nullptr;
+  }
   void* mapped = MAP_FAILED;
   if (fstat(descriptor, &status) == 0 && S_ISREG(status.st_mode) && status.st_size > 0) {
     mapped = mmap(nullptr, size_t(status.st_size), PROT_READ, MAP_PRIVATE, descriptor, 0);
+    if (mapped == MAP_FAILED) countRefusal();
   }
   close(descriptor);
   if (mapped == MAP_FAILED) return nullptr;
@@ -221,6 +232,8 @@ TPLRef<FontFile> FontFile::MakeWithData(const PLData* data) {
   auto file = PLAdopt(new FontFile("", data, nullptr, PLShare(data)));
   return file->readFaces() ? file : nullptr;
 }
+
+uint32_t FontFile::CountOfRefusals() { return sRefusals; }
 
 void FontFile::PurgeCache(const std::string* path) {
   OpenFiles& open = Files();

@@ -41,6 +41,8 @@ struct FontFile final : PLTyped<FontFile> {
   static TPLRef<FontFile> Open(const std::string& path);
   static TPLRef<FontFile> MakeWithData(const PLData* data);
   static void PurgeCache(const std::string* path);  // null: every file
+  // How often a file could not be opened though it is there, for want of file descriptors or memory.
+  static uint32_t CountOfRefusals();
   ~FontFile();
 
   const std::string path;  // "" for data

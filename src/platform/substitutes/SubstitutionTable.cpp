@@ -49,7 +49,7 @@ constexpr SubstituteFamily kSubstituteFamilies[] = {
     {".ZRSymbols", "Noto Sans Math", kDefault, SansSerif, U'∀'},
     {".ZRSigns", "Noto Sans Symbols", kDefault, SansSerif, U'⚙'},
     {".ZRMoreSigns", "Noto Sans Symbols2", kDefault, SansSerif, U'☑'},
-    {".ZRDingbats", "DejaVu Sans", nullptr, SansSerif, U'✁'},
+    {".ZRDingbats", "DejaVu Sans", kDefault, SansSerif, U'✁'},
     {".ZRBraille", "DejaVu Sans", nullptr, SansSerif, U'⠁'},
     {".ZRSerifText", "Liberation Serif", nullptr, Serif},
     {".Keyboard", "Inter", kDefault},

@@ -18,10 +18,6 @@ SpliceWriter SpliceNamedFor(const SystemFont& font) {
   return splice;
 }
 
-SpliceWriter ComplexScriptComponent(const TFontInfo& font) {
-  return ComponentNamed(font.postScriptName).mark(kFONeedsScriptAnalysisKey);
-}
-
 // Lines of Chinese and Japanese are as high as those of the system font.
 SpliceWriter SystemFontMetrics(TLocalTrait index) {
   return MetricsOf(index)
@@ -108,7 +104,7 @@ SpliceWriter JapaneseSplice(const SystemFont& font) {
 SpliceWriter SingleFontSplice(const SystemFont& font, const TFontTable& table) {
   return SpliceNamedFor(font)
       .setMetrics(MetricsOf(font.fontIndex))
-      .addComponent(ComplexScriptComponent(table[font.fontIndex]));
+      .addComponent(ComponentNamed(table[font.fontIndex].postScriptName));
 }
 
 SpliceWriter ArabicSplice(const SystemFont& font) {
@@ -116,7 +112,7 @@ SpliceWriter ArabicSplice(const SystemFont& font) {
   return SpliceNamedFor(font)
       .setMetrics(MetricsOf(font.fontIndex))
       .addVariationInfo(info.postScriptName)
-      .addComponent(OpticalComponent{info}.write().mark(kFONeedsScriptAnalysisKey))
+      .addComponent(OpticalComponent{info}.write())
       .mark(kFOHasVariationsKey)
       .mark(kFOHasOpticalSizeAxisKey)
       .set(kFOLanguagePropertiesCacheKey, FamilyName(font.family));
@@ -144,7 +140,7 @@ bool UsesAlternativeTamilFont() {
 
 SpliceWriter IndicSplice(const SystemFont& font) {
   const auto component = [&](const TFontTable& table, const PLString* cacheKey) {
-    return ComplexScriptComponent(table[font.fontIndex])
+    return ComponentNamed(table[font.fontIndex].postScriptName)
         .mark(kFOHasVariationsKey)
         .set(kFOLanguagePropertiesCacheKey, cacheKey);
   };
@@ -173,8 +169,9 @@ SpliceWriter CreateSyntheticKestrelSymbolsSplicedFont(const SystemFont& font) {
                     uR"([\u2139 \u2004-\u200A \u2200-\u22EE \u22F0-\u22FF \u2610-\u2612 \u27C0-\u27C4
                                    \u27C7-\u27CA \u27D0-\u27EB \u2980-\u2A0F \u2A11 \u2A16-\u2AFF \U0001F310
                                    \U0001F3A4])"))
-      .addComponent(component(PLSTR(".ZRDingbats-Regular"),
-                              uR"([\u2701-\u2704 \u270C-\u2727 \u2729-\u274B \u274D \u274F-\u2752 \u2756
+      .addComponent(
+          component(PLSTR(".ZRDingbats-Regular"),
+                    uR"([\u266D-\u266F \u2701-\u2704 \u270C-\u2727 \u2729-\u274B \u274D \u274F-\u2752 \u2756
                                    \u2758-\u275E \u2761-\u2794 \u2798-\u27AF \u27B1-\u27BE])"))
       .addComponent(component(PLSTR(".ZRBraille-Regular"), uR"([\u2800-\u28FF])"));
 }
@@ -199,8 +196,8 @@ std::optional<SpliceWriter> CreateSyntheticKestrelTimesSplicedFont(const SystemF
                  {Full, PLFormat("%@ %@", family, style.get())},
                  {CompatibleFull, family},
                  {Style, style}})
-      .addComponent(
-          ComplexScriptComponent(text).set(kFOUnicodeCharSetKey, PLCharacterSetImmutableCopy(characters)));
+      .addComponent(ComponentNamed(text.postScriptName)
+                        .set(kFOUnicodeCharSetKey, PLCharacterSetImmutableCopy(characters)));
 }
 
 // --- What was trimmed from the system font

@@ -33,7 +33,6 @@ uint32_t FlagsOfLazyComponent(const PLDictionary& component, const TSplicedFontD
   if (component.value<PLCharacterSet>(kFOUnicodeRangeKey)) flags |= kComponentHasRange;
   if (component.value<PLCharacterSet>(kFOUnicodeCharSetKey)) flags |= kComponentHasCharacterSet;
   if (component.value<PLString>(kFOUnicodeCharSetTrimKey)) flags |= kComponentIsTrimmed;
-  if (component.value(kFONeedsScriptAnalysisKey) != kPLBooleanTrue) flags |= kComponentNeedsNoScriptAnalysis;
   if (component.value<PLNumber>(kFOCapHeightKey)) flags |= kComponentHasCapHeight;
   if (!(flags & kComponentHasVariations) && PLIsTrue(component.value(kFOHasVariationsKey))) {
     flags |= kComponentHasVariations;

@@ -51,5 +51,4 @@ PL_STRING_CONSTANT(kFOComponentLineSpacingOverrideRatio, "lineSpacingOverrideRat
 PL_STRING_CONSTANT(kFOTrackingAmount, "trackingAmount");
 PL_STRING_CONSTANT(kFOCapHeightKey, "capHeight");
 PL_STRING_CONSTANT(kFOUnicodeCharSetTrimKey, "UnicodeCharSetTrim");
-PL_STRING_CONSTANT(kFONeedsScriptAnalysisKey, "needsScriptAnalysis");
 PL_STRING_CONSTANT(kFOSizeCategoryKey, "sizeCategory");

@@ -46,5 +46,4 @@ extern const PLStringRef kFOComponentLineSpacingOverrideRatio;  // number
 extern const PLStringRef kFOTrackingAmount;                     // number: thousandths of an em
 extern const PLStringRef kFOCapHeightKey;                       // number: font units
 extern const PLStringRef kFOUnicodeCharSetTrimKey;              // string: the key of a trim set
-extern const PLStringRef kFONeedsScriptAnalysisKey;             // boolean
 extern const PLStringRef kFOSizeCategoryKey;                    // number

@@ -29,7 +29,6 @@ enum ComponentFlags : uint32_t {
   kComponentHasCapHeight = 0x2000,
   kComponentHasOpticalSizeAxis = 0x4000,
   kComponentIsNamedBySplice = 0x8000,
-  kComponentNeedsNoScriptAnalysis = 0x10000,
   kSpliceHasLanguage = 0x40000,
   kSpliceOverridesLineSpacing = 0x80000,
 

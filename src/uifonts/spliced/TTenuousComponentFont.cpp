@@ -116,11 +116,6 @@ TPLRef<PLData> TTenuousComponentFont::CopyTable(uint32_t tag) const {
   return Substantiate() ? TBaseFont::CopyTable(tag) : nullptr;
 }
 
-int TTenuousComponentFont::GetScriptAnalysisValue() const {
-  constexpr int kIgnore = 2;
-  return Has(kComponentNeedsNoScriptAnalysis) ? kIgnore : TBaseFont::GetScriptAnalysisValue();
-}
-
 // --- Variations and optical sizes
 
 void TTenuousComponentFont::InitWithOpticalSize(double size) {

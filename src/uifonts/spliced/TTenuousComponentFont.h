@@ -43,7 +43,6 @@ class TTenuousComponentFont final : public TComponentFont {
   bool IsKestrelColorEmoji() const override { return !IsSystemUI() && TBaseFont::IsKestrelColorEmoji(); }
   bool IsKestrelColorEmojiUI() const override { return !IsSystemUI() && TBaseFont::IsKestrelColorEmojiUI(); }
   bool IsMicrosoftKorean() const override { return !IsSystemUI() && TBaseFont::IsMicrosoftKorean(); }
-  int GetScriptAnalysisValue() const override;
 
   // --- Characters
   TPLRef<PLCharacterSet> CopyRepertoireRange() const override { return PLShare(GetRepertoireRange()); }

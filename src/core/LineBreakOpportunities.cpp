@@ -4,7 +4,6 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
-#include <new>
 
 #include "core/TCharStreamIterator.h"
 #include "core/ThreadSpecificTable.h"
@@ -25,9 +24,7 @@ TPLRef<PLString> CopyDefaultLocale() {
 UBreakIterator* CopyBreakIterator(const PLString* locale) {
   UErrorCode status = U_ZERO_ERROR;
   const std::string name = locale ? PLStringASCIIPrefix(locale).substr(0, 255) : "en_US";
-  UBreakIterator* const iterator = ubrk_open(UBRK_LINE, name.c_str(), nullptr, 0, &status);
-  if (status == U_MEMORY_ALLOCATION_ERROR) throw std::bad_alloc();
-  return iterator;
+  return ubrk_open(UBRK_LINE, name.c_str(), nullptr, 0, &status);
 }
 
 // A word behind a word and a space: a line may begin there in every language, whatever else is around (UAX
@@ -51,6 +48,7 @@ class Opportunities {
   ~Opportunities() { ubrk_close(fIterator); }
   Opportunities(const Opportunities&) = delete;
   Opportunities& operator=(const Opportunities&) = delete;
+  explicit operator bool() const { return fIterator; }  // false when memory was short
 
   std::optional<PLIndex> preceding(const TCharStream& stream, UText* text, int32_t index) {
     const auto [units, range] = stream.GetSegment(stream.start());
@@ -102,8 +100,8 @@ struct ThreadOpportunities {
   TPLRef<PLString> locale;
 
   Opportunities& of(const PLString* wanted) {
-    if (!wanted) return ofUser ? *ofUser : ofUser.emplace(CopyDefaultLocale());
-    if (!PLEqual(locale, wanted)) {
+    if (!wanted) return ofUser && *ofUser ? *ofUser : ofUser.emplace(CopyDefaultLocale());
+    if (!ofLocale || !*ofLocale || !PLEqual(locale, wanted)) {
       locale = PLStringImmutableCopy(wanted);
       ofLocale.emplace(wanted);
     }

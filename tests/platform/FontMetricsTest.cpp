@@ -218,4 +218,20 @@ TEST(FontMetrics, MeasuringRaisesNoFloatingPointErrors) {
   }
 }
 
+// A font chooser shows hundreds.
+TEST(FontMetrics, OnlyFontsOfLateKeepFreeTypesFaceOpen) {
+  const auto file = FontFile::Open("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf");
+  const auto once = PLMake<FRFont>(file, 0u), again = PLMake<FRFont>(file, 0u);
+  int mark = 0;
+  for (const FRFont* font : {once.get(), again.get()}) font->freeType->lock()->generic.data = &mark;
+  std::vector<TPLRef<FRFont>> others;
+  for (int i = 0; i < 200; ++i) {
+    others.push_back(PLMake<FRFont>(file, 0u));
+    for (const FRFont* font : {others.back().get(), again.get()}) EXPECT_TRUE(font->freeType->lock());
+  }
+  EXPECT_EQ(again->freeType->lock()->generic.data, &mark);
+  EXPECT_EQ(once->freeType->lock()->generic.data, nullptr);
+  EXPECT_EQ(FRFontGetGlyphIdealBounds(once, 36), FRFontGetGlyphIdealBounds(again, 36));
+}
+
 }  // namespace

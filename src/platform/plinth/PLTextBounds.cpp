@@ -3,7 +3,6 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
-#include <new>
 #include <optional>
 
 #include "platform/plinth/PLLineEnds.h"
@@ -66,17 +65,15 @@ bool IsJoinedInLayout(std::u16string_view text, size_t boundary) {
 // Callers ask for one character after the other, and the iterator keeps the boundaries that it has found.
 class ClusterFinder {
  public:
-  ClusterFinder() {
-    fIterator = ubrk_open(UBRK_CHARACTER, "", nullptr, 0, &fStatus);
-    if (fStatus == U_MEMORY_ALLOCATION_ERROR) throw std::bad_alloc();
-  }
   ~ClusterFinder() { ubrk_close(fIterator); }
 
   PLRange Find(std::u16string_view text, PLIndex index, Rules rules) {
-    if (!std::ranges::equal(text, fText)) {  // by memcmp, which == does not use
+    if (U_FAILURE(fStatus) || !std::ranges::equal(text, fText)) {  // by memcmp, which == does not use
       fText = text;
       fLast = {};
-      ubrk_setText(fIterator, fText.data(), int32_t(fText.size()), &fStatus);
+      fStatus = U_ZERO_ERROR;
+      if (!fIterator) fIterator = ubrk_open(UBRK_CHARACTER, "", nullptr, 0, &fStatus);
+      if (fIterator) ubrk_setText(fIterator, fText.data(), int32_t(fText.size()), &fStatus);
     }
     if (U_FAILURE(fStatus)) return {index, 1};
     if (!fLast.contains(index) || rules != fRules) {
@@ -93,8 +90,8 @@ class ClusterFinder {
 
  private:
   std::u16string fText;
-  UErrorCode fStatus = U_ZERO_ERROR;
-  UBreakIterator* fIterator;
+  UErrorCode fStatus = U_ZERO_ERROR;  // short of memory, the next question tries again
+  UBreakIterator* fIterator = nullptr;
   PLRange fLast;  // a cluster may be as long as the text
   Rules fRules = Rules::Graphemes;
 };

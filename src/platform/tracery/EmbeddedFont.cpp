@@ -27,7 +27,7 @@ bool HasArtwork(const FRFont& font) {
 
 CairoFontFace MakeEmbeddedFace(const FRFont& font) {
   auto own = std::make_unique<OwnFace>(font);
-  const FT_Face face = own->face.lock();
+  const FT_Face face = own->face.permanent();
   if (!face) return nullptr;
   // Cairo finds the character of a glyph by going through all that are mapped, and one group of a 'cmap' in
   // format 13 may have billions. It is given the text anyway.

@@ -39,6 +39,7 @@ TEST(Justification, SharesOutTheGapByPriorities) {
       {u"a  b", 44, "10 12 12 10", "each of two spaces"},
       {u"a\u2009b\u00A0c", 54, "10 10 10 14 10", "no thin space, but one that only forbids a break"},
       {u"\u2009\u2009ab c", 80, "10 10 12.89 10 27.11 10", "nor what stands beside one"},
+      {u"a……——b", 66, "12 10 12 10 12 10", "an ellipsis of six dots, and a long dash"},
       {u"a b  ", 34, "10 14 10 0 0", "white space at the end loses its width"},
       {u"אב ג ", 44, "0 10 14 10 10", "which is on the left here"},
       {u"a\u0301b", 22, "10 2 10", "a mark stays on its base"},

@@ -4,6 +4,7 @@
 #include <unicode/uscript.h>
 
 #include <algorithm>
+#include <utility>
 
 #include "core/locale/Scripts.h"
 #include "fonts/face/TBaseFont.h"
@@ -58,6 +59,20 @@ bool TakesLetterSpacing(char32_t character, const TJustEngineImplementation::Req
   }
 }
 
+// Two make one long dash, or an ellipsis of six dots.
+constexpr bool JoinsItsLike(char32_t character) {
+  switch (character) {
+    case 0x2014:
+    case 0x2015:
+    case 0x2025:
+    case 0x2026:
+    case 0x2500:
+      return true;
+    default:
+      return false;
+  }
+}
+
 }  // namespace
 
 bool TGenericJustEngine::GenerateMaximas(const Request& request, JustMaximaList& maxima,
@@ -77,10 +92,13 @@ bool TGenericJustEngine::GenerateMaximas(const Request& request, JustMaximaList&
   bool isBehindFixed = before >= 0 && maxima[size_t(before)].priority == kFixedSpace.priority;
   TCharStreamIterator text(fPlace.text);
   TClusterWalk clusters(fPlace, request.glyphs);
+  char32_t last = 0;
   for (TClusterWalk::Cluster cluster; clusters.Next(cluster);) {
     const PLIndex base = fRun.IsRightToLeft() ? cluster.right : cluster.left;
     PLIndex index = glyphs.StringIndexAt(base);
     const char32_t character = text.GetFullChar(index);
+    const bool joinsLast =
+        std::exchange(last, character) == character && isJustified && JoinsItsLike(character);
     const bool isSpace = (glyphs.PropsAt(base) & kGlyphWhitespace) && !HasEastAsianWidth(character);
     if (!isSpace && (isCursive || !TakesLetterSpacing(character, request))) continue;
 
@@ -90,7 +108,9 @@ bool TGenericJustEngine::GenerateMaximas(const Request& request, JustMaximaList&
     if (!cluster.continuesLeft && !isBehindFixed) ofRun[cluster.left].left = limit.left;
     isBehindFixed = isFixed;
     if (!cluster.continuesRight) ofRun[cluster.right].right = limit.right;
-    if (isSpace && pendingBoundary) HandleWhitespaceBoundary(maxima, fPlace.glyphOffset + cluster.left);
+    if (joinsLast) ofRun[cluster.left].left = 0;
+    // Nor is anything added between a word and the white space behind it.
+    if (joinsLast || (isSpace && pendingBoundary)) CloseGapBefore(maxima, fPlace.glyphOffset + cluster.left);
     pendingBoundary = !isSpace;
   }
   return true;

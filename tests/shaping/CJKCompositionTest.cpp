@@ -26,7 +26,9 @@ TEST(CJKComposition, SpacesPairsOfCharacters) {
       {kSimplified, u"。。", 0.25, 0}, {kJapanese, u"、a", 0.4, 0},      {kJapanese, u"a\u2018", 0, 0},
       {kJapanese, u"\u2019a", 0, 0},   {kTraditional, u"3月", 0.04, 0},  {kJapanese, u")漢", 0.125, 0},
       {kJapanese, u"漢(", 0, 0.125},   {kTraditional, u"，（", 0.25, 0}, {kJapanese, u"漢字", 0, 0},
-      {kJapanese, u"가。", 0, 0},
+      {kJapanese, u"가。", 0, 0},      {kJapanese, u"」―", 0.4, 0},      {kJapanese, u"？「", 0, 0.4},
+      {kJapanese, u"」々", 0.4, 0},    {kTraditional, u"…「", 0, 0.4},   {kJapanese, u"」가", 0, 0},
+      {kJapanese, u"」\u3000", 0, 0},  {kTraditional, u"」”", 0, 0},
   };
   for (const auto& [language, pair, first, second] : cases) {
     const Rules::Spacing spacing =

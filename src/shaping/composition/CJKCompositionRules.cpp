@@ -1,5 +1,8 @@
 #include "shaping/composition/CJKCompositionRules.h"
 
+#include <unicode/uchar.h>
+#include <unicode/uscript.h>
+
 #include <algorithm>
 
 #include "platform/plinth/PLUnicode.h"
@@ -53,6 +56,19 @@ constexpr bool IsOpening(uint8_t c) { return c == Rules::kOpeningBracket || c ==
 constexpr bool IsClosing(uint8_t c) { return c == Rules::kClosingBracket || c == Rules::kClosingQuote; }
 constexpr bool IsDayOrMonth(char32_t c) { return c == 0x65E5 || c == 0x6708; }
 
+// As dashes, ellipses, question marks, iteration marks and stars do, of all that isn't adjusted itself.
+bool FillsSquare(char32_t character) {
+  constexpr uint32_t kUnseen = U_GC_ZS_MASK | U_GC_MN_MASK | U_GC_ME_MASK | U_GC_CF_MASK;
+  const auto isIn = [=](char32_t first, char32_t last) { return character >= first && character <= last; };
+  const bool isQuote = isIn(0x2018, 0x201F), isLetterlike = isIn(0x2100, 0x214F);
+  if (character < 0x2010 || isQuote || isLetterlike) return false;
+  const auto code = UChar32(character);
+  const int32_t width = u_getIntPropertyValue(code, UCHAR_EAST_ASIAN_WIDTH);
+  UErrorCode status = U_ZERO_ERROR;
+  return (width == U_EA_FULLWIDTH || width == U_EA_WIDE || width == U_EA_AMBIGUOUS) &&
+         !(U_GET_GC_MASK(code) & kUnseen) && uscript_getScript(code, &status) != USCRIPT_HANGUL;
+}
+
 }  // namespace
 
 Rules::CharacterClass Rules::GetCharacterClass(char32_t character, QLCompositionLanguage language) {
@@ -88,6 +104,10 @@ Rules::CharacterClass Rules::GetCharacterClass(char32_t character, QLComposition
 Rules::Spacing Rules::GetCharacterSpacing(QLCompositionLanguage language, char32_t first,
                                           CharacterClass firstClass, char32_t second,
                                           CharacterClass secondClass) {
+  // Brackets keep their distance from such a sign, as from an ideograph.
+  if (firstClass == kNotAdjusted && IsOpening(secondClass) && FillsSquare(first)) firstClass = kWide;
+  if (secondClass == kNotAdjusted && IsClosing(firstClass) && FillsSquare(second)) secondClass = kWide;
+
   const bool isTraditional = language == QLCompositionLanguage::TraditionalChinese;
   const auto isInEngineClass = [](char32_t character, Engine::CharacterClass ofClass) {
     return Engine::GetCharacterClass(character) == ofClass;

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <plinth/PLAttributedString.h>
 #include <quillet/QLParagraphStyle.h>
+#include <quillet/QLTypesetter.h>
 
 #include "core/Containers.h"
 #include "fonts/face/TInstanceFont.h"
@@ -39,15 +40,20 @@ TEST(CJKComposition, SpacesPairsOfCharacters) {
   }
 }
 
-TPLRef<QLLine> LineOf(std::u16string_view text, const QLFont* font, QLCompositionLanguage language,
-                      PLRange kerned = {}) {
+TPLRef<PLAttributedString> TextOf(std::u16string_view text, const QLFont* font,
+                                  QLCompositionLanguage language) {
   TPLMutableDictionary attributes;
   attributes->set(kQLFontAttributeName, font);
   const auto style = PLAdopt(const_cast<QLParagraphStyle*>(QLParagraphStyleCreate(nullptr, 0)));
   QLParagraphStyleSetCompositionLanguage(style, language);
   attributes->set(kQLParagraphStyleAttributeName, style);
-  const auto string =
-      PLAdopt(PLAttributedStringCreateMutable(PLString::Make(text), PLDictionaryImmutableCopy(attributes)));
+  return PLAdopt(
+      PLAttributedStringCreateMutable(PLString::Make(text), PLDictionaryImmutableCopy(attributes)));
+}
+
+TPLRef<QLLine> LineOf(std::u16string_view text, const QLFont* font, QLCompositionLanguage language,
+                      PLRange kerned = {}) {
+  const auto string = TextOf(text, font, language);
   if (kerned.length > 0)
     PLAttributedStringSetAttribute(string, kerned, kQLKernAttributeName, PLNumber::Make(0.0));
   return PLAdopt(QLLineCreateWithAttributedString(string));
@@ -103,6 +109,29 @@ TEST(CJKComposition, TrimsTheEndOfALine) {
   const auto sans = PLAdopt(QLFontCreateWithName(String("NotoSans-Regular"), 24, nullptr));
   EXPECT_EQ(LineOf(u"“OK”", sans, kJapanese)->object.GetLeftHangingWidth(), 0)
       << "a sign without a blank side begins at the margin";
+}
+
+// Lines are as wide as their characters by themselves, and end where these fit. In the second text a ligature
+// is shaped again between runs that stay.
+TEST(CJKComposition, SpacesNothingWhereLinesAreCut) {
+  const auto sans = PLAdopt(QLFontCreateWithName(String("NotoSans-Regular"), 24, nullptr));
+  const struct {
+    std::u16string_view text;
+    TPLRef<QLFont> font;
+    size_t lastStart;
+  } texts[] = {{u"漢「漢」―A漢、3月」「漢。B漢", NotoSansCJK(), 15}, {u"漢fi漢", sans, 1}};
+  for (const auto& [text, font, lastStart] : texts) {
+    const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedString(TextOf(text, font, kJapanese)));
+    for (size_t start = 0; start <= lastStart; ++start) {
+      for (size_t length = 1; start + length <= text.size(); ++length) {
+        const double width = LineOf(text.substr(start, length), font, kJapanese)->object.Width();
+        const PLRange range{PLIndex(start), PLIndex(length)};
+        EXPECT_NEAR(PLAdopt(QLTypesetterCreateLine(typesetter, range))->object.Width(), width, 1e-6)
+            << start << "+" << length;
+        EXPECT_EQ(QLTypesetterSuggestClusterBreak(typesetter, range.location, width + 0.01), length) << start;
+      }
+    }
+  }
 }
 
 TEST(CJKComposition, LeavesCaretsBetweenTheSigns) {

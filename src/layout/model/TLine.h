@@ -269,6 +269,8 @@ class TLine {
   PLIndex SearchRunWithCharIndex(PLIndex character, PLIndex hint) const;
   void SetLevel(PLIndex index, uint8_t level, TRun::SubrangingStyle style);
   void CopyMeasures(const TLine& source);
+  void CopyRuns(const TLine& source, PLRange range);
+  void RemoveSpaceAtEnds();
   PLRange FindRunsNear(PLRange characters) const;
   void CopyRunsInTheirOrder(const TLine& source);
   bool LinkRunsByText();

@@ -78,6 +78,8 @@ void TStorageRange::DetachStorage() {
   if (fExtraSpace) {
     auto own = std::make_shared<ExtraSpace>();
     for (PLIndex i = 0; i < fLength; ++i) own->afterGlyphs.push_back(GetInterGlyphsExtraSpace(i));
+    if (!fExtraSpace->forNeighbours.empty())
+      for (PLIndex i = 0; i < fLength; ++i) own->forNeighbours.push_back(GetNeighbourSpace(i));
     own->originalLastAdvance = GetOriginalFinalAdvanceWidth();
     fExtraSpace = std::move(own);
     fExtraSpaceBase = 0;
@@ -235,6 +237,7 @@ void TStorageRange::ResetAdvances(const TFont& font, std::optional<uint32_t> sty
   }
   if (Has(kHasOrigins))
     for (PLIndex i = 0; i < fLength; ++i) fStorage->setOrigin({}, fStart + i);
+  fExtraSpace.reset();
 }
 
 void TStorageRange::UpdateAdvances(const TFont& font, std::optional<uint32_t> style) {
@@ -289,6 +292,46 @@ void TStorageRange::SetInterGlyphsExtraSpace(PLIndex index, double space) {
 double TStorageRange::GetInterGlyphsExtraSpace(PLIndex index) const {
   if (!fExtraSpace || ExtraSpaceIndex(index) >= fExtraSpace->afterGlyphs.size()) return 0;
   return fExtraSpace->afterGlyphs[ExtraSpaceIndex(index)];
+}
+
+void TStorageRange::AddNeighbourSpace(PLIndex index, const NeighbourSpace& space) {
+  if (space.before == 0 && space.after == 0) return;
+  const DRSize advance = AdvanceAt(index);
+  SetAdvance(index, {advance.width + space.before + space.after, advance.height});
+  if (space.before != 0) {
+    const DRPoint origin = OriginAt(index);
+    SetOrigin(index, {origin.x + space.before, origin.y});
+  }
+  ExtraSpace& all = EnsureExtraSpace();
+  all.forNeighbours.resize(all.afterGlyphs.size());
+  if (ExtraSpaceIndex(index) >= all.forNeighbours.size()) return;
+  NeighbourSpace& sum = all.forNeighbours[ExtraSpaceIndex(index)];
+  sum = {sum.before + space.before, sum.after + space.after};
+  all.afterGlyphs[ExtraSpaceIndex(index)] += space.after;
+}
+
+TStorageRange::NeighbourSpace TStorageRange::GetNeighbourSpace(PLIndex index) const {
+  if (!fExtraSpace || ExtraSpaceIndex(index) >= fExtraSpace->forNeighbours.size()) return {};
+  return fExtraSpace->forNeighbours[ExtraSpaceIndex(index)];
+}
+
+PLIndex TStorageRange::FindAdvance(PLIndex from, int direction) const {
+  while (from >= 0 && from < fLength && AdvanceWidthAt(from) == 0) from += direction;
+  return from;
+}
+
+void TStorageRange::AddSpaceAtEnds(const NeighbourSpace& space) {
+  const PLIndex first = FindAdvance(0, 1), last = FindAdvance(fLength - 1, -1);
+  if (first > last) return;
+  AddNeighbourSpace(first, {space.before, 0});
+  AddNeighbourSpace(last, {0, space.after});
+}
+
+TStorageRange::NeighbourSpace TStorageRange::GetSpaceAtEnds() const {
+  if (!fExtraSpace || fExtraSpace->forNeighbours.empty()) return {};
+  const PLIndex first = FindAdvance(0, 1), last = FindAdvance(fLength - 1, -1);
+  if (first > last) return {};
+  return {GetNeighbourSpace(first).before, GetNeighbourSpace(last).after};
 }
 
 // Only for a window that still ends where it did when space was added.

@@ -94,6 +94,16 @@ class TStorageRange {
   void SetOriginalFinalAdvanceWidth(double width);
   std::optional<double> GetOriginalFinalAdvanceWidth() const;
 
+  // What a glyph is given to keep it apart from those beside it, and has no use for at the ends of a line.
+  struct NeighbourSpace {
+    double before = 0;
+    double after = 0;
+  };
+  void AddNeighbourSpace(PLIndex index, const NeighbourSpace& space);
+  // Before the first glyph that has an advance, and after the last one.
+  void AddSpaceAtEnds(const NeighbourSpace& space);
+  NeighbourSpace GetSpaceAtEnds() const;
+
   DRRect GetImageBounds(const TFont& font, DRContext* context, PLRange range, const DRPoint* positions,
                         const DRSize* scales) const;
   TPLRef<PLString> DebugDescriptionWithInfoFromRun(const TFont* font, DRSize initialAdvance,
@@ -101,6 +111,8 @@ class TStorageRange {
 
  private:
   void MeasureGlyphs(const TFont& font, std::optional<uint32_t> style);
+  NeighbourSpace GetNeighbourSpace(PLIndex index) const;
+  PLIndex FindAdvance(PLIndex from, int direction) const;
 
   double fWidth = 0;  // the sum of the advance widths
   PLIndex fStart;
@@ -110,6 +122,7 @@ class TStorageRange {
   uint8_t fFlags = 0;
   struct ExtraSpace {
     std::vector<double> afterGlyphs;
+    std::vector<NeighbourSpace> forNeighbours;  // as long, or empty
     std::optional<double> originalLastAdvance;
   };
   // Its entry for a glyph of the window, which lies outside when the glyph came to the range later.

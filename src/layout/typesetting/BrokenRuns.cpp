@@ -87,6 +87,14 @@ void EncodeAgain(const TypesetterContext& context, const TLine& source, PLRange 
   TTypesetter::FinishRuns(own, line, flags);
 }
 
+// They were composed by themselves, without the characters on either side.
+void KeepSpaceAtEnds(const TLine& line, PLRange runs, TLine& replacement) {
+  const auto spaceAt = [&](PLIndex run) { return line.RunAt(run).storageRange.GetSpaceAtEnds(); };
+  replacement.RunAt(0).storageRange.AddSpaceAtEnds({spaceAt(runs.location).before, 0});
+  replacement.RunAt(replacement.RunCount() - 1)
+      .storageRange.AddSpaceAtEnds({0, spaceAt(runs.end() - 1).after});
+}
+
 void RelayoutRunUsingCallback(const TypesetterContext& context, const QLRun* run, TLine& line) {
   const auto answer =
       PLAdopt(static_cast<const PLObject*>(context.callback(run, context.text.CopyChars(), context.refCon)));
@@ -117,6 +125,7 @@ void TTypesetter::MakeLineConsistent(const TypesetterContext& context, TLine& li
     }
     const PLIndex count = replacement.RunCount();
     if (count == 0) continue;
+    if (line.Has(kLineComposition)) KeepSpaceAtEnds(line, runs, replacement);
     for (const auto flag : {kLineGlyphFixups, kLineOutOfStringOrder})
       if (replacement.Has(flag)) line.SetFlag(flag);
     if (line.Has(kLineVisualOrder)) TRunReorder::ReorderRuns(replacement);

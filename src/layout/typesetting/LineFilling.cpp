@@ -75,6 +75,24 @@ double TLine::UpdateWidth(double offset) {
 // --- Copying
 
 void TLine::CopyStringRange(const TLine& source, PLRange range) {
+  CopyRuns(source, range);
+  if (Has(kLineComposition)) RemoveSpaceAtEnds();
+}
+
+// Characters that were kept apart have no neighbour where a line is cut between them.
+void TLine::RemoveSpaceAtEnds() {
+  const auto remove = [this](TRun* run, TStorageRange::NeighbourSpace space) {
+    if (space.before == 0 && space.after == 0) return;
+    run->storageRange.DetachStorage();
+    run->storageRange.AddSpaceAtEnds({-space.before, -space.after});
+    fWidth -= space.before + space.after;
+  };
+  if (!fFirstRun || !fLastRun || fFirstRun->IsRightToLeft() || fLastRun->IsRightToLeft()) return;
+  remove(fFirstRun, {fFirstRun->storageRange.GetSpaceAtEnds().before, 0});
+  remove(fLastRun, {0, fLastRun->storageRange.GetSpaceAtEnds().after});
+}
+
+void TLine::CopyRuns(const TLine& source, PLRange range) {
   const bool isFinished = source.Has(kLineVisualOrder) || !source.Has(kLineBidi);
   if (range == source.fStringRange && isFinished) {
     *this = source;

@@ -213,13 +213,12 @@ void CJKAddSpace(TRun& run, PLIndex glyph, const Space& space) {
     blank = GetOpticalBoundsAdjustment(space.side == Side::After ? LeftOrRight::Right : LeftOrRight::Left,
                                        run, glyph);
   if (space.trims && space.isAtLineEnd && !space.isAngleBracket) blank -= size * kHair;
-  const DRSize advance = glyphs.AdvanceAt(glyph);
-  glyphs.SetAdvance(glyph, {advance.width + amount - (space.isAtLineEnd ? 0 : blank), advance.height});
-  if (space.side == Side::After) {
-    glyphs.SetInterGlyphsExtraSpace(glyph, space.isAtLineEnd ? blank + amount : amount);
+  if (space.isAtLineEnd) {
+    glyphs.SetInterGlyphsExtraSpace(glyph, blank + amount);
+  } else if (space.side == Side::After) {
+    glyphs.AddNeighbourSpace(glyph, {0, amount - blank});
   } else {
-    const DRPoint origin = glyphs.OriginAt(glyph);
-    glyphs.SetOrigin(glyph, {origin.x + amount - blank, origin.y});
+    glyphs.AddNeighbourSpace(glyph, {amount - blank, 0});
   }
   glyphs.SetProps(glyph, glyphs.PropsAt(glyph) | kGlyphSpacedForCJK);
 }

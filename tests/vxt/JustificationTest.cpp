@@ -95,6 +95,9 @@ TEST(Justification, ReachesAcrossRuns) {
   const auto colored = Cells(u"ab\u0301c");
   colored->setAttribute({2, 1}, kQLForegroundColorAttributeName, PLNumber::Make(1));
   EXPECT_EQ(AdvancesOf(Justified(LineOf(colored), 34)), "12 10 2 10") << "a mark of another colour";
+  const auto ellipsis = Cells(u"a……b");
+  ellipsis->setAttribute({2, 1}, kQLForegroundColorAttributeName, PLNumber::Make(1));
+  EXPECT_EQ(AdvancesOf(Justified(LineOf(ellipsis), 44)), "12 10 12 10");
 
   QLRunDelegateCallbacks callbacks{};
   callbacks.getWidth = [](void*) { return 10.0; };

@@ -4,7 +4,6 @@
 #include <unicode/uscript.h>
 
 #include <algorithm>
-#include <utility>
 
 #include "core/locale/Scripts.h"
 #include "fonts/face/TBaseFont.h"
@@ -92,13 +91,10 @@ bool TGenericJustEngine::GenerateMaximas(const Request& request, JustMaximaList&
   bool isBehindFixed = before >= 0 && maxima[size_t(before)].priority == kFixedSpace.priority;
   TCharStreamIterator text(fPlace.text);
   TClusterWalk clusters(fPlace, request.glyphs);
-  char32_t last = 0;
   for (TClusterWalk::Cluster cluster; clusters.Next(cluster);) {
     const PLIndex base = fRun.IsRightToLeft() ? cluster.right : cluster.left;
     PLIndex index = glyphs.StringIndexAt(base);
     const char32_t character = text.GetFullChar(index);
-    const bool joinsLast =
-        std::exchange(last, character) == character && isJustified && JoinsItsLike(character);
     const bool isSpace = (glyphs.PropsAt(base) & kGlyphWhitespace) && !HasEastAsianWidth(character);
     if (!isSpace && (isCursive || !TakesLetterSpacing(character, request))) continue;
 
@@ -108,10 +104,13 @@ bool TGenericJustEngine::GenerateMaximas(const Request& request, JustMaximaList&
     if (!cluster.continuesLeft && !isBehindFixed) ofRun[cluster.left].left = limit.left;
     isBehindFixed = isFixed;
     if (!cluster.continuesRight) ofRun[cluster.right].right = limit.right;
-    if (joinsLast) ofRun[cluster.left].left = 0;
-    // Nor is anything added between a word and the white space behind it.
-    if (joinsLast || (isSpace && pendingBoundary)) CloseGapBefore(maxima, fPlace.glyphOffset + cluster.left);
+    if (isSpace && pendingBoundary) CloseGapBefore(maxima, fPlace.glyphOffset + cluster.left);
     pendingBoundary = !isSpace;
+    if (JoinsItsLike(character) && isJustified &&
+        text.GetChar(index + (fRun.IsRightToLeft() ? 1 : -1)) == character) {
+      ofRun[cluster.left].left = 0;
+      CloseGapBefore(maxima, fPlace.glyphOffset + cluster.left);
+    }
   }
   return true;
 }

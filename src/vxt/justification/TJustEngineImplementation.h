@@ -69,7 +69,7 @@ class TJustEngineImplementation {
  protected:
   // Other white space keeps the width that its author chose: thin spaces, figure spaces, ems.
   static bool IsWordSpace(char32_t character) { return character == u' ' || character == u'\u00A0'; }
-  // Nothing is added behind the glyph before this one.
+  // Nothing is added behind the glyph before this one, as between a word and the white space behind it.
   static void CloseGapBefore(JustMaximaList& maxima, PLIndex index) {
     while (--index >= 0 && maxima[size_t(index)].priority == kNotJustifiable) continue;
     if (index >= 0) maxima[size_t(index)].right = 0;

@@ -123,6 +123,7 @@ void TRunGlue::UpdateForCurrentRealRun() {
 
 void TRunGlue::SelectRunForIndex(PLIndex index) {
   if (!fLine) return;
+  if (index < fRunStart - index) SelectFirstRun();  // nearer: each lookup begins there again
   while (index < fRunStart && fRunIndex > fFirstRun) {
     const TRun& before = fLine->RunAt(PhysicalRunIndexFromLogical(fRunIndex - 1));
     EnterRun(fRunIndex - 1, fRunStart - GlyphCountOf(before));

@@ -109,12 +109,14 @@ void TOpenTypeMorph::PlanFeaturesOfRuns(const EngineFeatures& features, OTL::Gly
       }
     }
   };
+  const TFont* font = nullptr;
   const OTL::PlannedLookups* lookups = nullptr;
   OTL::GlyphLookups::Spans runs;  // that follow each other and have those lookups
   PLIndex start = 0;
   for (PLIndex i = fGlyphs.FirstRun(); i < fGlyphs.FirstRun() + fGlyphs.RunCount(); ++i) {
     const TRun& run = fGlyphs.Line().RunAt(fGlyphs.PhysicalRunIndexFromLogical(i));
-    const OTL::PlannedLookups& ofRun = LookupsFor(run.Font(), features);
+    const OTL::PlannedLookups& ofRun = font == &run.Font() ? *lookups : LookupsFor(run.Font(), features);
+    font = &run.Font();
     if (lookups && lookups != &ofRun && !std::ranges::equal(*lookups, ofRun)) {
       addRuns(*lookups, runs);
       runs.clear();

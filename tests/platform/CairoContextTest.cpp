@@ -78,6 +78,33 @@ TEST(CairoContext, GlyphsStaySharpUnderAFractionalDeviceOffset) {
   EXPECT_EQ(PixelsOf(surface.get()), Drawn([](DRContextRef own) { DrawLabel(own, "sharp", {7.5, 20.25}); }));
 }
 
+// Pixman paints where the clip is a rectangle, and cairo where it is more: here a lone pixel, which stays
+// empty.
+TEST(CairoContext, PixelsAreTheSameWhoeverPaintsThem) {
+  const auto draw = [](bool withPixel, bool inGroup, const cairo_rectangle_int_t& clip) {
+    const CairoSurface surface(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, 120, 60));
+    cairo_surface_set_device_offset(surface.get(), 7, 3);
+    const CairoContext cr(cairo_create(surface.get()));
+    cairo_rectangle(cr.get(), clip.x, clip.y, clip.width, clip.height);
+    if (withPixel) cairo_rectangle(cr.get(), -7, -3, 1, 1);
+    cairo_clip(cr.get());
+    if (inGroup) cairo_push_group(cr.get());
+    const auto context = PLAdopt(DRCairoContextCreate(cr.get(), 60));
+    for (const double shade : {0.3, 0.75, 1.0}) {
+      DRContextSetFillColor(context, PLAdopt(DRColorCreateSRGB(shade, 0.5, 1 - shade, shade)));
+      DRContextFillRect(context, {{60 * shade, 5}, {30, 40}});
+      DRContextFillRect(context, {{60 * shade, 2.5}, {9, 50.25}});
+      DrawLabel(context, "pixels", {40 * shade, 50 * shade});
+    }
+    if (inGroup) cairo_pop_group_to_source(cr.get());
+    if (inGroup) cairo_paint(cr.get());
+    return PixelsOf(surface.get());
+  };
+  for (const bool inGroup : {false, true})
+    for (const cairo_rectangle_int_t& clip : {cairo_rectangle_int_t{-6, -3, 119, 60}, {20, 10, 50, 30}})
+      EXPECT_EQ(draw(false, inGroup, clip), draw(true, inGroup, clip)) << inGroup << clip.width;
+}
+
 TEST(CairoContext, UnderlinesCoverWholePixelsAtAnyScale) {
   const auto text = PLAdopt(PLAttributedStringCreateMutable(PLSTR("a      b"), nullptr));
   PLAttributedStringSetAttribute(text, {0, 8}, kQLUnderlineStyleAttributeName,

@@ -45,13 +45,22 @@ struct KeptFallbacks final : PLTyped<KeptFallbacks> {
     std::optional<double> weight;
     TPLRef<QLFont> font;
   };
-  // The list for the language of the last text, as long as the fonts and the locale stay.
+  struct Answer {
+    char32_t character;
+    QLEmojiPolicy policy;
+    TPLRef<QLFont> font;
+  };
+  // The list for the language of the last text, as long as the fonts and the locale stay. Each word asks for
+  // its first letter, so what all lists together gave for that is kept.
   struct LanguageList {
     TPLRef<PLString> language;
     uint32_t generation, localeChanges;
     TPLRef<PLArray> fonts;
     QLEmojiPolicy policy;
+    uint32_t number;
+    std::vector<Answer> answers;
   };
+  static constexpr size_t kMostAnswers = 64;
 
   mutable std::mutex lock;
   mutable std::vector<Fallback> fonts;
@@ -62,6 +71,21 @@ struct KeptFallbacks final : PLTyped<KeptFallbacks> {
     for (const Fallback& known : fonts)
       if (known.face.get() == face && known.options == options && known.weight == weight) return known.font;
     return nullptr;
+  }
+
+  TPLRef<QLFont> answer(uint32_t listNumber, char32_t character, QLEmojiPolicy policy) const {
+    const std::lock_guard guard(lock);
+    if (!list || list->number != listNumber) return nullptr;
+    for (const Answer& known : list->answers)
+      if (known.character == character && known.policy == policy) return known.font;
+    return nullptr;
+  }
+  void keepAnswer(uint32_t listNumber, Answer answer) const {
+    std::vector<Answer> old;  // they go after the lock
+    const std::lock_guard guard(lock);
+    if (!list || list->number != listNumber) return;
+    if (list->answers.size() >= kMostAnswers) old.swap(list->answers);
+    list->answers.push_back(std::move(answer));
   }
 
   static const KeptFallbacks& Of(const TFont& font) {
@@ -95,14 +119,17 @@ void TFontCascade::InitUserFonts() {
                                       list->localeChanges == localeChanges) {
       fLists->user = list->fonts;
       fLists->languagePolicy = list->policy;
+      fLists->number = list->number;
       return;
     }
   }
   fLists->user = fFont->object.UserFallbacksForLanguage(fLanguage, &fLists->languagePolicy);
   // The old list goes after the lock.
-  std::optional list =
-      KeptFallbacks::LanguageList{fLanguage, generation, localeChanges, fLists->user, fLists->languagePolicy};
+  std::optional list = KeptFallbacks::LanguageList{
+      fLanguage, generation, localeChanges, fLists->user, fLists->languagePolicy, 1, {}};
   const std::lock_guard guard(kept.lock);
+  if (kept.list) list->number = kept.list->number + 1;
+  fLists->number = list->number;
   kept.list.swap(list);
 }
 
@@ -123,7 +150,7 @@ TPLRef<QLFont> TFontCascade::CreateFallback(const TFont& font, std::u16string_vi
     const char32_t code = PLNextCodePoint(text, end);
     const bool isEmoji =
         isFree && IsEmpty(fLists->user) && u_hasBinaryProperty(UChar32(code), UCHAR_EMOJI_PRESENTATION);
-    const Character character{text.substr(start, end - start), IsPrivateUse(code),
+    const Character character{text.substr(start, end - start), code,
                               isEmoji ? kQLEmojiPolicyEmoji : standing};
     if (auto found = FindFont(font, character, isFree)) return found;
   }
@@ -138,9 +165,7 @@ TPLRef<QLFont> TFontCascade::CreateFallback(const TFont& font, std::u16string_vi
 TPLRef<QLFont> TFontCascade::FindFont(const TFont& font, const Character& character, bool mayEndWithEmoji) {
   const bool beginsWithEmoji = character.policy == kQLEmojiPolicyEmoji;
   if (beginsWithEmoji && Covers(InitEmojiFont(), character.units)) return PLShare(InitEmojiFont());
-  if (auto found = FindInList(font, fLists->own, false, character)) return found;
-  if (auto found = FindInList(font, fLists->user, true, character)) return found;
-  if (auto found = FindInList(font, fLists->defaults, false, character)) return found;
+  if (auto found = FindInLists(font, character)) return found;
   if (mayEndWithEmoji && !beginsWithEmoji) {
     const QLFont* emoji = InitEmojiFont();
     if (emoji && &emoji->object != &font && Covers(emoji, character.units)) return PLShare(emoji);
@@ -148,9 +173,21 @@ TPLRef<QLFont> TFontCascade::FindFont(const TFont& font, const Character& charac
   return Covers(fSystemWideFont, character.units) ? fSystemWideFont : nullptr;
 }
 
+TPLRef<QLFont> TFontCascade::FindInLists(const TFont& font, const Character& character) {
+  const KeptFallbacks& kept = KeptFallbacks::Of(fFont->object);
+  const bool isOwn = &font == &fFont->object;  // others may have another weight
+  if (auto known = isOwn ? kept.answer(fLists->number, character.code, character.policy) : nullptr)
+    return known;
+  auto found = FindInList(font, fLists->own, false, character);
+  if (!found) found = FindInList(font, fLists->user, true, character);
+  if (!found) found = FindInList(font, fLists->defaults, false, character);
+  if (found && isOwn) kept.keepAnswer(fLists->number, {character.code, character.policy, found});
+  return found;
+}
+
 TPLRef<QLFont> TFontCascade::FindInList(const TFont& font, const PLArray* list, bool isUserList,
                                         const Character& character) {
-  if (!list || (character.isPrivateUse && !isUserList)) return nullptr;
+  if (!list || (IsPrivateUse(character.code) && !isUserList)) return nullptr;
   const uint32_t options = isUserList ? 0u : kFontExtrasNotFromRequest;
   for (PLTypeRef element : *list) {
     const auto* descriptor = PLCast<QLFontDescriptor>(element);
@@ -173,15 +210,15 @@ TPLRef<QLFont> TFontCascade::UseIfCovered(const TFont& font, const QLFontDescrip
     if (!Covers(face, character)) return nullptr;
     return PLShare(GetFallbackFont(face, descriptor, options, WeightOf(font)));
   }
-  const bool wantsBoldText =
-      PLIntegerOf(font.CopyAttribute(kIDLegibilityWeight, kQLFontLegibilityWeightAttribute)) == 1;
-  const double weight =
-      wantsBoldText ? QLFontGetAccessibilityBoldWeightOfWeight(WeightOf(font)) : WeightOf(font);
   const auto components = face->CopyCascadeList();
   for (PLIndex i = 0; components && i < components->count(); ++i) {
     const auto* component = components->at<QLFontDescriptor>(i);
     const TBaseFont* componentFace = BaseFontOf(component);
     if (!Covers(componentFace, character)) continue;
+    const bool wantsBoldText =
+        PLIntegerOf(font.CopyAttribute(kIDLegibilityWeight, kQLFontLegibilityWeightAttribute)) == 1;
+    const double weight =
+        wantsBoldText ? QLFontGetAccessibilityBoldWeightOfWeight(WeightOf(font)) : WeightOf(font);
     return PLShare(GetFallbackFont(face->IsOpticalFont() ? face : componentFace, component, options, weight));
   }
   return nullptr;

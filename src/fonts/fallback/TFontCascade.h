@@ -24,16 +24,18 @@ class TFontCascade {
     TPLRef<PLArray> own, user;
     const PLArray* defaults = nullptr;  // the face keeps them
     QLEmojiPolicy languagePolicy = kQLEmojiPolicyDefault;
+    uint32_t number = 0;  // by which the font knows them; 0: it does not
   };
   struct Character {
     std::u16string_view units;
-    bool isPrivateUse;
+    char32_t code;
     QLEmojiPolicy policy;
   };
 
   void InitLists();
   void InitUserFonts();
   TPLRef<QLFont> FindFont(const TFont& font, const Character& character, bool mayEndWithEmoji);
+  TPLRef<QLFont> FindInLists(const TFont& font, const Character& character);
   TPLRef<QLFont> FindInList(const TFont& font, const PLArray* list, bool isUserList,
                             const Character& character);
   TPLRef<QLFont> UseIfCovered(const TFont& font, const QLFontDescriptor* descriptor, uint32_t options,

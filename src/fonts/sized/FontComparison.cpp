@@ -132,7 +132,8 @@ TFont::Likeness TFont::Compare(const TFont& other, bool allowDifferentDescriptor
     return kDifferent;
   if (!PLEqual(fDescriptor, other.fDescriptor)) {
     if (!allowDifferentDescriptors || !fBaseFont || !other.fBaseFont) return kDifferent;
-    if (!HaveSameFamily(*fBaseFont, *other.fBaseFont) || !AreShapedAlike(*this, other)) return kDifferent;
+    // Names are looked up each time, and the likeness of tables is remembered.
+    if (!AreShapedAlike(*this, other) || !HaveSameFamily(*fBaseFont, *other.fBaseFont)) return kDifferent;
   }
   return CompareExtras(other);
 }

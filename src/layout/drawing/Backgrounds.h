@@ -3,10 +3,11 @@
 #pragma once
 
 #include "layout/model/TRun.h"
+#include "platform/tracery/DRContext.h"
 
 class Backgrounds {
  public:
-  explicit Backgrounds(DRContext* context) : fContext(context) {}
+  explicit Backgrounds(DRContext* context) : fContext(context), fSession(*context) {}
   ~Backgrounds() { Fill(); }
   Backgrounds(const Backgrounds&) = delete;
 
@@ -17,6 +18,7 @@ class Backgrounds {
   void Fill() const;
 
   DRContext* const fContext;
+  const DRContext::Session fSession;
   const TAttributes* fAttributes = nullptr;  // of the rectangle; null without one
   DRRect fRect;
 };

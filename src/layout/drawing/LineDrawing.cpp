@@ -2,6 +2,7 @@
 #include <quillet/QLLine.h>
 
 #include <limits>
+#include <optional>
 
 #include "layout/drawing/Backgrounds.h"
 #include "layout/drawing/LineDecorations.h"
@@ -19,7 +20,13 @@ void TLine::DrawForeground(DRContext* context) const {
   const DRPoint position = DRContextGetTextPosition(context);
   DRContextSetTextPosition(context, position.x - GetLeftHangingWidth(), position.y);
   uint8_t decoration = 0;
+  std::optional<DRContext::Session> session;
   for (const QLRun* run : fRuns) {
+    if (run->run().attributes.Has(TAttributes::kSpecialRun)) {
+      session.reset();  // it may call the program
+    } else if (!session) {
+      session.emplace(*context);
+    }
     run->run().DrawGlyphs(context, {0, run->run().GlyphCount()});
     decoration |= run->run().attributes.decoration;
   }

@@ -228,11 +228,12 @@ uint32_t TGlyphEncoder::EncodeWithOwnFont(Piece& piece, PLRange cluster) {
 }
 
 PLRange TGlyphEncoder::GetClusterRange(ClusterMatching matching, PLRange unmapped, PLRange limit) const {
-  constexpr auto kClusters = PLStringCharacterClusterType::ComposedCharacter;
   PLRange range = limit;
   if (matching == ClusterMatching::None) return PLRangeIntersection(unmapped, limit);
-  if (matching == ClusterMatching::Whole)
-    range = PLRangeIntersection(fText.GetClusterRangeForRange(unmapped, kClusters), limit);
+  if (matching == ClusterMatching::Whole) {
+    const PLIndex start = ClusterAt(unmapped.location).location;
+    range = PLRangeIntersection(RangeBetween(start, ClusterAt(unmapped.end() - 1).end()), limit);
+  }
   if (matching == ClusterMatching::First) range = PLRangeIntersection(ClusterAt(unmapped.location), limit);
   if (range.length && range.end() < limit.end() &&
       IsSpacingToneMark(TCharStreamIterator(fText).GetChar(range.end())))

@@ -72,11 +72,14 @@ class TGlyphEncoder {
   void AppendRun(const Search& search, TPLRef<QLRun> run);
   PLRange GetClusterRange(ClusterMatching matching, PLRange unmapped, PLRange limit) const;
   PLRange ClusterAt(PLIndex index) const {
-    return fText.GetClusterRangeAtIndex(index, PLStringCharacterClusterType::ComposedCharacter);
+    if (!fCluster.contains(index))
+      fCluster = fText.GetClusterRangeAtIndex(index, PLStringCharacterClusterType::ComposedCharacter);
+    return fCluster;
   }
 
   _QLNativeGlyphStorage& fStorage;
   const TCharStream& fText;
+  mutable PLRange fCluster;  // the last one that was looked for: each gap asks for it several times
   TCharStreamIterator fCharacters;
   TLine& fLine;
   // The last one that was made for spaces: tables have thousands of them.

@@ -122,11 +122,7 @@ void PLMutableAttributedString::setAttributes(PLRange range, const PLDictionary*
 }
 
 void PLMutableAttributedString::setAttribute(PLRange range, const PLString* name, PLTypeRef value) {
-  change(range, [&](const PLDictionary* before) {
-    PLMutableDictionary attributes(before);
-    attributes.set(name, value);
-    return PLDictionaryImmutableCopy(&attributes);
-  });
+  change(range, [&](const PLDictionary* before) { return before->with(name, value); });
 }
 
 void PLMutableAttributedString::removeAttribute(PLRange range, const PLString* name) {

@@ -96,6 +96,12 @@ TPLRef<PLDictionary> PLDictionary::Make(std::span<const Pair> pairs) {
   return dictionary;
 }
 
+TPLRef<PLDictionary> PLDictionary::with(PLTypeRef key, PLTypeRef value) const {
+  auto copy = PLMake<PLDictionary>(*this);
+  copy->fTable.set(key, value);
+  return copy;
+}
+
 bool PLDictionary::equal(const PLObject& other) const {
   const auto& dictionary = static_cast<const PLDictionary&>(other);
   if (dictionary.count() != count()) return false;
@@ -118,15 +124,11 @@ TPLRef<PLString> PLDictionary::describe() const {
 }
 
 PLMutableDictionary::PLMutableDictionary(const PLDictionary* source) {
-  if (!source) return;
-  for (const Entry& entry : source->entries()) fTable.set(entry.key.get(), entry.value.get());
+  if (source) PLDictionary::operator=(*source);
 }
 
 TPLRef<PLDictionary> PLDictionaryImmutableCopy(const PLDictionary* dictionary) {
-  if (!dictionary || !dictionary->isMutable()) return PLShare(dictionary);
-  std::vector<PLDictionary::Pair> pairs;
-  for (const auto& entry : dictionary->entries()) pairs.emplace_back(entry.key.get(), entry.value.get());
-  return PLDictionary::Make(pairs);
+  return dictionary && dictionary->isMutable() ? PLMake<PLDictionary>(*dictionary) : PLShare(dictionary);
 }
 
 TPLRef<PLSet> PLSet::Make(std::span<const PLTypeRef> values) {

@@ -57,6 +57,7 @@ struct PLDictionary : PLTyped<PLDictionary> {
   bool contains(PLTypeRef key) const { return fTable.find(key); }
   const std::vector<Entry>& entries() const { return fTable.entries(); }
   virtual bool isMutable() const { return false; }
+  TPLRef<PLDictionary> with(PLTypeRef key, PLTypeRef value) const;  // a copy with this value
 
   bool equal(const PLObject& other) const override;
   uint64_t hash() const override;

@@ -101,12 +101,13 @@ bool IsPlainLetter(const PLString& string, PLIndex index, Rules rules) {
          ClusterBreakOf(string.view(), size_t(index), rules) == U_GCB_OTHER;
 }
 
-// Whether a unit joins no neighbour, except as CR LF.
+// Whether a unit joins no other one of this kind, except as CR LF. Hangul syllables join single jamo.
 bool StandsAlone(const PLString& string, PLIndex index, Rules rules) {
   constexpr char16_t kFirstCombining = 0x300, kFirstIdeograph = 0x3400, kLastIdeograph = 0x9FFF;
+  constexpr char16_t kFirstSyllable = 0xAC00, kLastSyllable = 0xD7A3;
   const char16_t unit = string[index];
   return unit < kFirstCombining || (unit >= kFirstIdeograph && unit <= kLastIdeograph) ||
-         IsPlainLetter(string, index, rules);
+         (unit >= kFirstSyllable && unit <= kLastSyllable) || IsPlainLetter(string, index, rules);
 }
 
 // Most text is answered so, ten times faster than by ICU's iterator.

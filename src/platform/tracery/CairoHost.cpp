@@ -34,10 +34,24 @@ bool IsVectorSurface(cairo_surface_t* surface) {
 }  // namespace
 
 DRAffineTransform CairoHost::toPixels() const {
-  if (fDepth > 0) return fToPixels;
+  if (fDepth > 0 || fSessions > 0) return fToPixels;
   cairo_matrix_t m;
   cairo_get_matrix(fCairo, &m);
   return DRAffineTransformConcat({m.xx, m.yx, m.xy, m.yy, m.x0, m.y0}, DeviceTransformOf(fCairo));
+}
+
+const PixelCanvas* CairoHost::canvas() {
+  if (fDepth > 0) return nullptr;
+  if (fSessions == 0) fCanvas = PixelCanvas::Of(fCairo, toPixels());
+  return fCanvas ? &*fCanvas : nullptr;
+}
+
+void CairoHost::beginSession() {
+  if (fSessions == 0) {
+    fToPixels = toPixels();
+    canvas();
+  }
+  ++fSessions;
 }
 
 void CairoHost::borrow(std::span<const Clip> clips) {

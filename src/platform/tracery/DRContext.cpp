@@ -14,13 +14,7 @@
 DRContext::DRContext(DRContextType type, CairoSurface surface, DRFloat height, std::FILE* file)
     : type(type), fFile(file), fSurface(std::move(surface)), fHeight(height) {
   fLayers.push_back({CairoContext(cairo_create(fSurface.get())), {}, {}});
-  if (type != DRContextType::Bitmap) return;
-  cairo_surface_t* const image = fSurface.get();
-  fBitmap.reset(pixman_image_create_bits(PIXMAN_a8r8g8b8, cairo_image_surface_get_width(image),
-                                         cairo_image_surface_get_height(image),
-                                         reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(image)),
-                                         cairo_image_surface_get_stride(image)));
-  cairo_surface_mark_dirty(image);  // or cairo would take it for still empty, and overwrite what pixman drew
+  fCanvas = PixelCanvas::Of(fLayers[0].cairo.get(), DRAffineTransformIdentity);
 }
 
 DRContext::DRContext(DRContextType type, cairo_t* host, DRFloat height)
@@ -50,6 +44,14 @@ DRContext::Access::Access(DRContext& context)
 
 DRContext::Access::~Access() {
   if (fHost) fHost->giveBack();
+}
+
+DRContext::Session::Session(DRContext& context) : fHost(context.activeHost()) {
+  if (fHost) fHost->beginSession();
+}
+
+DRContext::Session::~Session() {
+  if (fHost) fHost->endSession();
 }
 
 void DRContext::Access::setMatrix(const DRAffineTransform& toPixels) const {
@@ -93,6 +95,15 @@ DRShadow DRContext::shadowInPixels() const {
 
 DocumentResources& DRContext::resources() {
   return DocumentResources::Of(cairo_get_target(fLayers[0].cairo.get()));
+}
+
+const PixelCanvas* DRContext::canvas() {
+  const bool isPlain = type == DRContextType::Bitmap && fLayers.size() == 1 && !state.isClipped &&
+                       !state.shadow.color && state.blendMode == DRBlendMode::Normal && state.alpha > 0 &&
+                       DRIsUsable(toPixels());
+  if (!isPlain) return nullptr;
+  if (fHost) return fHost->canvas();
+  return fCanvas ? &*fCanvas : nullptr;
 }
 
 void DRContext::save() {

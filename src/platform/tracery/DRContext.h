@@ -12,7 +12,7 @@
 #include "platform/tracery/DRImage.h"
 #include "platform/tracery/DRPath.h"
 #include "platform/tracery/DRShadow.h"
-#include "platform/tracery/GlyphMask.h"
+#include "platform/tracery/PixelCanvas.h"
 
 class DocumentResources;
 class DocumentText;
@@ -66,6 +66,7 @@ struct DRContext final : PLTyped<DRContext> {
 
   void clip(DRRect rect);
   void fill(const DRPath& path);
+  void fill(DRRect rect);
   void stroke(const DRPath& path, bool isText = false);
   void draw(const DRImage& image, DRRect rect);
   TPLRef<DRImage> copyImage() const;  // null unless this is a bitmap
@@ -95,6 +96,19 @@ struct DRContext final : PLTyped<DRContext> {
     CairoHost* const fHost;
   };
 
+  // For drawing many small things in a row. The program must not be called meanwhile: it might change its
+  // cairo context.
+  class Session {
+   public:
+    explicit Session(DRContext& context);
+    ~Session();
+    Session(const Session&) = delete;
+    Session& operator=(const Session&) = delete;
+
+   private:
+    CairoHost* const fHost;
+  };
+
  private:
   struct Layer {
     CairoContext cairo;
@@ -104,21 +118,23 @@ struct DRContext final : PLTyped<DRContext> {
 
   CairoHost* activeHost() { return fHost && fLayers.size() == 1 ? &*fHost : nullptr; }
   DRShadow shadowInPixels() const;
+  // Where nothing is asked for but a colour on pixels; else null.
+  const PixelCanvas* canvas();
   // Glyphs at points of user space, in the shapes that the text matrix gives them.
   void show(const uint16_t* glyphs, const DRPoint* origins, PLIndex count, const DRTextRecord* text);
-  // These two are false when only the outlines can be drawn.
-  bool showInPixels(const DRPainting& cr, const uint16_t* glyphs, const DRPoint* origins, PLIndex count);
+  // Until the next call. None when only the outlines can be drawn, and then showText is false.
+  std::optional<CoverageBuffer> coverageOf(const uint16_t* glyphs, const DRPoint* origins, PLIndex count,
+                                           const PixelBox& clip);
   bool showText(const uint16_t* glyphs, const DRPoint* origins, PLIndex count, const DRTextRecord* text,
                 bool visible);
-  void paintCoverage(const DRPainting& cr, const CoverageBuffer& coverage);
   void paintText(const DocumentText& content, cairo_scaled_font_t* font, DRFloat alpha);
   DocumentResources& resources();
 
   std::FILE* fFile = nullptr;  // of a document, until it is finished
   bool fIsComplete = false;
   CairoSurface fSurface;  // null with a host
-  PixmanImage fBitmap;    // the same pixels, where the surface has any
   std::optional<CairoHost> fHost;
+  std::optional<PixelCanvas> fCanvas;  // of a bitmap
   DRFloat fHeight;
   std::vector<Layer> fLayers;  // the first is the page itself
 

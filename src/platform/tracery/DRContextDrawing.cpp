@@ -42,6 +42,14 @@ void DRPainting::setColor(const DRColor& color) const {
   cairo_set_source_rgba(*fAccess, color.red, color.green, color.blue, color.alpha * fContext.state.alpha);
 }
 
+void DRPainting::mask(const CoverageBuffer& coverage, const DRColor& color) const {
+  const PixelBox& box = coverage.box;
+  const CairoSurface mask(cairo_image_surface_create_for_data(coverage.pixels, CAIRO_FORMAT_A8, box.width(),
+                                                              box.height(), coverage.rowBytes));
+  setColor(color);
+  cairo_mask_surface(*fAccess, mask.get(), box.left, box.top);
+}
+
 void DRSetCairoPath(cairo_t* cr, const DRPath& path, const DRAffineTransform& matrix) {
   bool valid = true;
   const auto pixels = [&](DRPoint point) {
@@ -97,8 +105,12 @@ void DRContext::fill(const DRPath& path) {
   cr.setColor(*state.fill);
   DRSetCairoPath(cr, path, toPixels());
   cairo_fill(cr);
-  // Cairo takes a surface that was cleared as a whole for empty, whatever pixman draws into it later.
-  if (fBitmap && state.blendMode == DRBlendMode::Clear) cairo_surface_mark_dirty(fSurface.get());
+}
+
+void DRContext::fill(DRRect rect) {
+  const auto box = WholePixels(rect, toPixels());
+  const PixelCanvas* const pixels = box ? canvas() : nullptr;
+  pixels ? pixels->fill(*box, *state.fill, state.alpha) : fill(PathOf(rect));
 }
 
 void DRContext::stroke(const DRPath& path, bool isText) {
@@ -186,7 +198,7 @@ void DRContextFillPath(DRContextRef context, DRPathRef path) {
 }
 
 void DRContextFillRect(DRContextRef context, DRRect rect) {
-  if (context) context->fill(PathOf(rect));
+  if (context) context->fill(rect);
 }
 
 void DRContextStrokePath(DRContextRef context, DRPathRef path) {

@@ -22,6 +22,7 @@ constexpr DRFloat kLargestText = 10000;
 void DRContext::showInTextSpace(const uint16_t* glyphs, const DRPoint* positions, PLIndex count,
                                 const DRTextRecord* text) {
   fOrigins.clear();
+  fOrigins.reserve(size_t(count));
   for (PLIndex i = 0; i < count; ++i) fOrigins.push_back(DRTransformed(positions[i], textMatrix));
   show(glyphs, fOrigins.data(), count, text);
 }
@@ -29,6 +30,7 @@ void DRContext::showInTextSpace(const uint16_t* glyphs, const DRPoint* positions
 void DRContext::showFromTextPosition(const uint16_t* glyphs, const DRSize* advances, PLIndex count,
                                      const DRTextRecord* text) {
   fOrigins.clear();
+  fOrigins.reserve(size_t(count));
   DRPoint pen{textMatrix.tx, textMatrix.ty};
   for (PLIndex i = 0; i < count; ++i) {
     fOrigins.push_back(pen);
@@ -42,13 +44,22 @@ void DRContext::showFromTextPosition(const uint16_t* glyphs, const DRSize* advan
 void DRContext::show(const uint16_t* glyphs, const DRPoint* origins, PLIndex count,
                      const DRTextRecord* text) {
   if (!state.font || count <= 0) return;
-  const DRPainting whole(*this);  // one shadow for the fill and the stroke
-  if (!whole) return;
   const bool fills = state.textMode != DRTextDrawingMode::Stroke;
   const bool strokes = state.textMode != DRTextDrawingMode::Fill;
+  if (const PixelCanvas* const pixels = strokes ? nullptr : canvas()) {
+    if (const auto coverage = coverageOf(glyphs, origins, count, pixels->clip()))
+      return pixels->fill(*coverage, *state.fill, state.alpha);
+  }
+  const DRPainting whole(*this);  // one shadow for the fill and the stroke
+  if (!whole) return;
+  const auto showInPixels = [&] {
+    const auto coverage = coverageOf(glyphs, origins, count, whole->clipBox());
+    if (coverage && !coverage->box.isEmpty()) whole.mask(*coverage, *state.fill);
+    return bool(coverage);
+  };
   const bool filled = type == DRContextType::PDF
                           ? state.keepsText && showText(glyphs, origins, count, text, fills)
-                          : fills && showInPixels(whole, glyphs, origins, count);
+                          : fills && showInPixels();
   if (filled && !strokes) return;
 
   // All glyphs are one shape, so that they do not show through each other where they overlap.
@@ -64,39 +75,15 @@ void DRContext::show(const uint16_t* glyphs, const DRPoint* origins, PLIndex cou
   if (strokes) stroke(fOutlines, true);
 }
 
-bool DRContext::showInPixels(const DRPainting& cr, const uint16_t* glyphs, const DRPoint* origins,
-                             PLIndex count) {
-  if (!state.antialias || !state.font->parserFont) return false;
+std::optional<CoverageBuffer> DRContext::coverageOf(const uint16_t* glyphs, const DRPoint* origins,
+                                                    PLIndex count, const PixelBox& clip) {
+  if (!state.antialias || !state.font->parserFont) return std::nullopt;
   const DRAffineTransform pixels = toPixels();
   const DRFloat scale = state.fontSize / DRFontGetUnitsPerEm(state.font);
   fMask.begin(*state.font, DRAffineTransformConcat(DRAffineTransformScale(textMatrix, scale, scale), pixels),
-              state.quantizesGlyphs, cr->clipBox());
+              state.quantizesGlyphs, clip);
   for (PLIndex i = 0; i < count; ++i) fMask.add(glyphs[i], DRTransformed(origins[i], pixels));
-  const auto coverage = fMask.finish();
-  if (coverage && !coverage->box.isEmpty()) paintCoverage(cr, *coverage);
-  return bool(coverage);
-}
-
-// Cairo takes as long to set a mask up as to paint a word, so where it has nothing to add pixman is called
-// directly.
-void DRContext::paintCoverage(const DRPainting& cr, const CoverageBuffer& coverage) {
-  const PixelBox& box = coverage.box;
-  if (!fBitmap || fLayers.size() > 1 || state.isClipped || state.blendMode != DRBlendMode::Normal) {
-    const CairoSurface mask(cairo_image_surface_create_for_data(coverage.pixels, CAIRO_FORMAT_A8, box.width(),
-                                                                box.height(), coverage.rowBytes));
-    cr.setColor(*state.fill);
-    return cairo_mask_surface(cr, mask.get(), box.left, box.top);
-  }
-  const DRFloat alpha = state.fill->alpha * state.alpha;
-  const auto premultiplied = [&](DRFloat component) { return uint16_t(component * alpha * 0xFFFF + 0.5); };
-  const pixman_color_t color{premultiplied(state.fill->red), premultiplied(state.fill->green),
-                             premultiplied(state.fill->blue), premultiplied(1)};
-  const PixmanImage source(pixman_image_create_solid_fill(&color));
-  const PixmanImage mask(pixman_image_create_bits(
-      PIXMAN_a8, box.width(), box.height(), reinterpret_cast<uint32_t*>(coverage.pixels), coverage.rowBytes));
-  if (!source || !mask) return;
-  pixman_image_composite32(PIXMAN_OP_OVER, source.get(), mask.get(), fBitmap.get(), 0, 0, 0, 0, box.left,
-                           box.top, box.width(), box.height());
+  return fMask.finish();
 }
 
 bool DRContext::showText(const uint16_t* glyphs, const DRPoint* origins, PLIndex count,

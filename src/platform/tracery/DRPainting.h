@@ -31,6 +31,7 @@ class DRPainting {
   }  // null: nothing can be drawn
   const DRContext::Access* operator->() const { return &*fAccess; }
   void setColor(const DRColor& color) const;
+  void mask(const CoverageBuffer& coverage, const DRColor& color) const;
 
  private:
   DRContext& fContext;

@@ -118,16 +118,20 @@ TEST(Justification, MovesNoJoinedLettersApart) {
       {u"NotoSansSyriac-Regular", u"ܫܠܡ. ܥܠ"},
       {u"NotoSansMongolian-Regular", u"ᠮᠣᠩ ᠮᠣ"},
       {u"NotoSansNKo-Regular", u"ߒߞߏ ߒߞ"},
-      {u"NotoSansAdlam-Regular", u"𞤀𞤁 𞤀𞤁"}};
+      {u"NotoSansAdlam-Regular", u"𞤀𞤁 𞤀𞤁"},
+      {u"NotoNastaliqUrdu-Regular", u"بێت نے"},  // the font lacks the second letter
+  };
   for (const auto& [name, text] : texts) {
     const auto line = LineOf(text, InFont(PLAdopt(QLFontCreateWithName(PLString::Make(name), 10, nullptr))));
     const auto wider = Justified(line, WidthOf(line) + 40);
-    const TStorageRange &before = line->object.RunAt(0).storageRange,
-                        &after = wider->object.RunAt(0).storageRange;
-    for (PLIndex i = 0; i < before.Length(); ++i) {
-      const double space = before.PropsAt(i) & kGlyphWhitespace ? 40 : 0;
-      EXPECT_NEAR(after.AdvanceWidthAt(i) - before.AdvanceWidthAt(i), space, 1e-6)
-          << PLString::Make(name)->utf8();
+    for (PLIndex run = 0; run < line->object.RunCount(); ++run) {
+      const TStorageRange &before = line->object.RunAt(run).storageRange,
+                          &after = wider->object.RunAt(run).storageRange;
+      ASSERT_EQ(after.Length(), before.Length()) << PLEncodeUTF8(text);
+      for (PLIndex i = 0; i < before.Length(); ++i) {
+        const double space = before.PropsAt(i) & kGlyphWhitespace ? 40 : 0;
+        EXPECT_NEAR(after.AdvanceWidthAt(i) - before.AdvanceWidthAt(i), space, 1e-6) << PLEncodeUTF8(text);
+      }
     }
   }
 }

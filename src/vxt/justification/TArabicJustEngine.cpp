@@ -82,13 +82,22 @@ class JoinedWords {
   TInlineVector<KashidaClass, 128> fClasses;
 };
 
+bool AttachesLetters(const TFont& font) {
+  const TBaseFont* const face = font.GetBaseFont();
+  return face && face->HasCursiveAttachment();
+}
+
+// Nastaliq has no kashidas, nor have letters that a fallback font lends to its words.
+bool MayHaveKashidas(const RunOfLine& place, const TRun& run) {
+  return TScriptRun::FirstScriptOf(place.line, place.text, run) == USCRIPT_ARABIC &&
+         !AttachesLetters(run.attributes.OriginalFont()->object);
+}
+
 }  // namespace
 
 TArabicJustEngine::TArabicJustEngine(const RunOfLine& place)
     : TJustEngineImplementation(place),
-      fKashidaGlyph(TScriptRun::FirstScriptOf(place.line, place.text, fRun) == USCRIPT_ARABIC
-                        ? KashidaGlyphOf(fRun.Font())
-                        : 0) {}
+      fKashidaGlyph(MayHaveKashidas(place, fRun) ? KashidaGlyphOf(fRun.Font()) : 0) {}
 
 uint16_t TArabicJustEngine::KashidaGlyphOf(const TFont& font) {
   constexpr char16_t kTatweel = 0x640;
@@ -97,7 +106,7 @@ uint16_t TArabicJustEngine::KashidaGlyphOf(const TFont& font) {
   double advance = 0;
   if (!face || face->GetGlyphsForCharacters(&kTatweel, &glyph, 1) != 1) return 0;
   face->GetUnscaledAdvances(&glyph, &advance, AdvanceStride::Widths, 1);
-  return advance > 0 && !face->HasCursiveAttachment() ? glyph : 0;
+  return advance > 0 && !AttachesLetters(font) ? glyph : 0;
 }
 
 TArabicJustEngine::Kinds TArabicJustEngine::Classify(PLRange range) {

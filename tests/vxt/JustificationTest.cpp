@@ -120,6 +120,7 @@ TEST(Justification, MovesNoJoinedLettersApart) {
       {u"NotoSansNKo-Regular", u"ߒߞߏ ߒߞ"},
       {u"NotoSansAdlam-Regular", u"𞤀𞤁 𞤀𞤁"},
       {u"NotoNastaliqUrdu-Regular", u"بێت نے"},  // the font lacks the second letter
+      {u"NotoNastaliqUrdu-Regular", u"Microsoft نے"},
   };
   for (const auto& [name, text] : texts) {
     const auto line = LineOf(text, InFont(PLAdopt(QLFontCreateWithName(PLString::Make(name), 10, nullptr))));

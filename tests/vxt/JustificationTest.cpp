@@ -122,16 +122,21 @@ TEST(Justification, MovesNoJoinedLettersApart) {
       {u"NotoSansSyriac-Regular", u"ܫܠܡ. ܥܠ"},
       {u"NotoSansMongolian-Regular", u"ᠮᠣᠩ ᠮᠣ"},
       {u"NotoSansNKo-Regular", u"ߒߞߏ ߒߞ"},
-      {u"NotoSansAdlam-Regular", u"𞤀𞤁 𞤀𞤁"}};
+      {u"NotoSansAdlam-Regular", u"𞤀𞤁 𞤀𞤁"},
+      {u"NotoNastaliqUrdu-Regular", u"بێت نے"},  // the font lacks the second letter
+      {u"NotoNastaliqUrdu-Regular", u"Microsoft نے"},
+  };
   for (const auto& [name, text] : texts) {
     const auto line = LineOf(text, InFont(PLAdopt(QLFontCreateWithName(PLString::Make(name), 10, nullptr))));
     const auto wider = Justified(line, WidthOf(line) + 40);
-    const TStorageRange &before = line->object.RunAt(0).storageRange,
-                        &after = wider->object.RunAt(0).storageRange;
-    for (PLIndex i = 0; i < before.Length(); ++i) {
-      const double space = before.PropsAt(i) & kGlyphWhitespace ? 40 : 0;
-      EXPECT_NEAR(after.AdvanceWidthAt(i) - before.AdvanceWidthAt(i), space, 1e-6)
-          << PLString::Make(name)->utf8();
+    for (PLIndex run = 0; run < line->object.RunCount(); ++run) {
+      const TStorageRange &before = line->object.RunAt(run).storageRange,
+                          &after = wider->object.RunAt(run).storageRange;
+      ASSERT_EQ(after.Length(), before.Length()) << PLEncodeUTF8(text);
+      for (PLIndex i = 0; i < before.Length(); ++i) {
+        const double space = before.PropsAt(i) & kGlyphWhitespace ? 40 : 0;
+        EXPECT_NEAR(after.AdvanceWidthAt(i) - before.AdvanceWidthAt(i), space, 1e-6) << PLEncodeUTF8(text);
+      }
     }
   }
 }
@@ -161,9 +166,10 @@ TEST(Justification, LengthensArabicWordsByKashidas) {
       {u"بَب", 6, {{2, 6}}, "behind a vowel sign"},
       {u" بب بلا", 6, {{2, 3}, {5, 3}}, "a space at the start and a lam-alef at the end"},
       {u"a بب b", 6, {{3, 6}}, "Latin text waits on both sides"},
-      {u"بەڵام", 6, {{1, 6}}, "not inside the lam-alef of Kurdish"},
+      {u"بڵاو", 6, {{1, 6}}, "not inside the lam-alef of Kurdish"},
       {u"ۏد ۏب", 6, {}, "nor behind a letter that only Kurdish has"},
       {u"بیک", 6, {{1, 6}}, "the yeh and kaf of Persian are known too"},
+      {u"نییە لە", 6, {{1, 6}}, "a vowel that ends most words takes none itself"},
       {u"دار دار", 6, {}, "letters that don't join leave it to the spaces"},
   };
   const auto font = DejaVuSans(10);

@@ -2,12 +2,13 @@
 
 #include <unicode/uchar.h>
 
-static auto FormsOf(int32_t joiningGroup) {
+static auto FormsOf(char32_t letter) {
   using enum KashidaClass;
   struct Forms {
     KashidaClass initial, medial, final;
   };
-  switch (joiningGroup) {
+  if (letter == U'\u06D5') return Forms{Other, Other, FinalAe};
+  switch (u_getIntPropertyValue(UChar32(letter), UCHAR_JOINING_GROUP)) {
     case U_JG_HAH:
       return Forms{InitialJeem, MedialJeem, FinalOther};
     case U_JG_SEEN:
@@ -32,8 +33,8 @@ static auto FormsOf(int32_t joiningGroup) {
   }
 }
 
-KashidaClass KashidaClassOf(int32_t joiningGroup, bool joinsPrevious, bool joinsNext) {
-  const auto forms = FormsOf(joiningGroup);
+KashidaClass KashidaClassOf(char32_t letter, bool joinsPrevious, bool joinsNext) {
+  const auto forms = FormsOf(letter);
   if (joinsPrevious) return joinsNext ? forms.medial : forms.final;
   return joinsNext ? forms.initial : KashidaClass::Other;
 }
@@ -48,13 +49,13 @@ void TKashidaStateMachine::Step(KashidaClass letter, uint16_t& category) {
                   {4, kNone},    {5, kNone},    {6, kNone},          {0, kPreferMarked}};
   // A row for each state, an entry for each class.
   static constexpr uint8_t kStates[][int(KashidaClass::FinalOther) + 1] = {
-      {0, 0, 1, 2, 3, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0},           // outside a word, or behind its kashida
-      {0, 1, 0, 0, 0, 4, 5, 6, 6, 7, 7, 6, 6, 6, 6},           // after an initial jeem
-      {0, 2, 0, 0, 0, 4, 5, 6, 7, 6, 7, 6, 6, 6, 6},           // after an initial seen
-      {0, 3, 0, 0, 0, 4, 5, 7, 7, 7, 7, 6, 6, 6, 6},           // after another initial form
-      {0, 8, 0, 0, 0, 8, 9, 6, 6, 10, 10, 6, 6, 11, 11},       // after a medial jeem
-      {0, 9, 0, 0, 0, 8, 9, 6, 10, 6, 10, 6, 11, 6, 11},       // after a medial seen
-      {0, 10, 0, 0, 0, 8, 9, 10, 10, 10, 10, 11, 11, 11, 11},  // after another medial form
+      {0, 0, 1, 2, 3, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0},            // outside a word, or behind its kashida
+      {0, 1, 0, 0, 0, 0, 4, 5, 6, 6, 7, 7, 6, 6, 6, 6},            // after an initial jeem
+      {0, 2, 0, 0, 0, 0, 4, 5, 6, 7, 6, 7, 6, 6, 6, 6},            // after an initial seen
+      {0, 3, 0, 0, 0, 0, 4, 5, 7, 7, 7, 7, 6, 6, 6, 6},            // after another initial form
+      {0, 8, 0, 0, 0, 11, 8, 9, 6, 6, 10, 10, 6, 6, 11, 11},       // after a medial jeem
+      {0, 9, 0, 0, 0, 11, 8, 9, 6, 10, 6, 10, 6, 11, 6, 11},       // after a medial seen
+      {0, 10, 0, 0, 0, 11, 8, 9, 10, 10, 10, 10, 11, 11, 11, 11},  // after another medial form
   };
 
   const auto [newState, action] = kEntries[kStates[fState][int(letter)]];

@@ -10,6 +10,7 @@ enum class KashidaClass : uint8_t {
   InitialJeem,
   InitialSeen,
   InitialOther,
+  FinalAe,  // a vowel that is too common in Kurdish and Uighur to take one each time
   MedialJeem,
   MedialSeen,
   MedialTah,
@@ -22,8 +23,7 @@ enum class KashidaClass : uint8_t {
   FinalOther,
 };
 
-// The group is a UJoiningGroup of ICU.
-KashidaClass KashidaClassOf(int32_t joiningGroup, bool joinsPrevious, bool joinsNext);
+KashidaClass KashidaClassOf(char32_t letter, bool joinsPrevious, bool joinsNext);
 
 // A kashida goes before a letter that is joined to the one before it.
 inline bool TakesKashida(KashidaClass letter) { return letter >= KashidaClass::MedialJeem; }

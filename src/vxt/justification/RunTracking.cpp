@@ -52,7 +52,7 @@ class WordTracker {
       offset += fLine.RunAt(run).GlyphCount();
     }
     for (const Segment& segment : fSegments) {
-      if (segment.hasKashidas) TRunJustifier::LetKashidasTakeTheRest(maxima, segment.glyphs);
+      if (segment.hasKashidas) TRunJustifier::LetFirstTakeTheRest(maxima, segment.glyphs);
       const double gap = double(segment.clusters) * fAmount;
       TJustEngine::DistributeGap(fLine, {segment.glyphs, gap, Distribution::Tracking}, maxima, deltas);
     }

@@ -34,7 +34,7 @@ class JoinedWords {
  private:
   struct Letter {
     PLIndex index = -1;
-    int32_t group = U_JG_NO_JOINING_GROUP;
+    char32_t character = 0;
     bool joinsPrevious = false;
     bool reachesNext = false;
   };
@@ -50,27 +50,31 @@ class JoinedWords {
     fWords = {start, end - start};
   }
 
+  static bool IsInGroup(char32_t character, UJoiningGroup group) {
+    return u_getIntPropertyValue(UChar32(character), UCHAR_JOINING_GROUP) == group;
+  }
+
   // By their joining types and groups in Unicode. The next letter tells whether one is final.
   void JoinLetters() {
     fClasses.resize(size_t(fWords.length), KashidaClass::Passed);
     Letter last;
     const auto finishLast = [&](bool joinsNext) {
-      if (last.index >= 0) ClassAt(last.index) = KashidaClassOf(last.group, last.joinsPrevious, joinsNext);
+      if (last.index >= 0)
+        ClassAt(last.index) = KashidaClassOf(last.character, last.joinsPrevious, joinsNext);
     };
     for (PLIndex i = fWords.location; i < fWords.end(); ++i) {
-      const UChar32 character = CharAt(i);
+      const char16_t character = CharAt(i);
       const int32_t type = u_getIntPropertyValue(character, UCHAR_JOINING_TYPE);
       if (type == U_JT_TRANSPARENT) continue;
       const bool reachesBoth = type == U_JT_DUAL_JOINING || type == U_JT_JOIN_CAUSING;
       const bool joins = last.reachesNext && (reachesBoth || type == U_JT_RIGHT_JOINING);
-      const int32_t group = u_getIntPropertyValue(character, UCHAR_JOINING_GROUP);
       fHasLetters |= fOwn.contains(i) && u_isalpha(character);
 
-      const bool isLamAlef = joins && last.group == U_JG_LAM && group == U_JG_ALEF;
-      if (isLamAlef) last.group = U_JG_BEH;  // takes a kashida where a beh does
+      const bool isLamAlef = joins && IsInGroup(last.character, U_JG_LAM) && IsInGroup(character, U_JG_ALEF);
+      if (isLamAlef) last.character = U'\u0628';  // takes a kashida where a beh does
       finishLast(joins && !isLamAlef);
       const bool isPassed = isLamAlef || type == U_JT_JOIN_CAUSING;
-      last = {isPassed ? -1 : i, group, joins, reachesBoth};
+      last = {isPassed ? -1 : i, character, joins, reachesBoth};
     }
     finishLast(false);
   }
@@ -82,13 +86,22 @@ class JoinedWords {
   TInlineVector<KashidaClass, 128> fClasses;
 };
 
+bool AttachesLetters(const TFont& font) {
+  const TBaseFont* const face = font.GetBaseFont();
+  return face && face->HasCursiveAttachment();
+}
+
+// Nastaliq has no kashidas, nor have letters that a fallback font lends to its words.
+bool MayHaveKashidas(const RunOfLine& place, const TRun& run) {
+  return TScriptRun::FirstScriptOf(place.line, place.text, run) == USCRIPT_ARABIC &&
+         !AttachesLetters(run.attributes.OriginalFont()->object);
+}
+
 }  // namespace
 
 TArabicJustEngine::TArabicJustEngine(const RunOfLine& place)
     : TJustEngineImplementation(place),
-      fKashidaGlyph(TScriptRun::FirstScriptOf(place.line, place.text, fRun) == USCRIPT_ARABIC
-                        ? KashidaGlyphOf(fRun.Font())
-                        : 0) {}
+      fKashidaGlyph(MayHaveKashidas(place, fRun) ? KashidaGlyphOf(fRun.Font()) : 0) {}
 
 uint16_t TArabicJustEngine::KashidaGlyphOf(const TFont& font) {
   constexpr char16_t kTatweel = 0x640;
@@ -97,7 +110,7 @@ uint16_t TArabicJustEngine::KashidaGlyphOf(const TFont& font) {
   double advance = 0;
   if (!face || face->GetGlyphsForCharacters(&kTatweel, &glyph, 1) != 1) return 0;
   face->GetUnscaledAdvances(&glyph, &advance, AdvanceStride::Widths, 1);
-  return advance > 0 && !face->HasCursiveAttachment() ? glyph : 0;
+  return advance > 0 && !AttachesLetters(font) ? glyph : 0;
 }
 
 TArabicJustEngine::Kinds TArabicJustEngine::Classify(PLRange range) {

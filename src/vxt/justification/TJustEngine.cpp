@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "core/ThreadSettings.h"
+#include "core/locale/Scripts.h"
 #include "vxt/justification/TClusterWalk.h"
 #include "vxt/justification/TRunJustifier.h"
 
@@ -113,7 +114,7 @@ void ShortenLastGlyph(TLine& line, double by) {
 void TJustEngine::GenerateMaximaList(const TLine& line, const TCharStream& text, const Gap& gap,
                                      JustMaximaList& maxima, PostcompList& postcompensation) {
   using enum TRunJustifier::Served;
-  bool pendingBoundary = false, hasKashidas = false;
+  bool pendingBoundary = false, hasKashidas = false, hasJoinedLetters = false;
   TInlineVector<std::span<JustLeftRightMaxima>, 8> generic;
   ForEachRunWithGlyphs(line, gap.glyphs, [&](PLIndex index, PLRange part, PLIndex offset) {
     TRunJustifier engines({line, text, index, offset, TClusterWalk::FindCutClusters(line, text, index)});
@@ -123,14 +124,18 @@ void TJustEngine::GenerateMaximaList(const TLine& line, const TCharStream& text,
 
     const std::span ofPart(maxima.data() + offset + part.location, size_t(part.length));
     hasKashidas |= served == WithKashidas;
-    if (served == Generically) generic.push_back(ofPart);
+    if (served == Generically) {
+      generic.push_back(ofPart);
+      hasJoinedLetters |= IsJoiningScript(line.RunAt(index).scriptCode);
+    }
     if (line.RunAt(index).attributes.Has(TAttributes::kHorizontalInVertical)) KeepTogether(ofPart);
     if (gap.options & kQLLineJustificationLimitsCompression)
       KeepToTrackingFloor(ofPart, line.RunAt(index).Font());
   });
-  if (!hasKashidas) return;
-  for (const auto ofPart : generic) Postpone(ofPart);
-  TRunJustifier::LetKashidasTakeTheRest(maxima, gap.glyphs);
+  if (hasKashidas)
+    for (const auto ofPart : generic) Postpone(ofPart);
+  if ((hasKashidas || hasJoinedLetters) && gap.width > 0)
+    TRunJustifier::LetFirstTakeTheRest(maxima, gap.glyphs);
 }
 
 TPLRef<QLLine> TJustEngine::CreateJustifiedLine(const TLine& source, double factor, double width,

@@ -19,8 +19,9 @@ class TRunJustifier {
   // For all parts at once, when an engine that served any has actions.
   void AddPostcompensation(PostcompList& list);
 
-  // Where no other glyph would take the rest of the gap, the preferred kashida points do.
-  static void LetKashidasTakeTheRest(JustMaximaList& maxima, PLRange glyphs);
+  // Beside joined letters no others are moved apart: where nothing would take the rest of the gap, that which
+  // grows first does, be it the preferred kashida points or the spaces.
+  static void LetFirstTakeTheRest(JustMaximaList& maxima, PLRange glyphs);
 
  private:
   void NoteActions(TJustEngineImplementation& engine, PLRange glyphs);

@@ -389,6 +389,29 @@ TEST(CaretsTest, BoundSelections) {
   }
 }
 
+// As a search does that finds a part of a conjunct, of an emoji or of an accented letter.
+TEST(CaretsTest, SelectClustersWhole) {
+  const struct {
+    const char* font;
+    std::u16string_view text;
+    PLRange cluster;
+  } kCases[] = {
+      {"NotoSansDevanagari-Regular", u"नमस्ते", {2, 4}},
+      {"NotoSansKhmer-Regular", u"មក្រុម", {1, 4}},
+      {"DejaVuSans", u"xe\u0301\u0323y", {1, 3}},
+      {"DejaVuSans", u"א\u05B8\u05BCב", {0, 3}},
+  };
+  for (const auto& [font, text, cluster] : kCases) {
+    const auto line = LineOf(TextIn(font, text));
+    const auto boundsOf = [&](PLRange range) {
+      return PLAdopt(QLLineCopyHighlightPathForStringRange(line, range))->bounds();
+    };
+    EXPECT_GT(boundsOf(cluster).size.width, 1) << font;
+    for (PLIndex i = cluster.location; i < cluster.end(); ++i)
+      EXPECT_EQ(boundsOf({i, 1}), boundsOf(cluster)) << font << " at " << i;
+  }
+}
+
 TEST(CaretsTest, FindAClusterForEveryCharacter) {
   const auto text = TextIn("DejaVuSans", u"\u200B\U000E0001र्क्षिো\u200Bর্কো");
   for (PLIndex colored = 0; colored < text->length(); colored += 3) {

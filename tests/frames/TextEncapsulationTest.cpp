@@ -180,6 +180,16 @@ TEST(TextEncapsulation, EndsWithAPadWhereItIsTruncated) {
   }
 }
 
+// Where the text goes on in the direction of the name, that stands between the name and its sign.
+TEST(TextEncapsulation, FitsIntoItsLineWhateverFollows) {
+  const auto text = OnPlatter(u"אב @ab cd", {3, 3}, With({}));
+  const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedString(text));
+  const auto line = PLAdopt(QLTypesetterCreateLine(typesetter, {0, 7}));
+  const double width = line->object.Width() - QLLineGetTrailingWhitespaceWidth(line);
+  EXPECT_EQ(QLTypesetterSuggestLineBreak(typesetter, 0, width + 0.1), 7);
+  EXPECT_EQ(QLTypesetterSuggestLineBreak(typesetter, 0, width - 0.1), 3);
+}
+
 // White space at its end is on the platter, too.
 TEST(TextEncapsulation, FitsIntoItsLineWhenItIsCut) {
   for (const auto& [characters, step] :

@@ -101,6 +101,8 @@ TEST(CaretsTest, AreTwoWhereTheDirectionChanges) {
       {u"ab\u05D0\u05D1", 3, 30, 30},
       {u"ab\u05D0\u05D1", 4, 20, 40},
       {u"\u05D0\u05D1ab", 2, 0, 20},
+      {u"12\u05D0", 0, 10, 30},  // at the start of the line
+      {u"ab\u05D0\u05D1 12", 7, 40, 70},
       {u"ab", -5, 0, 0},
       {u"ab", 7, 20, 20},
       {u"be\u0301", 2, 20, 20},  // between a letter and its accent at the end

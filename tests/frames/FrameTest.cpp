@@ -426,6 +426,20 @@ TEST(FrameTest, HasNoStripesBetweenHighlightedLines) {
   }
 }
 
+TEST(FrameTest, HasSelectionsThatMeet) {
+  for (const double size : {11.0, 12.4, 17.0, 19.5}) {
+    const auto text =
+        PLMake<PLMutableAttributedString>(PLString::Make(u"ab\ncd").get(), InFont(DejaVuSans(size)));
+    const auto frame = FrameOf(text, RectPath({{0, 0}, {95, 95}}));
+    const auto boxOf = [&](PLIndex index) {
+      const QLLine* const line = frame->object.GetLineAtIndex(index);
+      const auto path = PLAdopt(QLLineCopyHighlightPathForStringRange(line, QLLineGetStringRange(line)));
+      return DRRectOffset(path->bounds(), 0, frame->object.LineOrigins()[size_t(index)].y);
+    };
+    EXPECT_NEAR(boxOf(0).origin.y, boxOf(1).origin.y + boxOf(1).size.height, 1e-6) << size;
+  }
+}
+
 TEST(FrameTest, ShowsDescendersOverTheNextHighlight) {
   const auto style = TPLBase_NEW<QLParagraphStyle>();
   for (const auto limit : {Style::MinimumLineHeight, Style::MaximumLineHeight}) Set(*style, {limit, 12});

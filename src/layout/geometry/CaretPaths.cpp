@@ -23,14 +23,15 @@ TPLRef<DRPath> TLine::CopyCaretPath(PLIndex character) const {
 }
 
 // From caret to caret, and as far as the line goes at its ends. A cluster is covered whole wherever the range
-// touches it. Without text there are only the glyphs.
+// touches it, and as high as its background. Without text there are only the glyphs.
 TPLRef<DRPath> TLine::CopyHighlightPath(PLRange characters) const {
   characters = PLRangeIntersection(characters, fStringRange);
   if (characters.length == 0 || fRuns.empty()) return nullptr;
   auto path = PLMake<DRPath>();
+  const BackgroundHeights heights = GetBackgroundHeights();
   const auto cover = [&](PLIndex first, PLIndex last, double left, double right) {
     if (first < characters.end() && last >= characters.location)
-      path->addRect({{left, -fDescent}, {right - left, fAscent + fDescent}});
+      path->addRect({{left, -heights.descent}, {right - left, heights.ascent + heights.descent}});
   };
   double x = -GetLeftHangingWidth();
   if (HasText(*this)) {

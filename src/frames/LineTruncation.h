@@ -8,5 +8,5 @@
 TPLRef<QLLine> CreateTruncatedLine(const QLLine* line, double width, QLLineTruncationType type,
                                    const QLLine* token, const TLine::TokenHandler& handler);
 
-// What fits of the line up to the range, and an ellipsis for that, whether it fits or not.
+// What fits of the line up to the range, which reaches to its end, and an ellipsis.
 TPLRef<QLLine> CreateLineWithEllipsis(const QLLine* line, PLRange range, double width);

@@ -126,7 +126,6 @@ class RectangleFiller {
 
   // Makes the last line anew, with the rest of the text behind it, and truncates it.
   void MarkThatTextGoesOn();
-  TPLRef<QLLine> CreateParagraphWithEllipsis(const QLLine* whole, PLIndex end, bool mayBeCut);
 
   const TTypesetter& fTypesetter;
   const RectangleOptions fOptions;
@@ -165,8 +164,10 @@ void RectangleFiller::MarkThatTextGoesOn() {
                        true};
   if (!line.line) return;
   if (fLast.endsAtLineBreak && line.mode == QLLineBreakMode::TruncatingTail) {
-    line.line =
-        CreateParagraphWithEllipsis(line.line, shown.end(), TruncatesLines(GetLineBreakMode(attributes)));
+    const PLIndex separator =
+        fTypesetter.Stream()->GetRangeOfParagraphSeparatorAtIndex(shown.end() - 1).length;
+    const PLIndex start = shown.end() - separator;
+    line.line = CreateLineWithEllipsis(line.line, {start, end - start}, fLast.slot.width);
     line.mode = QLLineBreakMode::WordWrapping;
   }
   Truncate(line, fLast.slot.width);
@@ -176,23 +177,6 @@ void RectangleFiller::MarkThatTextGoesOn() {
   if (!AppendLine(std::move(line), fLast.slot, marked)) return;
   fPlaced.lines->set(PLIndex(last), marked.GetLineAtIndex(0));
   fPlaced.origins[last] = marked.origins[0];
-}
-
-// When there is no room for the ellipsis, that stands outside, unless the style of the paragraph has it cut.
-TPLRef<QLLine> RectangleFiller::CreateParagraphWithEllipsis(const QLLine* whole, PLIndex end, bool mayBeCut) {
-  const PLIndex separator = fTypesetter.Stream()->GetRangeOfParagraphSeparatorAtIndex(end - 1).length;
-  const PLRange omitted{end - separator, whole->object.StringRange().end() - end + separator};
-  auto line = CreateLineWithEllipsis(whole, omitted, fLast.slot.width);
-  const double excess = line ? line->object.Width() - fLast.slot.width : 0;
-  if (excess > 0 && mayBeCut) {
-    const double ellipsis = line->object.LastRun()->Width();
-    line = CreateLineWithEllipsis(whole, omitted, fLast.slot.width - ellipsis);
-  } else if (excess > 0) {
-    fLast.slot.width += excess;
-    if (line->object.Has(TLine::kLineRightToLeftParagraph))
-      fLast.slot.position.x -= fIsHorizontal ? excess : -excess;
-  }
-  return line;
 }
 
 }  // namespace

@@ -59,14 +59,13 @@ void TTruncator::TruncateWithToken(double width, QLLineTruncationType type, cons
 
 // How wide the token is shows only when the cut is known, and the cut depends on the token's width. So the
 // text is given all the room at first, and then less of it until both fit. Only the ellipsis of a single run
-// is the same wherever that is cut.
+// is the same wherever that is cut. The characters that are wanted go in any case.
 void TTruncator::TruncateWithTokenHandler(double width, QLLineTruncationType type,
-                                          const TLine::TokenHandler& handler) {
+                                          const TLine::TokenHandler& handler, PLRange wanted) {
   const auto widthOf = [](const RunSequence& token, bool isAtEnd) {
     return token.width -
            (isAtEnd && !token.IsEmpty() ? token.runs.back()->run().GetTrailingWhitespace().width : 0);
   };
-  PLRange wanted;                                         // by the handler; nothing yet
   std::optional<std::pair<Pieces, RunSequence>> fitting;  // with an ellipsis that leaves room for more
   double room = width;
   RunSequence ellipsis;
@@ -99,12 +98,7 @@ void TTruncator::TruncateWithTokenHandler(double width, QLLineTruncationType typ
 }
 
 void TTruncator::AppendToken(PLRange range, double width) {
-  if (fRuns.empty()) return;
-  Pieces pieces = DropAll();
-  KeepBeginning(pieces, range.location, width, true);
-  if (pieces.beginning.IsEmpty()) return AppendTokenIfItFits(width, {});
-  pieces.dropped.length = range.end() - pieces.dropped.location;
-  Append(std::move(pieces), CreateEllipsis(RunAt(range.location)));
+  if (!fRuns.empty()) TruncateWithTokenHandler(width, QLLineTruncationType::End, {}, range);
 }
 
 // --- What stays

@@ -12,7 +12,7 @@ class TTruncator {
 
   void Truncate(double width, QLLineTruncationType type, const QLLine* token,
                 const TLine::TokenHandler& handler);
-  // The text before the range, as much of it as fits, and an ellipsis for the range, whether it fits or not.
+  // The text before the range, as much of it as fits, and an ellipsis. The range reaches to the line's end.
   void AppendToken(PLRange range, double width);
 
  private:
@@ -38,7 +38,8 @@ class TTruncator {
   };
 
   void TruncateWithToken(double width, QLLineTruncationType type, const TLine& token);
-  void TruncateWithTokenHandler(double width, QLLineTruncationType type, const TLine::TokenHandler& handler);
+  void TruncateWithTokenHandler(double width, QLLineTruncationType type, const TLine::TokenHandler& handler,
+                                PLRange wanted = {});
 
   // --- What stays
   enum class RoomOfEnd { Half, AllThatIsLeft };  // when the middle goes

@@ -313,7 +313,7 @@ TEST(FrameTest, SaysThatTheTextGoesOn) {
   EXPECT_EQ(lastLine(u"ab cd ef gh", {60, 25}), "ef gh");
   EXPECT_EQ(lastLine(u"ab cd ef gh", {60, 12}), "ab cd~");
   EXPECT_EQ(lastLine(u"ab cd\nef gh", {60, 12}), "ab cd~");
-  EXPECT_EQ(lastLine(u"ab cde\nef gh", {60, 12}), "ab cde~");  // a whole paragraph stays whole
+  EXPECT_EQ(lastLine(u"ab cde\nef gh", {60, 12}), "ab cd~");
   constexpr double kTruncatingTail = 4;
   EXPECT_EQ(lastLine(u"ab cde\nef gh", {60, 12}, kTruncatingTail), "ab cd~");
   EXPECT_EQ(lastLine(u"ab cdefg\nef gh", {65, 12}, kTruncatingTail), "ab cd~");
@@ -328,8 +328,8 @@ TEST(FrameTest, AlignsTheLineThatSaysSo) {
       {u"ab cd ef gh", 1, 5, 65, "right"},
       {u"אבגד הוזח טי", 4, 15, 65, "natural"},
       {u"abc\ndef", 2, 12.5, 52.5, "centre"},
-      {u"ab cde\nfgh", 1, 0, 70, "a whole paragraph stays whole, and within the frame"},
-      {u"אב גדה\nוזח", 0, -5, 65, "but for the ellipsis"},
+      {u"ab cde\nfgh", 1, 5, 65, "with the ellipsis of a whole paragraph"},
+      {u"אב גדה\nוזח", 0, 0, 60, "with one at the left"},
   };
   for (const auto& [text, alignment, start, end, why] : kCases) {
     const auto style = TPLBase_NEW<QLParagraphStyle>();
@@ -423,6 +423,20 @@ TEST(FrameTest, HasNoStripesBetweenHighlightedLines) {
         }
       }
     }
+  }
+}
+
+TEST(FrameTest, HasSelectionsThatMeet) {
+  for (const double size : {11.0, 12.4, 17.0, 19.5}) {
+    const auto text =
+        PLMake<PLMutableAttributedString>(PLString::Make(u"ab\ncd").get(), InFont(DejaVuSans(size)));
+    const auto frame = FrameOf(text, RectPath({{0, 0}, {95, 95}}));
+    const auto boxOf = [&](PLIndex index) {
+      const QLLine* const line = frame->object.GetLineAtIndex(index);
+      const auto path = PLAdopt(QLLineCopyHighlightPathForStringRange(line, QLLineGetStringRange(line)));
+      return DRRectOffset(path->bounds(), 0, frame->object.LineOrigins()[size_t(index)].y);
+    };
+    EXPECT_NEAR(boxOf(0).origin.y, boxOf(1).origin.y + boxOf(1).size.height, 1e-6) << size;
   }
 }
 

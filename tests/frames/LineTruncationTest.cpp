@@ -190,7 +190,8 @@ TEST(LineTruncationTest, AsksAHandlerForTheToken) {
 TEST(LineTruncationTest, CanPutAnEllipsisBehindAllText) {
   const std::u16string_view text = u"abcd \nefgh";
   const auto line = LineOf(Cells(text));
-  EXPECT_EQ(Seen(CreateLineWithEllipsis(line, {5, 5}, 40), text), "abcd…") << "even where it does not fit";
+  EXPECT_EQ(Seen(CreateLineWithEllipsis(line, {5, 5}, 50), text), "abcd…");
+  EXPECT_EQ(Seen(CreateLineWithEllipsis(line, {5, 5}, 40), text), "abc…");
   EXPECT_EQ(Seen(CreateLineWithEllipsis(line, {5, 5}, 5), text), "nothing");
 }
 

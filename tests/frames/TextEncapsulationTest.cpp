@@ -100,6 +100,22 @@ TEST(TextEncapsulation, KeepsItsPlatterInLinesThatAreMadeOfOthers) {
   EXPECT_EQ(QLTypesetterSuggestLineBreak(typesetter, 0, end - 0.1), 5);
 }
 
+// Selected text is drawn in another colour. Where that is a part of the text, the platter keeps its own.
+TEST(TextEncapsulation, HasTheColorInWhichAllOfItsTextIsDrawn) {
+  const auto text = OnPlatter(u"ab", {0, 2}, PLAdopt(KXTextEncapsulationCreate({.lineWeight = 4})));
+  text->setAttribute({0, 2}, kQLForegroundColorAttributeName, PLAdopt(DRColorCreateSRGB(0, 0, 1, 1)));
+  const auto line = LineOf(text);
+  const auto selected = With({{kQLForegroundColorAttributeName, PLAdopt(DRColorCreateSRGB(1, 0, 0, 1))}});
+  for (const auto& [count, expected] : {std::pair(2, kRed), {1, kBlue}}) {
+    const Canvas canvas(60, 30);
+    DRContextSetTextPosition(canvas.context, 0, 5);
+    QLLineDrawWithAttributeOverrides(line, canvas.context, [&](PLIndex index, PLRange*) {
+      return index < count ? selected.get() : nullptr;
+    });
+    EXPECT_EQ(canvas(2, 12), expected) << count;
+  }
+}
+
 // Two full blocks are a hole in a platter of their colour, through which the page shows.
 TEST(TextEncapsulation, CutsGlyphsOutOfAPlatterOfTheirColor) {
   const auto red = PLAdopt(DRColorCreateSRGB(1, 0, 0, 1)), blue = PLAdopt(DRColorCreateSRGB(0, 0, 1, 1));
@@ -178,6 +194,16 @@ TEST(TextEncapsulation, EndsWithAPadWhereItIsTruncated) {
     EXPECT_NEAR(run.InitialAdvance().width, pad, 1e-6);
     EXPECT_NEAR(run.Width(), 2 * pad + letters * double(run.GlyphCount()) / 8, 1e-6);
   }
+}
+
+// Where the text goes on in the direction of the name, that stands between the name and its sign.
+TEST(TextEncapsulation, FitsIntoItsLineWhateverFollows) {
+  const auto text = OnPlatter(u"אב @ab cd", {3, 3}, With({}));
+  const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedString(text));
+  const auto line = PLAdopt(QLTypesetterCreateLine(typesetter, {0, 7}));
+  const double width = line->object.Width() - QLLineGetTrailingWhitespaceWidth(line);
+  EXPECT_EQ(QLTypesetterSuggestLineBreak(typesetter, 0, width + 0.1), 7);
+  EXPECT_EQ(QLTypesetterSuggestLineBreak(typesetter, 0, width - 0.1), 3);
 }
 
 // White space at its end is on the platter, too.

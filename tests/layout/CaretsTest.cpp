@@ -101,6 +101,8 @@ TEST(CaretsTest, AreTwoWhereTheDirectionChanges) {
       {u"ab\u05D0\u05D1", 3, 30, 30},
       {u"ab\u05D0\u05D1", 4, 20, 40},
       {u"\u05D0\u05D1ab", 2, 0, 20},
+      {u"12\u05D0", 0, 10, 30},  // at the start of the line
+      {u"ab\u05D0\u05D1 12", 7, 40, 70},
       {u"ab", -5, 0, 0},
       {u"ab", 7, 20, 20},
       {u"be\u0301", 2, 20, 20},  // between a letter and its accent at the end
@@ -386,6 +388,29 @@ TEST(CaretsTest, BoundSelections) {
       EXPECT_NEAR(box.origin.x, isRightToLeft ? caret : 0, 1e-6) << why << end;
       EXPECT_NEAR(box.origin.x + box.size.width, isRightToLeft ? width : caret, 1e-6) << why << end;
     }
+  }
+}
+
+// As a search does that finds a part of a conjunct, of an emoji or of an accented letter.
+TEST(CaretsTest, SelectClustersWhole) {
+  const struct {
+    const char* font;
+    std::u16string_view text;
+    PLRange cluster;
+  } kCases[] = {
+      {"NotoSansDevanagari-Regular", u"नमस्ते", {2, 4}},
+      {"NotoSansKhmer-Regular", u"មក្រុម", {1, 4}},
+      {"DejaVuSans", u"xe\u0301\u0323y", {1, 3}},
+      {"DejaVuSans", u"א\u05B8\u05BCב", {0, 3}},
+  };
+  for (const auto& [font, text, cluster] : kCases) {
+    const auto line = LineOf(TextIn(font, text));
+    const auto boundsOf = [&](PLRange range) {
+      return PLAdopt(QLLineCopyHighlightPathForStringRange(line, range))->bounds();
+    };
+    EXPECT_GT(boundsOf(cluster).size.width, 1) << font;
+    for (PLIndex i = cluster.location; i < cluster.end(); ++i)
+      EXPECT_EQ(boundsOf({i, 1}), boundsOf(cluster)) << font << " at " << i;
   }
 }
 

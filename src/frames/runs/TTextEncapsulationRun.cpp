@@ -219,9 +219,12 @@ void TTextEncapsulationRun::DrawGlyphsAtPositions(
     DRContextSaveGState(context);
     DRContextConcatCTM(context,
                        DRAffineTransformTranslate(GetTextMatrixOfLine(context), Origin().x, Origin().y));
+    // Parts of the text may have colours of their own, which are not that of the platter.
+    const bool isWhole = range.length == GlyphCount();
+    const TAttributes& text = configuration.attributes && isWhole ? *configuration.attributes : attributes;
     const PLTypeRef color = Data().enclosureColor.get();
-    if (color || !(attributes.drawing & TAttributes::kForegroundFromContext))
-      TAttributes::SetFillColor(context, color ? color : attributes.foregroundColor.get());
+    if (color || !(text.drawing & TAttributes::kForegroundFromContext))
+      TAttributes::SetFillColor(context, color ? color : text.foregroundColor.get());
     DRContextFillPath(context, PlatterWithoutText());
     DRContextRestoreGState(context);
   }

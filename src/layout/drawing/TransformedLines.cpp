@@ -51,6 +51,7 @@ using Segments = TInlineVector<Segment, 30>;
 void AddSegments(const TLine& line, PLIndex runIndex, const QLAttributeOverrides& overridesAt,
                  Segments& segments, DecorationOverrides& decorations) {
   const TRun& run = line.RunAt(runIndex);
+  const PLDictionary* last = nullptr;
   for (PLIndex first = 0; first < run.GlyphCount();) {
     PLRange characters;
     const PLDictionary* const overrides =
@@ -61,8 +62,14 @@ void AddSegments(const TLine& line, PLIndex runIndex, const QLAttributeOverrides
            (!overridesAt || characters.contains(run.storageRange.StringIndexAt(end))))
       ++end;
     const PLRange glyphs{first, end - first};
-    segments.push_back({&run, glyphs, TAttributes(run.attributes, overrides)});
-    if (overrides) decorations.push_back({runIndex, glyphs, PLShare(overrides)});
+    if (first > 0 && overrides == last) {
+      segments.back().glyphs.length += glyphs.length;
+      if (overrides) decorations.back().glyphs.length += glyphs.length;
+    } else {
+      segments.push_back({&run, glyphs, TAttributes(run.attributes, overrides)});
+      if (overrides) decorations.push_back({runIndex, glyphs, PLShare(overrides)});
+    }
+    last = overrides;
     first = end;
   }
 }

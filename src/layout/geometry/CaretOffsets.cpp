@@ -48,31 +48,33 @@ double EdgeBeforeRun(const TLine& line, PLIndex index) {
 
 }  // namespace
 
+// At either end of the text, the other offset is that end of the line: text in the other direction, or
+// embedded in that, begins and ends elsewhere.
 TLine::Offsets TLine::CharIndexToOffsets(PLIndex character) const {
   if (fRuns.empty() || fStringRange.length <= 0 || !HasText(*this)) return {0, 0};
   const PLIndex start = fStringRange.location, end = fStringRange.end();
-  const bool isAtEnd = character >= end;
+  const bool isAtStart = character <= start, isAtEnd = character >= end;
   character = std::clamp(character, start, end - 1);
   const PLIndex after = FindRunWithCharIndex(character);
   if (!Holds(after, character)) return {0, 0};
 
+  const bool isRightToLeft = Has(kLineRightToLeftParagraph);
   PLIndex before = after;
   bool turns = false;
-  if (isAtEnd) {
-    turns = RunAt(after).IsRightToLeft() != Has(kLineRightToLeftParagraph);
-  } else if (character > start) {
+  if (isAtStart || isAtEnd) {
+    turns = RunAt(after).storageRange.Level() != (isRightToLeft ? 1 : 0);
+  } else {
     before = FindRunWithCharIndex(character - 1);
     turns = before != after && !IsFollowedBy(*this, before, after);
   }
-  if (!turns) {
-    const double offset = FindCaret(*this, character, !isAtEnd);
-    return {offset, offset};
-  }
+  const double offset = FindCaret(*this, character, !isAtEnd);
+  if (!turns) return {offset, offset};
+  if (isAtStart) return {offset, EdgeBeforeRun(*this, isRightToLeft ? RunCount() : 0)};
   const double behind = EdgeBeforeRun(*this, before + !RunAt(before).IsRightToLeft());
   // Behind the last character the line goes on at its far edge, however many runs stand before that.
-  const PLIndex edge = Has(kLineRightToLeftParagraph) ? 0 : RunCount();
+  const PLIndex edge = isRightToLeft ? 0 : RunCount();
   const double ahead = EdgeBeforeRun(*this, isAtEnd ? edge : after + RunAt(after).IsRightToLeft());
-  return Has(kLineRightToLeftParagraph) ? Offsets{ahead, behind} : Offsets{behind, ahead};
+  return isRightToLeft ? Offsets{ahead, behind} : Offsets{behind, ahead};
 }
 
 PLIndex TLine::PositionToCharIndex(DRPoint position) const {

@@ -1,4 +1,6 @@
 // The paths of carets and selection highlights.
+#include <algorithm>
+
 #include "layout/model/LineText.h"
 #include "layout/model/Ranges.h"
 #include "platform/tracery/DRPath.h"
@@ -20,30 +22,34 @@ TPLRef<DRPath> TLine::CopyCaretPath(PLIndex character) const {
   return path;
 }
 
-// From caret to caret, and as far as the line goes at its ends. Without text there are only the glyphs.
+// From caret to caret, and as far as the line goes at its ends. A cluster is covered whole wherever the range
+// touches it, and as high as its background. Without text there are only the glyphs.
 TPLRef<DRPath> TLine::CopyHighlightPath(PLRange characters) const {
   characters = PLRangeIntersection(characters, fStringRange);
   if (characters.length == 0 || fRuns.empty()) return nullptr;
   auto path = PLMake<DRPath>();
-  const auto cover = [&](PLIndex character, double left, double right) {
-    if (characters.contains(character))
-      path->addRect({{left, -fDescent}, {right - left, fAscent + fDescent}});
+  const BackgroundHeights heights = GetBackgroundHeights();
+  const auto cover = [&](PLIndex first, PLIndex last, double left, double right) {
+    if (first < characters.end() && last >= characters.location)
+      path->addRect({{left, -heights.descent}, {right - left, heights.ascent + heights.descent}});
   };
   double x = -GetLeftHangingWidth();
   if (HasText(*this)) {
     const std::vector<CaretInfo>& carets = GetCarets();
     for (size_t i = 0; i + 1 < carets.size(); i += 2) {
       const CaretInfo &left = carets[i], &right = carets[i + 1];
-      cover((left.isLeadingEdge ? left : right).character, i == 0 ? x : left.offset,
-            i + 2 == carets.size() ? x + fWidth : right.offset);
+      const auto [first, last] = std::minmax(left.character, right.character);
+      cover(first, last, i == 0 ? x : left.offset, i + 2 == carets.size() ? x + fWidth : right.offset);
     }
     return path;
   }
   for (const QLRun* object : fRuns) {
     const TStorageRange& glyphs = object->run().storageRange;
     x += object->run().InitialAdvance().width;
-    for (PLIndex i = 0; i < glyphs.Length(); x += glyphs.AdvanceWidthAt(i++))
-      cover(glyphs.StringIndexAt(i), x, x + glyphs.AdvanceWidthAt(i));
+    for (PLIndex i = 0; i < glyphs.Length(); x += glyphs.AdvanceWidthAt(i++)) {
+      const PLIndex first = glyphs.StringIndexAt(i);
+      cover(first, first + glyphs.AttachmentCountAt(i), x, x + glyphs.AdvanceWidthAt(i));
+    }
   }
   return path;
 }

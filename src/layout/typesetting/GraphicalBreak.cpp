@@ -4,6 +4,7 @@
 // or other widths when it stands alone, lines are built and measured.
 #include <algorithm>
 #include <limits>
+#include <numeric>
 
 #include "core/TCharStreamIterator.h"
 #include "core/ThreadSettings.h"
@@ -89,8 +90,24 @@ class GraphicalBreak {
       if ((again.flags & kBreakNowhere) && count < fRest) continue;
       fSized = std::move(line);
       fSource = fSized.get();
-      return again;
+      return fSized->Has(TLine::kLineBidi) ? WithoutTextBehind(again, found.count) : again;
     }
+  }
+  // Bidi reordering may put text from behind the break between the runs of a platter. That makes two platters
+  // of it, which are wider.
+  Break WithoutTextBehind(Break found, PLIndex most) {
+    for (PLIndex end = most + 1; end - found.count > 1;) {
+      const PLIndex count = std::midpoint(found.count, end);
+      TLine line(fSource->SharedStream());
+      if (!Build(line, count)) break;
+      const Break exact = Measure(line, fWidth);
+      if (exact.count + line.GetTrailingWhitespace().characters >= count) {
+        found = {exact.flags, count, exact.width};
+      } else {
+        end = count;
+      }
+    }
+    return found;
   }
 
   // Tabs have no width in the first measure, so that many of them seem to fit. They are tried a few at a

@@ -104,8 +104,8 @@ PL_EXPORT QLLineRef QLLineCreateCopyWithAttributeOverrides(QLLineRef line,
                                                            const QLAttributeOverrides& overrides);
 
 // --- Drawing, with underlines and all else that the text has, from the text position of the context on. Set
-// that before each line: most lines move it to their end, but vertical ones, those in a font with a matrix
-// and those drawn with overrides leave it where it was.
+// that before each line. Most lines move it to their end; those that are vertical, stretched, in a font with
+// a matrix or drawn with overrides leave it where it was.
 
 PL_EXPORT void QLLineDraw(QLLineRef line, DRContextRef context);
 // The overrides may change colours, strokes, shadows, underlines and strikethroughs. Underlines with a colour

@@ -6,6 +6,10 @@
 
 #include <cstdint>
 
+#ifdef _LIBCPP_VERSION
+#error "Quillet's callbacks are std::function objects of libstdc++: compile without -stdlib=libc++"
+#endif
+
 #define PL_EXPORT __attribute__((visibility("default")))
 
 #ifdef __clang__  // functions have C names, and some return structs with default values

@@ -50,7 +50,7 @@ extern "C" {
 // Of the matrix, which may be null, only the first four numbers count. Options are bits of QLFontOptions.
 
 // Null only without a descriptor. Its names, file and traits choose the font, as for a single match
-// (QLFontDescriptor.h): the default font when none matches.
+// (QLFontDescriptor.h): the default font when none matches, and the nearest of a family without such traits.
 PL_EXPORT QLFontRef QLFontCreateWithFontDescriptor(QLFontDescriptorRef descriptor, double size,
                                                    const DRAffineTransform* matrix);
 PL_EXPORT QLFontRef QLFontCreateWithFontDescriptorAndOptions(QLFontDescriptorRef descriptor, double size,
@@ -79,8 +79,8 @@ PL_EXPORT QLFontRef QLFontCreateCopyWithAttributes(QLFontRef font, double size,
 PL_EXPORT QLFontRef QLFontCreateForString(QLFontRef font, PLStringRef string, PLRange range);
 PL_EXPORT QLFontRef QLFontCreateForStringWithLanguage(QLFontRef font, PLStringRef string, PLRange range,
                                                       PLStringRef language);
-// With `covered`, another font for the first character, and the length of all characters that it has.
-// Without, one for all of them. Null when there is none.
+// With `covered`, another font for the first character, even when this one has it, and the length of the text
+// up to the first character that the other lacks. Without, one for all characters. Null when there is none.
 PL_EXPORT QLFontRef QLFontCreateForCharacters(QLFontRef font, const char16_t* characters, PLIndex count,
                                               PLIndex* covered);
 PL_EXPORT QLFontRef QLFontCreateForCharactersWithLanguage(QLFontRef font, const char16_t* characters,
@@ -382,8 +382,8 @@ PL_EXPORT double QLFontGetWidth(QLFontRef font);  // as kQLFontWidthCondensed
 // they were. A size of 0 is that of the font. Its matrix and feature settings are not taken over. Only fonts
 // of the user interface can be made monospaced, and the class bits are ignored.
 //
-// Nothing is emboldened or slanted synthetically. Where the family has no such member, the result is the
-// family's first font (a font of the user interface stays as it is), so ask QLFontGetSymbolicTraits what you
+// Nothing is emboldened or slanted synthetically. Where the family has no such member, the result is its
+// nearest one (a font of the user interface stays as it is), so ask QLFontGetSymbolicTraits what you
 // got. Null only when no font of the family is installed or registered, and there is no weight axis to vary.
 PL_EXPORT QLFontRef QLFontCreateCopyWithSymbolicTraits(QLFontRef font, double size,
                                                        const DRAffineTransform* matrix, uint32_t traits,

@@ -186,7 +186,7 @@ extern PL_EXPORT const PLStringRef kQLFontLangSysListAttribute;
 // --- The entries of kQLFontTraitsAttribute
 
 // Numbers.
-extern PL_EXPORT const PLStringRef kQLFontSymbolicTrait;  // QLFontSymbolicTraits; a match has all of them
+extern PL_EXPORT const PLStringRef kQLFontSymbolicTrait;  // bits of QLFontSymbolicTraits
 extern PL_EXPORT const PLStringRef kQLFontWeightTrait;    // -1 to 1, 0 is regular
 extern PL_EXPORT const PLStringRef kQLFontWidthTrait;     // -1 to 1, 0 is standard
 extern PL_EXPORT const PLStringRef kQLFontSlantTrait;     // 0 is upright, 1/12 leans 15 degrees to the right
@@ -252,7 +252,7 @@ PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateCopyWithFeature(QLFontDescri
 PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateCopyWithVariation(QLFontDescriptorRef descriptor,
                                                                       PLNumberRef axis, double value);
 // The member of the same family whose QLFontSymbolicTraits in the mask are as in `traits`. Where the family
-// has no such member the result is not null but its first one: see QLFontCreateCopyWithSymbolicTraits.
+// has no such member the result is not null but its nearest one: see QLFontCreateCopyWithSymbolicTraits.
 PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateCopyWithSymbolicTraits(QLFontDescriptorRef descriptor,
                                                                            uint32_t traits, uint32_t mask);
 PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateCopyWithFamily(QLFontDescriptorRef descriptor,
@@ -262,7 +262,8 @@ PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateCopyWithFamily(QLFontDescrip
 // The installed fonts that have what the descriptor asks for, or only its mandatory attributes when a set
 // of them is given. Null when there are none.
 
-// The nearest one. Without a set only names, file and traits count; with an empty set all attributes do.
+// The nearest one. With an empty set all attributes count. Without a set only names, file and traits do, and
+// a family that has no font with all of the traits gives one with some.
 PL_EXPORT QLFontDescriptorRef QLFontDescriptorCreateMatchingFontDescriptor(QLFontDescriptorRef descriptor,
                                                                            PLSetRef mandatoryAttributes);
 PL_EXPORT PLArrayRef QLFontDescriptorCreateMatchingFontDescriptors(QLFontDescriptorRef descriptor,

@@ -8,7 +8,8 @@
 #include <functional>
 
 extern "C" {
-// At positions in text space, with the matrix of the font for the shapes of the glyphs.
+// At positions that count from the text position, with the matrix of the font for the shapes of the glyphs.
+// Lines move the text position: set it to (0, 0) after drawing one.
 PL_EXPORT void QLFontDrawGlyphs(QLFontRef font, const uint16_t* glyphs, const DRPoint* positions,
                                 PLIndex count, DRContextRef context);
 // The same without the matrix of the font.

@@ -74,8 +74,9 @@ PL_EXPORT QLLineRef QLLineCreateFromLineWithOffset(QLLineRef line, PLIndex locat
 PL_EXPORT QLLineRef QLLineCreateHyphenatedLineWithOffset(QLLineRef line, PLIndex location, PLIndex length,
                                                          PLStringRef hyphen, double offset);
 // As wide as asked for with a factor of 1, the width it has with 0. Whitespace at its end loses its width,
-// and what stands before its last tab stays as it is. Options are bits of QLLineJustificationOptions; with
-// kQLLineJustificationLimitsCompression the result is null when the line can't be made that narrow.
+// and what stands before its last tab stays as it is. A line in which nothing stretches, such as a single
+// ideograph, keeps its width. Options are bits of QLLineJustificationOptions; without
+// kQLLineJustificationAllowsOverflow the result is null when the line can't be made that narrow.
 PL_EXPORT QLLineRef QLLineCreateJustifiedLine(QLLineRef line, double factor, double width);
 PL_EXPORT QLLineRef QLLineCreateJustifiedLineWithOptions(QLLineRef line, uint64_t options, double factor,
                                                          double width);
@@ -102,10 +103,14 @@ using QLAttributeOverrides = std::function<PLDictionaryRef(PLIndex index, PLRang
 PL_EXPORT QLLineRef QLLineCreateCopyWithAttributeOverrides(QLLineRef line,
                                                            const QLAttributeOverrides& overrides);
 
-// --- Drawing, with underlines and all else that the text has, from the text position of the context on.
-// That moves to the end of the line.
+// --- Drawing, with underlines and all else that the text has, from the text position of the context on. Set
+// that before each line. Most lines move it to their end; those that are vertical, stretched, in a font with
+// a matrix or drawn with overrides leave it where it was.
 
 PL_EXPORT void QLLineDraw(QLLineRef line, DRContextRef context);
+// The overrides may change colours, strokes, shadows, underlines and strikethroughs. Underlines with a colour
+// of their own keep it under another text colour, and platters always keep theirs: draw a copy with
+// overrides.
 PL_EXPORT void QLLineDrawWithAttributeOverrides(QLLineRef line, DRContextRef context,
                                                 const QLAttributeOverrides& overrides);
 // For a text that is drawn only once.
@@ -148,9 +153,11 @@ PL_EXPORT double QLGetDefaultLanguageAwareLineHeightRatio();
 // it may be apart: a caret there has a secondary offset, which is elsewhere the same as the first.
 
 PL_EXPORT double QLLineGetOffsetForStringIndex(QLLineRef line, PLIndex index, double* secondary);
-PL_EXPORT PLIndex QLLineGetStringIndexForPosition(QLLineRef line, DRPoint position);  // -1 without text
+// -1 without text. Behind a line that ends with a newline, it is the index after that.
+PL_EXPORT PLIndex QLLineGetStringIndexForPosition(QLLineRef line, DRPoint position);
 // Visits both edges of each cluster that a caret stops at, from the left. The leading edge is the one that
-// comes first in the direction of the text.
+// comes first in the direction of the text, and has the index of the cluster's first UTF-16 unit. The
+// trailing edge has that of its last unit, which may lie inside an emoji.
 using QLCaretOffsetVisitor =
     std::function<void(double offset, PLIndex character, bool isLeadingEdge, bool* stop)>;
 PL_EXPORT void QLLineEnumerateCaretOffsets(QLLineRef line, const QLCaretOffsetVisitor& visit);

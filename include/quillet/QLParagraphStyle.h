@@ -8,8 +8,8 @@
 //   };
 //   QLParagraphStyleRef style = QLParagraphStyleCreate(settings, 2);
 //
-// The attribute kQLParagraphStyleAttributeName gives a style to text. The one at its start holds for a
-// paragraph.
+// The attribute kQLParagraphStyleAttributeName gives a style to text. Each line takes the one at its start,
+// so give it to whole paragraphs.
 #pragma once
 
 #include <plinth/PLBase.h>

@@ -8,7 +8,7 @@ using QLRunDelegateRef = const struct QLRunDelegate*;
 
 // All functions may be null; a measure without a function is 0, as is one that is not finite. The width is
 // that of each glyph, so a picture usually stands for one U+FFFC. The program draws it, at the position of
-// the run.
+// the run. Any other character is drawn there too.
 struct QLRunDelegateCallbacks {
   PLIndex version = 1;                      // 2 for the second form of the width function
   void (*dealloc)(void* refCon) = nullptr;  // when the delegate is freed

@@ -2,7 +2,7 @@
 //
 // Adjacent runs of a line that have the same delegate are one group. The handlers are called for each group,
 // on the thread that makes the line: also for lines that are only made to find a line break, and again for
-// lines that are made of this one.
+// copies with other attributes. Justified, truncated and other parts of a line keep the room that it has.
 #pragma once
 
 #include <quillet/QLRun.h>

@@ -67,7 +67,8 @@ extern PL_EXPORT const PLStringRef kQLIntegerMetricsAttributeName;  // true: adv
 
 // --- Colours and decorations
 
-extern PL_EXPORT const PLStringRef kQLForegroundColorAttributeName;  // a colour; black without it
+// A colour; black without it. Emoji have their own, and fade with the alpha of the context, not of this.
+extern PL_EXPORT const PLStringRef kQLForegroundColorAttributeName;
 extern PL_EXPORT const PLStringRef kQLBackgroundColorAttributeName;  // a colour
 extern PL_EXPORT const PLStringRef kKXShadowAttributeName;           // an object from KXShadowCreate
 // A boolean: true draws the text in the fill colour of the context, and its outlines, underlines and

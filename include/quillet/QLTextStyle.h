@@ -34,7 +34,8 @@ PL_EXPORT bool QLFontIsTextStyleFont(QLFontRef font);
 
 // --- Sizes
 
-// In points, 0 for unknown styles. The weight trait and the line height in points may be null.
+// In points, 0 for unknown styles. The weight trait and the line height in points may be null. The lines of a
+// frame may be a point higher or lower, unless kQLFrameIntegerLineMetricsAttributeName is false.
 PL_EXPORT double QLFontDescriptorGetTextStyleSize(PLStringRef style, PLTypeRef category,
                                                   QLFontTextStylePlatform platform, double* weight,
                                                   double* leading);

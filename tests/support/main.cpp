@@ -13,7 +13,8 @@ extern "C" __attribute__((visibility("default"))) const char* __lsan_default_sup
 int main(int argc, char** argv) {
   char folder[] = "/tmp/quillet-test-XXXXXX";
   if (!mkdtemp(folder)) return 1;
-  for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR"}) setenv(name, folder, 1);
+  for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_DATA_DIRS", "XDG_RUNTIME_DIR"})
+    setenv(name, folder, 1);
   setenv("LANG", "en_US.UTF-8", 1);
   for (const char* name : {"LANGUAGE", "LC_ALL", "LC_MESSAGES", "LC_CTYPE"}) unsetenv(name);
   testing::InitGoogleTest(&argc, argv);

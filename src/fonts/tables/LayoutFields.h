@@ -1,5 +1,6 @@
 // Where the fields lie in 'GSUB', 'GPOS' and 'GDEF' and the tables within them: offsets in bytes, named as in
 // the OpenType format. An array follows its count.
+// https://learn.microsoft.com/typography/opentype/spec/chapter2
 #pragma once
 
 #include "platform/facereader/TableView.h"

@@ -2,6 +2,7 @@
 //
 // Text may have a syllable precomposed or as conjoining jamo. A font has most syllables as one glyph; it
 // builds the others, those of Old Hangul, from jamo with 'ljmo', 'vjmo' and 'tjmo'.
+// https://learn.microsoft.com/typography/script-development/hangul
 #pragma once
 
 #include "core/TCharStreamIterator.h"

@@ -1,5 +1,6 @@
 // The Indic engine: finds syllables and their base consonants, and does the initial reordering. After the
 // basic features have formed the conjuncts, the final reordering moves reph and pre-base matras.
+// https://learn.microsoft.com/typography/script-development/devanagari
 #pragma once
 
 #include "shaping/SyncState.h"

@@ -1,5 +1,6 @@
 // Cursive joining for Arabic, Syriac and other joining scripts: assigns 'isol', 'init', 'medi' and 'fina' by
 // the joining types of a letter and its neighbours.
+// https://learn.microsoft.com/typography/script-development/arabic
 #pragma once
 
 #include "core/TCharStream.h"

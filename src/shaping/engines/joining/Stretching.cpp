@@ -1,6 +1,7 @@
 // The 'stch' feature: glyphs that stretch over the letters after them, such as the Syriac abbreviation mark.
 //
 // The font decomposes such a mark into an odd number of parts. Every second one may be repeated.
+// https://learn.microsoft.com/typography/script-development/syriac
 #include <unicode/uchar.h>
 
 #include <algorithm>

@@ -1,4 +1,5 @@
 // The Khmer engine: finds syllables, and reorders pre-base vowels and coeng RO in front of the base.
+// https://learn.microsoft.com/typography/script-development/khmer
 #pragma once
 
 #include "shaping/engines/OpenTypeShapingEngine.h"

@@ -1,5 +1,6 @@
 // The Myanmar engine: reorders kinzi, medial RA and pre-base vowels, and applies the basic features ('rphf',
 // 'pref', 'blwf', 'pstf').
+// https://learn.microsoft.com/typography/script-development/myanmar
 #pragma once
 
 #include "core/TCharStream.h"

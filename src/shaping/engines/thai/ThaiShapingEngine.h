@@ -1,4 +1,5 @@
 // The Thai and Lao engine: decomposes SARA AM and reorders its nikhahit before the tone mark.
+// https://learn.microsoft.com/typography/script-development/thai
 #pragma once
 
 #include "shaping/engines/OpenTypeShapingEngine.h"

@@ -2,6 +2,7 @@
 //
 // The text is segmented into syllables. Within each, the basic features are applied in stages; then repha and
 // pre-base glyphs are reordered. The presentation features are left for the pass after the engine.
+// https://learn.microsoft.com/typography/script-development/use
 #pragma once
 
 #include "core/TCharStreamIterator.h"

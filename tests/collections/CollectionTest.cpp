@@ -205,19 +205,22 @@ TEST_F(Collections, TakeAFontOfAnExcludedFamilyAlone) {
 }
 
 TEST_F(Collections, ComeBackFromArchivesMutable) {
-  const auto marked = [](const char* family, PLStringRef key) {
-    return Asking({{kQLFontFamilyNameAttribute, String(family).get()}, {key, kPLBooleanFalse}});
+  Register("Optical.ttf");
+  const auto marked = [](const char* family, PLStringRef key, PLTypeRef value) {
+    return Asking({{kQLFontFamilyNameAttribute, String(family).get()}, {key, value}});
   };
-  const auto original = Collection({Family("Plain"), marked("Upright", kQLFontDescriptorHiddenAttribute),
-                                    Family("Variants"), marked("Plain", kQLFontDescriptorNegativeAttribute)},
-                                   {Named("Variants-Regular")});
+  const auto original =
+      Collection({Family("Plain"), marked("Upright", kQLFontDescriptorHiddenAttribute, kPLBooleanFalse),
+                  Family("Variants"), marked("Plain", kQLFontDescriptorNegativeAttribute, kPLBooleanFalse),
+                  Family("Optical"), marked("Optical", kQLFontDescriptorHiddenAttribute, kPLBooleanTrue)},
+                 {Named("Variants-Regular")});
   const auto back =
       PLAdopt(KXFontCollectionCreateWithArchive(PLAdopt(KXFontCollectionCreateArchive(original))));
   EXPECT_EQ(FontsOf(back), "Upright-Regular");
   EXPECT_TRUE(PLAdopt(QLFontCollectionCopyMatchingOptions(back))
                   ->contains(KXFontCollectionDisallowAutoActivationOption));
   QLFontCollectionSetExclusionDescriptors(back, nullptr);
-  EXPECT_EQ(FontsOf(back), "Plain-Regular Upright-Regular Variants-Regular");
+  EXPECT_EQ(FontsOf(back), "Plain-Regular Upright-Regular Variants-Regular Optical-Regular Optical-Bold");
 }
 
 TEST_F(Collections, LiveAndDieWhileFontsChange) {

@@ -69,8 +69,8 @@ TEST(FontMetrics, FollowTheMatrix) {
 
 // The ascent for lines grows where accented capitals would touch the line above.
 TEST(FontMetrics, GiveAccentsRoom) {
-  const auto lines = [](int ascent) {
-    return U16({1, 0, ascent, -200, 0, 1000, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 6});
+  const auto lines = [](int ascent, int gap = 0) {
+    return U16({1, 0, ascent, -200, gap, 1000, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 6});
   };
   const std::string lowLines = lines(600);
   const std::string accented = CharacterMapTable({{0xC0, 2}}), plain = CharacterMapTable({{0xC0, 4}});
@@ -84,7 +84,7 @@ TEST(FontMetrics, GiveAccentsRoom) {
       {"as high as the line", {{Tag("hhea"), lines(700)}, {Tag("cmap"), accented}}, true},
       {"low letter", {{Tag("hhea"), lowLines}, {Tag("cmap"), plain}}, true},
       {"no letter", {{Tag("hhea"), lowLines}}, true},
-      {"with a gap", {{Tag("cmap"), accented}}, true},
+      {"with a gap", {{Tag("hhea"), lines(600, 90)}, {Tag("cmap"), accented}}, true},
       {"styled by a table", {{Tag("hhea"), lowLines}, {Tag("cmap"), accented}, {Tag("STAT"), "-"}}, true},
   };
   for (const Case& c : cases) {

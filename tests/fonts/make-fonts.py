@@ -374,6 +374,7 @@ feature mark {
     ligComponent <anchor 400 800> mark @TOP <anchor 390 0> mark @BOTTOM;
 } mark;
 feature mkmk { pos mark one <anchor 100 150> mark @TOP; } mkmk;
+feature mkcl { lookupflag MarkAttachmentType [one two]; pos mark one <anchor 100 150> mark @TOP; } mkcl;
 feature dist { lookupflag IgnoreMarks; pos a c <-30 0 -40 0>; } dist;
 feature ctxt { pos x a' lookup WIDEN b' lookup RAISE y; } ctxt;
 feature vari { pos y <0 0 (wght=400:-100 wght=900:-300) 0>; } vari;

@@ -130,6 +130,18 @@ TEST(RubyRun, AlignsRubyAndBase) {
   }
 }
 
+TEST(RubyRun, IsAsLargeAsItsFactorSays) {
+  const auto ruby = [](double factor) {
+    return Ruby(u"あ", Before, Alignment::Auto, Overhang::Auto,
+                With({{kQLRubyAnnotationSizeFactorAttributeName, PLNumber::Make(factor)}}));
+  };
+  const auto text = Japanese(u"漢字", {0, 1}, ruby(0.5));
+  text->setAttribute({1, 1}, kQLRubyAnnotationAttributeName, ruby(0.25));
+  const auto line = LineOf(text);
+  EXPECT_EQ(RubyOf(line, 0)->object.Width(), 10);
+  EXPECT_EQ(RubyOf(line, 1)->object.Width(), 5);
+}
+
 TEST(RubyRun, OverhangsNeitherTheMarginNorOtherRubyAndLinesOfOneTextStayApart) {
   const auto text = Japanese(u"の漢字の", {1, 1}, Ruby(u"ああああ", Before, Alignment::Center));
   text->setAttribute({2, 1}, kQLRubyAnnotationAttributeName, Ruby(u"いいいい", Before, Alignment::Center));

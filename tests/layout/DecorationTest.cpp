@@ -43,6 +43,11 @@ TPLRef<PLDictionary> Underlined(int32_t style, const QLFont* font, const DRColor
   return PLDictionaryImmutableCopy(attributes);
 }
 
+TPLRef<PLDictionary> Struck(const QLFont* font) {
+  return PLDictionary::Make(
+      {{kQLFontAttributeName, font}, {kQLStrikethroughStyleAttributeName, PLNumber::Make(1).get()}});
+}
+
 // "3-7" for each decoration, in cells.
 std::string PlacesOf(const std::vector<Decoration>& decorations) {
   std::string places;
@@ -88,17 +93,22 @@ TEST(DecorationTest, GoesWithTheTextThatHasIt) {
 }
 
 TEST(DecorationTest, StrikesFontsThroughAtTheirOwnHeights) {
-  const auto struck = [](double size) {
-    return PLDictionary::Make({{kQLFontAttributeName, CellFont(size).get()},
-                               {kQLStrikethroughStyleAttributeName, PLNumber::Make(1).get()}});
-  };
   auto text = Cells(u"abcd");
-  text->setAttributes({0, 2}, struck(10));
-  text->setAttributes({2, 2}, struck(30));
+  text->setAttributes({0, 2}, Struck(CellFont(10)));
+  text->setAttributes({2, 2}, Struck(CellFont(30)));
   const auto decorations = DecorationsOf(LineOf(text));
   EXPECT_EQ(PlacesOf(decorations), "0-2 2-8");
   EXPECT_EQ(decorations[0].segment.type, QLLineDecorationType::Strikethrough);
   EXPECT_LT(decorations[0].segment.y, decorations[1].segment.y);
+}
+
+TEST(DecorationTest, UnderlinesAllFontsAsThickAsTheLargest) {
+  auto text = Cells(u"abcd");
+  text->setAttributes({0, 2}, Underlined(1, DejaVuSans(60)));
+  text->setAttributes({2, 2}, Underlined(1, DejaVuSans(10)));
+  const auto decorations = DecorationsOf(LineOf(text));
+  ASSERT_EQ(decorations.size(), 1);
+  EXPECT_EQ(decorations[0].segment.thickness, 3);
 }
 
 TEST(DecorationTest, FollowsOverrides) {
@@ -146,6 +156,19 @@ TEST(DecorationTest, CoversWholePixels) {
           EXPECT_TRUE(IsWhole(segment.thickness * scale)) << where;
           EXPECT_TRUE(IsWhole((baseline + top) * scale)) << where;
         }
+      }
+    }
+  }
+}
+
+TEST(DecorationTest, StrikesThroughWholePixels) {
+  for (const double scale : {1.0, 2.0}) {
+    for (const double baseline : {0.0, 0.25, 7.9}) {
+      for (double size = 12; size <= 60; size += 1.5) {
+        const auto line = LineOf(u"abc", Struck(DejaVuSans(size)));
+        const auto segment = DecorationsOf(line, scale, baseline).at(0).segment;
+        EXPECT_TRUE(IsWhole(segment.thickness * scale)) << size;
+        EXPECT_TRUE(IsWhole((baseline + segment.y + segment.thickness / 2) * scale)) << size;
       }
     }
   }
@@ -244,7 +267,8 @@ TEST(DecorationTest, StepsAroundLetters) {
   const auto red = PLAdopt(DRColorCreateSRGB(1, 0, 0, 1));
   const auto face = PLShare(DejaVuSans(40)->object.GetBaseFont());
   constexpr DRAffineTransform kPlain, kWide{1.5, 0, 0, 1, 0, 0}, kSlanted{1, 0, 0.3, 1, 0, 0};
-  const auto telugu = PLAdopt(QLFontCreateWithName(PLSTR("NotoSansTelugu-Regular"), 40, nullptr));
+  const auto telugu = PLAdopt(QLFontCreateWithName(PLSTR("NotoSansTelugu-Regular"), 40, nullptr)),
+             mono = PLAdopt(QLFontCreateWithName(PLSTR("DejaVuSansMono"), 40, nullptr));
   const struct {
     std::u16string_view text;
     TPLRef<QLFont> font;
@@ -255,7 +279,8 @@ TEST(DecorationTest, StepsAroundLetters) {
       {u"agypsy (jQ)m", FontOf(face, 40, &kWide), kPlain, 8},
       {u"agypsy (jQ)m", FontOf(face, 40, &kSlanted), kPlain, 8},
       {u"agypsy (jQ)m", FontOf(face, 40, &kPlain), kSlanted, 8},
-      {u"రాష్ట్రీయము", telugu, kPlain, 3},  // a mark begins left of the letter before it
+      {u"రాష్ట్రీయము", telugu, kPlain, 3},     // a mark begins left of the letter before it
+      {u"\u0624\u0650", mono, kPlain, 2},  // and one ends left of the letter's end
   };
   for (const auto& [text, font, textMatrix, pieces] : kCases) {
     const auto line = LineOf(text, Underlined(1, font, red));

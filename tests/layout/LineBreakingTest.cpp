@@ -75,6 +75,7 @@ TEST(LineBreakingTest, TakesInWhatNeedsNoRoom) {
       {u"a link.", {2, 4}, kQLForegroundColorAttributeName, red, hanging, 60, 7, "hanging punctuation"},
       {u"\u05D0\u05D1\" \u05D2\u05D3", {}, nullptr, nullptr, hanging, 20, 4, "from right to left too"},
       {u"a link.\u2069", {}, nullptr, nullptr, hanging, 60, 8, "what is invisible behind it"},
+      {u"a link.\u2069", {7, 1}, kQLForegroundColorAttributeName, red, hanging, 60, 8, "in a run of its own"},
       {u"a link.b", {}, nullptr, nullptr, hanging, 60, 2, "but no letter"},
       {u"ab", {1, 1}, kQLTrackingAttributeName, loose, nullptr, 20, 2, "the space behind a loose letter"},
       {u"ab\u2069", {1, 2}, kQLTrackingAttributeName, loose, nullptr, 20, 3, "also before what is invisible"},

@@ -107,6 +107,13 @@ TEST(TabsTest, TakeNoRoomWhereTheLineBreaks) {
   EXPECT_EQ(PLAdopt(QLTypesetterCreateLine(typesetter, {0, 3}))->object.Width(), 100) << "there is no margin";
 }
 
+TEST(TabsTest, BreakTheLineWhereACentredColumnHasNoRoom) {
+  const auto style = StyleWithStop(QLTextAlignment::Center, 80, nullptr);
+  const auto text = Cells(u"ab\tcdefgh", {{kQLParagraphStyleAttributeName, style}});
+  const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedString(text));
+  EXPECT_EQ(QLTypesetterSuggestLineBreak(typesetter, 0, 100), 3);
+}
+
 TEST(TabsTest, LeaveThoseWithoutRoomAlone) {
   const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedString(Cells(u"a\tb\tc\td")));
   TLine line(typesetter->object.SharedStream());

@@ -88,6 +88,10 @@ TEST(Positioning, PutsGlyphsWhereTheLookupsSay) {
       {{"mark"}, "1a", "1 0,0  a 200,0  700", "a mark on nothing"},
       {{"mark"}, "F1", "F 0,0  1 300,800  700", "on the last part of a ligature"},
       {{"mark", "mkmk"}, "a12", "a 0,0  1 150,700  2 150,850  900", "a mark on a mark"},
+      {{"mark", "mkcl"},
+       "a132",
+       "a 0,0  1 150,700  3 200,-10  2 150,850  1100",
+       "and past one of a class that the lookup leaves out"},
       {{"mark", "mkmk", "dist"},
        "a12c",
        "a -30,0  1 120,700  2 120,850  c 860,0  1360",
@@ -127,6 +131,9 @@ TEST(Positioning, AttachesMarksToTheirPartOfALigature) {
   view.PlaceAttachedMarks();
   EXPECT_EQ(view.GetOrigin(1), (DRPoint{0 - 500, 800}));
   EXPECT_EQ(view.GetOrigin(2), (DRPoint{300 - 700, 800}));
+  Fixture().gpos.ApplyLookups(view, Fixture().gpos.GetLookups({{Tag("mkmk"), 1}}), sync);
+  view.PlaceAttachedMarks();
+  EXPECT_EQ(view.GetOrigin(2), (DRPoint{300 - 700, 800})) << "not on the mark of the other part";
 }
 
 TEST(Positioning, KernsAndAttachesMarksAcrossJoiners) {

@@ -166,6 +166,7 @@ TEST(Justification, LengthensArabicWordsByKashidas) {
       {u"بَب", 6, {{2, 6}}, "behind a vowel sign"},
       {u" بب بلا", 6, {{2, 3}, {5, 3}}, "a space at the start and a lam-alef at the end"},
       {u"a بب b", 6, {{3, 6}}, "Latin text waits on both sides"},
+      {u"ab سلم", 10, {{4, 8}, {5, 2}}, "also for the joins that come second"},
       {u"بڵاو", 6, {{1, 6}}, "not inside the lam-alef of Kurdish"},
       {u"ۏد ۏب", 6, {}, "nor behind a letter that only Kurdish has"},
       {u"بیک", 6, {{1, 6}}, "the yeh and kaf of Persian are known too"},

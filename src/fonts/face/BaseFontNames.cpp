@@ -6,6 +6,7 @@
 #include "core/locale/Languages.h"
 #include "fonts/face/FontAttributes.h"
 #include "fonts/face/FontNameTable.h"
+#include "fonts/face/TBaseFont.h"
 #include "fonts/features/FeatureNames.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/faceledger/FontProperties.h"

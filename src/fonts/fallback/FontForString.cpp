@@ -10,6 +10,7 @@
 #include "fonts/fallback/FallbackSearch.h"
 #include "fonts/sized/FontMaker.h"
 #include "platform/plinth/PLText.h"
+#include "platform/plinth/PLUnicode.h"
 #include "uifonts/SystemFonts.h"
 
 // --- The lists that a font goes by

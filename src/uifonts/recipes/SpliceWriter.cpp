@@ -1,5 +1,7 @@
 #include "uifonts/recipes/SpliceWriter.h"
 
+#include <quillet/QLFontDescriptor.h>
+
 #include <mutex>
 
 #include "core/Collections.h"

@@ -1,5 +1,6 @@
 #include "vxt/justification/TVXTJustEngine.h"
 
+#include "core/TCharStreamIterator.h"
 #include "fonts/face/TBaseFont.h"
 #include "platform/plinth/PLLog.h"
 

@@ -75,8 +75,9 @@ PL_EXPORT QLLineRef QLLineCreateHyphenatedLineWithOffset(QLLineRef line, PLIndex
                                                          PLStringRef hyphen, double offset);
 // As wide as asked for with a factor of 1, the width it has with 0. Whitespace at its end loses its width,
 // and what stands before its last tab stays as it is. A line in which nothing stretches, such as a single
-// ideograph, keeps its width. Options are bits of QLLineJustificationOptions; without
-// kQLLineJustificationAllowsOverflow the result is null when the line can't be made that narrow.
+// ideograph, keeps its width. Where letters have to move apart, so do those of ligatures that the text does not
+// ask for. Options are bits of QLLineJustificationOptions; without kQLLineJustificationAllowsOverflow the result
+// is null when the line can't be made that narrow.
 PL_EXPORT QLLineRef QLLineCreateJustifiedLine(QLLineRef line, double factor, double width);
 PL_EXPORT QLLineRef QLLineCreateJustifiedLineWithOptions(QLLineRef line, uint64_t options, double factor,
                                                          double width);
@@ -163,9 +164,9 @@ using QLCaretOffsetVisitor =
 PL_EXPORT void QLLineEnumerateCaretOffsets(QLLineRef line, const QLCaretOffsetVisitor& visit);
 PL_EXPORT DRPathRef QLLineCopyCaretPathForStringIndex(QLLineRef line, PLIndex index);
 PL_EXPORT DRPathRef QLLineCopyHighlightPathForStringRange(QLLineRef line, PLRange range);
-// The characters that share glyphs with the one at an index, as those of a ligature do; {-1, 0} outside the
-// line. The glyphs come as pairs of numbers: the run, and the glyph in it. Both outputs may be null; the
-// caller releases them.
+// The characters that stay together with the one at an index: a letter with its marks, a conjunct or a
+// ligature; {-1, 0} outside the line. The glyphs come as pairs of numbers: the run, and the glyph in it. Both
+// outputs may be null; the caller releases them.
 PL_EXPORT PLRange QLLineGetRangeOfCharacterClusterAtIndex(QLLineRef line, PLIndex index, PLArrayRef* glyphs,
                                                           DRPathRef* path);
 

@@ -5,6 +5,7 @@
 #include "core/TCharStreamIterator.h"
 #include "frames/LinePlacement.h"
 #include "frames/TFramesetter.h"
+#include "platform/plinth/PLLineEnds.h"
 
 namespace {
 
@@ -20,8 +21,8 @@ bool HasTab(const TCharStream& text, PLRange range) {
 
 // With its indents, and without what may lie beyond the margins: punctuation before it, white space behind
 // it. But tabs that have room in this line would begin another one there. They have no width in a line that
-// wraps.
-double RoomOfLine(const TLine& line, double available) {
+// wraps before the end of the frame's text.
+double RoomOfLine(const TLine& line, PLIndex textEnd, double available) {
   const PLIndex start = line.StringRange().location, end = line.StringRange().end();
   const TAttributes* const attributes = line.GetAttributesAtCharIndex(start);
   const double head = GetHeadIndent(attributes, ParagraphStartsAt(*line.Stream(), start));
@@ -29,9 +30,9 @@ double RoomOfLine(const TLine& line, double available) {
   const double room = head + line.Width() - line.GetHangingWidthAtStart() - tail;
   if (GetLineBreakMode(attributes) == QLLineBreakMode::CharWrapping) return room;
   const auto [count, glyphs, width] = line.GetTrailingWhitespace();
-  const bool endsInTab = line.Has(TLine::kLineTabs) && HasTab(*line.Stream(), {end - count, count});
-  const double withTabs = ParagraphEndsWith(line) ? std::min(room, available) : available;
-  return endsInTab ? std::max(room - width, withTabs) : room - width;
+  if (!line.Has(TLine::kLineTabs) || !HasTab(*line.Stream(), {end - count, count})) return room - width;
+  const bool wraps = end < textEnd && !PLEndsLine(TCharStreamIterator(*line.Stream()).GetChar(end - 1));
+  return std::max(room - width, wraps ? available : std::min(room, available));
 }
 
 }  // namespace
@@ -51,7 +52,8 @@ DRSize TFramesetter::SuggestFrameSize(PLRange range, const PLDictionary* attribu
   const double available = (frame.IsHorizontal() ? size.width : size.height) - frame.fPathWidth;
   double along = 0;
   for (PLIndex i = 0; i < frame.Lines()->count(); ++i)
-    along = std::max(along, RoomOfLine(frame.GetLineAtIndex(i)->object, available));
+    along =
+        std::max(along, RoomOfLine(frame.GetLineAtIndex(i)->object, frame.StringRange().end(), available));
   double across = extent.end;
   if (!frame.IsHorizontal()) {
     const TLine& last = frame.GetLineAtIndex(frame.Lines()->count() - 1)->object;

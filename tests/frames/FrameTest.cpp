@@ -218,6 +218,7 @@ TEST(FrameTest, SuggestsTheSizeThatLinesNeed) {
       {"spaces at the ends of lines need no room", u"ab cd  ef", {}, {}, {65, 0}, {50, 21}, 9},
       {"but tabs there do", u"a\t\t\nb \t", {}, {}, {0, 0}, {56, 21}, 7},
       {"up to the margin", u"abc \tdef", {}, {}, {60, 0}, {60, 21}, 8},
+      {"but not where a line ends without wrapping", u"a\t\u2028b", {}, {}, {0, 0}, {28, 21}, 4},
       {"but do where lines end anywhere", u"ab  cd", {{Style::LineBreakMode, 1}}, {}, {45, 0}, {40, 21}, 6},
       {"what fits", u"ab cd ef", {}, {}, {30, 25}, {20, 21}, 6},
       {"nothing fits", u"ab cd ef", {}, {}, {30, 5}, {0, 0}, 0},
@@ -266,6 +267,9 @@ TEST(FrameTest, SuggestsTheSizeThatLinesNeed) {
   const auto framesetter = PLAdopt(QLFramesetterCreateWithAttributedString(quoted));
   EXPECT_EQ(QLFramesetterSuggestFrameSizeWithConstraints(framesetter, {}, nullptr, {}, nullptr).width, 20)
       << "a quote in the margin";
+  const auto columns = PLAdopt(QLFramesetterCreateWithAttributedString(Cells(u"ab\tcd")));
+  EXPECT_EQ(QLFramesetterSuggestFrameSizeWithConstraints(columns, {0, 3}, nullptr, {}, nullptr).width, 20)
+      << "a part of the text that ends in a tab";
 }
 
 TEST(FrameTest, SuggestsRoomForWhateverMayNotHang) {

@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <limits>
 
+#include "support/CairoLeaks.h"
 #include "support/Canvas.h"
 #include "support/Cells.h"
 #include "support/Documents.h"
@@ -107,6 +108,7 @@ TEST(LineDrawing, PutsGlyphsWhereTheLineSaysTheyAre) {
 
 // Ligatures and glyphs in another order than the text make no difference, and what helps readers is not seen.
 TEST(LineDrawing, KeepsTheTextInDocuments) {
+  const KnownCairoLeak leak;  // of subsets of CFF fonts
   const struct {
     const char* font;
     const char* text;

@@ -68,6 +68,7 @@ TEST(Embedding, OnlyArraysInCFFMayBeEmpty) {
 
 // Programs may open it for each page.
 TEST(Embedding, AFontThatIsMadeAnewIsEmbeddedOnce) {
+  const KnownCairoLeak leak;  // of the axes of each variable font
   std::error_code error;
   const auto bytes = ReadFile(TEST_FONTS "/Variable.ttf", error);
   const auto document = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 200, 40));

@@ -81,7 +81,7 @@ bool DRContext::showInPixels(const DRPainting& cr, const uint16_t* glyphs, const
 // directly.
 void DRContext::paintCoverage(const DRPainting& cr, const CoverageBuffer& coverage) {
   const PixelBox& box = coverage.box;
-  if (!fBitmap || fLayers.size() > 1 || state.isClipped || state.blendMode != DRBlendMode::Normal) {
+  if (!fBitmap || fLayers.size() > 1 || state.isClipped) {
     const CairoSurface mask(cairo_image_surface_create_for_data(coverage.pixels, CAIRO_FORMAT_A8, box.width(),
                                                                 box.height(), coverage.rowBytes));
     cr.setColor(*state.fill);

@@ -49,15 +49,6 @@ TPLRef<PLArray> CreateOrderedArray(const PLArray* ordering, const PLArray* array
   return ordered.array();
 }
 
-TPLRef<PLDictionary> CreateCopyOfDictionaryFilteredByKeys(const PLDictionary* dictionary, const PLSet* keys) {
-  if (!dictionary || !keys || keys->count() == 0) return PLShare(dictionary);
-  TInlineVector<PLDictionary::Pair, 30> kept;
-  for (const auto& entry : dictionary->entries()) {
-    if (keys->contains(entry.key)) kept.emplace_back(entry.key, entry.value);
-  }
-  return PLDictionary::Make(kept);
-}
-
 void SetValuesToDictionaryFromDictionary(PLMutableDictionary& target, const PLDictionary* source) {
   if (!source || source == &target) return;
   for (const auto& entry : source->entries()) {

@@ -20,8 +20,6 @@ TPLRef<PLArray> CreateCopyOfArrayByApplyingFunction(
 TPLRef<PLArray> CreateOrderedArray(const PLArray* ordering, const PLArray* array,
                                    TPLUniqueRemappingArray::Remap remap);
 
-// The entries whose keys are in the set; without keys the dictionary itself.
-TPLRef<PLDictionary> CreateCopyOfDictionaryFilteredByKeys(const PLDictionary* dictionary, const PLSet* keys);
 void SetValuesToDictionaryFromDictionary(PLMutableDictionary& target, const PLDictionary* source);
 
 // Of a dictionary from localizations to values: the one that suits the user's languages best, and

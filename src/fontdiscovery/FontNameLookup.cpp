@@ -97,7 +97,7 @@ bool TDescriptorSource::ShouldSubstituteInvisibleFontName(const PLString* name) 
 TPLRef<PLString> TDescriptorSource::SubstituteFontNameForInvisibleFontName(const PLString* name) {
   if (!ShouldSubstituteInvisibleFontName(name)) return PLShare(name);
   QLFontLogSystemFontNameRequest(name);
-  return CopyDefaultFontName(XTDefaultFamily::Serif);
+  return CopyDefaultFontName(XTGenericFamily::Serif);
 }
 
 // --- The names of all fonts

@@ -7,7 +7,7 @@
 
 #include "fontdiscovery/TDescriptor.h"
 
-enum class XTDefaultFamily;
+enum class XTGenericFamily;
 
 // How two descriptors (or names) sort. The function's address is part of what caches compare.
 using PLComparison = int (*)(PLTypeRef a, PLTypeRef b, void* context);
@@ -85,7 +85,7 @@ class TDescriptorSource {
   TPLRef<QLFontDescriptor> CreateDefaultDescriptor(UIFontFlag ui) const;
   TPLRef<QLFont> CreateDefaultUserFont() const;
   // The PostScript name of the family's regular face; null without fonts.
-  static TPLRef<PLString> CopyDefaultFontName(XTDefaultFamily family);
+  static TPLRef<PLString> CopyDefaultFontName(XTGenericFamily family);
   TPLRef<QLFontDescriptor> CopyTailguard() const;  // null only when even the built-in font can't be made
 
   // --- Descriptors of font URLs (DescriptorCache.cpp)

@@ -48,7 +48,7 @@ void TOpenTypeMorph::SetLookups(const uint32_t* tags, OTL::GlyphLookups& plan) c
   const auto wholeSyllables = plan.AddList(syllables);
   OTL::GlyphLookups::Spans spans;
   for (int n = 0; tags[n]; ++n) {
-    const OTL::PlannedLookups& lookups = fGSUB->LookupsOf({tags[n]});
+    const OTL::PlannedLookups& lookups = fGSUB.LookupsOf({tags[n]});
     if (lookups.empty() || !(ofAnyGlyph >> n & 1)) continue;
     if (ofAllGlyphs >> n & 1) {
       plan.SetLookupsInList(lookups, wholeSyllables);
@@ -69,7 +69,7 @@ void TOpenTypeMorph::SetLookups(const uint32_t* tags, OTL::GlyphLookups& plan) c
 }
 
 void TOpenTypeMorph::SetPresentationLookups(const OTL::FeatureTags& tags, OTL::GlyphLookups& plan) const {
-  plan.SetLookupsInSpans(fGSUB->LookupsOf(tags), SyllablesOf(fAuxData));
+  plan.SetLookupsInSpans(fGSUB.LookupsOf(tags), SyllablesOf(fAuxData));
 }
 
 void TOpenTypeMorph::SetInitLookups(OTL::GlyphLookups& plan) const {
@@ -84,5 +84,5 @@ void TOpenTypeMorph::SetInitLookups(OTL::GlyphLookups& plan) const {
     if (beginsWord && (fAuxData[first].classWord & kKind) == kSignBeforeBase)
       signs.push_back({{glyphs.location, 1}, syllable});
   }
-  plan.SetLookupsInSpans(fGSUB->LookupsOf({Tag("init")}), signs);
+  plan.SetLookupsInSpans(fGSUB.LookupsOf({Tag("init")}), signs);
 }

@@ -52,7 +52,7 @@ EngineFeatures TOpenTypeMorph::ApplyShapingEngine(OTL::GlyphLookups& plan, SyncS
     case USCRIPT_ARABIC:
       return ShapeArabic(plan, sync);
     case USCRIPT_SYRIAC:
-      if (fText) NoteStretching(SyriacShapingEngine(*fText, fGlyphs).ApplyScriptShaping(*fGSUB, plan), sync);
+      if (fText) NoteStretching(SyriacShapingEngine(*fText, fGlyphs).ApplyScriptShaping(fGSUB, plan), sync);
       return {};
     case USCRIPT_KHMER:
       return ShapeKhmer(plan, sync);
@@ -72,7 +72,7 @@ EngineFeatures TOpenTypeMorph::ApplyShapingEngine(OTL::GlyphLookups& plan, SyncS
     case USCRIPT_TAMIL:
     case USCRIPT_TELUGU:
       // Fonts with a version 3 tag ('dev3') are made for the universal shaping engine.
-      if (fGlyphs.Direction() < 0 || (fGSUB->VersionedScriptTag() & 0xFF) >= '3')
+      if (fGlyphs.Direction() < 0 || (fGSUB.VersionedScriptTag() & 0xFF) >= '3')
         return ShapeUniversally(plan, sync);
       if (fText) ShapeIndic(plan, sync);
       return {};
@@ -80,7 +80,7 @@ EngineFeatures TOpenTypeMorph::ApplyShapingEngine(OTL::GlyphLookups& plan, SyncS
       return ShapeMyanmar(plan, sync);
     case USCRIPT_HANGUL:
       if (fText && fGlyphs.Direction() > 0)
-        sync.changed |= HangulShapingEngine(*fText, fGlyphs).SetFeatures(*fGSUB, plan);
+        sync.changed |= HangulShapingEngine(*fText, fGlyphs).SetFeatures(fGSUB, plan);
       return {.off = Tag("calt")};
     default:
       return ShapeUniversally(plan, sync);
@@ -95,7 +95,7 @@ void TOpenTypeMorph::NoteStretching(bool isStretching, SyncState& sync) {
 EngineFeatures TOpenTypeMorph::ShapeArabic(OTL::GlyphLookups& plan, SyncState& sync) {
   const uint32_t* features = nullptr;
   if (fText)
-    NoteStretching(ArabicShapingEngine(*fText, fGlyphs).ApplyScriptShaping(*fGSUB, plan, features), sync);
+    NoteStretching(ArabicShapingEngine(*fText, fGlyphs).ApplyScriptShaping(fGSUB, plan, features), sync);
   return RequiredFeatures(features);
 }
 
@@ -107,7 +107,7 @@ EngineFeatures TOpenTypeMorph::ShapeKhmer(OTL::GlyphLookups& plan, SyncState& sy
     engine.TieSyllables();
     SetLookups(engine.Features(), plan);
     plan.SortLookups();
-    fGSUB->ApplyLookups(fGlyphs, fGlyphs.Direction(), plan, sync);
+    fGSUB.ApplyLookups(fGlyphs, fGlyphs.Direction(), plan, sync);
     plan.clear();
   }
   return RequiredFeatures(kPresentation, Tag("liga"));
@@ -116,7 +116,7 @@ EngineFeatures TOpenTypeMorph::ShapeKhmer(OTL::GlyphLookups& plan, SyncState& sy
 void TOpenTypeMorph::ShapeIndic(OTL::GlyphLookups& plan, SyncState& sync) {
   constexpr OTL::FeatureTags kPresentation = {Tag("pres"), Tag("abvs"), Tag("blws"), Tag("psts"),
                                               Tag("haln")};
-  IndicShapingEngine engine(*fText, fGlyphs, *GetStaticIndicClassTable(fSystem.script), *fGSUB);
+  IndicShapingEngine engine(*fText, fGlyphs, *GetStaticIndicClassTable(fSystem.script), fGSUB);
   sync.changed |= engine.ApplyScriptShaping();
   SetLookups(engine.Features(), plan);
   engine.ApplyLookups(plan, sync);
@@ -126,8 +126,8 @@ void TOpenTypeMorph::ShapeIndic(OTL::GlyphLookups& plan, SyncState& sync) {
 }
 
 EngineFeatures TOpenTypeMorph::ShapeMyanmar(OTL::GlyphLookups& plan, SyncState& sync) {
-  if (!fText || !fGSUB->VersionedScriptTag()) return {.on = {Tag("clig"), Tag("liga")}, .areRequired = true};
-  sync.changed |= MyanmarShapingEngine(*fText, fGlyphs).ApplyScriptShaping(*fGSUB, plan);
+  if (!fText || !fGSUB.VersionedScriptTag()) return {.on = {Tag("clig"), Tag("liga")}, .areRequired = true};
+  sync.changed |= MyanmarShapingEngine(*fText, fGlyphs).ApplyScriptShaping(fGSUB, plan);
   return {.on = {Tag("pres"), Tag("abvs"), Tag("blws"), Tag("psts")}};
 }
 
@@ -135,7 +135,7 @@ EngineFeatures TOpenTypeMorph::ShapeUniversally(OTL::GlyphLookups& plan, SyncSta
   if (fText && (fSystem.script == USCRIPT_LANNA || fSystem.script == USCRIPT_INVALID_CODE))
     sync.changed |= UniversalShapingEngine::MoveSakots(*fText, fGlyphs);
   const auto classes = UniversalClassTable::ClassTableForScript(ScriptTagForScriptCode(fSystem.script));
-  if (!fText || !classes || fGSUB->ScriptTag() == Tag("DFLT")) return {};
-  sync.changed |= UniversalShapingEngine(*fText, fGlyphs, *classes).ApplyScriptShaping(*fGSUB, plan);
+  if (!fText || !classes || fGSUB.ScriptTag() == Tag("DFLT")) return {};
+  sync.changed |= UniversalShapingEngine(*fText, fGlyphs, *classes).ApplyScriptShaping(fGSUB, plan);
   return {.on = {Tag("abvs"), Tag("blws"), Tag("haln"), Tag("pres"), Tag("psts")}};
 }

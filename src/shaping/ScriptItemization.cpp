@@ -1,7 +1,5 @@
-// Script itemization: which text is shaped in one pass.
-//
-// Each script has its own Script table in 'GSUB', so text is split where the script changes. Common and
-// Inherited characters (UAX #24) take the script of the text around them in their paragraph.
+#include "shaping/ScriptItemization.h"
+
 #include <unicode/uchar.h>
 #include <unicode/uscript.h>
 
@@ -14,7 +12,6 @@
 #include "platform/plinth/PLLineEnds.h"
 #include "shaping/ScriptCharacters.h"
 #include "shaping/TLayoutTables.h"
-#include "shaping/TOpenTypeMorph.h"
 
 namespace {
 
@@ -124,9 +121,8 @@ const PLDictionary* TextSpacingOf(const TRun& run) {
   return run.Font().GetFeatureSettings().GetVXTSettingOfType(kTextSpacingType);
 }
 
-}  // namespace
-
-bool TOpenTypeMorph::CompareRuns(const TRun& run, const TRun& next) {
+// Whether neighbouring runs may be shaped together.
+bool CompareRuns(const TRun& run, const TRun& next) {
   if (run.storageRange.Level() != next.storageRange.Level()) return false;
   if (next.attributes.Has(TAttributes::kHasImposedGlyph)) return false;
   switch (run.Font().Compare(next.Font(), true)) {
@@ -140,63 +136,9 @@ bool TOpenTypeMorph::CompareRuns(const TRun& run, const TRun& next) {
   return PLEqual(run.attributes.language.get(), next.attributes.language.get());
 }
 
-ScriptAndLangSys TOpenTypeMorph::GetInitialScriptAndLangSys(const PLString* language, const TFont& font) {
-  if (language) return ScriptAndLangSysFromCanonicalLanguage(language);
-  bool isForShaping = false;
-  return font.IsSystemUIFontAndForShaping(&isForShaping) && isForShaping
-             ? ScriptAndLangSysForPreferredLanguage()
-             : ScriptAndLangSys();
-}
-
-TOpenTypeMorph::TOpenTypeMorph(TRunGlue& glyphs, const TCharStream* text, const TFont& font)
-    : fGlyphs(glyphs), fFont(font), fText(text) {}
-
-// --- Selecting the script and language system
-
-void TOpenTypeMorph::SelectSystem() {
-  fGSUB = &TLayoutTables::Of(fFont).GSUBFor(ScriptTagForScriptCode(fSystem.script), fSystem.langSys);
-}
-
-void TOpenTypeMorph::SelectScript(int32_t script) {
-  if (script != fSystem.script) {
-    if (const uint32_t langSys = LangSysInInterface(fFont, script)) fSystem.langSys = langSys;
-  }
-  fSystem.script = script;
-}
-
-bool TOpenTypeMorph::FoundOtherScript() const {
-  return !fGSUB->FoundLanguage() && fGSUB->ScriptTag() != ScriptTagForScriptCode(fSystem.script);
-}
-
-// --- The runs of a line
-
-struct TOpenTypeMorph::Itemization {
-  ScriptReader characters;
-  PLIndex firstRun;
-  int32_t script = USCRIPT_INVALID_CODE;  // of the characters so far
-  bool isRunFixed = false;                // whether the current run has characters of the script
-};
-
-TOpenTypeMorph::TOpenTypeMorph(TRunGlue& glyphs, const TCharStream* text)
-    : TOpenTypeMorph(glyphs, text, glyphs.Line().RunAt(glyphs.FirstRun()).Font()) {
-  if (!fFont.GetBaseFont()->GetCommonTable(Tag("GSUB"))) return;
-  const TRun& first = glyphs.Line().RunAt(glyphs.FirstRun());
-  fHasPlainOrder = first.glyphOrder == TRun::GlyphOrder::Plain;
-  fSystem = first.attributes.GetScriptAndLangSys();
-  if (fSystem.script == USCRIPT_INVALID_CODE) fSystem.script = first.scriptCode;
-  SelectSystem();
-  if (fText && DividesByScript(fFont, fSystem)) {
-    ItemizeRuns();
-    return;
-  }
-  if (fFont.GetBaseFont()->IgnoresScriptAnalysis() && FoundOtherScript())
-    fSystem.script = USCRIPT_INVALID_CODE;
-  KeepAlikeRuns();
-}
-
 // Fonts that treat their scripts alike need no itemization, unless they have a language system for the text.
 // A language may be written in another script than usual: Kazakh and Tatar in Latin or Cyrillic.
-bool TOpenTypeMorph::DividesByScript(const TFont& font, ScriptAndLangSys system) {
+bool DividesByScript(const TFont& font, ScriptAndLangSys system) {
   if (system.script == USCRIPT_MATHEMATICAL_NOTATION) return false;
   if (!font.GetBaseFont()->IgnoresScriptAnalysis()) return true;
   const auto hasRulesIn = [&](uint32_t script) {
@@ -207,36 +149,110 @@ bool TOpenTypeMorph::DividesByScript(const TFont& font, ScriptAndLangSys system)
           (system.langSys && (hasRulesIn(Tag("latn")) || hasRulesIn(Tag("cyrl")))));
 }
 
-void TOpenTypeMorph::KeepRunsBefore(PLIndex run) {
+class Itemizer {
+ public:
+  Itemizer(TRunGlue& glyphs, const TCharStream* text, const TFont& font)
+      : fGlyphs(glyphs), fText(text), fItem{font} {}
+
+  std::optional<ScriptItem> ItemizeFirstRuns();
+  std::optional<ScriptItem> ItemizeFirstCharacters(ScriptAndLangSys system, PLRange& characters);
+
+ private:
+  struct State {
+    ScriptReader characters;
+    PLIndex firstRun;
+    int32_t script = USCRIPT_INVALID_CODE;  // of the characters so far
+    bool isRunFixed = false;                // whether the current run has characters of the script
+  };
+  // Of a run: whether the next one may go on with its script, and whether memory sufficed to split it.
+  enum class End : uint8_t { Open, OtherScript, Failed };
+
+  std::optional<ScriptItem> Item() const { return *fItem.gsub ? std::optional(fItem) : std::nullopt; }
+  void SelectSystem();
+  void SelectScript(int32_t script);
+  bool FoundOtherScript() const;
+  void KeepRunsBefore(PLIndex run);
+  void KeepAlikeRuns();
+  bool ItemizeRuns();
+  End ItemizeRun(PLIndex run, State& state);
+  void StartScript(PLIndex run, State& state, int32_t script);
+  bool SplitRun(PLIndex run, PLIndex character);
+  void FinishRun(PLIndex run);
+
+  TRunGlue& fGlyphs;
+  const TCharStream* const fText;  // null for the glyphs of a client
+  ScriptItem fItem;
+};
+
+// --- Selecting the script and language system
+
+void Itemizer::SelectSystem() {
+  fItem.gsub = &TLayoutTables::Of(fItem.font)
+                    .GSUBFor(ScriptTagForScriptCode(fItem.system.script), fItem.system.langSys);
+}
+
+void Itemizer::SelectScript(int32_t script) {
+  if (script != fItem.system.script) {
+    if (const uint32_t langSys = LangSysInInterface(fItem.font, script)) fItem.system.langSys = langSys;
+  }
+  fItem.system.script = script;
+}
+
+bool Itemizer::FoundOtherScript() const {
+  return !fItem.gsub->FoundLanguage() &&
+         fItem.gsub->ScriptTag() != ScriptTagForScriptCode(fItem.system.script);
+}
+
+// --- The runs of a line
+
+std::optional<ScriptItem> Itemizer::ItemizeFirstRuns() {
+  const TBaseFont& face = *fItem.font.GetBaseFont();
+  if (!face.GetCommonTable(Tag("GSUB"))) return std::nullopt;
+  const TRun& first = fGlyphs.Line().RunAt(fGlyphs.FirstRun());
+  fItem.hasPlainOrder = first.glyphOrder == TRun::GlyphOrder::Plain;
+  fItem.system = first.attributes.GetScriptAndLangSys();
+  if (fItem.system.script == USCRIPT_INVALID_CODE) fItem.system.script = first.scriptCode;
+  SelectSystem();
+  if (DividesByScript(fItem.font, fItem.system)) return ItemizeRuns() ? Item() : std::nullopt;
+  if (face.IgnoresScriptAnalysis() && FoundOtherScript()) fItem.system.script = USCRIPT_INVALID_CODE;
+  KeepAlikeRuns();
+  return Item();
+}
+
+void Itemizer::KeepRunsBefore(PLIndex run) {
   fGlyphs.SetRunRange({fGlyphs.FirstRun(), run - fGlyphs.FirstRun()});
 }
 
-void TOpenTypeMorph::KeepAlikeRuns() {
+void Itemizer::KeepAlikeRuns() {
   const TLine& line = fGlyphs.Line();
   const PLIndex first = fGlyphs.FirstRun(), end = first + fGlyphs.RunCount();
   PLIndex run = first + 1;
   while (run < end && CompareRuns(line.RunAt(first), line.RunAt(run))) {
-    if (line.RunAt(run++).glyphOrder != TRun::GlyphOrder::Plain) fHasPlainOrder = false;
+    if (line.RunAt(run++).glyphOrder != TRun::GlyphOrder::Plain) fItem.hasPlainOrder = false;
   }
   if (run < end) KeepRunsBefore(run);
 }
 
-void TOpenTypeMorph::ItemizeRuns() {
+// False when memory was short.
+bool Itemizer::ItemizeRuns() {
   const TLine& line = fGlyphs.Line();
-  Itemization state{{*fText, line.StringRange().end()}, fGlyphs.FirstRun()};
+  State state{{*fText, line.StringRange().end()}, fGlyphs.FirstRun()};
   const PLIndex end = fGlyphs.FirstRun() + fGlyphs.RunCount();
   for (PLIndex run = fGlyphs.FirstRun(); run < end; ++run) {
-    if (!ItemizeRun(run, state)) return;
-    if (run + 1 == end) return;
+    const End found = ItemizeRun(run, state);
+    if (found != End::Open || run + 1 == end) return found != End::Failed;
     const TRun& next = line.RunAt(run + 1);
     if (!CompareRuns(line.RunAt(run), next) ||
-        state.characters.BeginsOtherParagraph(next.stringRange.location, state.script))
-      return KeepRunsBefore(run + 1);
+        state.characters.BeginsOtherParagraph(next.stringRange.location, state.script)) {
+      KeepRunsBefore(run + 1);
+      break;
+    }
   }
+  return true;
 }
 
-// False when another script was found, and the view ends there.
-bool TOpenTypeMorph::ItemizeRun(PLIndex run, Itemization& state) {
+// The view ends where another script was found.
+Itemizer::End Itemizer::ItemizeRun(PLIndex run, State& state) {
   const PLRange characters = fGlyphs.Line().RunAt(run).stringRange;
   state.isRunFixed = false;
   for (PLIndex index = characters.location; index < characters.end();) {
@@ -248,9 +264,9 @@ bool TOpenTypeMorph::ItemizeRun(PLIndex run, Itemization& state) {
     const ScriptReader::Character character = state.characters.Next(index);
     if (index < characters.end() && PLEndsLine(character.code) &&
         state.characters.BeginsOtherParagraph(index, state.script)) {
-      SplitRun(run, index);
-      if (fGSUB && !state.isRunFixed) FinishRun(run);
-      return false;
+      if (!SplitRun(run, index)) return End::Failed;
+      if (!state.isRunFixed) FinishRun(run);
+      return End::OtherScript;
     }
     const int32_t script = ScriptAfter(state.script, character);
     if (script == state.script) {
@@ -261,19 +277,18 @@ bool TOpenTypeMorph::ItemizeRun(PLIndex run, Itemization& state) {
       StartScript(run, state, script);
     } else if (start == characters.location) {
       KeepRunsBefore(run);
-      return false;
+      return End::OtherScript;
     } else {
       // Signs at the start of the run go with the text before them.
       fGlyphs.Line().RunAt(run).scriptCode = state.script;
-      SplitRun(run, start);
-      return false;
+      return SplitRun(run, start) ? End::OtherScript : End::Failed;
     }
   }
   if (!state.isRunFixed) FinishRun(run);
-  return true;
+  return End::Open;
 }
 
-void TOpenTypeMorph::StartScript(PLIndex run, Itemization& state, int32_t script) {
+void Itemizer::StartScript(PLIndex run, State& state, int32_t script) {
   SelectScript(script);
   SelectSystem();
   for (PLIndex i = state.firstRun; i <= run; ++i) fGlyphs.Line().RunAt(i).scriptCode = script;
@@ -282,47 +297,54 @@ void TOpenTypeMorph::StartScript(PLIndex run, Itemization& state, int32_t script
 }
 
 // A run without characters of any script goes with the text around it.
-void TOpenTypeMorph::FinishRun(PLIndex run) {
-  if (fSystem.script <= USCRIPT_COMMON) {
+void Itemizer::FinishRun(PLIndex run) {
+  if (fItem.system.script <= USCRIPT_COMMON) {
     const int32_t around =
         ScriptReader(*fText, fText->length()).ScriptAround(fGlyphs.Line().RunAt(run).stringRange);
     if (around != USCRIPT_COMMON) {
-      fSystem.script = around;
-    } else if (fSystem.script == USCRIPT_COMMON) {
-      fSystem.script = USCRIPT_LATIN;
+      fItem.system.script = around;
+    } else if (fItem.system.script == USCRIPT_COMMON) {
+      fItem.system.script = USCRIPT_LATIN;
     }
     SelectSystem();
   }
-  fGlyphs.Line().RunAt(run).scriptCode = fSystem.script;
+  fGlyphs.Line().RunAt(run).scriptCode = fItem.system.script;
 }
 
-void TOpenTypeMorph::SplitRun(PLIndex run, PLIndex character) {
+bool Itemizer::SplitRun(PLIndex run, PLIndex character) {
   TLine& line = fGlyphs.Line();
   const PLIndex length = character - line.RunAt(run).stringRange.location;
-  if (!line.SplitRun(run, length, TRun::SubrangingStyle::BetweenClusters)) {
-    fGSUB = nullptr;
-    return;
-  }
+  if (!line.SplitRun(run, length, TRun::SubrangingStyle::BetweenClusters)) return false;
   line.RunAt(run + 1).scriptCode = USCRIPT_INVALID_CODE;
   fGlyphs.UpdateForSplitRun(1);
   KeepRunsBefore(run + 1);
+  return true;
 }
 
 // --- The characters of a client's glyphs
 
-TOpenTypeMorph::TOpenTypeMorph(TRunGlue& glyphs, const TCharStream* text, ScriptAndLangSys system,
-                               PLRange& characters)
-    : TOpenTypeMorph(glyphs, text, glyphs.Font()) {
-  fSystem = system;
-  if (!fFont.GetBaseFont()->GetCommonTable(Tag("GSUB"))) return;
-  const int32_t script = glyphs.NarrowToScript(characters);
+std::optional<ScriptItem> Itemizer::ItemizeFirstCharacters(ScriptAndLangSys system, PLRange& characters) {
+  fItem.system = system;
+  if (!fItem.font.GetBaseFont()->GetCommonTable(Tag("GSUB"))) return std::nullopt;
+  const int32_t script = fGlyphs.NarrowToScript(characters);
   if (script != USCRIPT_INVALID_CODE) SelectScript(script);
   SelectSystem();
-  if (FoundOtherScript()) fSystem.script = USCRIPT_INVALID_CODE;
+  if (FoundOtherScript()) fItem.system.script = USCRIPT_INVALID_CODE;
   fGlyphs.SetCharRange(characters);
+  return Item();
 }
 
-void TOpenTypeMorph::ItemizeCharacters(TRunGlue& glyphs, const TCharStream* text, ScriptAndLangSys system) {
+}  // namespace
+
+std::optional<ScriptItem> ItemizeRuns(TRunGlue& glyphs, const TCharStream& text) {
+  return Itemizer(glyphs, &text, glyphs.Line().RunAt(glyphs.FirstRun()).Font()).ItemizeFirstRuns();
+}
+
+std::optional<ScriptItem> ItemizeCharacters(TRunGlue& glyphs, ScriptAndLangSys system, PLRange& characters) {
+  return Itemizer(glyphs, nullptr, glyphs.Font()).ItemizeFirstCharacters(system, characters);
+}
+
+void NoteScriptRanges(TRunGlue& glyphs, const TCharStream* text, ScriptAndLangSys system) {
   auto& scripts = glyphs.scriptRanges;
   if (!text || !scripts.empty() || !DividesByScript(glyphs.Font(), system)) return;
   const PLRange characters = glyphs.CharRange();
@@ -340,4 +362,12 @@ void TOpenTypeMorph::ItemizeCharacters(TRunGlue& glyphs, const TCharStream* text
       scripts.push_back({script, start});
     }
   }
+}
+
+ScriptAndLangSys GetInitialScriptAndLangSys(const PLString* language, const TFont& font) {
+  if (language) return ScriptAndLangSysFromCanonicalLanguage(language);
+  bool isForShaping = false;
+  return font.IsSystemUIFontAndForShaping(&isForShaping) && isForShaping
+             ? ScriptAndLangSysForPreferredLanguage()
+             : ScriptAndLangSys();
 }

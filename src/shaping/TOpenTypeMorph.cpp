@@ -35,7 +35,7 @@ bool TOpenTypeMorph::ShapeGlyphs(SyncState& sync) {
   OTL::GlyphLookups plan;
   PlanFirstFeatures(plan);
   const EngineFeatures features = ApplyShapingEngine(plan, sync);
-  if (!fGSUB->LangSys()) return true;
+  if (!fGSUB.LangSys()) return true;
   if (fGlyphs.RunCount() > 1) {
     PlanFeaturesOfRuns(features, plan);
   } else {
@@ -43,45 +43,45 @@ bool TOpenTypeMorph::ShapeGlyphs(SyncState& sync) {
   }
   // The engine of Arabic has put its features in order already.
   if (fSystem.script != USCRIPT_ARABIC) plan.SortLookups();
-  const bool isFinished = fGSUB->ApplyLookups(fGlyphs, fGlyphs.Direction(), plan, sync);
+  const bool isFinished = fGSUB.ApplyLookups(fGlyphs, fGlyphs.Direction(), plan, sync);
   if (fIsStretching) JoiningScriptShapingEngine::FinishStretching(*fText, fGlyphs);
   return isFinished;
 }
 
 // Required variation alternates ('rvrn') are substituted before any other feature.
 void TOpenTypeMorph::ApplyRequiredVariations(SyncState& sync) {
-  if (fGSUB->LookupsOf({Tag("rvrn")}).empty()) return;
+  if (fGSUB.LookupsOf({Tag("rvrn")}).empty()) return;
   OTL::GlyphLookups plan;
-  plan.SetLookupsInRange(fGSUB->GetSingleSubstLookups({{Tag("rvrn"), 1}}), kAllGlyphs);
-  fGSUB->ApplyLookups(fGlyphs, fGlyphs.Direction(), plan, sync);
+  plan.SetLookupsInRange(fGSUB.GetSingleSubstLookups({{Tag("rvrn"), 1}}), kAllGlyphs);
+  fGSUB.ApplyLookups(fGlyphs, fGlyphs.Direction(), plan, sync);
 }
 
 void TOpenTypeMorph::PlanFirstFeatures(OTL::GlyphLookups& plan) const {
   constexpr OTL::FeatureTags kFromLeft = {Tag("ccmp"), Tag("locl"), Tag("ltra"), Tag("ltrm")};
   constexpr OTL::FeatureTags kFromRight = {Tag("ccmp"), Tag("locl"), Tag("rtla"), Tag("rtlm")};
-  plan.SetLookupsInRange(fGSUB->LookupsOf(fGlyphs.Direction() > 0 ? kFromLeft : kFromRight), kAllGlyphs);
+  plan.SetLookupsInRange(fGSUB.LookupsOf(fGlyphs.Direction() > 0 ? kFromLeft : kFromRight), kAllGlyphs);
 }
 
 const OTL::PlannedLookups& TOpenTypeMorph::LookupsFor(const TFont& font,
                                                       const EngineFeatures& features) const {
   return TFeatureLookups::Of(font).Get(
-      font.GetFeatureSettings(), *fGSUB,
-      {fSystem.script, fGSUB->ScriptTag(), fSystem.langSys, fGlyphs.IsVertical(), features});
+      font.GetFeatureSettings(), fGSUB,
+      {fSystem.script, fGSUB.ScriptTag(), fSystem.langSys, fGlyphs.IsVertical(), features});
 }
 
 bool TOpenTypeMorph::ShapeWithoutEngine(SyncState& sync) {
-  const TFeatureLookups::PlainRun run{fGSUB, fSystem.script, fHasPlainOrder, fGlyphs.Direction() < 0,
+  const TFeatureLookups::PlainRun run{&fGSUB, fSystem.script, fHasPlainOrder, fGlyphs.Direction() < 0,
                                       fGlyphs.IsVertical()};
   const auto& [lookups, triggers] = TFeatureLookups::Of(fFont).plans.get(run, [this] {
     TFeatureLookups::Plan plan;
     PlanFirstFeatures(plan.lookups);
     plan.lookups.SetLookupsInRange(LookupsFor(fFont, FeaturesWithoutEngine()), kAllGlyphs);
     plan.lookups.SortLookups();
-    plan.triggers = fGSUB->TriggersOf(plan.lookups);
+    plan.triggers = fGSUB.TriggersOf(plan.lookups);
     return plan;
   });
   if (fGlyphs.Coverage() && !fGlyphs.Coverage()->SharesAny(triggers.view())) return true;
-  return fGSUB->ApplyLookups(fGlyphs, fGlyphs.Direction(), lookups, sync);
+  return fGSUB.ApplyLookups(fGlyphs, fGlyphs.Direction(), lookups, sync);
 }
 
 // Each run has the features that its own font asks for. Contextual lookups see the glyphs of all runs, but no
@@ -90,8 +90,8 @@ void TOpenTypeMorph::PlanFeaturesOfRuns(const EngineFeatures& features, OTL::Gly
   OTL::PlannedLookups ligatures;
   if (fSystem.script != USCRIPT_ARABIC) {
     OTL::FeatureBuffer optional;
-    GetOTFeaturesForOptionalLigatures(fGSUB->GetFeatures(), optional);
-    ligatures = fGSUB->GetLookups(optional);
+    GetOTFeaturesForOptionalLigatures(fGSUB.GetFeatures(), optional);
+    ligatures = fGSUB.GetLookups(optional);
   }
   // The runs of each lookup are gathered first, so that it has one step however often the features change.
   std::map<OTL::PlannedLookup, OTL::GlyphLookups::Spans> spansOfLookups;
@@ -135,11 +135,11 @@ void TOpenTypeMorph::ApplyVerticalGlyphs() {
   // Neither has all forms in every font.
   const OTL::FeatureBuffer features{{Tag("vert"), 1}, {Tag("vrt2"), 1}};
   OTL::GlyphLookups plan;
-  plan.SetLookupsInRange(fGSUB->GetSingleSubstLookups(features), {0, fGlyphs.length()});
+  plan.SetLookupsInRange(fGSUB.GetSingleSubstLookups(features), {0, fGlyphs.length()});
   if (plan.empty()) return;
   OTL::PresentGlyphs coverage;
   fGlyphs.DetermineCoverage(&coverage);
   SyncState sync;
-  fGSUB->ApplyLookups(fGlyphs, fGlyphs.Direction(), plan, sync);
+  fGSUB.ApplyLookups(fGlyphs, fGlyphs.Direction(), plan, sync);
   fGlyphs.ForgetCoverage();
 }

@@ -4,49 +4,25 @@
 // script's engine assigns glyph by glyph, then those that the text asks for.
 #pragma once
 
-#include "core/TCharStream.h"
-#include "core/locale/LanguageSystems.h"
+#include "shaping/ScriptItemization.h"
 #include "shaping/TFeatureLookups.h"
-#include "shaping/TRunGlue.h"
-#include "shaping/otl/GSUB.h"
 #include "shaping/otl/GlyphLookups.h"
 
 class TOpenTypeMorph {
  public:
-  // Narrows the view to those of its first runs that can be shaped together. Where the script changes within
-  // a run, the line splits it. Without text, runs are taken as they are (ScriptItemization.cpp).
-  TOpenTypeMorph(TRunGlue& glyphs, const TCharStream* text);
-  // For a client's glyphs. Narrows the characters, and the view to them, to those before a second script.
-  TOpenTypeMorph(TRunGlue& glyphs, const TCharStream* text, ScriptAndLangSys system, PLRange& characters);
-  // Notes where scripts begin in a client's text, for that and for positioning. The text may be null.
-  static void ItemizeCharacters(TRunGlue& glyphs, const TCharStream* text, ScriptAndLangSys system);
+  TOpenTypeMorph(TRunGlue& glyphs, const TCharStream* text, const ScriptItem& item)
+      : fGlyphs(glyphs),
+        fFont(item.font),
+        fText(text),
+        fHasPlainOrder(item.hasPlainOrder),
+        fSystem(item.system),
+        fGSUB(*item.gsub) {}
 
-  explicit operator bool() const { return fGSUB && *fGSUB; }  // whether there is a table to shape with
   // False when a substitution went on without end. What was done until then stays.
   bool ShapeGlyphs(SyncState& sync);
   void ApplyVerticalGlyphs();  // only 'vert' and 'vrt2'
 
-  // From the text's language, or from the user's for UI fonts.
-  static ScriptAndLangSys GetInitialScriptAndLangSys(const PLString* language, const TFont& font);
-  // Whether neighbouring runs may be shaped together.
-  static bool CompareRuns(const TRun& run, const TRun& next);
-
  private:
-  struct Itemization;
-
-  explicit TOpenTypeMorph(TRunGlue& glyphs, const TCharStream* text, const TFont& font);
-  void SelectSystem();
-  void SelectScript(int32_t script);
-  bool FoundOtherScript() const;
-  static bool DividesByScript(const TFont& font, ScriptAndLangSys system);
-  void KeepRunsBefore(PLIndex run);
-  void KeepAlikeRuns();
-  void ItemizeRuns();
-  bool ItemizeRun(PLIndex run, Itemization& state);
-  void StartScript(PLIndex run, Itemization& state, int32_t script);
-  void SplitRun(PLIndex run, PLIndex character);
-  void FinishRun(PLIndex run);
-
   void ApplyRequiredVariations(SyncState& sync);
   void PlanFirstFeatures(OTL::GlyphLookups& plan) const;
   bool ShapeWithoutEngine(SyncState& sync);
@@ -73,10 +49,10 @@ class TOpenTypeMorph {
 
   TRunGlue& fGlyphs;
   const TFont& fFont;
-  const TCharStream* fText;    // may be null
-  bool fHasPlainOrder = true;  // glyphs follow their characters one by one
-  ScriptAndLangSys fSystem;
-  const OTL::GSUB* fGSUB = nullptr;  // the font keeps it
-  bool fIsStretching = false;        // 'stch' glyphs are still to be positioned
+  const TCharStream* fText;  // may be null
+  const bool fHasPlainOrder;
+  const ScriptAndLangSys fSystem;
+  const OTL::GSUB& fGSUB;
+  bool fIsStretching = false;  // 'stch' glyphs are still to be positioned
   TGlyphAuxDataList fAuxData;
 };

@@ -28,11 +28,11 @@ void NoteShapingType(TRun& run, ShapingType type, bool hasTiedSyllables = false)
 // Each of these shapes the first runs of the view that go together, and answers how many there were. A run
 // that can't be shaped is left as it is.
 PLIndex ShapeRunsWithOpenType(TRunGlue& glyphs, const TCharStream& text, SyncState& sync) {
-  TOpenTypeMorph morph(glyphs, &text);
-  if (!morph) return 1;
+  const auto item = ItemizeRuns(glyphs, text);
+  if (!item) return 1;
   OTL::PresentGlyphs coverage;
   glyphs.DetermineCoverage(&coverage);
-  morph.ShapeGlyphs(sync);
+  TOpenTypeMorph(glyphs, &text, *item).ShapeGlyphs(sync);
   glyphs.ForgetCoverage();
   const bool hasTiedSyllables = std::exchange(glyphs.tiesContexts, false);
   for (PLIndex i = 0; i < glyphs.RunCount(); ++i) {
@@ -67,14 +67,14 @@ PLIndex ShapeRuns(TRunGlue& glyphs, const TCharStream& text, SyncState& sync) {
 }
 
 bool ShapeClientGlyphs(TRunGlue& glyphs, ScriptAndLangSys system, const TCharStream* text) {
-  TOpenTypeMorph::ItemizeCharacters(glyphs, text, system);
+  NoteScriptRanges(glyphs, text, system);
   const PLRange all = glyphs.CharRange();
   bool isFinished = true;
   for (PLIndex start = all.location; start < all.end() && isFinished;) {
     PLRange characters{start, all.end() - start};
-    TOpenTypeMorph morph(glyphs, text, system, characters);
+    const auto item = ItemizeCharacters(glyphs, system, characters);
     SyncState sync;
-    isFinished = !morph || morph.ShapeGlyphs(sync);
+    isFinished = !item || TOpenTypeMorph(glyphs, text, *item).ShapeGlyphs(sync);
     start = characters.end();
   }
   glyphs.ResetCharRange(all);
@@ -107,7 +107,7 @@ void TShapingEngine::NoteShapingTypes(TLine& line) {
 
 bool TShapingEngine::ShapeGlyphs(TRunGlue& glyphs, ShapingType type, const PLString* language,
                                  ScriptAndLangSys* system, const TCharStream* text) {
-  const ScriptAndLangSys found = TOpenTypeMorph::GetInitialScriptAndLangSys(language, glyphs.Font());
+  const ScriptAndLangSys found = GetInitialScriptAndLangSys(language, glyphs.Font());
   if (system) *system = found;  // also for fonts that only position glyphs
   if (type == ShapingType::None) return true;
   if (UsesOpenType(glyphs.Font(), type)) return ShapeClientGlyphs(glyphs, found, text);

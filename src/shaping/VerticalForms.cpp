@@ -33,8 +33,8 @@ void SubstituteWithOpenType(const QLFont* font, uint16_t* glyphs, PLIndex count)
   std::vector<DRSize> advances{size_t(count)};
   TRunGlue view(font, glyphs, advances.data(), count, 0, nullptr, nullptr);
   PLRange all{0, count};
-  TOpenTypeMorph morph(view, nullptr, {*script, 0}, all);
-  if (morph) morph.ApplyVerticalGlyphs();
+  if (const auto item = ItemizeCharacters(view, {*script, 0}, all))
+    TOpenTypeMorph(view, nullptr, *item).ApplyVerticalGlyphs();
 }
 
 // A morph table has no feature that could be applied alone: the glyphs are shaped as a vertical line without

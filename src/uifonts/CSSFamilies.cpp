@@ -14,20 +14,20 @@ namespace {
 struct CSSFamily {
   const PLStringRef* name = nullptr;
   // Its own font: the one that the user has configured, or a system font.
-  std::optional<XTDefaultFamily> configured = std::nullopt;
+  std::optional<XTGenericFamily> configured = std::nullopt;
   QLFontUIFontType type = kQLUIFontNone;
   UIFontFlag ui = UIFontFlag::Document;
   uint32_t requiredTraits = 0;  // of fonts for other languages
 };
 
 constexpr CSSFamily kCSSFamilies[] = {
-    {.name = &kQLFontCSSFamilySansSerif, .configured = XTDefaultFamily::SansSerif},
-    {.name = &kQLFontCSSFamilySerif, .configured = XTDefaultFamily::Serif},
+    {.name = &kQLFontCSSFamilySansSerif, .configured = XTGenericFamily::SansSerif},
+    {.name = &kQLFontCSSFamilySerif, .configured = XTGenericFamily::Serif},
     {.name = &kQLFontCSSFamilyMonospace,
-     .configured = XTDefaultFamily::Monospaced,
+     .configured = XTGenericFamily::Monospaced,
      .requiredTraits = kQLTraitMonospaced},
-    {.name = &kQLFontCSSFamilyCursive, .configured = XTDefaultFamily::Cursive},
-    {.name = &kQLFontCSSFamilyFantasy, .configured = XTDefaultFamily::Fantasy},
+    {.name = &kQLFontCSSFamilyCursive, .configured = XTGenericFamily::Cursive},
+    {.name = &kQLFontCSSFamilyFantasy, .configured = XTGenericFamily::Fantasy},
     {.name = &kQLFontCSSFamilySystemUI, .type = kQLUIFontSystem, .ui = UIFontFlag::UserInterface},
     {.name = &kQLFontCSSFamilySerifUI, .type = kQLUIFontSerifRegular, .ui = UIFontFlag::UserInterface},
     {.name = &kQLFontCSSFamilyMonospaceUI,

@@ -20,7 +20,7 @@ void QLFontLogSystemFontNameRequest(PLStringRef name) {
   PLLog(PLLogLevel::Notice,
         "Quillet note: Client requested name \"%@\", it will get %@ rather than the intended font. All "
         "system UI font access should be through proper APIs such as QLFontCreateUIFontForLanguage().",
-        name, TDescriptorSource::CopyDefaultFontName(XTDefaultFamily::Serif).get());
+        name, TDescriptorSource::CopyDefaultFontName(XTGenericFamily::Serif).get());
   [[maybe_unused]] static const bool hintGiven = [] {
     PLLog(PLLogLevel::Notice, "Quillet note: Set a breakpoint on %s to debug.",
           "QLFontLogSystemFontNameRequest");

@@ -58,7 +58,7 @@ std::optional<TUIFontDescriptorInfo> DescriptorInfoForUIType(uint32_t type) {
   constexpr uint32_t kDocumentOptions = kQLMatchSystemFirst | kQLMatchNoSplicedFonts;
   switch (type) {
     case kQLUIFontDocument: {
-      auto name = TDescriptorSource::CopyDefaultFontName(XTDefaultFamily::SansSerif);
+      auto name = TDescriptorSource::CopyDefaultFontName(XTGenericFamily::SansSerif);
       if (!name) return std::nullopt;
       return {{std::move(name), 12, kDocumentOptions}};
     }

@@ -26,14 +26,8 @@ TEST(Collections, AreMadeFromOthers) {
   EXPECT_EQ(Described(CreateOrderedArray(PLArray::Make({PLSTR("b")}), words, firstLetter))->utf8(), "(b, a)");
 }
 
-TEST(Collections, FilteredDictionariesAreCopiedOnlyForKeys) {
+TEST(Collections, DictionariesTakeOverValues) {
   const auto dictionary = PLDictionary::Make({{PLSTR("a"), PLSTR("1")}, {PLSTR("b"), PLSTR("2")}});
-  EXPECT_EQ(CreateCopyOfDictionaryFilteredByKeys(dictionary, nullptr), dictionary);
-  EXPECT_EQ(CreateCopyOfDictionaryFilteredByKeys(dictionary, PLSet::Make({})), dictionary);
-  EXPECT_EQ(
-      Described(CreateCopyOfDictionaryFilteredByKeys(dictionary, PLSet::Make({PLSTR("b"), PLSTR("c")})))->utf8(),
-      "{b = 2}");
-
   TPLMutableDictionary copy(dictionary);
   SetValuesToDictionaryFromDictionary(*copy,
                                       PLDictionary::Make({{PLSTR("b"), PLSTR("3")}, {PLSTR("d"), nullptr}}));

@@ -131,12 +131,7 @@ TEST(Scripts, CharactersBelongToScripts) {
     EXPECT_EQ(ScriptCodeForLongCharacter(character), script) << uint32_t(character);
 }
 
-TEST(Scripts, JoiningScriptsAndTheirRanges) {
-  EXPECT_TRUE(IsConnectedLanguage(String("ur")));
-  EXPECT_TRUE(IsConnectedLanguage(String("hi")));
-  EXPECT_FALSE(IsConnectedLanguage(String("he")));
-  EXPECT_FALSE(IsConnectedLanguage(nullptr));
-
+TEST(Scripts, HaveRanges) {
   std::vector<PLRange> ranges;
   const auto collect = [&](uint32_t tag, PLRange range) {
     EXPECT_EQ(tag, Tag("syrc"));

@@ -220,7 +220,7 @@ TEST_F(FontSearch, KeepsHiddenFontsFromProgramsThatAskByName) {
   const auto find = [&](const char* name, uint32_t options, uint32_t lookup) {
     return NameOf(source.CopyFontDescriptorPerPostScriptName(PLString::MakeASCII(name), options, lookup));
   };
-  const auto serif = Text(TDescriptorSource::CopyDefaultFontName(XTDefaultFamily::Serif));
+  const auto serif = Text(TDescriptorSource::CopyDefaultFontName(XTGenericFamily::Serif));
   EXPECT_EQ(find(".Secret", kQLMatchNames, 0), serif);
   EXPECT_EQ(find(".Secret", kQLMatchNames | kQLMatchSystemUI, 0), "none");
   EXPECT_EQ(find(".Secret", kQLMatchNames, kNameLookupKeepHiddenNames), "none");

@@ -127,8 +127,8 @@ TEST(Attributes, PreferTheirOwnNames) {
                                          {kKXUnderlineColorAttributeName, red},
                                          {kQLStrikethroughColorAttributeName, noColor}});
   EXPECT_EQ(attributes.foregroundColor, blue);
-  EXPECT_EQ(attributes.GetUnderlineColor(), red);
-  EXPECT_EQ(attributes.GetStrikethroughColor(), blue);
+  EXPECT_EQ(attributes.GetDecorationColor(QLLineDecorationType::Underline), red);
+  EXPECT_EQ(attributes.GetDecorationColor(QLLineDecorationType::Strikethrough), blue);
 }
 
 TEST(Attributes, ChooseFeaturesOfTheFont) {
@@ -318,7 +318,7 @@ TEST(Attributes, TakeOverridesForDrawing) {
                                          {kKXBackgroundColorAttributeName, red},
                                          {kQLUnderlineStyleAttributeName, one},
                                          {kQLStrikethroughStyleAttributeName, one}});
-  EXPECT_EQ(attributes.GetUnderlineColor(), red);
+  EXPECT_EQ(attributes.GetDecorationColor(QLLineDecorationType::Underline), red);
 
   const auto overrides = PLDictionary::Make({{kKXColorAttributeName, kPLNull},
                                              {kKXBackgroundColorAttributeName, kPLNull},
@@ -329,12 +329,12 @@ TEST(Attributes, TakeOverridesForDrawing) {
   EXPECT_EQ(drawn.drawing, 0);
   EXPECT_EQ(drawn.foregroundColor, nullptr);
   EXPECT_EQ(drawn.decoration, TAttributes::kHasStrikethrough);
-  EXPECT_EQ(drawn.rareData->underlineStyle, 0);
-  EXPECT_EQ(drawn.rareData->strikethroughStyle, 0x100);
-  EXPECT_EQ(drawn.GetStrikethroughColor(), blue);
+  EXPECT_EQ(drawn.rareData->decorationStyles[0], 0);
+  EXPECT_EQ(drawn.rareData->decorationStyles[1], 0x100);
+  EXPECT_EQ(drawn.GetDecorationColor(QLLineDecorationType::Strikethrough), blue);
   EXPECT_FALSE(drawn.GetDictionary()->contains(kKXBackgroundColorAttributeName));
 
-  EXPECT_EQ(attributes.rareData->underlineStyle, 1) << "the copy has its own";
+  EXPECT_EQ(attributes.rareData->decorationStyles[0], 1) << "the copy has its own";
   EXPECT_TRUE(attributes.GetDictionary()->contains(kKXBackgroundColorAttributeName));
 }
 

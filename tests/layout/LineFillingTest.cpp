@@ -79,9 +79,8 @@ TEST(LineFilling, BeginsInsideASurrogatePairWithAGlyphOfItsOwn) {
 
 TEST(LineFilling, HidesDeletedGlyphsButTheFirst) {
   const auto font = DejaVuSans(20);
-  auto string = PLMake<PLMutableAttributedString>(PLSTR(""), nullptr);
-  for (const char16_t* text : {u"a", u"\u00AD", u"b"})
-    string->append(PLAttributedString(PLString::Make(text), InFont(font)));
+  auto string = PLMake<PLMutableAttributedString>(PLString::Make(u"a\u00ADb"), nullptr);
+  for (const PLIndex i : {0, 1, 2}) string->setAttributes({i, 1}, InFont(font));
   const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedString(string));
   const struct {
     PLRange range;

@@ -22,8 +22,8 @@
 #include "platform/system/Files.h"
 #include "platform/tracery/DRFont.h"
 #include "support/FileDescriptors.h"
-#include "support/NameTable.h"
 #include "support/Fonts.h"
+#include "support/NameTable.h"
 #include "support/Objects.h"
 #include "support/PatchedTable.h"
 #include "support/Processes.h"
@@ -635,9 +635,9 @@ TEST_F(FaceLedger, LeavesOutFontsThatAreSwitchedOff) {
 }
 
 TEST_F(FaceLedger, DefaultFamiliesAreSettings) {
-  EXPECT_TRUE(XTCopyDefaultFamilyName(XTDefaultFamily::Monospaced));
+  EXPECT_TRUE(XTCopyDefaultFamilyName(XTGenericFamily::Monospaced));
   PLPreferencesSetValue(PLSTR("DefaultMonospacedFamily"), PLSTR("DejaVu Sans Mono"));
-  EXPECT_EQ(Text(XTCopyDefaultFamilyName(XTDefaultFamily::Monospaced)), "DejaVu Sans Mono");
+  EXPECT_EQ(Text(XTCopyDefaultFamilyName(XTGenericFamily::Monospaced)), "DejaVu Sans Mono");
 }
 
 TEST_F(FaceLedger, AnswersThreadsWhileFontsComeAndGo) {

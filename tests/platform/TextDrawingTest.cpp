@@ -91,15 +91,6 @@ TEST_F(ShownGlyphs, DoNotShowThroughEachOther) {
   EXPECT_EQ(canvas(20, 5), 0x80000000);
 }
 
-TEST_F(ShownGlyphs, ClearWhatIsBelow) {
-  canvas.fill(kRed, {{0, 0}, {100, 100}});
-  DRContextSetBlendMode(canvas.context, DRBlendMode::Clear);
-  const DRPoint position{0, 0};
-  DRContextShowGlyphsAtPositions(canvas.context, boxes.data(), &position, 1);
-  EXPECT_EQ(canvas(10, 10), kNothing);
-  EXPECT_EQ(canvas(40, 10), kRed);
-}
-
 // Words on lines of their own in a PDF file, read back by another program.
 class TextOfADocument : public testing::Test {
  protected:

@@ -41,8 +41,8 @@ TEST(IndicClasses, TellWhatACharacterIsInItsScript) {
   const IndicClassTable& kannada = *GetStaticIndicClassTable(USCRIPT_KANNADA);
   EXPECT_THAT(kannada.SplitMatraAt(IndicClass::SplitRowOf(kannada.getCharClass(0x0CCB))),
               ElementsAre(0x0CC6, 0x0CC2, 0x0CD5));
-  EXPECT_EQ(kannada.getReorderClassInternal(0x0CC4), 3);
-  EXPECT_EQ(kannada.getReorderClassInternal(0x0CC5), 0);
+  EXPECT_EQ(kannada.ReorderClassOf(0x0CC4), IndicClass::ReorderClass::AfterSubscript);
+  EXPECT_EQ(kannada.ReorderClassOf(0x0CC5), IndicClass::ReorderClass::None);
 }
 
 TEST(SoutheastAsianClasses, TellWhatACharacterIs) {

@@ -16,7 +16,6 @@ namespace {
 // Scripts that are newer than the oldest ICU we build with.
 constexpr int32_t kFirstLaterScript = 200;
 constexpr const char* kLaterScripts[] = {"Aran", "Gara", "Gukh", "Krai", "Onao", "Sunu", "Todr", "Tutg"};
-constexpr int32_t kScriptGurungKhema = 202;
 constexpr int32_t kLastLaterScript = kFirstLaterScript + int32_t(std::size(kLaterScripts)) - 1;
 
 const char* ShortName(int32_t script) {
@@ -79,10 +78,6 @@ constexpr int32_t kJoiningScripts[] = {
     USCRIPT_MANDAIC,         USCRIPT_MANICHAEAN, USCRIPT_MONGOLIAN,  USCRIPT_NKO,
     USCRIPT_OLD_UYGHUR,      USCRIPT_PHAGS_PA,   USCRIPT_SOGDIAN,    USCRIPT_SYRIAC,
     USCRIPT_PSALTER_PAHLAVI,
-};
-constexpr int32_t kScriptsWithHeadline[] = {
-    USCRIPT_BENGALI,    USCRIPT_DEVANAGARI, USCRIPT_DOGRA,   USCRIPT_GUNJALA_GONDI, USCRIPT_GURMUKHI,
-    kScriptGurungKhema, USCRIPT_NEWA,       USCRIPT_SHARADA, USCRIPT_SYLOTI_NAGRI,  USCRIPT_TIRHUTA,
 };
 
 }  // namespace
@@ -152,12 +147,6 @@ int32_t ScriptCodeForLongCharacter(char32_t character) {
 
 bool IsJoiningScript(int32_t script) {
   return std::ranges::find(kJoiningScripts, script) != std::end(kJoiningScripts);
-}
-
-bool IsConnectedLanguage(const PLString* language) {
-  const int32_t script = ScriptCodeForLanguage(language);
-  return IsJoiningScript(script) ||
-         std::ranges::find(kScriptsWithHeadline, script) != std::end(kScriptsWithHeadline);
 }
 
 void EnumeratePatternScriptRanges(std::u16string_view pattern, uint32_t scriptTag,

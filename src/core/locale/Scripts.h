@@ -21,7 +21,6 @@ int32_t ScriptCodeForScriptTag(uint32_t tag);     // -1 for 'DFLT' and for tags 
 int32_t ScriptCodeForLongCharacter(char32_t character);
 
 bool IsJoiningScript(int32_t script);  // its letters join, as in Arabic
-bool IsConnectedLanguage(const PLString* language);
 
 // Visits the ranges of an ICU set such as "[:script=Arab:]", each with the tag given. A set that ICU cannot
 // read has none.

@@ -42,7 +42,7 @@ TPLRef<PLArray> CreateQueryForUserFonts() {
   const auto ofLanguage = PLAdopt(
       QLFontCollectionCreateForLocale(languages->count() ? languages->at<PLString>(0) : nullptr, nullptr));
   const TPLMutableArray query(PLAdopt(QLFontCollectionCopyQueryDescriptors(ofLanguage)));
-  if (const auto family = XTCopyDefaultFamilyName(XTDefaultFamily::SansSerif)) {
+  if (const auto family = XTCopyDefaultFamilyName(XTGenericFamily::SansSerif)) {
     const auto attributes = PLDictionary::Make({{kQLFontFamilyNameAttribute, family.get()}});
     query->append(PLAdopt(QLFontDescriptorCreateWithAttributes(attributes)).get());
   }

@@ -18,12 +18,12 @@ namespace {
 
 struct StippleFamily {
   int16_t number;
-  XTDefaultFamily family;
+  XTGenericFamily family;
 };
 
 constexpr StippleFamily kStippleFamilies[] = {
-    {3, XTDefaultFamily::SansSerif},  {4, XTDefaultFamily::Monospaced},  {20, XTDefaultFamily::Serif},
-    {21, XTDefaultFamily::SansSerif}, {22, XTDefaultFamily::Monospaced}, {23, XTDefaultFamily::SansSerif},
+    {3, XTGenericFamily::SansSerif},  {4, XTGenericFamily::Monospaced},  {20, XTGenericFamily::Serif},
+    {21, XTGenericFamily::SansSerif}, {22, XTGenericFamily::Monospaced}, {23, XTGenericFamily::SansSerif},
 };
 
 int SortStippleInstances(PLTypeRef a, PLTypeRef b) {
@@ -46,7 +46,7 @@ bool StandsAt(const PLDictionary& variation, const PLDictionary* other) {
 
 TPLRef<PLString> CopyStippleFamilyName(int16_t family) {
   const auto* known = std::ranges::find(kStippleFamilies, family, &StippleFamily::number);
-  return XTCopyDefaultFamilyName(known == std::end(kStippleFamilies) ? XTDefaultFamily::SansSerif
+  return XTCopyDefaultFamilyName(known == std::end(kStippleFamilies) ? XTGenericFamily::SansSerif
                                                                      : known->family);
 }
 

@@ -145,5 +145,3 @@ void TBaseFont::SetAttributesInternal(const PLDictionary* values) const {
     for (const auto& [key, value, hash] : values->entries()) attributes.set(key.get(), value.get());
   });
 }
-
-void TBaseFont::RemoveAttributeInternal(const PLString* key) const { SetAttributeInternal(nullptr, key); }

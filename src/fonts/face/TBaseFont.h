@@ -328,7 +328,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
   TPLRef<const PLObject> CopyAttributeInternal(const PLString* key) const;
   void SetAttributeInternal(PLTypeRef value, const PLString* key) const;  // null removes
   void SetAttributesInternal(const PLDictionary* attributes) const;
-  void RemoveAttributeInternal(const PLString* key) const;
   void AccessAttributes(const std::function<void(PLMutableDictionary&)>& access) const;
 
   void MarkInvalid() const { SetFlags(kFontInvalid, kFontInvalid); }  // its file has left the registry

@@ -10,7 +10,7 @@
 #include "platform/plinth/PLLog.h"
 #include "uifonts/SystemFonts.h"
 
-TPLRef<PLString> TDescriptorSource::CopyDefaultFontName(XTDefaultFamily family) {
+TPLRef<PLString> TDescriptorSource::CopyDefaultFontName(XTGenericFamily family) {
   const auto name = XTCopyDefaultFamilyName(family);
   const TDescriptorSource source;
   const auto faces = source.CopyMatchingDescriptorsForFamily(name, 0, nullptr);
@@ -32,7 +32,7 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CreateDefaultDescriptor(UIFontFlag u
 }
 
 TPLRef<QLFont> TDescriptorSource::CreateDefaultUserFont() const {
-  const auto name = CopyDefaultFontName(XTDefaultFamily::SansSerif);
+  const auto name = CopyDefaultFontName(XTGenericFamily::SansSerif);
   return TPLBase_NEW<QLFont>(TFont::by_name_t(), name.get(), 12.0, nullptr, 0u);
 }
 

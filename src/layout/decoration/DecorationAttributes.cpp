@@ -151,8 +151,7 @@ std::optional<DecorationAttributes> GetDecorationAttributes(double scale, const 
                                                             QLLineDecorationType type) {
   const bool isUnderline = type == QLLineDecorationType::Underline;
   if (!attributes.rareData) return {};
-  const DecorationStyle style{
-      uint32_t(isUnderline ? attributes.rareData->underlineStyle : attributes.rareData->strikethroughStyle)};
+  const DecorationStyle style{uint32_t(attributes.rareData->decorationStyles[size_t(type)])};
   if (style.Weight() == 0) return {};
 
   // Text in a fallback font is struck through at the height of the original font's strikethrough.

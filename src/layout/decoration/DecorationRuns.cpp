@@ -14,11 +14,6 @@ double WidthOf(const TRun& run, PLRange glyphs) {
   return run.storageRange.GetWidth(glyphs) + (glyphs.location == 0 ? run.InitialAdvance().width : 0);
 }
 
-PLTypeRef ColorOf(const TAttributes& attributes, QLLineDecorationType type) {
-  return type == QLLineDecorationType::Underline ? attributes.GetUnderlineColor()
-                                                 : attributes.GetStrikethroughColor();
-}
-
 // Calls visit(glyphs, changes) for all glyphs of a run, in stretches with one override or with none, and
 // takes the overrides of the run off the front of the pending ones.
 template <class Visit>
@@ -52,7 +47,7 @@ class DecorationCollector {
   void Add(PLIndex runIndex, const TRun& run, PLRange glyphs, const TAttributes& attributes) {
     const auto found =
         GetDecorationAttributes(fSearch.scale, run, attributes, fSearch.baseline, fSearch.type);
-    const PLTypeRef color = found ? ColorOf(attributes, fSearch.type) : nullptr;
+    const PLTypeRef color = found ? attributes.GetDecorationColor(fSearch.type) : nullptr;
     if (!found || !Continues(run, *found, color)) Finish();
     const double width = WidthOf(run, glyphs);
     if (found) {

@@ -4,8 +4,7 @@
 
 void DrawDecorations(const TLine& line, const TLineDrawContext& drawing, uint8_t flags,
                      const DecorationOverrides* overrides, const TDecoratorObserver* observer) {
-  if (flags & TAttributes::kHasUnderline)
-    TDecorator(QLLineDecorationType::Underline, observer).DrawDecoration(drawing, line, overrides);
-  if (flags & TAttributes::kHasStrikethrough)
-    TDecorator(QLLineDecorationType::Strikethrough, observer).DrawDecoration(drawing, line, overrides);
+  for (const auto type : {QLLineDecorationType::Underline, QLLineDecorationType::Strikethrough})
+    if (flags & TAttributes::kDecorations[size_t(type)].flag)
+      TDecorator(type, observer).DrawDecoration(drawing, line, overrides);
 }

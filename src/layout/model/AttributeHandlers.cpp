@@ -175,17 +175,12 @@ void HandleStrokeWidthAttribute(PLTypeRef value, Context& context) {
 }
 
 // A style without a weight in its low byte draws nothing.
-void HandleUnderlineAttribute(PLTypeRef value, Context& context) {
+template <QLLineDecorationType type>
+void HandleDecorationAttribute(PLTypeRef value, Context& context) {
   const int32_t style = Int32Of(value).value_or(0);
   if (!(style & 0xFF)) return;
-  context.attributes.EnsureRareData().underlineStyle = style;
-  context.attributes.decoration |= TAttributes::kHasUnderline;
-}
-void HandleStrikethroughAttribute(PLTypeRef value, Context& context) {
-  const int32_t style = Int32Of(value).value_or(0);
-  if (!(style & 0xFF)) return;
-  context.attributes.EnsureRareData().strikethroughStyle = style;
-  context.attributes.decoration |= TAttributes::kHasStrikethrough;
+  context.attributes.EnsureRareData().decorationStyles[size_t(type)] = style;
+  context.attributes.decoration |= TAttributes::kDecorations[size_t(type)].flag;
 }
 
 // --- Baselines
@@ -306,8 +301,8 @@ const Table& Handlers() {
       {kQLTrimWhitespaceBackgroundAttributeName, {NoteDecoration<A::kTrimsWhitespaceBackground>}},
       {kKXShadowAttributeName, {HandleShadowAttribute}},
       {kQLStrokeWidthAttributeName, {HandleStrokeWidthAttribute}},
-      {kQLUnderlineStyleAttributeName, {HandleUnderlineAttribute}},
-      {kQLStrikethroughStyleAttributeName, {HandleStrikethroughAttribute}},
+      {kQLUnderlineStyleAttributeName, {HandleDecorationAttribute<QLLineDecorationType::Underline>}},
+      {kQLStrikethroughStyleAttributeName, {HandleDecorationAttribute<QLLineDecorationType::Strikethrough>}},
 
       {kQLBaselineOffsetAttributeName, {HandleQLBaselineOffsetAttribute}},
       {kKXBaselineOffsetAttributeName, {HandleKXBaselineOffsetAttribute}},

@@ -29,22 +29,21 @@ PLTypeRef TAttributes::GetBackgroundColor(const PLDictionary* attributes, const 
 PLTypeRef TAttributes::GetStrokeColor(const PLDictionary* attributes, const PLString** key) {
   return FirstColor(attributes, kQLStrokeColorAttributeName, kKXStrokeColorAttributeName, key);
 }
-PLTypeRef TAttributes::GetUnderlineColor(const PLDictionary* attributes, const PLString** key) {
-  return FirstColor(attributes, kQLUnderlineColorAttributeName, kKXUnderlineColorAttributeName, key);
-}
-PLTypeRef TAttributes::GetStrikethroughColor(const PLDictionary* attributes, const PLString** key) {
-  return FirstColor(attributes, kQLStrikethroughColorAttributeName, kKXStrikethroughColorAttributeName, key);
-}
 
-// The null object stands for the colour of the drawing context.
-PLTypeRef TAttributes::GetUnderlineColor() const {
-  if (drawing & kForegroundFromContext) return kPLNull;
-  PLTypeRef color = GetUnderlineColor(fDictionary);
-  return color ? color : foregroundColor.get();
+constinit const TAttributes::Decoration TAttributes::kDecorations[] = {
+    {&kQLUnderlineStyleAttributeName, &kQLUnderlineColorAttributeName, &kKXUnderlineColorAttributeName,
+     kHasUnderline},
+    {&kQLStrikethroughStyleAttributeName, &kQLStrikethroughColorAttributeName,
+     &kKXStrikethroughColorAttributeName, kHasStrikethrough}};
+
+PLTypeRef TAttributes::GetDecorationColor(const Decoration& decoration, const PLDictionary* attributes,
+                                          const PLString** key) {
+  return FirstColor(attributes, *decoration.color, *decoration.otherColor, key);
 }
-PLTypeRef TAttributes::GetStrikethroughColor() const {
+// The null object stands for the colour of the drawing context.
+PLTypeRef TAttributes::GetDecorationColor(QLLineDecorationType type) const {
   if (drawing & kForegroundFromContext) return kPLNull;
-  PLTypeRef color = GetStrikethroughColor(fDictionary);
+  PLTypeRef color = GetDecorationColor(kDecorations[size_t(type)], fDictionary);
   return color ? color : foregroundColor.get();
 }
 
@@ -92,16 +91,15 @@ void TAttributes::ApplyOverrides(const PLDictionary* overrides) {
     SetFlag(drawing, kHasShadow, shadow);
   }
 
-  // A style without a weight leaves a decoration that is there as it is.
-  const auto decorate = [&](const PLString* name, int32_t RareData::*style, DecorationFlags flag) {
-    PLTypeRef value = overrides->value(name);
-    const auto number = value == kPLNull ? std::optional<int64_t>(0) : PLIntegerOfText(value);
-    if (!number) return;
-    EnsureRareData().*style = int32_t(*number);
-    if (value == kPLNull || (*number & 0xFF)) SetFlag(decoration, flag, value != kPLNull);
-  };
-  decorate(kQLUnderlineStyleAttributeName, &RareData::underlineStyle, kHasUnderline);
-  decorate(kQLStrikethroughStyleAttributeName, &RareData::strikethroughStyle, kHasStrikethrough);
+  for (const Decoration& changed : kDecorations) {
+    if (PLTypeRef color = GetDecorationColor(changed, overrides, &key)) dictionary.Set(key, color);
+    PLTypeRef value = overrides->value(*changed.style);
+    const auto style = value == kPLNull ? std::optional<int64_t>(0) : PLIntegerOfText(value);
+    if (!style) continue;
+    EnsureRareData().decorationStyles[&changed - kDecorations] = int32_t(*style);
+    // A style without a weight leaves a decoration that is there as it is.
+    if (value == kPLNull || (*style & 0xFF)) SetFlag(decoration, changed.flag, value != kPLNull);
+  }
 
   if (PLTypeRef color = GetBackgroundColor(overrides, &key)) {
     dictionary.Set(key, color);
@@ -112,8 +110,6 @@ void TAttributes::ApplyOverrides(const PLDictionary* overrides) {
     SetFlag(drawing, kHasStrokeWidth, width != kPLNull);
   }
   if (PLTypeRef color = GetStrokeColor(overrides, &key)) dictionary.Set(key, color);
-  if (PLTypeRef color = GetUnderlineColor(overrides, &key)) dictionary.Set(key, color);
-  if (PLTypeRef color = GetStrikethroughColor(overrides, &key)) dictionary.Set(key, color);
   if (PLTypeRef effects = overrides->value(kKXTextEffectsContextAttributeName)) {
     dictionary.Set(kKXTextEffectsContextAttributeName, effects);
     EnsureRareData().textEffects = effects == kPLNull ? nullptr : PLObjectOf(effects);

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <quillet/QLLanguage.h>
+#include <quillet/QLLineDecoration.h>
 
 #include <memory>
 #include <optional>
@@ -86,6 +87,11 @@ class TAttributes {
     kIntegerMetrics = 0x10,
     kBuiltForClientGlyphs = 0x20,
   };
+  struct Decoration {
+    const PLStringRef *style, *color, *otherColor;  // names of attributes
+    DecorationFlags flag;
+  };
+  static const Decoration kDecorations[2];  // by QLLineDecorationType
   struct RareData {
     double kern = 0;
     bool hasKern = false;
@@ -94,10 +100,9 @@ class TAttributes {
     const PLObject* textEffects = nullptr;        // the dictionary owns it
     const PLString* baselineOffsetKey = nullptr;  // which key gave the offset
     double baselineOffset = 0;
-    double baselineShift = 0;  // from there to where layout has put the text
-    int32_t underlineStyle = 0;
-    int32_t strikethroughStyle = 0;
-    uint16_t digitCount = 0;  // of a horizontal-in-vertical run; 0 is none
+    double baselineShift = 0;          // from there to where layout has put the text
+    int32_t decorationStyles[2] = {};  // by QLLineDecorationType
+    uint16_t digitCount = 0;           // of a horizontal-in-vertical run; 0 is none
     uint16_t bits = 0;
     const PLObject* encapsulation = nullptr;  // likewise
     std::shared_ptr<const TextEncapsulationData> encapsulationData;
@@ -144,10 +149,9 @@ class TAttributes {
   static PLTypeRef GetForegroundColor(const PLDictionary* attributes);
   static PLTypeRef GetBackgroundColor(const PLDictionary* attributes, const PLString** key = nullptr);
   static PLTypeRef GetStrokeColor(const PLDictionary* attributes, const PLString** key = nullptr);
-  static PLTypeRef GetUnderlineColor(const PLDictionary* attributes, const PLString** key = nullptr);
-  static PLTypeRef GetStrikethroughColor(const PLDictionary* attributes, const PLString** key = nullptr);
-  PLTypeRef GetUnderlineColor() const;
-  PLTypeRef GetStrikethroughColor() const;
+  static PLTypeRef GetDecorationColor(const Decoration& decoration, const PLDictionary* attributes,
+                                      const PLString** key = nullptr);
+  PLTypeRef GetDecorationColor(QLLineDecorationType type) const;
 
   // --- Setting up contexts (drawing/ContextAttributes.cpp)
   // Whether the state of the context was saved before. Then the caller restores it.

@@ -1,30 +1,36 @@
 // The default font families, for text that names none.
-
+#include "platform/faceledger/CharacterSearch.h"
 #include "platform/faceledger/Registry.h"
 #include "platform/plinth/PLPreferences.h"
 
 namespace {
 
-struct DefaultFamily {
-  const PLString preference;
-  GenericFamily generic;
-};
-constinit const DefaultFamily kDefaultFamilies[] = {
-    {PLString(u"DefaultSansSerifFamily"), GenericFamily::SansSerif},
-    {PLString(u"DefaultSerifFamily"), GenericFamily::Serif},
-    {PLString(u"DefaultMonospacedFamily"), GenericFamily::Monospaced},
-    {PLString(u"DefaultCursiveFamily"), GenericFamily::Cursive},
-    {PLString(u"DefaultFantasyFamily"), GenericFamily::Fantasy}};
+// By XTGenericFamily.
+constinit const struct {
+  const char* alias;  // fontconfig's
+  PLString preference;
+} kGenericFamilies[] = {{"sans-serif", PLString(u"DefaultSansSerifFamily")},
+                        {"serif", PLString(u"DefaultSerifFamily")},
+                        {"monospace", PLString(u"DefaultMonospacedFamily")},
+                        {"cursive", PLString(u"DefaultCursiveFamily")},
+                        {"fantasy", PLString(u"DefaultFantasyFamily")},
+                        {"emoji", PLString(u"")}};  // there is no preference for it
 
 }  // namespace
 
-std::string FaceTable::defaultFamily(XTDefaultFamily family) const {
-  const auto& [preference, generic] = kDefaultFamilies[int(family)];
-  const auto chosen = PLPreferencesCopyValue(&preference);
+const std::string& FaceTable::genericFamily(XTGenericFamily family) const {
+  return *fGenericFamilies[size_t(family)].get([&] {
+    return std::make_unique<const std::string>(
+        FamilyFor(kGenericFamilies[size_t(family)].alias, fInstalled.configuration.get(), *fInstalled.faces));
+  });
+}
+
+std::string FaceTable::defaultFamily(XTGenericFamily family) const {
+  const auto chosen = PLPreferencesCopyValue(&kGenericFamilies[size_t(family)].preference);
   const auto* name = PLCast<PLString>(chosen.get());
   if (name && hasFamily(name->utf8())) return name->utf8();
   // Fontconfig has no aliases for this one, and may take a font of dingbats.
-  return family == XTDefaultFamily::Fantasy ? std::string() : genericFamily(generic);
+  return family == XTGenericFamily::Fantasy ? std::string() : genericFamily(family);
 }
 
 bool FaceTable::isSerifFamily(const std::string& name) const {
@@ -35,7 +41,7 @@ bool XTIsSerifFamily(const PLString* family) {
   return family && Registry::Shared().table()->isSerifFamily(family->utf8());
 }
 
-TPLRef<PLString> XTCopyDefaultFamilyName(XTDefaultFamily family) {
+TPLRef<PLString> XTCopyDefaultFamilyName(XTGenericFamily family) {
   const std::string name = Registry::Shared().table()->defaultFamily(family);
   return name.empty() ? nullptr : PLString::MakeUTF8(name);
 }

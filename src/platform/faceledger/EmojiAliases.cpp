@@ -15,7 +15,7 @@ const KnownFace* FindFont(const FaceTable& table) {
     fonts.push_back(&known);
   }
   if (fonts.size() > 1) {
-    const std::string& preferred = table.genericFamily(GenericFamily::Emoji);
+    const std::string& preferred = table.genericFamily(XTGenericFamily::Emoji);
     for (const KnownFace* font : fonts) {
       if (font->face->hasName(Face::NameKind::Family, preferred)) return font;
     }

@@ -45,8 +45,8 @@ TPLRef<PLURL> XTCopyFontForCharacter(char32_t character, uint32_t scopes, uint32
 // The families for text that names none: as set in the preferences "DefaultSansSerifFamily",
 // "DefaultSerifFamily" and so on, else what fontconfig gives. Null without fonts, and for a fantasy
 // family that is not set.
-enum class XTDefaultFamily { SansSerif, Serif, Monospaced, Cursive, Fantasy };
-TPLRef<PLString> XTCopyDefaultFamilyName(XTDefaultFamily family);
+enum class XTGenericFamily { SansSerif, Serif, Monospaced, Cursive, Fantasy, Emoji };
+TPLRef<PLString> XTCopyDefaultFamilyName(XTGenericFamily family);
 bool XTIsSerifFamily(const PLString* family);  // by fontconfig's rules
 
 TPLRef<PLArray> XTCopyAvailableFamilyNames(uint32_t scopes, uint32_t options);

@@ -16,9 +16,9 @@ bool HasLayoutTables(const Face& face) {
   return format == "TrueType" || format == "CFF";
 }
 
-// Which of several files with one font is best; the lowest is. Static fonts come before variable ones and newer
-// versions before older ones, as in fontconfig. A variable font may come whole and again in parts, "Text.ttf"
-// and "Text-italic.ttf", under one name.
+// Which of several files with one font is best; the lowest is. Static fonts come before variable ones and
+// newer versions before older ones, as in fontconfig. A variable font may come whole and again in parts,
+// "Text.ttf" and "Text-italic.ttf", under one name.
 std::tuple<bool, bool, int64_t, size_t> RankOfFile(const Face& face) {
   int version = 0;
   FcPatternGetInteger(face.record(), FC_FONTVERSION, 0, &version);
@@ -291,14 +291,6 @@ std::optional<std::set<std::string>> FaceTable::filesThatDifferFrom(const FaceTa
   addSwitched(fSettings.disabled, other.fSettings.disabled);
   addSwitched(other.fSettings.disabled, fSettings.disabled);
   return files;
-}
-
-const std::string& FaceTable::genericFamily(GenericFamily family) const {
-  constexpr const char* kNames[] = {"sans-serif", "serif", "monospace", "cursive", "fantasy", "emoji"};
-  return *fGenericFamilies[int(family)].get([&] {
-    return std::make_unique<const std::string>(
-        FamilyFor(kNames[int(family)], fInstalled.configuration.get(), *fInstalled.faces));
-  });
 }
 
 const KnownFace* FaceTable::covering(char32_t character, const FaceFilter& filter) const {

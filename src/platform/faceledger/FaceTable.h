@@ -36,8 +36,6 @@ struct FontSettings {
 // How family names are sorted, for PLStringCompare.
 constexpr uint32_t kFamilyNameOrder = kPLCompareCaseInsensitive | kPLCompareLocalized | kPLCompareNumerically;
 
-enum class GenericFamily { SansSerif, Serif, Monospaced, Cursive, Fantasy, Emoji };
-
 class FaceTable {
  public:
   FaceTable(InstalledFonts installed, std::vector<RegisteredFonts> registered, FontSettings settings);
@@ -66,9 +64,8 @@ class FaceTable {
 
   // The face that shows a character best, by fontconfig's rules and the user's languages.
   const KnownFace* covering(char32_t character, const FaceFilter& filter) const;
-  const std::string& genericFamily(
-      GenericFamily family) const;                          // the one that stands for it; "" without fonts
-  std::string defaultFamily(XTDefaultFamily family) const;  // the user's choice, else the generic one
+  const std::string& genericFamily(XTGenericFamily family) const;  // fontconfig's choice; "" without fonts
+  std::string defaultFamily(XTGenericFamily family) const;         // the user's choice, else the generic one
   bool hasFamily(std::string_view name) const;
   bool isSerifFamily(const std::string& name) const;
 
@@ -90,5 +87,5 @@ class FaceTable {
   TPublished<std::unique_ptr<const CharacterSearch>> fCharacters;
   TPublished<std::unique_ptr<const EmojiAliases>> fEmoji;
   SubstituteFaces fSubstitutes;
-  TPublished<std::unique_ptr<const std::string>> fGenericFamilies[size_t(GenericFamily::Emoji) + 1];
+  TPublished<std::unique_ptr<const std::string>> fGenericFamilies[size_t(XTGenericFamily::Emoji) + 1];
 };

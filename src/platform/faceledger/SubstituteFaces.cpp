@@ -32,10 +32,10 @@ Members MembersOf(std::string_view family, const FaceTable& table) {
   return members;
 }
 
-XTDefaultFamily DefaultFamilyOfKind(SubstituteFamily::Kind kind) {
-  if (kind == SubstituteFamily::Kind::Serif) return XTDefaultFamily::Serif;
-  return kind == SubstituteFamily::Kind::Monospaced ? XTDefaultFamily::Monospaced
-                                                    : XTDefaultFamily::SansSerif;
+XTGenericFamily DefaultFamilyOfKind(SubstituteFamily::Kind kind) {
+  if (kind == SubstituteFamily::Kind::Serif) return XTGenericFamily::Serif;
+  return kind == SubstituteFamily::Kind::Monospaced ? XTGenericFamily::Monospaced
+                                                    : XTGenericFamily::SansSerif;
 }
 
 Members MembersFor(const SubstituteFamily& family, const FaceTable& table) {

@@ -156,15 +156,6 @@ void PLMutableAttributedString::replace(PLRange range, const PLString* text) {
   units.replace(size_t(range.location), size_t(range.length), text->view());
 }
 
-void PLMutableAttributedString::append(const PLAttributedString& text) {
-  const PLMutableAttributedString copy(text);  // the text may be this one
-  const PLIndex start = length();
-  edit() += copy.string()->view();
-  for (const Stretch& stretch : copy.fStretches)
-    fStretches.insert(fStretches.end(), {start + stretch.end, stretch.attributes, stretch.isMade});
-  joinAt(start);
-}
-
 TPLRef<PLAttributedString> PLAttributedStringImmutableCopy(const PLAttributedString* string) {
   return string && string->isMutable() ? PLMake<PLAttributedString>(*string) : PLShare(string);
 }

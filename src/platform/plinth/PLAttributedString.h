@@ -73,7 +73,6 @@ struct PLMutableAttributedString final : PLAttributedString {
   // The new text takes the attributes of the first replaced unit, else of the one before.
   void replace(PLRange range, const PLString* text);
   void erase(PLRange range) { replace(range, PLSTR("")); }
-  void append(const PLAttributedString& text);
 
  private:
   std::u16string& edit();

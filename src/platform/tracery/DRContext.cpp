@@ -99,7 +99,7 @@ DocumentResources& DRContext::resources() {
 
 const PixelCanvas* DRContext::canvas() {
   const bool isPlain = type == DRContextType::Bitmap && fLayers.size() == 1 && !state.isClipped &&
-                       !state.shadow.color && state.blendMode == DRBlendMode::Normal && state.alpha > 0 &&
+                       !state.shadow.color && !state.clears && state.alpha > 0 &&
                        DRIsUsable(toPixels());
   if (!isPlain) return nullptr;
   if (fHost) return fHost->canvas();
@@ -146,7 +146,6 @@ void DRContext::beginLayer() {
   fLayers.push_back({std::move(cairo), state, {}});
   state.alpha = 1;
   state.shadow = {};
-  state.blendMode = DRBlendMode::Normal;
 }
 
 void DRContext::endLayer() {
@@ -157,11 +156,10 @@ void DRContext::endLayer() {
 
   cairo_surface_t* recording = cairo_get_target(layer.cairo.get());
   const cairo_rectangle_t ink = InkOfRecording(recording);
-  const bool clears = state.blendMode == DRBlendMode::Clear;
   const Access cr(*this);
   cairo_save(cr);
-  cairo_set_operator(cr, clears ? CAIRO_OPERATOR_DEST_OUT : CAIRO_OPERATOR_OVER);
-  if (state.shadow.color && !clears) {
+  cairo_set_operator(cr, CAIRO_OPERATOR_OVER);
+  if (state.shadow.color) {
     constexpr int kPrintedPixels = 4;  // for a point of a page
     DRDrawShadow(cr, recording, ink, shadowInPixels(), state.alpha,
                  type == DRContextType::Bitmap ? 1 : kPrintedPixels);

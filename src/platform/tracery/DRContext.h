@@ -22,7 +22,6 @@ struct DRTextRecord;
 
 enum class DRContextType : int32_t { PDF = 1, PostScript = 2, Bitmap = 4, DisplayList = 6 };
 enum class DRTextDrawingMode : int32_t { Fill = 0, Stroke = 1, FillStroke = 2 };
-enum class DRBlendMode : int32_t { Normal = 0, Clear = 0x10 };  // clear makes transparent what is drawn over
 
 struct DRContext final : PLTyped<DRContext> {
   static constexpr PLType kType{"DRContext"};
@@ -36,7 +35,7 @@ struct DRContext final : PLTyped<DRContext> {
     std::vector<DRFloat> dashes;
     DRFloat dashPhase = 0;
     DRShadow shadow;
-    DRBlendMode blendMode = DRBlendMode::Normal;
+    bool clears = false;  // makes transparent what is filled
     DRTextDrawingMode textMode = DRTextDrawingMode::Fill;
     TPLRef<DRFont> font;
     DRFloat fontSize = 0;
@@ -154,7 +153,6 @@ inline const DRColor* DRContextGetFillColorAsColor(DRContextRef context) { retur
 inline const DRShadow* DRContextGetStyle(DRContextRef context) {
   return context->state.shadow.color ? &context->state.shadow : nullptr;
 }
-inline void DRContextSetBlendMode(DRContextRef context, DRBlendMode mode) { context->state.blendMode = mode; }
 inline bool DRContextGetShouldAntialias(DRContextRef context) { return context->state.antialias; }
 
 inline void DRContextSetFont(DRContextRef context, const DRFont* font) { context->state.font.Retain(font); }

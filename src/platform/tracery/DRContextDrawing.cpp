@@ -25,11 +25,10 @@ DRPainting::DRPainting(DRContext& context) : fContext(context) {
   // A document still holds the text that is not seen.
   const bool unseen = state.alpha == 0 && context.type == DRContextType::Bitmap;
   if (unseen || !DRIsUsable(context.toPixels())) return;
-  const bool clears = state.blendMode == DRBlendMode::Clear;
-  fLayered = state.shadow.color && state.alpha > 0 && !clears;
+  fLayered = state.shadow.color && state.alpha > 0 && !state.clears;
   if (fLayered) context.beginLayer();
   cairo_t* const cr = fAccess.emplace(context);
-  cairo_set_operator(cr, clears ? CAIRO_OPERATOR_CLEAR : CAIRO_OPERATOR_OVER);
+  cairo_set_operator(cr, state.clears ? CAIRO_OPERATOR_CLEAR : CAIRO_OPERATOR_OVER);
   cairo_set_antialias(cr, state.antialias ? CAIRO_ANTIALIAS_DEFAULT : CAIRO_ANTIALIAS_NONE);
 }
 
@@ -105,6 +104,8 @@ void DRContext::fill(const DRPath& path) {
   cr.setColor(*state.fill);
   DRSetCairoPath(cr, path, toPixels());
   cairo_fill(cr);
+  // Cairo takes a surface that was cleared as a whole for empty, whatever pixman draws into it later.
+  if (fBitmap && state.clears) cairo_surface_mark_dirty(fSurface.get());
 }
 
 void DRContext::fill(DRRect rect) {
@@ -215,9 +216,9 @@ void DRContextStrokeLine(DRContextRef context, DRPoint from, DRPoint to) {
 
 void DRContextClearRect(DRContextRef context, DRRect rect) {
   if (!context) return;
-  const DRBlendMode mode = std::exchange(context->state.blendMode, DRBlendMode::Clear);
+  context->state.clears = true;
   context->fill(PathOf(rect));
-  context->state.blendMode = mode;
+  context->state.clears = false;
 }
 
 void DRContextClipToRect(DRContextRef context, DRRect rect) {

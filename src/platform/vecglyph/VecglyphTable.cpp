@@ -213,7 +213,7 @@ void VecglyphRecording::play(DRContext* context) const {
       DRAffineTransformScale(context->toPixels(), fScale, -fScale), fDocument->corner.x, fDocument->corner.y);
   const DRContext::State& state = context->state;
   if (!DRIsUsable(matrix) || !HasSoundSize(matrix, fDocument->em) || state.alpha == 0) return;
-  const bool isLayer = state.alpha < 1 || state.blendMode != DRBlendMode::Normal;
+  const bool isLayer = state.alpha < 1;
   if (isLayer) context->beginLayer();
   if (const DRPainting cr(*context); cr) {
     cairo_save(cr);

@@ -4,7 +4,7 @@
 
 #include "core/ThreadStack.h"
 #include "fonts/face/TBaseFont.h"
-#include "shaping/TOpenTypeMorph.h"
+#include "shaping/ScriptItemization.h"
 #include "shaping/TOpenTypePositioningEngine.h"
 #include "shaping/marks/TCombiningEngine.h"
 #include "vxt/justification/TTrackingEngine.h"
@@ -116,9 +116,8 @@ bool TKerningEngine::PositionGlyphs(TRunGlue& glyphs, ShapingType type, const Sc
   const bool prefersKerx = type != ShapingType::OpenType && !(options & kQLFontShapingCombinesMarks) &&
                            HasKerxTable(glyphs.Font());
   if (!prefersKerx) {
-    const ScriptAndLangSys found =
-        system ? *system : TOpenTypeMorph::GetInitialScriptAndLangSys(language, glyphs.Font());
-    TOpenTypeMorph::ItemizeCharacters(glyphs, text, found);
+    const ScriptAndLangSys found = system ? *system : GetInitialScriptAndLangSys(language, glyphs.Font());
+    NoteScriptRanges(glyphs, text, found);
     const PLRange all = glyphs.CharRange();
     for (PLIndex start = all.location; start < all.end();) {
       PLRange characters{start, all.end() - start};

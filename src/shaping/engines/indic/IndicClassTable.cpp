@@ -24,9 +24,9 @@ constexpr auto kDevanagariExtendedBlock = ClassesOfBlock<0xA8E0, 0xA8FF>(kDevana
 constexpr OpenTypeClassTable kDevanagariExtended(0xA8E0, kDevanagariExtendedBlock);
 constexpr IndicClassTable kDevanagari(Tag("deva"), 0x0900, kDevanagariBlock, 0x094D,
                                       {.rephPlace = RephPlace::AfterPostBaseForms,
-                                       .matraClassAfter = 3,
-                                       .matraClassBelow = 3,
-                                       .matraClassAbove = 3,
+                                       .matraClassAfter = ReorderClass::AfterSubscript,
+                                       .matraClassBelow = ReorderClass::AfterSubscript,
+                                       .matraClassAbove = ReorderClass::AfterSubscript,
                                        .joinedRaStartsLate = true},
                                       {}, {}, &kDevanagariExtended);
 
@@ -34,52 +34,56 @@ constexpr auto kBengaliBlock = ClassesOfBlock<0x0980, 0x09FF>(kBengaliClasses);
 constexpr SplitMatra kBengaliSplits[] = {{0x09C7, 0x09BE}, {0x09C7, 0x09D7}};
 constexpr IndicClassTable kBengali(Tag("beng"), 0x0980, kBengaliBlock, 0x09CD,
                                    {.rephPlace = RephPlace::BeforePostBaseForms,
-                                    .matraClassAfter = 4,
-                                    .matraClassBelow = 3,
-                                    .matraClassAbove = 4,
+                                    .matraClassAfter = ReorderClass::AfterPostscript,
+                                    .matraClassBelow = ReorderClass::AfterSubscript,
+                                    .matraClassAbove = ReorderClass::AfterPostscript,
                                     .rephPrecedesPostBaseForms = true},
                                    kBengaliSplits);
 
 constexpr auto kGurmukhiBlock = ClassesOfBlock<0x0A00, 0x0A76>(kGurmukhiClasses);
 constexpr IndicClassTable kGurmukhi(Tag("guru"), 0x0A00, kGurmukhiBlock, 0x0A4D,
                                     {.rephPlace = RephPlace::AfterBase,
-                                     .matraClassAfter = 4,
-                                     .matraClassBelow = 4,
-                                     .matraClassAbove = 4,
+                                     .matraClassAfter = ReorderClass::AfterPostscript,
+                                     .matraClassBelow = ReorderClass::AfterPostscript,
+                                     .matraClassAbove = ReorderClass::AfterPostscript,
                                      .matraPlace = MatraPlace::AfterPostBaseForms});
 
 constexpr auto kGujaratiBlock = ClassesOfBlock<0x0A80, 0x0AFF>(kGujaratiClasses);
 constexpr IndicClassTable kGujarati(Tag("gujr"), 0x0A80, kGujaratiBlock, 0x0ACD,
                                     {.rephPlace = RephPlace::AfterPostBaseForms,
-                                     .matraClassAfter = 4,
-                                     .matraClassBelow = 4,
-                                     .matraClassAbove = 3});
+                                     .matraClassAfter = ReorderClass::AfterPostscript,
+                                     .matraClassBelow = ReorderClass::AfterPostscript,
+                                     .matraClassAbove = ReorderClass::AfterSubscript});
 
 constexpr auto kOriyaBlock = ClassesOfBlock<0x0B00, 0x0B77>(kOriyaClasses);
 constexpr SplitMatra kOriyaSplits[] = {{0x0B47, 0x0B56}, {0x0B47, 0x0B3E}, {0x0B47, 0x0B57}};
 constexpr IndicClassTable kOriya(Tag("orya"), 0x0B00, kOriyaBlock, 0x0B4D,
                                  {.rephPlace = RephPlace::AfterBase,
-                                  .matraClassAfter = 4,
-                                  .matraClassBelow = 3,
-                                  .matraClassAbove = 1,
+                                  .matraClassAfter = ReorderClass::AfterPostscript,
+                                  .matraClassBelow = ReorderClass::AfterSubscript,
+                                  .matraClassAbove = ReorderClass::AfterBase,
                                   .rephPrecedesPostBaseForms = true},
                                  kOriyaSplits);
 
 constexpr auto kTamilBlock = ClassesOfBlock<0x0B80, 0x0BFA>(kTamilClasses);
 constexpr SplitMatra kTamilSplits[] = {{0x0BC6, 0x0BBE}, {0x0BC7, 0x0BBE}, {0x0BC6, 0x0BD7}};
-constexpr IndicClassTable kTamil(
-    Tag("taml"), 0x0B80, kTamilBlock, 0x0BCD,
-    {.matraClassAfter = 4, .matraClassBelow = 4, .matraClassAbove = 3, .movesGlyphsInVersion1 = true},
-    kTamilSplits);
+constexpr IndicClassTable kTamil(Tag("taml"), 0x0B80, kTamilBlock, 0x0BCD,
+                                 {.matraClassAfter = ReorderClass::AfterPostscript,
+                                  .matraClassBelow = ReorderClass::AfterPostscript,
+                                  .matraClassAbove = ReorderClass::AfterSubscript,
+                                  .movesGlyphsInVersion1 = true},
+                                 kTamilSplits);
 
 constexpr auto kTeluguBlock = ClassesOfBlock<0x0C00, 0x0C7F>(kTeluguClasses);
 constexpr SplitMatra kTeluguSplits[] = {{0x0C46, 0x0C56}};
-constexpr CharacterClasses kTeluguReorderClasses[] = {
-    {0x0C41, 0x0C42, 2}, {0x0C43, 0x0C44, 3}, {0x0C56, 0x0C56, 2}};
+constexpr IndicClassTable::ReorderedMatras kTeluguReorderClasses[] = {
+    {0x0C41, 0x0C42, ReorderClass::BeforeSubscript},
+    {0x0C43, 0x0C44, ReorderClass::AfterSubscript},
+    {0x0C56, 0x0C56, ReorderClass::BeforeSubscript}};
 constexpr IndicClassTable kTelugu(Tag("telu"), 0x0C00, kTeluguBlock, 0x0C4D,
                                   {.maxFormsAfterBase = 3,
-                                   .matraClassBelow = 3,
-                                   .matraClassAbove = 2,
+                                   .matraClassBelow = ReorderClass::AfterSubscript,
+                                   .matraClassAbove = ReorderClass::BeforeSubscript,
                                    .preBaseFormsLackBlwf = true,
                                    .fontConfirmsReph = true,
                                    .matraPlace = MatraPlace::AfterBase},
@@ -88,12 +92,15 @@ constexpr IndicClassTable kTelugu(Tag("telu"), 0x0C00, kTeluguBlock, 0x0C4D,
 constexpr auto kKannadaBlock = ClassesOfBlock<0x0C80, 0x0CF3>(kKannadaClasses);
 constexpr SplitMatra kKannadaSplits[] = {
     {0x0CBF, 0x0CD5}, {0x0CC6, 0x0CD5}, {0x0CC6, 0x0CD6}, {0x0CC6, 0x0CC2}, {0x0CC6, 0x0CC2, 0x0CD5}};
-constexpr CharacterClasses kKannadaReorderClasses[] = {
-    {0x0CBE, 0x0CBE, 2}, {0x0CC1, 0x0CC2, 2}, {0x0CC3, 0x0CC4, 3}, {0x0CD5, 0x0CD6, 3}};
+constexpr IndicClassTable::ReorderedMatras kKannadaReorderClasses[] = {
+    {0x0CBE, 0x0CBE, ReorderClass::BeforeSubscript},
+    {0x0CC1, 0x0CC2, ReorderClass::BeforeSubscript},
+    {0x0CC3, 0x0CC4, ReorderClass::AfterSubscript},
+    {0x0CD5, 0x0CD6, ReorderClass::AfterSubscript}};
 constexpr IndicClassTable kKannada(Tag("knda"), 0x0C80, kKannadaBlock, 0x0CCD,
                                    {.maxFormsAfterBase = 3,
-                                    .matraClassBelow = 3,
-                                    .matraClassAbove = 2,
+                                    .matraClassBelow = ReorderClass::AfterSubscript,
+                                    .matraClassAbove = ReorderClass::BeforeSubscript,
                                     .preBaseFormsLackBlwf = true,
                                     .repeatedMatrasStay = true,
                                     .matraPlace = MatraPlace::AfterBase},
@@ -103,9 +110,9 @@ constexpr auto kMalayalamBlock = ClassesOfBlock<0x0D00, 0x0D7F>(kMalayalamClasse
 constexpr SplitMatra kMalayalamSplits[] = {{0x0D46, 0x0D3E}, {0x0D47, 0x0D3E}, {0x0D46, 0x0D57}};
 constexpr IndicClassTable kMalayalam(Tag("mlym"), 0x0D00, kMalayalamBlock, 0x0D4D,
                                      {.rephPlace = RephPlace::AfterBase,
-                                      .matraClassAfter = 4,
-                                      .matraClassBelow = 4,
-                                      .matraClassAbove = 4,
+                                      .matraClassAfter = ReorderClass::AfterPostscript,
+                                      .matraClassBelow = ReorderClass::AfterPostscript,
+                                      .matraClassAbove = ReorderClass::AfterPostscript,
                                       .movesGlyphsInVersion1 = true,
                                       .matraPlace = MatraPlace::AfterPostBaseForms},
                                      kMalayalamSplits);
@@ -168,8 +175,11 @@ uint32_t IndicClassTable::getCharClass(char32_t character) const {
   return fExtension && fExtension->Has(character) ? fExtension->ClassOf(character) : SharedClassOf(character);
 }
 
-uint8_t IndicClassTable::getReorderClassInternal(char16_t matra) const {
-  return uint8_t(ClassInList(fReorderClasses, matra));
+ReorderClass IndicClassTable::ReorderClassOf(char32_t matra) const {
+  const auto found = std::ranges::find_if(fReorderClasses, [=](const ReorderedMatras& matras) {
+    return matra >= matras.first && matra <= matras.last;
+  });
+  return found != fReorderClasses.end() ? found->reorderClass : ReorderClass::None;
 }
 
 const IndicClassTable* GetStaticIndicClassTable(int32_t script) {

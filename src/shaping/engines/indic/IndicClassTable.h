@@ -44,6 +44,16 @@ enum : uint32_t {
   kConsonantLike = 0x80000000,  // may be a syllable's base
 };
 constexpr uint32_t SplitRowOf(uint32_t charClass) { return (charClass & kSplitRow) >> 16; }
+
+// Where in a syllable its marks are written, if not with all of their kind.
+enum class ReorderClass : uint8_t {
+  None,
+  AfterBase,
+  BeforeSubscript,
+  AfterSubscript,
+  AfterPostscript,
+  SyllableEnd,
+};
 }  // namespace IndicClass
 
 // Fonts follow one of two shaping models. Those of version 1 ('deva') get their glyphs in the final order;
@@ -55,11 +65,10 @@ struct IndicScriptRules {
   uint16_t maxFormsAfterBase = 0xFFF;  // consonants below and after the base
   RephPlace rephPlace = RephPlace::SyllableEnd;
 
-  // The reorder classes of matras: class 1 comes directly after the base, then 2 to 4. With 0 for post-base
-  // matras, getReorderClassInternal tells.
-  uint8_t matraClassAfter = 0;
-  uint8_t matraClassBelow = 0;  // version 2 only
-  uint8_t matraClassAbove = 0;  // version 2 only
+  // With none for post-base matras, ReorderClassOf tells that of each.
+  IndicClass::ReorderClass matraClassAfter{};
+  IndicClass::ReorderClass matraClassBelow{};  // version 2 only
+  IndicClass::ReorderClass matraClassAbove{};  // version 2 only
 
   bool preBaseFormsLackBlwf = false;       // version 2: no 'blwf' for consonants before the base
   bool fontConfirmsReph = false;           // version 2: 'rphf' is tried on each reph, not on each consonant
@@ -73,7 +82,11 @@ struct IndicScriptRules {
 class IndicClassTable : public OpenTypeClassTable {
  public:
   using SplitMatra = std::array<char16_t, 3>;  // in the order of writing; 0 after the last
-  using ReorderClasses = std::span<const CharacterClasses>;
+  struct ReorderedMatras {
+    char16_t first, last;
+    IndicClass::ReorderClass reorderClass;
+  };
+  using ReorderClasses = std::span<const ReorderedMatras>;
 
   template <size_t N>
   constexpr IndicClassTable(uint32_t tag, char16_t first, const std::array<uint32_t, N>& classes,
@@ -97,7 +110,7 @@ class IndicClassTable : public OpenTypeClassTable {
         fExtension(other.fExtension) {}
 
   uint32_t getCharClass(char32_t character) const;
-  uint8_t getReorderClassInternal(char16_t matra) const;  // 0 to 4
+  IndicClass::ReorderClass ReorderClassOf(char32_t matra) const;
   const SplitMatra& SplitMatraAt(uint32_t row) const { return fSplits[row - 1]; }
 
   const uint32_t scriptTag;  // the oldest one: 'deva'

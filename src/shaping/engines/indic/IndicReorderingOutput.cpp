@@ -16,7 +16,8 @@ constexpr char32_t kOriyaCandrabindu = 0x0B01;
 
 void IndicReorderingOutput::noteSyllableModifier(char32_t character, PLIndex source, uint32_t charClass) {
   const bool isAbove = (charClass & kPosition) == kAbove;
-  const uint8_t reorderClass = character == kOriyaCandrabindu ? 2 : 5;
+  const auto reorderClass =
+      character == kOriyaCandrabindu ? ReorderClass::BeforeSubscript : ReorderClass::SyllableEnd;
   fMarks.push_back({isAbove ? Kind::ModifierAbove : Kind::Other, reorderClass, character, source, charClass});
 }
 
@@ -26,16 +27,16 @@ void IndicReorderingOutput::noteVowelModifier(char32_t character, PLIndex source
                     : position == kAbove ? Kind::AccentAbove
                     : position == kBelow ? Kind::AccentBelow
                                          : Kind::Other;
-  fMarks.push_back({kind, 0, character, source, charClass});
+  fMarks.push_back({kind, ReorderClass::None, character, source, charClass});
 }
 
 bool IndicReorderingOutput::noteMatra(char32_t character, PLIndex source, uint32_t charClass) {
   switch (charClass & kCategory) {
     case kNukta:
-      fMarks.push_back({Kind::Nukta, 0, character, source, charClass});
+      fMarks.push_back({Kind::Nukta, ReorderClass::None, character, source, charClass});
       return true;
     case kSignInPlace:
-      fMarks.push_back({Kind::SignInPlace, 0, character, source, charClass});
+      fMarks.push_back({Kind::SignInPlace, ReorderClass::None, character, source, charClass});
       return true;
     case kMatra:
       break;
@@ -58,12 +59,12 @@ bool IndicReorderingOutput::noteMatra(char32_t character, PLIndex source, uint32
 
 void IndicReorderingOutput::saveMatra(char32_t character, PLIndex source, GlyphKind glyph) {
   const uint32_t charClass = fScript.getCharClass(character);
-  MarkInfo mark{Kind::Other, 0, character, source, charClass, glyph};
+  MarkInfo mark{Kind::Other, ReorderClass::None, character, source, charClass, glyph};
   switch (charClass & kPosition) {
     case kAfter:
       mark.kind = Kind::MatraAfter;
       mark.reorderClass = fScript.rules.matraClassAfter;
-      if (mark.reorderClass == 0) mark.reorderClass = fScript.getReorderClassInternal(char16_t(character));
+      if (mark.reorderClass == ReorderClass::None) mark.reorderClass = fScript.ReorderClassOf(character);
       break;
     case kBelow:
       mark.kind = Kind::MatraBelow;
@@ -134,7 +135,7 @@ PLIndex IndicReorderingOutput::finishMatras(PLIndex end, bool checksMatras) {
     MarkInfo& mark = fMarks[i];
     if (mark.kind == Kind::Nukta) {
       mark.kind = i ? fMarks[i - 1].kind : Kind::Other;
-      mark.reorderClass = i ? fMarks[i - 1].reorderClass : 0;
+      mark.reorderClass = i ? fMarks[i - 1].reorderClass : ReorderClass::None;
     }
     if (IsMatra(mark.kind) && isClosed) return CutAt(i);
     hasMatra |= IsMatra(mark.kind);
@@ -144,25 +145,26 @@ PLIndex IndicReorderingOutput::finishMatras(PLIndex end, bool checksMatras) {
 }
 
 void IndicReorderingOutput::writeMpost() {
-  for (const uint8_t reorderClass : {2, 3, 4}) Write(reorderClass);
+  using enum ReorderClass;
+  for (const auto reorderClass : {BeforeSubscript, AfterSubscript, AfterPostscript}) Write(reorderClass);
 }
 
 void IndicReorderingOutput::writeVMpost() {
   Write(Kind::AccentAfter);
-  Write(5);
+  Write(ReorderClass::SyllableEnd);
 }
 
 bool IndicReorderingOutput::Write(Kind kind) {
   bool found = false;
   for (MarkInfo& mark : fMarks) {
-    if (mark.kind != kind || mark.reorderClass != 0) continue;
+    if (mark.kind != kind || mark.reorderClass != ReorderClass::None) continue;
     Write(mark);
     found = true;
   }
   return found;
 }
 
-void IndicReorderingOutput::Write(uint8_t reorderClass) {
+void IndicReorderingOutput::Write(ReorderClass reorderClass) {
   for (MarkInfo& mark : fMarks)
     if (mark.reorderClass == reorderClass) Write(mark);
 }

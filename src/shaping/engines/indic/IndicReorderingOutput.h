@@ -29,11 +29,7 @@ class IndicReorderingOutput {
   void writeMabove() { Write(Kind::MatraAbove); }
   void writeMbelow() { Write(Kind::MatraBelow); }
   void writeMpost();
-  // By their reorder class, 1 to 4
-  void writeAfterBase() { Write(1); }
-  void writeBeforeSubscript() { Write(2); }
-  void writeAfterSubscript() { Write(3); }
-  void writeAfterPostscript() { Write(4); }
+  void Write(IndicClass::ReorderClass reorderClass);
 
   // --- Other marks
   void writeVMabove() { Write(Kind::AccentAbove); }
@@ -60,7 +56,7 @@ class IndicReorderingOutput {
   };
   struct MarkInfo {
     Kind kind;
-    uint8_t reorderClass;  // 0: written by its kind
+    IndicClass::ReorderClass reorderClass;
     char32_t character;
     PLIndex source;
     uint32_t charClass;
@@ -75,7 +71,6 @@ class IndicReorderingOutput {
   size_t FindMisplacedMark(size_t first, bool checksMatras) const;
   PLIndex CutAt(size_t mark);
   bool Write(Kind kind);
-  void Write(uint8_t reorderClass);
   void Write(MarkInfo& mark);
 
   const IndicClassTable& fScript;

@@ -51,7 +51,7 @@ bool IndicShapingEngine::Syllable::WriteWithoutBase() {
 void IndicShapingEngine::Syllable::WriteMarkOnCircle() {
   fMarks.writeMpre();
   fEngine.InsertDottedCircle(fStart, fOutput, kPostBaseFeatures, kConsonant);
-  fMarks.writeAfterBase();
+  fMarks.Write(ReorderClass::AfterBase);
   fMarks.writeMabove();
   fMarks.writeMbelow();
   fMarks.writeMpost();

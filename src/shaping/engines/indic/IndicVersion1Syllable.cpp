@@ -94,7 +94,7 @@ void IndicShapingEngine::Version1Syllable::WriteMatrasAt(MatraPlace place) {
   fMarks.writeMabove();
   fMarks.writeMbelow();
   // Fonts of Telugu and Kannada join the base with these, too, before anything comes below it.
-  if (place == MatraPlace::AfterBase) fMarks.writeBeforeSubscript();
+  if (place == MatraPlace::AfterBase) fMarks.Write(ReorderClass::BeforeSubscript);
 }
 
 void IndicShapingEngine::Version1Syllable::WriteRephAndAccents() {

@@ -68,18 +68,18 @@ void IndicShapingEngine::Version2Syllable::WriteLetters(PLIndex first) {
   const PLIndex base = fOutput.size();
   if (IsBaseJoiner()) Write(fBase, beforeBase);
   Write(fBase, endOfBase, kBaseFeatures);
-  fMarks.writeAfterBase();
+  fMarks.Write(ReorderClass::AfterBase);
   NoteRephPlace(endOfBase);
-  fMarks.writeBeforeSubscript();
+  fMarks.Write(ReorderClass::BeforeSubscript);
   // The virama before a post-base consonant belongs to that one.
   PLIndex endOfBelow = std::max(fPostBaseForms, endOfBase);
   if (endOfBelow > endOfBase && IsVirama(endOfBelow - 1)) --endOfBelow;
   if (hasForms) Write(endOfBase, endOfBelow, kPostBaseFeatures);
-  fMarks.writeAfterSubscript();
+  fMarks.Write(ReorderClass::AfterSubscript);
   NoteRephPlace(fPostBaseForms);
   if (hasForms) WritePostBaseForms(endOfBelow, base);
   NoteRephPlace(fEndOfLetters);
-  fMarks.writeAfterPostscript();
+  fMarks.Write(ReorderClass::AfterPostscript);
   Write(fOutput.HighestWritten() + 1, fEndOfLetters, kPostBaseFeatures);
 }
 

@@ -309,6 +309,15 @@ TEST(DecorationTest, IsSeenUnderASingleLetter) {
   }
 }
 
+TEST(DecorationTest, LeavesInvisibleCharactersHidden) {
+  const auto text =
+      PLMake<PLMutableAttributedString>(PLString::Make(u"a\u00ADb").get(), InFont(DejaVuSans(13)));
+  text->setAttribute({1, 1}, kQLUnderlineStyleAttributeName, PLNumber::Make(1).get());
+  const auto line = LineOf(text);
+  EXPECT_TRUE(DecorationsOf(line).empty());
+  EXPECT_EQ(line->object.RunCount(), 2);
+}
+
 TEST(DecorationTest, KeepsClearOfPlattersAndPictures) {
   const auto text = PLMake<PLMutableAttributedString>(PLString::Make(u"a Esc \uFFFC b").get(),
                                                       Underlined(1, DejaVuSans(13)));

@@ -1,13 +1,21 @@
 // Prepares a line for a client: hides deleted glyphs and folds glyph origins into advances.
+#include <unicode/uchar.h>
+
+#include "core/TCharStreamIterator.h"
 #include "layout/typesetting/TTypesetter.h"
 
 namespace {
 
 constexpr DRPoint kNoOrigin;
 
+// The alef of a lam-alef may be an access key.
+bool IsUnderlinedLetter(const TRun& run, const TCharStream& text) {
+  return run.attributes.decoration & TAttributes::kHasUnderline &&
+         u_isalpha(TCharStreamIterator(text).GetChar(run.stringRange.location));
+}
+
 // Clients see no deleted glyphs, but for one that stands for the line's first character, for a run that takes
-// room all the same, as that of a run delegate, or for a letter with an underline of its own: the alef of a
-// lam-alef may be an access key.
+// room all the same, as that of a run delegate, or for a letter with an underline of its own.
 void HideDeletedGlyphs(TLine& line) {
   const PLIndex start = line.StringRange().location;
   TRun* const first = line.FirstRun() ? line.FirstRun() : &line.RunAt(line.FindRunWithCharIndex(start));
@@ -20,7 +28,7 @@ void HideDeletedGlyphs(TLine& line) {
   for (PLIndex i = 0; i < line.RunCount(); ++i) {
     TRun& run = line.RunAt(i);
     const bool isKept = (run.attributes.Has(TAttributes::kSpecialRun) && run.Width() != 0) ||
-                        (run.attributes.decoration & TAttributes::kHasUnderline);
+                        IsUnderlinedLetter(run, *line.Stream());
     if (isKept && run.GetNonDeletedGlyphCount() == 0) run.keptDeletedGlyph = 0;
   }
   line.DeleteInvisibleRuns(*first);

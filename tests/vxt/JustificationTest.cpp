@@ -84,6 +84,7 @@ TEST(Justification, TakesLigaturesApartWhereItMovesLetters) {
   const auto plain = InFont(DejaVuSans(10));
   EXPECT_EQ(namesWith(4, plain), "a space fi x | hyphen") << "the space takes it all";
   EXPECT_EQ(namesWith(9, plain), "a space f i x | hyphen");
+  EXPECT_EQ(namesWith(-0.1, plain), "a space fi x | hyphen") << "letters move together";
   EXPECT_EQ(NamesOf(Justified(LineOf(u"fi\tab", plain), 90)->object), "fi space a b") << "before a tab";
   const auto asked =
       With({{kQLFontAttributeName, DejaVuSans(10)}, {kQLLigatureAttributeName, PLNumber::Make(1)}});

@@ -64,6 +64,7 @@ void DetachGlyphs(TLine& line) {
 
 // Whether spaces and kashidas can't fill the gap.
 bool MovesLettersApart(double gap, const JustMaximaList& maxima) {
+  if (gap < 0) return false;
   double others = 0;
   for (const JustLeftRightMaxima& limits : maxima) {
     if (limits.unlimited) return false;

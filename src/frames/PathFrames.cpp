@@ -81,8 +81,8 @@ struct TextPlace {
   PLRange rest;
   bool isFirstLine;
   bool startsParagraph;
-  bool isRightToLeft;  // the text before it
-  bool hasWaited;      // for this band, as the one before it would have cut a word
+  bool isRightToLeft;      // the text before it
+  bool hasWaited = false;  // for this band, as the one before it would have cut a word
 };
 
 // Lays out one band, which may have to be done again with more height.
@@ -156,7 +156,7 @@ class TPathFrameLinesetter {
     const double offset = OffsetOf(room);
     const BreakAcceptance& accepted = WrapsLines(fMode) ? accepts : BreakAcceptance();
     Break found = SuggestBreak(fTypesetter, fMode, start, width, offset, accepted);
-    if (found.count == 0 && IsRubyWiderThanFrame(start, accepted))
+    if (found.count == 0 && IsWiderThanFrame(start, accepted))
       found = SuggestBreak(fTypesetter, fMode, start, width, offset, {});
     fResult.flags = found.flags;
     if (found.count == 0 && !fResult.lines.origins.empty()) return {};
@@ -187,7 +187,9 @@ class TPathFrameLinesetter {
       const PathRoom::Span room = Indented(span);
       if (!(room.length() > narrow.length())) return false;
       const PLIndex start = fStart.rest.location + fResult.count;
-      return !CutsWord(SuggestBreak(fTypesetter, fMode, start, room.length(), OffsetOf(room), {}));
+      const auto ofAnyHeight = [](PLIndex) -> uint8_t { return 0; };
+      const Break found = SuggestBreak(fTypesetter, fMode, start, room.length(), OffsetOf(room), ofAnyHeight);
+      return found.count != 0 && !CutsWord(found);
     };
     if (std::ranges::any_of(later, hasRoom)) return true;
     if (fStart.hasWaited && fResult.count == 0) return false;
@@ -195,10 +197,11 @@ class TPathFrameLinesetter {
     return fResult.waits = std::ranges::any_of(fRoom.GetSpans(next - fBand.Height(), next), hasRoom);
   }
 
-  // Such a base would wait for a band that holds it as a whole.
-  bool IsRubyWiderThanFrame(PLIndex start, const BreakAcceptance& accepts) const {
-    return fTypesetter.GetIndivisibleRange(start).end() - start > 1 &&
-           SuggestBreak(fTypesetter, fMode, start, fRoom.Length(), 0, accepts).count == 0;
+  // A ruby base or a syllable would wait for a band that holds it as a whole.
+  bool IsWiderThanFrame(PLIndex start, const BreakAcceptance& accepts) const {
+    const PLIndex end = std::max(fTypesetter.GetIndivisibleRange(start).end(),
+                                 EndOfFirstLetter(*fTypesetter.Stream(), start));
+    return end - start > 1 && SuggestBreak(fTypesetter, fMode, start, fRoom.Length(), 0, accepts).count == 0;
   }
 
   bool Place(LineInParagraph line, const PathRoom::Span& room) {
@@ -249,7 +252,7 @@ class PathFiller {
         fForward(forward),
         fIntegerMetrics(integerMetrics),
         fPosition(forward ? inset : room.Depth() - inset),
-        fPlace{range, true, ParagraphStartsAt(*typesetter.Stream(), range.location), false, false} {}
+        fPlace{range, true, ParagraphStartsAt(*typesetter.Stream(), range.location), false} {}
 
   void Fill() {
     int emptyBands = 0;
@@ -257,18 +260,17 @@ class PathFiller {
       const Result band = LayoutBand();
       fPlaced.Append(band.lines);
       const double step = band.heights.Sum();
-      fPlace.hasWaited = band.waits;
       if (band.count > 0) {
         fPlace = {{fPlace.rest.location + band.count, fPlace.rest.length - band.count},
                   false,
                   band.endsParagraph,
-                  band.isRightToLeft,
-                  band.waits};
+                  band.isRightToLeft};
         emptyBands = 0;
         fRoom.ForgetWork();
       } else if (band.fitsNowhere || !(step > 0) || ++emptyBands > kMostEmptyBands) {
         break;
       }
+      fPlace.hasWaited = band.waits;
       fPosition += fForward ? step : -step;
       if (!(fForward ? fPosition < fRoom.Depth() : fPosition > 0)) break;
     }

@@ -214,6 +214,16 @@ TEST(PathTest, CutsWordsOnlyWhereNoPlaceNearbyHoldsThem) {
   }
 }
 
+TEST(PathTest, PutsNoSyllableWhereOnlyItsFirstLetterHasRoom) {
+  const auto path = RectPath({{0, 0}, {40, 100}});
+  path->addRect({{60, 0}, {10, 100}});
+  const auto frame = FrameOf(Cells(u"\u1015\u1012\u103A \u1015\u1012\u103A \u1015\u1012\u103A"), path);
+  EXPECT_EQ(frame->object.Lines()->count(), 2);
+  std::vector<DRPoint> origins(size_t(frame->object.Lines()->count()));
+  QLFrameGetLineOrigins(frame, {}, origins.data());
+  for (const DRPoint origin : origins) EXPECT_EQ(origin.x, 0);
+}
+
 TEST(PathTest, MeasuresTabsFromWhereLinesBegin) {
   const auto text = Cells(u"\u05D0\t\u05D1");
   const auto square = RectPath({{0, 0}, {100, 100}}), picture = RectPath({{0, 0}, {25, 200}});

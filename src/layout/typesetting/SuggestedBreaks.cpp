@@ -72,6 +72,15 @@ PLIndex CountAtLeast(const TypesetterContext& context, PLIndex start, double wid
   return std::max({count, fitting.count, EndOfFirstLetter(context.text, start) - start});
 }
 
+// Whole letters: callers who decide on each run themselves get none where the first one does not fit.
+PLIndex CountLetters(const TypesetterContext& context, PLIndex start, double width, const Break& fitting,
+                     const BreakAcceptance& accepts) {
+  if (!accepts) return CountAtLeast(context, start, width, fitting);
+  const bool isEnough =
+      fitting.flags & kBreakRequired || start + fitting.count >= EndOfFirstLetter(context.text, start);
+  return isEnough ? fitting.count : 0;
+}
+
 // Whether the last run of a line may be wider than was found. Ruby at its end can't reach over what begins
 // the next line, and a platter that is cut gets an end.
 bool CanEndWider(const TLine& source, PLIndex end) {
@@ -120,7 +129,7 @@ Break SuggestLineBreak(const TypesetterContext& context, PLIndex start, double w
   }
   if (found.flags & kBreakNowhere) return WithinLine(context, start, found, accepts);
   if (found.count == 0) found.count = DecomposeLastChars(context, start, 0, width, offset);
-  if (!accepts) found.count = CountAtLeast(context, start, width, found);
+  found.count = CountLetters(context, start, width, found, accepts);
   found.count = FindLineBreak(context, start, found);
   while (context.line.Has(TLine::kLineSpecialWidths)) {
     const PLIndex count = CountWithoutSpaceAtEnd(context.text, start, found.count);
@@ -156,7 +165,7 @@ Break SuggestClusterBreak(const TypesetterContext& context, PLIndex start, doubl
     if (!(found.flags & kBreakRequired) && found.width - width <= LineBreakEpsilon())
       found.count = DecomposeLastChars(context, start, found.count, width, offset);
   }
-  if (!accepts) found.count = CountAtLeast(context, start, width, found);
+  found.count = CountLetters(context, start, width, found, accepts);
   // Before a cluster that goes, the line may have other glyphs than were measured, as a visible virama.
   const PLIndex measured = std::exchange(found.count, SnapToCluster(context.text, start, found));
   while ((found.count < measured || CanEndWider(context.line, start + found.count)) &&

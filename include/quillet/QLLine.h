@@ -74,7 +74,8 @@ PL_EXPORT QLLineRef QLLineCreateFromLineWithOffset(QLLineRef line, PLIndex locat
 PL_EXPORT QLLineRef QLLineCreateHyphenatedLineWithOffset(QLLineRef line, PLIndex location, PLIndex length,
                                                          PLStringRef hyphen, double offset);
 // As wide as asked for with a factor of 1, the width it has with 0. Whitespace at its end loses its width,
-// and what stands before its last tab stays as it is. Options are bits of QLLineJustificationOptions; with
+// and what stands before its last tab stays as it is. Where letters have to move apart, so do those of
+// ligatures that the text does not ask for. Options are bits of QLLineJustificationOptions; with
 // kQLLineJustificationLimitsCompression the result is null when the line can't be made that narrow.
 PL_EXPORT QLLineRef QLLineCreateJustifiedLine(QLLineRef line, double factor, double width);
 PL_EXPORT QLLineRef QLLineCreateJustifiedLineWithOptions(QLLineRef line, uint64_t options, double factor,
@@ -156,9 +157,9 @@ using QLCaretOffsetVisitor =
 PL_EXPORT void QLLineEnumerateCaretOffsets(QLLineRef line, const QLCaretOffsetVisitor& visit);
 PL_EXPORT DRPathRef QLLineCopyCaretPathForStringIndex(QLLineRef line, PLIndex index);
 PL_EXPORT DRPathRef QLLineCopyHighlightPathForStringRange(QLLineRef line, PLRange range);
-// The characters that share glyphs with the one at an index, as those of a ligature do; {-1, 0} outside the
-// line. The glyphs come as pairs of numbers: the run, and the glyph in it. Both outputs may be null; the
-// caller releases them.
+// The characters that stay together with the one at an index: a letter with its marks, a conjunct or a
+// ligature; {-1, 0} outside the line. The glyphs come as pairs of numbers: the run, and the glyph in it. Both
+// outputs may be null; the caller releases them.
 PL_EXPORT PLRange QLLineGetRangeOfCharacterClusterAtIndex(QLLineRef line, PLIndex index, PLArrayRef* glyphs,
                                                           DRPathRef* path);
 

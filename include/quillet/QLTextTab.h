@@ -16,6 +16,7 @@ enum class QLTextAlignment : uint8_t {
 
 extern "C" {
 // An option: the characters (a PLCharacterSet) that stand at the stop, as the point in a column of prices.
+// Text without any stands as if one followed.
 extern PL_EXPORT const PLStringRef kQLTabColumnTerminatorsAttributeName;
 
 PL_EXPORT PLTypeID QLTextTabGetTypeID();

@@ -99,8 +99,7 @@ DocumentResources& DRContext::resources() {
 
 const PixelCanvas* DRContext::canvas() {
   const bool isPlain = type == DRContextType::Bitmap && fLayers.size() == 1 && !state.isClipped &&
-                       !state.shadow.color && !state.clears && state.alpha > 0 &&
-                       DRIsUsable(toPixels());
+                       !state.shadow.color && !state.clears && state.alpha > 0 && DRIsUsable(toPixels());
   if (!isPlain) return nullptr;
   if (fHost) return fHost->canvas();
   return fCanvas ? &*fCanvas : nullptr;

@@ -104,8 +104,6 @@ void DRContext::fill(const DRPath& path) {
   cr.setColor(*state.fill);
   DRSetCairoPath(cr, path, toPixels());
   cairo_fill(cr);
-  // Cairo takes a surface that was cleared as a whole for empty, whatever pixman draws into it later.
-  if (fBitmap && state.clears) cairo_surface_mark_dirty(fSurface.get());
 }
 
 void DRContext::fill(DRRect rect) {

@@ -73,6 +73,32 @@ bool IsRepetition(UChar32 character) {
   return character == 0x0E46 || character == 0x0EC6 || character == 0x17D7;
 }
 
+// The full stops of India and its neighbours, behind which lines may end even without a space.
+bool IsDanda(UChar32 character) {
+  return character != U_SENTINEL && HasLineBreakClass(character, {U_LB_BREAK_AFTER}) &&
+         u_hasBinaryProperty(character, UCHAR_TERMINAL_PUNCTUATION);
+}
+
+// The sign of a footnote stays with its sentence: "है।¹", "है।*", "है।[१]".
+bool CutsFootnoteSign(UText* text, PLIndex index) {
+  if (index == 0 || !IsDanda(utext_char32At(text, index - 1))) return false;
+  UChar32 next = CharacterAt(text, index);
+  if (u_charType(next) == U_START_PUNCTUATION) next = UTEXT_NEXT32(text);
+  return U_GET_GC_MASK(next) & (U_GC_N_MASK | U_GC_PO_MASK);
+}
+
+// These signs stand on or behind the last consonant of a Khmer syllable, which ICU's dictionary may part from
+// it.
+bool CutsKhmerSyllable(UText* text, PLIndex index) {
+  constexpr UChar32 kBantoc = 0x17CB, kRepetition = 0x17D7;
+  const auto isIn = [&](PLIndex at, UChar32 first, UChar32 last) {
+    const UChar32 character = at < 0 ? U_SENTINEL : utext_char32At(text, at);
+    return character >= first && character <= last;
+  };
+  return isIn(index, 0x1780, 0x17A2) && isIn(index - 1, 0x1780, 0x17D3) &&
+         (isIn(index + 1, kBantoc, kBantoc) || isIn(index + 1, kRepetition, kRepetition));
+}
+
 // ICU's dictionary for Burmese cuts syllables of words that it lacks, among them most of Shan and Mon.
 bool CutsBurmeseSyllable(const TCharStream& stream, UText* text, PLIndex index) {
   const UChar32 next = CharacterAt(text, index);
@@ -145,8 +171,12 @@ std::optional<PLIndex> LastOpportunity(const TCharStream& stream, UText* text, P
     const PLIndex limit = std::max(*found, first), added = LastAddedOpportunity(text, limit, end);
     if (added > limit) return added;
     if (limit == first) return poor;
-    if (!CutsBurmeseSyllable(stream, text, limit) && !CutsAksara(text, limit)) {
-      if (!CutsQuotation(text, limit) && !IsRepetition(CharacterAt(text, limit))) return limit;
+    if (!CutsBurmeseSyllable(stream, text, limit) && !CutsKhmerSyllable(text, limit) &&
+        !CutsAksara(text, limit)) {
+      const UChar32 next = CharacterAt(text, limit);
+      if (!CutsQuotation(text, limit) && !IsRepetition(next) && !IsDanda(next) &&
+          !CutsFootnoteSign(text, limit))
+        return limit;
       if (poor == first) poor = limit;
     }
     end = limit;

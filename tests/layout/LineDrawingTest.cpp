@@ -116,6 +116,7 @@ TEST(LineDrawing, KeepsTheTextInDocuments) {
   } cases[] = {
       {"NotoSans-Regular", "An office on the first floor"},
       {"NotoSans-Regular", "достојанству", 8},
+      {"NotoSerifTamil-Regular", "சுதந்திரம்", 3},
       {"NotoSansCJKjp-Regular", "同胞の精神をもって", 4},
       {"NotoSansHebrew-Regular", "עליכם", 8},
       {"NotoSerifTamil-Regular", "பற்றிய உறுப்புரை சுதந்திரமாகவே"},
@@ -147,12 +148,30 @@ TEST(LineDrawing, KeepsTheTextInDocuments) {
 }
 
 TEST(LineDrawing, TellsDocumentsTheCharacterOfEachGlyph) {
-  for (const auto text : {u"😀 yes", u"𞤫𞤺𞤲"}) {
+  const struct {
+    const char* font;
+    std::u16string text;
+    double tracking = 0;
+  } cases[] = {{"DejaVuSans", u"😀 yes"},
+               {"DejaVuSans", u"𞤫𞤺𞤲"},
+               {"NotoSerifTamil-Regular", u"சுதந்திரம்", 1.5}};
+  for (const auto& [name, text, tracking] : cases) {
+    const auto font = PLAdopt(QLFontCreateWithName(String(name), 10, nullptr));
     const auto document = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 100, 20));
-    QLLineDraw(LineOf(text, InFont(DejaVuSans(10))), document);
+    QLLineDraw(LineOf(text, PLDictionary::Make({{kQLFontAttributeName, font},
+                                                {kQLTrackingAttributeName, PLNumber::Make(tracking)}})),
+               document);
     ASSERT_TRUE(DRPDFContextClose(document));
     EXPECT_FALSE(HasGlyphsWithoutCharacters(PathOfDocument())) << PLEncodeUTF8(text);
   }
+}
+
+TEST(LineDrawing, KeepsInvisibleCharactersOutOfWordsInDocuments) {
+  const auto font = PLAdopt(QLFontCreateWithName(PLSTR("NotoSerifDevanagari-Regular"), 20, nullptr));
+  const auto document = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 100, 20));
+  QLLineDraw(LineOf(u"देन", InFont(font)), document);
+  ASSERT_TRUE(DRPDFContextClose(document));
+  EXPECT_FALSE(HasGlyphsFor("200b", PathOfDocument()));
 }
 
 // --- In cells of 10 points, whose letters are boxes from 0.2 to 5.8 and up to 7.

@@ -34,15 +34,17 @@ inline PLIndex CountOfFontsInDocument(const std::string& path) {
 }
 
 // Many viewers know only the characters that the fonts of the document give for each glyph.
-inline bool HasGlyphsWithoutCharacters(const std::string& path) {
+inline bool HasGlyphsFor(const std::string& character, const std::string& path) {
   const std::string read =
       "import re, zlib; "
       "streams = re.findall(b'stream\\n(x.*?)endstream', open('" +
       path +
       "', 'rb').read(), re.S); "
-      "print(any(b'<fffd>' in zlib.decompress(stream) for stream in streams))";
+      "print(any(b'<" +
+      character + ">' in zlib.decompress(stream) for stream in streams))";
   return OutputOf("python3 -c \"" + read + "\"") != "False\n";
 }
+inline bool HasGlyphsWithoutCharacters(const std::string& path) { return HasGlyphsFor("fffd", path); }
 
 // How dark another program paints each point of the page, from the upper left.
 inline std::vector<uint8_t> InkOfDocument(const std::string& path) {

@@ -13,6 +13,9 @@
 namespace {
 // PDF viewers take a tenth of an em for a space between words, and ems are not quite the same for all.
 constexpr double kGap = 0.05;
+constexpr double kSurelyGap = 0.09;  // between letters from left to right, whose places are exact
+// Viewers that don't know of pieces, but only of a text for each glyph, show a space from here on.
+constexpr double kSpace = 0.15;
 
 struct Cut {
   PLIndex firstGlyph, endGlyph;
@@ -141,7 +144,8 @@ DocumentText::DocumentText(const DRFont* font, DRPoint em, const uint16_t* glyph
     if (record->rightToLeft && fBlank && (piece.glyphs.size() > 1 || !IsOneCharacter(piece.characters))) {
       addFromRightToLeft(piece);
     } else {
-      addCluster(piece.characters, addGlyphs(piece));
+      const int bridge = piece.before ? addGlyph(fBlank, pointAt(*piece.before, *piece.letter)) : 0;
+      addCluster(piece.characters, bridge + addGlyphs(piece));
     }
   }
 }
@@ -181,18 +185,31 @@ std::vector<DocumentText::Piece> DocumentText::piecesOf(std::span<const PlacedGl
     piece.letter = text.rightToLeft ? &piece.glyphs.back() : &piece.glyphs.front();
     while (piece.letter > &piece.glyphs.front() && piece.letter->id == kQLDeletedGlyph) --piece.letter;
     piece.end = piece.letter->end;
-    for (const PlacedGlyph& glyph : piece.glyphs) piece.end = std::max(piece.end, glyph.end);
+    piece.lastEnd = piece.end;
+    for (const PlacedGlyph& glyph : piece.glyphs) {
+      if (glyph.id == kQLDeletedGlyph || (fSpace && glyph.id == fSpace)) continue;
+      piece.end = std::max(piece.end, glyph.end);
+      piece.lastEnd = glyph.end;
+    }
 
     const bool goesOn = isWord && !IsSpace(piece.characters);
     isWord = !IsSpace(piece.characters);
     if (goesOn) {
       Piece& last = pieces.back();
       last.next = piece.letter->begin;
-      // PDF viewers would take the letters of a narrow justified line for words.
-      if (!text.rightToLeft && *last.next - last.end > kGap) {
+      const double gap = *last.next - last.lastEnd;
+      if (!text.rightToLeft && gap <= kSurelyGap) {
+        last.next.reset();
+      } else if (!text.rightToLeft && fBlank && needsCharacters(last)) {
+        last.next.reset();
+        piece.before = last.end;
+      } else if (!text.rightToLeft && (!fBlank || !needsCharacters(piece)) &&
+                 (gap < kSpace || *last.next - last.end > kGap)) {
+        // As one piece the letters need no blank glyph between them, which some viewers show as a character.
         last.characters = {last.characters.data(), last.characters.size() + piece.characters.size()};
         last.glyphs = {last.glyphs.data(), last.glyphs.size() + piece.glyphs.size()};
         last.end = piece.end;
+        last.lastEnd = piece.lastEnd;
         last.next.reset();
         continue;
       }
@@ -200,9 +217,21 @@ std::vector<DocumentText::Piece> DocumentText::piecesOf(std::span<const PlacedGl
     pieces.push_back(piece);
   }
   // A word may go on in the next run.
-  if (isWord && text.indices + run.size() == text.runIndices.data() + text.runIndices.size())
-    pieces.back().next = run.back().begin + text.lastAdvance / std::hypot(fEm.x, fEm.y);
+  if (isWord && text.indices + run.size() == text.runIndices.data() + text.runIndices.size()) {
+    Piece& last = pieces.back();
+    const double next = run.back().begin + text.lastAdvance / std::hypot(fEm.x, fEm.y);
+    if (text.rightToLeft || next - last.lastEnd < kGap || !needsCharacters(last)) last.next = next;
+  }
   return pieces;
+}
+
+// Many viewers know only one text for each glyph. That of a ligature comes from a piece where it stands
+// alone.
+bool DocumentText::needsCharacters(const Piece& piece) const {
+  const auto isShown = [](const PlacedGlyph& glyph) { return glyph.id != kQLDeletedGlyph; };
+  std::u16string characters(size_t(DRFontGetMaxUnichars(fFont)), 0);
+  return std::ranges::count_if(piece.glyphs, isShown) == 1 &&
+         DRFontGetUnicharsForGlyph(fFont, piece.letter->id, characters.data()) == 0;
 }
 
 // At the height of a glyph.

@@ -33,11 +33,14 @@ class DocumentText {
     std::span<const PlacedGlyph> glyphs;
     const PlacedGlyph* letter = nullptr;  // at which the others stand
     double end = 0;                       // of the glyph that reaches farthest
+    double lastEnd = 0;                   // of the last glyph, where viewers take the piece to end
     std::optional<double> next = {};      // where the word goes on
+    std::optional<double> before = {};    // where the word's last piece ends, if a gap follows that
   };
   std::vector<PlacedGlyph> placed(const uint16_t* glyphs, const DRPoint* origins, PLIndex count) const;
   std::vector<Piece> piecesOf(std::span<const PlacedGlyph> run, const uint16_t* glyphs,
                               const DRTextRecord& text) const;
+  bool needsCharacters(const Piece& piece) const;
   DRPoint pointAt(double place, const PlacedGlyph& glyph) const;
 
   // Return how many can be shown.

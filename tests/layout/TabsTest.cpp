@@ -48,7 +48,7 @@ TEST(TabsTest, AlignTheTextBehindThem) {
       {u"ab\t12", Left, 100, point, 55, "as if a point followed"},
       {u"ab\t\t12", Left, 100, point, 80, "an empty column has no point"},
       {u"\u05D0\t12.3", Left, 100, point, 75, "from the right, digits behind the point come first"},
-      {u"\u05D0\t12", Left, 100, point, 85, "and without a point there are none"},
+      {u"\u05D0\t12", Left, 100, point, 95, "and without a point there are none"},
       {u"\u05D0\u05D1\t\u05D2\u05D3", Right, 100, nullptr, 80, "from the right, text to the stop's left"},
       {u"\u05D0\u05D1\t\u05D2\u05D3", Left, 100, nullptr, 60, "from the right, text to the stop's right"},
   };

@@ -101,7 +101,7 @@ double TTabEngine::HalfOfMissingPoint(PLIndex runIndex, const PLCharacterSet& te
 }
 
 // Of the text up to the next tab, or to the middle of a terminator. A number without one ends where it would
-// stand: from the right, that is before all of its digits.
+// stand: from the right, that is before all of its digits, and the width can be negative.
 double TTabEngine::CalculateCylinderWidth(PLIndex runIndex, PLIndex tab, double maximum,
                                           const PLCharacterSet* terminators) const {
   TCharStreamIterator text(fText);
@@ -109,7 +109,8 @@ double TTabEngine::CalculateCylinderWidth(PLIndex runIndex, PLIndex tab, double 
   std::optional<double> endOfNumber;
   const double half = terminators ? HalfOfMissingPoint(runIndex, *terminators) : 0;
   const auto widthWithoutPoint = [&] {
-    return width > 0 ? std::min(endOfNumber.value_or(width) + half, maximum) : 0;
+    if (!(width > 0)) return 0.0;
+    return std::min(endOfNumber ? *endOfNumber - half : width + half, maximum);
   };
   PLIndex glyph = tab + fDirection;
   while (width < maximum) {

@@ -69,8 +69,6 @@ void EncodeAgain(const TypesetterContext& context, const TLine& source, PLRange 
     }
     storage->puntStringIndices({0, range.length}, range.location);
   }
-  // Each run has a font for all of its letters, but may have to build them.
-  if (flags & kEncodingHasUnmapped) flags |= kEncodingHasLettersToBuild;
   if (line.RunCount() == 0) return;
   for (PLIndex i = 0; i < line.RunCount(); ++i) {
     line.RunAt(i).stringRange.location += range.location;

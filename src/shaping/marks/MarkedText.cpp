@@ -78,11 +78,11 @@ bool IsCombiningMark(char32_t character) {
   return U_GET_GC_MASK(UChar32(character)) & U_GC_M_MASK || (character >= 0xF860 && character <= 0xF87F);
 }
 
-bool FontCanPositionHebrewMarks(const TFont& font) {
+bool FontCanPositionMarks(const TFont& font, uint32_t scriptTag) {
   const TBaseFont& face = *font.GetBaseFont();
   if (face.GetCommonTable(Tag("aker"))) return true;
   return face.GetCommonTable(Tag("GPOS")) &&
-         TLayoutTables::Of(font).GPOSFor(Tag("hebr"), 0).HasFeature(Tag("mark"));
+         TLayoutTables::Of(font).GPOSFor(scriptTag, 0).HasFeature(Tag("mark"));
 }
 
 // --- Where units came from

@@ -35,5 +35,5 @@ class MarkedText {
 };
 
 bool IsCombiningMark(char32_t character);
-// Whether the font's own tables position Hebrew marks.
-bool FontCanPositionHebrewMarks(const TFont& font);
+// Whether the font's own tables position marks in a script.
+bool FontCanPositionMarks(const TFont& font, uint32_t scriptTag);

@@ -8,7 +8,6 @@
 #include "core/TCharStreamIterator.h"
 #include "core/locale/Scripts.h"
 #include "fonts/face/TBaseFont.h"
-#include "shaping/TLayoutTables.h"
 #include "shaping/marks/TGlyphComposer.h"
 
 namespace {
@@ -161,19 +160,13 @@ MarkedText::Characters TCombiningEngine::ComposedForm(const TFont& font, std::u1
   return Compose(kRightToLeft, font, text, needsShaping) ? text.characters : MarkedText::Characters();
 }
 
-// Only where 'GPOS' places the marks: many fonts have them, but no anchors for them on all letters.
+// Only where the font's own tables place the marks.
 bool TCombiningEngine::Build(const TFont& font, MarkedText& text) {
-  const TBaseFont& face = *font.GetBaseFont();
-  const MarkedText::Characters& characters = text.characters;
-  if (IsAllIn(kArabic, characters) || IsAllIn(kHebrew, characters) || HasShapingEngine(characters) ||
-      !text.DecomposeMissingLetter(face) || !IsCombiningMark(characters[1]))
+  if (IsAllIn(kArabic, text.characters) || IsAllIn(kHebrew, text.characters) ||
+      HasShapingEngine(text.characters) || !text.DecomposeMissingLetter(*font.GetBaseFont()) ||
+      !IsCombiningMark(text.characters[1]))
     return false;
-  TInlineVector<uint16_t, 8> glyphs(characters.size());
-  face.GetGlyphsForCharacters(characters.data(), glyphs.data(), long(glyphs.size()));
-  const uint32_t script = ScriptTagForScriptCode(ScriptCodeForLongCharacter(characters[0]));
-  const OTL::GPOS& gpos = TLayoutTables::Of(font).GPOSFor(script, 0);
-  return std::all_of(glyphs.begin() + 1, glyphs.end(),
-                     [&](uint16_t mark) { return gpos.HasPlaceForMark(glyphs[0], mark); });
+  return FontCanPositionMarks(font, ScriptTagForScriptCode(ScriptCodeForLongCharacter(text.characters[0])));
 }
 
 MarkedText::Characters TCombiningEngine::BuiltForm(const TFont& font, std::u16string_view cluster) {
@@ -207,7 +200,7 @@ bool TCombiningEngine::ComposeHebrew(const TFont& font, MarkedText& text, bool& 
   const MarkedText::Characters original = text.characters;
   needsShaping |= text.DecomposeInitialChar();
   const bool isReordered = text.ApplyModifiedCombiningClasses(false);
-  if (!FontCanPositionHebrewMarks(font)) {
+  if (!FontCanPositionMarks(font, Tag("hebr"))) {
     while (text.ComposeHebrewPresentationForms(*font.GetBaseFont(), isReordered)) {
     }
   }

@@ -18,9 +18,6 @@ class GPOS final : public GCommon {
 
   void ApplyLookups(TRunGlue& glyphs, const PlannedLookups& lookups, SyncState& sync) const;
 
-  // Whether a mark has an anchor on a letter (type 4).
-  bool HasPlaceForMark(uint16_t letter, uint16_t mark) const;
-
   // The value record of the first single adjustment lookup (type 1) that covers the glyph.
   struct SinglePosAdjustments {
     double xPlacement = 0;

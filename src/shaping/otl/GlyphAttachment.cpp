@@ -41,21 +41,6 @@ struct MarkSubtable {
 
 }  // namespace
 
-bool GPOS::HasPlaceForMark(uint16_t letter, uint16_t mark) const {
-  for (const PlannedLookup& planned : LookupsOf({Tag("mark")})) {
-    const Lookup* const lookup = NthLookup(planned.lookup);
-    if (!lookup || lookup->Type() != kMarkToBaseAttachment) continue;
-    for (const Lookup::Subtable& subtable : lookup->Subtables()) {
-      const MarkSubtable table(subtable.table);
-      const uint32_t onLetter = table.attachments.Search(letter), ofMark = subtable.coverage.Search(mark);
-      if (onLetter && ofMark &&
-          AnchorInRow(table.anchors, onLetter - 1, table.classCount, table.MarkAt(ofMark - 1).markClass))
-        return true;
-    }
-  }
-  return false;
-}
-
 DRPoint PositioningPass::PointOf(TableView anchor) const {
   DRPoint point{double(anchor.i16(AnchorField::kXCoordinate)), double(anchor.i16(AnchorField::kYCoordinate))};
   if (FormatOf(anchor) == 3 && !fCoordinates.empty()) {

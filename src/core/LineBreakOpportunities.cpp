@@ -2,6 +2,7 @@
 
 #include <unicode/ubrk.h>
 #include <unicode/uchar.h>
+#include <unicode/uloc.h>
 
 #include <algorithm>
 
@@ -21,10 +22,18 @@ TPLRef<PLString> CopyDefaultLocale() {
   return CopyPreferredLanguage();
 }
 
+// By the strict rules, unless the locale asks for others: by ICU's own choice lines in Japanese, and only
+// those, may begin with small kana and with the mark of a long vowel.
 UBreakIterator* CopyBreakIterator(const PLString* locale) {
+  const std::string asked = locale ? PLStringASCIIPrefix(locale).substr(0, 255) : "en_US";
+  char name[ULOC_FULLNAME_CAPACITY] = "", rules[16];
   UErrorCode status = U_ZERO_ERROR;
-  const std::string name = locale ? PLStringASCIIPrefix(locale).substr(0, 255) : "en_US";
-  return ubrk_open(UBRK_LINE, name.c_str(), nullptr, 0, &status);
+  uloc_getName(asked.c_str(), name, sizeof name - 1, &status);
+  if (uloc_getKeywordValue(name, "lb", rules, sizeof rules, &status) == 0)
+    uloc_setKeywordValue("lb", "strict", name, sizeof name, &status);
+  const bool isKnown = U_SUCCESS(status);
+  status = U_ZERO_ERROR;
+  return ubrk_open(UBRK_LINE, isKnown ? name : asked.c_str(), nullptr, 0, &status);
 }
 
 // A word behind a word and a space: a line may begin there in every language, whatever else is around (UAX

@@ -26,9 +26,8 @@ enum EncodingFlags : uint32_t {
   kEncodingNeedsShaping = 0x1,
   kEncodingHasRightToLeft = 0x2,
   kEncodingHasMarks = 0x4,     // and whatever else joins the character before it
-  kEncodingHasUnmapped = 0x8,  // a fallback font is needed
+  kEncodingHasUnmapped = 0x8,  // a fallback font is needed, or a letter has to be built
   kEncodingHasDeleted = 0x10,
-  kEncodingHasLettersToBuild = 0x20,  // which the font has only as a letter and its marks
 };
 
 constexpr uint16_t kNoGlyph = kQLDeletedGlyph;  // of a deleted character

@@ -35,8 +35,10 @@ bool TRunGlue::AddGlyphs(CharacterGlyphs& slots, size_t count) {
       first = base;
       direction = -1;
     }
+    const PLIndex character = run->storageRange.StringIndexAt(base);
     run->storageRange.DetachStorage();
     run->storageRange.InsertGlyphs({first, added});
+    for (PLIndex i = 0; i < added; ++i) run->storageRange.SetStringIndex(first + i, character);
     run->glyphOrder = std::max(run->glyphOrder, TRun::GlyphOrder::Repeats);
     fLine->InsertedGlyphs(added);
   } else if (!InsertGlyphs({first, added})) {

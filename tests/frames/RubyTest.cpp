@@ -230,7 +230,8 @@ TEST(RubyRun, StandsInEachPosition) {
                {Inline, u"あい", 80, ascent, descent},
                {InterCharacter, u"ㄏㄢ", 70, ascent, descent},
                {InterCharacter, u"ㄏㄢˋ", 80, ascent, descent},
-               {InterCharacter, u"ㄏㄢ˙", 70, ascent, descent}};
+               {InterCharacter, u"ㄏㄢ˙", 70, ascent, descent},
+               {InterCharacter, u"ㄔㄨㄤ", 70, ascent, kBelowEmBox + kRuby / 2}};
   for (const auto& c : cases) {
     SCOPED_TRACE(&c - cases);
     const auto text = Japanese(u"の字の", {1, 1}, Ruby(c.ruby, c.position));

@@ -287,7 +287,8 @@ TEST(LineBreakingTest, FollowsTheRulesOfTheLanguage) {
     const char* why;
   } kCases[] = {
       {"NotoSansCJKjp-Regular", u"あいうぁえ", PLSTR("en"), 3, 2, "small kana begin no line"},
-      {"NotoSansCJKjp-Regular", u"あいうぁえ", PLSTR("ja"), 3, 3, "in Japanese they may"},
+      {"NotoSansCJKjp-Regular", u"あいうぁえ", PLSTR("ja"), 3, 2, "in Japanese too"},
+      {"NotoSansCJKjp-Regular", u"あいうぁえ", PLSTR("ja-u-lb-normal"), 3, 3, "but by other rules they may"},
       {"NotoSansThai-Regular", u"ภาษาไทยภาษา", nullptr, 6, 4, "Thai has words without spaces"},
       {"NotoSansThai-Regular", u"ภาษาไทยภาษา", nullptr, 10, 7, "two of them"},
   };

@@ -1,6 +1,7 @@
 // Letters with marks: exchanged for glyphs that have both, or put together.
 #include <gmock/gmock.h>
 #include <plinth/PLAttributedString.h>
+#include <quillet/QLTypesetter.h>
 
 #include "core/Strings.h"
 #include "core/TCharStreamPLString.h"
@@ -99,13 +100,34 @@ TEST(CombiningMarks, GiveOneGlyphWhereTheFontHasIt) {
 // The font has no such letters as characters.
 TEST(CombiningMarks, BuildLettersThatTheFontLacks) {
   const auto font = PLAdopt(QLFontCreateWithName(PLSTR("Vollkorn-Regular"), 20, nullptr));
-  for (const auto* const text : {u"a\u1E02a", u"a\u1E96a"}) {
+  for (const auto* const text : {u"a\u1E03a", u"a\u1E96a"}) {
     const auto line = LineOf(text, InFont(font));
     ASSERT_EQ(line->object.RunCount(), 1);
     const TRun& run = line->object.RunAt(0);
     EXPECT_EQ(run.GlyphCount(), 4);
     EXPECT_EQ(run.storageRange.StringIndexAt(2), 1) << "the mark is of the same character";
     EXPECT_EQ(run.storageRange.AdvanceWidthAt(2), 0);
+  }
+
+  const auto text = PLMake<PLAttributedString>(PLSTR("a\u1E96e\u4E00e\u1E96a"), InFont(font));
+  const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedString(text));
+  for (PLIndex start = 0; start < text->length(); ++start) {
+    for (PLIndex length = 1; start + length <= text->length(); ++length) {
+      const auto line = PLAdopt(QLTypesetterCreateLine(typesetter, {start, length}));
+      for (PLIndex i = 0; i < line->object.RunCount(); ++i)
+        EXPECT_EQ(line->object.RunAt(i).storageRange.GetNextUnmappedGlyphRange(0).length, 0)
+            << length << " characters from " << start;
+    }
+  }
+}
+
+// It has the letter and the mark, but no place for one on the other.
+TEST(CombiningMarks, LeaveLettersToOtherFontsWhereTheirOwnHasNoAnchors) {
+  const auto font = PLAdopt(QLFontCreateWithName(PLSTR("NotoSerifCJKjp-Regular"), 20, nullptr));
+  for (const auto* const letter : {u"\u0159", u"\u010C", u"\u03AC", u"\u0130"}) {
+    const auto line = LineOf(letter, InFont(font));
+    EXPECT_EQ(line->object.GlyphCount(), 1);
+    EXPECT_NE(line->object.RunAt(0).attributes.FontObject(), font);
   }
 }
 

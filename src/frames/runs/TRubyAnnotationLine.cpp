@@ -141,7 +141,6 @@ void TRubyAnnotationLine::InitWithAnnotation(const TRubyAnnotation& annotation, 
     if (mark == kNeutralTone) {
       text->replace({0, 0}, PLString::Make(std::u16string_view(&mark, 1)));
       text->erase({last.end(), 1});
-      hasLightToneFirst = true;
     } else if (mark == kSecondTone || mark == kThirdTone || mark == kFourthTone) {
       toneLine = CreateLine(text->substring(last), style.isVertical);
       text->erase(last);

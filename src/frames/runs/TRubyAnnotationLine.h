@@ -30,7 +30,6 @@ struct TRubyAnnotationLine {
   double offset = 0;  // along the line, from the origin of the run
   double toneOffset = 0;
   bool isVertical = false;
-  bool hasLightToneFirst = false;  // the mark of the neutral tone, which stands before the syllable
 };
 
 // In an East Asian font the em box: ruby and base touch, though their lines have much air around them.

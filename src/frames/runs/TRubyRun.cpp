@@ -89,12 +89,16 @@ double TRubyRun::GetAscent() const {
   const TRubyAnnotationLine& beside = LineAt(InterCharacter);
   double ascent = BaseAscent() + LineAt(Before).Height();
   if (beside.isVertical) ascent += beside.Height() * (beside.toneLine ? 2 : 1);
+  if (!attributes.verticalForms) ascent = std::max(ascent, BaseAscent() - beside.offset);
   return std::max({TRun::GetAscent(), ascent, LineAt(Inline).ascent});
 }
 
 double TRubyRun::GetDescent() const {
-  return std::max({TRun::GetDescent(), BaseDescent() + LineAt(QLRubyPosition::After).Height(),
-                   LineAt(QLRubyPosition::Inline).descent});
+  using enum QLRubyPosition;
+  const TRubyAnnotationLine& beside = LineAt(InterCharacter);
+  const double bottom = attributes.verticalForms ? 0 : beside.offset + beside.width - BaseAscent();
+  return std::max(
+      {TRun::GetDescent(), BaseDescent() + LineAt(After).Height(), LineAt(Inline).descent, bottom});
 }
 
 // --- Width
@@ -141,7 +145,7 @@ double TRubyRun::Size(Base base, std::optional<Overhang> allowed) {
     LineAt(position).UpdateWidth(fAnnotation.alignment, baseWidth, overhang);
 
   fBaseEnd = WidthOf(base);
-  const double column = PlaceInterCharacterLine();
+  const double column = PlaceInterCharacterLine(baseWidth, overhang);
   LineAt(Inline).offset = fBaseEnd + column;
   if (const double following = column + LineAt(Inline).width; following > 0)
     AddSpaceAfterGlyph(*this, GlyphCount() - 1, following);
@@ -232,18 +236,15 @@ void TRubyRun::SpreadGraphemes(Base base, double gap) {
   }
 }
 
-// Answers the room that it takes in the line.
-double TRubyRun::PlaceInterCharacterLine() {
+// Answers the room that it takes in the line. Beside horizontal text three signs are higher than their
+// character, and reach beyond it on both sides.
+double TRubyRun::PlaceInterCharacterLine(double baseWidth, double overhang) {
   TRubyAnnotationLine& ruby = LineAt(QLRubyPosition::InterCharacter);
   if (!ruby.line) return 0;
-  if (fAnnotation.alignment == QLRubyAlignment::Center) {
-    double length = ruby.width;
-    const TLine& text = ruby.line->object;
-    if (ruby.hasLightToneFirst && text.RunCount() > 0 && text.RunAt(0).GlyphCount() > 0) {
-      const double mark = text.RunAt(0).InitialAdvance().width + text.RunAt(0).storageRange.AdvanceWidthAt(0);
-      length += attributes.verticalForms ? mark : -mark;
-    }
-    ruby.offset = std::max((BaseAscent() + BaseDescent() - length) / 2, 0.0);
+  if (fAnnotation.alignment != QLRubyAlignment::None) {
+    const double part = PartAtStart(fAnnotation.alignment);
+    ruby.offset = attributes.verticalForms ? std::max((baseWidth - ruby.width) * part, -overhang)
+                                           : (BaseAscent() + BaseDescent() - ruby.width) * part;
   }
   if (ruby.toneLine) ruby.toneOffset = ruby.offset + (ruby.width - ruby.toneLine->object.Width()) / 2;
   return attributes.verticalForms ? 0 : ruby.Height() * (ruby.toneLine ? 2 : 1);

@@ -53,7 +53,7 @@ class TRubyRun final : public TSpecialWidthRun {
   double Size(Base base, std::optional<Overhang> allowed);
   void MakeRoom(Base base, double excess, Overhang allowed) const;
   static void SpreadGraphemes(Base base, double gap);
-  double PlaceInterCharacterLine();
+  double PlaceInterCharacterLine(double baseWidth, double overhang);
 
   // Where the first and the last glyph of the base stand, and the origin of this run, from that of the base.
   struct Ends {

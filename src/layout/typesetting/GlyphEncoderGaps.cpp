@@ -194,12 +194,13 @@ uint32_t TGlyphEncoder::RunUnicodeEncoderRecursively(unsigned depth, TPLRef<QLRu
     if (unmapped.length == 0 || !range.contains(unmapped.location)) break;
     const PLRange cluster = GetClusterRange(matching, unmapped, piece.Rest());
     next = std::max(cluster.end(), unmapped.location + 1);
-    const uint32_t found = EncodeWithOwnFont(piece, cluster);
+    uint32_t found = EncodeWithOwnFont(piece, cluster);
+    if (found & kEncodingHasUnmapped && CanFallBack(piece, cluster)) {
+      const PLIndex before = piece.placed;
+      found = (found & ~uint32_t(kEncodingHasUnmapped)) | FallBack(piece, cluster);
+      if (piece.placed > before) next = piece.placed;
+    }
     flags |= found;
-    if (!(found & kEncodingHasUnmapped) || !CanFallBack(piece, cluster)) continue;
-    const PLIndex before = piece.placed;
-    flags = (flags & ~uint32_t(kEncodingHasUnmapped)) | FallBack(piece, cluster);
-    if (piece.placed > before) next = piece.placed;
   }
   if (piece.placed > range.location) {
     AppendRunClone(search, object, piece.Rest());
@@ -276,12 +277,13 @@ uint32_t TGlyphEncoder::FallBack(Piece& piece, PLRange cluster) {
   // A mark that the font lacks may be part of a character that it has, and the other way round.
   const bool lacksMark = gap.missing.location > gap.range.location;
   const PLRange letter = PLRangeIntersection(ClusterAt(gap.range.location), gap.range);
-  const auto equivalent = lacksMark ? TCombiningEngine::ComposedForm(piece.run.Font(), textOf(letter))
-                                    : TCombiningEngine::BuiltForm(piece.run.Font(), textOf(letter));
+  const auto equivalent =
+      lacksMark ? TCombiningEngine::ComposedForm(piece.run.Font(), textOf(letter))
+                : TCombiningEngine::BuiltForm(piece.run.attributes.FontObject(), textOf(letter));
   if (HasGlyphsFor(piece.run.Font(), {equivalent.data(), equivalent.size()})) {
     AppendRunClone(piece.search, piece.object, RangeBetween(piece.placed, letter.end()));
     piece.placed = letter.end();
-    return lacksMark ? 0 : uint32_t(kEncodingHasLettersToBuild);
+    return lacksMark ? 0 : uint32_t(kEncodingHasUnmapped);
   }
   AppendRunClone(piece.search, piece.object, RangeBetween(piece.placed, gap.range.location));
 
@@ -370,14 +372,16 @@ TGlyphEncoder::Gap TGlyphEncoder::FindGap(Piece& piece, PLRange cluster) {
           .emplace(first.location, first.length, PLHash(run.attributes.FontObject()), piece.presentationAware)
           .second;
   if (widens && isNew)
-    return {WidenGap(missing, first, cluster, limit), PLRangeIntersection(missing, first), true};
+    return {WidenGap(run, missing, first, cluster, limit), PLRangeIntersection(missing, first), true};
   const bool endsText =
       missing.location != run.stringRange.location && missing.end() == run.stringRange.end();
   return {missing, missing, endsText && isNew};
 }
 
-// Up to a closing quotation mark, which belongs to the text around it, or to an emoji.
-PLRange TGlyphEncoder::WidenGap(PLRange missing, PLRange first, PLRange cluster, PLRange limit) const {
+// Up to a closing quotation mark, which belongs to the text around it, to a letter that the run's own font
+// can build, or to an emoji.
+PLRange TGlyphEncoder::WidenGap(const TRun& run, PLRange missing, PLRange first, PLRange cluster,
+                                PLRange limit) const {
   if (first.end() >= cluster.end() || std::min(cluster.end(), missing.end()) <= first.end()) return first;
   const auto isEmoji = [&](PLRange cluster) {
     return PolicyOf(cluster, kQLEmojiPolicyDefault) == kQLEmojiPolicyEmoji;
@@ -395,7 +399,8 @@ PLRange TGlyphEncoder::WidenGap(PLRange missing, PLRange first, PLRange cluster,
     const uint32_t category = U_GET_GC_MASK(UChar32(code));
     const bool isQuote = category & (U_GC_PI_MASK | U_GC_PF_MASK);
     const bool mayBeEmoji = endsAtEmoji && category & kOfEmoji && HasProperty(code, UCHAR_EMOJI);
-    if (isQuote || WidthModelOf(code) || (mayBeEmoji && isEmoji(ClusterAt(character.location))))
+    if (isQuote || WidthModelOf(code) || (mayBeEmoji && isEmoji(ClusterAt(character.location))) ||
+        TCombiningEngine::CanBuild(run.attributes.FontObject(), code))
       return RangeBetween(first.location, character.location);
   }
   const PLRange last = GetClusterRange(ClusterMatching::First, {missing.end() - 1, 1}, limit);

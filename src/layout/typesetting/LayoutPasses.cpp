@@ -45,8 +45,7 @@ bool TTypesetter::FinishEncoding(const TypesetterContext& context, TRunGlue& gly
     changed |= marks.changed;
     needsShaping |= marks.needsShaping;
   }
-  if (encodingFlags & kEncodingHasLettersToBuild &&
-      TCombiningEngine(glyphs, context.text).BuildMissingLetters()) {
+  if (encodingFlags & kEncodingHasUnmapped && TCombiningEngine(glyphs, context.text).BuildMissingLetters()) {
     encodingFlags |= kEncodingHasMarks;
     needsShaping = changed = true;
   }

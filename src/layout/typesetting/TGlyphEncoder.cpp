@@ -60,7 +60,8 @@ uint32_t TGlyphEncoder::EncodePlain(TPLRef<QLRun> object, Fallbacks fallbacks) {
     flags = TASCIIEncoder(fCharacters, fStorage, run).Encode(shapesForLanguage);
     if (flags & kEncodingHasDeleted) run.storageRange.SetFlag(TStorageRange::kHasDeletedGlyphs);
   }
-  if (flags & kEncodingHasUnmapped) return flags | EncodeUnicode(std::move(object), fallbacks);
+  if (flags & kEncodingHasUnmapped)
+    return (flags & ~uint32_t(kEncodingHasUnmapped)) | EncodeUnicode(std::move(object), fallbacks);
   fLine.AppendRun(std::move(object));
   return flags;
 }

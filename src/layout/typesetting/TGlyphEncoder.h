@@ -60,7 +60,8 @@ class TGlyphEncoder {
   bool CanFallBack(const Piece& piece, PLRange cluster) const;
   uint32_t FallBack(Piece& piece, PLRange cluster);
   Gap FindGap(Piece& piece, PLRange cluster);
-  PLRange WidenGap(PLRange missing, PLRange firstCluster, PLRange cluster, PLRange limit) const;
+  PLRange WidenGap(const TRun& run, PLRange missing, PLRange firstCluster, PLRange cluster,
+                   PLRange limit) const;
   PLRange FindUnknownCharacters(const Gap& gap, TFontCascade& cascade, const TFont& lacking) const;
   QLEmojiPolicy PolicyOf(PLRange cluster, QLEmojiPolicy otherwise) const;
   PLRange FindEmojiGroup(const Gap& gap, QLEmojiPolicy& policy) const;

@@ -144,22 +144,16 @@ bool MarkedText::DecomposeInitialChar() {
 }
 
 bool MarkedText::DecomposeMissingLetter(const TBaseFont& face) {
-  const auto isMissing = [&] {
-    return !face.GetCharacterSetInternal()->contains(CharacterAt(characters, 0));
-  };
-  bool hasChanged = false;
-  while (isMissing()) {
-    const char32_t letter = CharacterAt(characters, 0);
-    char16_t parts[4];
-    UErrorCode status = U_ZERO_ERROR;
-    const int32_t count = unorm2_getRawDecomposition(Decomposer(), UChar32(letter), parts, 4, &status);
-    if (U_FAILURE(status) || count != 2 || letter > 0xFFFF) return false;
-    characters[0] = parts[0];
-    characters.insert(characters.begin() + 1, parts[1]);
-    sources.insert(sources.begin() + 1, 0);
-    hasChanged = true;
-  }
-  return hasChanged;
+  const char32_t letter = CharacterAt(characters, 0);
+  char16_t parts[4];
+  UErrorCode status = U_ZERO_ERROR;
+  if (unorm2_getRawDecomposition(Decomposer(), UChar32(letter), parts, 4, &status) != 2 ||
+      face.GetCharacterSetInternal()->contains(letter))
+    return false;
+  characters[0] = parts[0];
+  characters.insert(characters.begin() + 1, parts[1]);
+  sources.insert(sources.begin() + 1, 0);
+  return true;
 }
 
 bool MarkedText::ComposeCanonically() {

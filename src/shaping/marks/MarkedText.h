@@ -14,7 +14,7 @@ class MarkedText {
   // Each of these answers whether it did something.
   bool DecomposeInitialChar();
   bool ComposeCanonically();
-  // Takes a letter that the font lacks apart, as far as it takes: into one that the font has, and its marks.
+  // Takes a letter that the font lacks apart, into a simpler one and its last mark.
   bool DecomposeMissingLetter(const TBaseFont& face);
   // Sorts the marks by modified combining class: from the base outward.
   bool ApplyModifiedCombiningClasses(bool isArabic);

@@ -8,7 +8,9 @@
 #include "core/TCharStreamIterator.h"
 #include "core/locale/Scripts.h"
 #include "fonts/face/TBaseFont.h"
+#include "shaping/TLayoutTables.h"
 #include "shaping/marks/TGlyphComposer.h"
+#include "shaping/otl/GlyphLookups.h"
 
 namespace {
 
@@ -20,16 +22,23 @@ struct Block {
 constexpr Block kArabic[] = {{0x600, 0x6FF}, {0x750, 0x77F}, {0x8A0, 0x8FF}, {0x10EC0, 0x10EFF}};
 constexpr Block kHebrew[] = {{0x590, 0x5FF}, {0xFB1D, 0xFB4F}};
 
+// Letters that look like a simpler one with its mark. In other blocks many don't: the caron of ď is a comma,
+// the cedilla of ģ stands above it, and capitals of Greek have their accents at the side.
+constexpr Block kBuiltLetters[] = {{0x180, 0x24F}, {0x400, 0x52F}, {0x1E00, 0x1EFF}};
+
+template <size_t count>
+bool IsIn(const Block (&blocks)[count], char32_t character) {
+  return std::any_of(std::begin(blocks), std::end(blocks),
+                     [=](const Block& block) { return character >= block.first && character <= block.last; });
+}
+
 template <size_t count>
 bool IsAllIn(const Block (&blocks)[count], const MarkedText::Characters& text) {
   for (size_t i = 0; i < text.size();) {
     const bool isFirst = i == 0;
     char32_t character;
     U16_NEXT(text.data(), i, text.size(), character);
-    const bool isIn = std::any_of(std::begin(blocks), std::end(blocks), [=](const Block& block) {
-      return character >= block.first && character <= block.last;
-    });
-    if (!isIn && (isFirst || character != kGraphemeJoiner)) return false;
+    if (!IsIn(blocks, character) && (isFirst || character != kGraphemeJoiner)) return false;
   }
   return true;
 }
@@ -160,18 +169,43 @@ MarkedText::Characters TCombiningEngine::ComposedForm(const TFont& font, std::u1
   return Compose(kRightToLeft, font, text, needsShaping) ? text.characters : MarkedText::Characters();
 }
 
-// Only where the font's own tables place the marks.
-bool TCombiningEngine::Build(const TFont& font, MarkedText& text) {
-  if (IsAllIn(kArabic, text.characters) || IsAllIn(kHebrew, text.characters) ||
-      HasShapingEngine(text.characters) || !text.DecomposeMissingLetter(*font.GetBaseFont()) ||
-      !IsCombiningMark(text.characters[1]))
+// Only where the font has a place for the mark on this very letter, in the forms that both take there.
+bool TCombiningEngine::Build(const QLFont* font, MarkedText& text) {
+  const TBaseFont* const face = font->object.GetBaseFont();
+  if (!IsIn(kBuiltLetters, text.characters[0]) || !face || !face->GetCommonTable(Tag("GPOS")) ||
+      !text.DecomposeMissingLetter(*face))
     return false;
-  return FontCanPositionMarks(font, ScriptTagForScriptCode(ScriptCodeForLongCharacter(text.characters[0])));
+  const char16_t letter = text.characters[0], mark = text.characters[1];
+  uint16_t glyphs[2];
+  if (face->GetGlyphsForCharacters(text.characters.data(), glyphs, 2) != 2) return false;
+  const uint16_t dotted = u_hasBinaryProperty(letter, UCHAR_SOFT_DOTTED) ? glyphs[0] : kNoGlyph;
+
+  const uint32_t script = ScriptTagForScriptCode(ScriptCodeForLongCharacter(letter));
+  TLayoutTables& tables = TLayoutTables::Of(font->object);
+  const OTL::GSUB& gsub = tables.GSUBFor(script, 0);
+  OTL::GlyphLookups composition;
+  composition.SetLookupsInRange(gsub.LookupsOf({Tag("ccmp")}), {0, 2});
+  if (!composition.empty()) {
+    DRSize advances[2];
+    TRunGlue view(font, glyphs, advances, 2, 0, nullptr, nullptr);
+    SyncState sync;
+    gsub.ApplyLookups(view, 1, composition, sync);
+  }
+  constexpr uint8_t kAbove = 230;
+  if (glyphs[0] == dotted && u_getCombiningClass(mark) == kAbove) return false;  // it would keep its dot
+  const OTL::GPOS& gpos = tables.GPOSFor(script, 0);
+  return gpos.AttachesMark(gpos.LookupsOf({Tag("mark")}), glyphs[1], glyphs[0]);
 }
 
-MarkedText::Characters TCombiningEngine::BuiltForm(const TFont& font, std::u16string_view cluster) {
+MarkedText::Characters TCombiningEngine::BuiltForm(const QLFont* font, std::u16string_view cluster) {
   MarkedText text({cluster.begin(), cluster.end()});
-  return Build(font, text) ? text.characters : MarkedText::Characters();
+  return !cluster.empty() && Build(font, text) ? text.characters : MarkedText::Characters();
+}
+
+bool TCombiningEngine::CanBuild(const QLFont* font, char32_t letter) {
+  if (!IsIn(kBuiltLetters, letter)) return false;
+  MarkedText text({char16_t(letter)});
+  return Build(font, text);
 }
 
 bool TCombiningEngine::BuildMissingLetters() {
@@ -183,7 +217,7 @@ bool TCombiningEngine::BuildMissingLetters() {
     const Cluster letter{{index, 1}, true, 1};
     const QLFont* const font = FontOf(letter);
     MarkedText parts({text.GetChar(index)});
-    changed |= font && Build(font->object, parts) && Apply(letter, font, parts);
+    changed |= font && Build(font, parts) && Apply(letter, font, parts);
   }
   return changed;
 }

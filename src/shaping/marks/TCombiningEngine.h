@@ -28,7 +28,8 @@ class TCombiningEngine {
   // when it leaves them as they are.
   static MarkedText::Characters ComposedForm(const TFont& font, std::u16string_view cluster);
   // What the second of these will make of it. Empty when the letter can't be built, or has no need to.
-  static MarkedText::Characters BuiltForm(const TFont& font, std::u16string_view cluster);
+  static MarkedText::Characters BuiltForm(const QLFont* font, std::u16string_view cluster);
+  static bool CanBuild(const QLFont* font, char32_t letter);
 
  private:
   // A base with its marks, or marks without one.
@@ -45,7 +46,7 @@ class TCombiningEngine {
   static bool Compose(int direction, const TFont& font, MarkedText& text, bool& needsShaping);
   static bool ComposeArabic(MarkedText& text, bool& needsShaping);
   static bool ComposeHebrew(const TFont& font, MarkedText& text, bool& needsShaping);
-  static bool Build(const TFont& font, MarkedText& text);
+  static bool Build(const QLFont* font, MarkedText& text);
   bool Apply(const Cluster& cluster, const QLFont* font, const MarkedText& text);
   bool PlaceLoneMark(PLIndex character);
 

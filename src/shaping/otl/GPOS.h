@@ -18,6 +18,9 @@ class GPOS final : public GCommon {
 
   void ApplyLookups(TRunGlue& glyphs, const PlannedLookups& lookups, SyncState& sync) const;
 
+  // Whether mark-to-base attachment has anchors for the two glyphs.
+  bool AttachesMark(const PlannedLookups& lookups, uint16_t mark, uint16_t base) const;
+
   // The value record of the first single adjustment lookup (type 1) that covers the glyph.
   struct SinglePosAdjustments {
     double xPlacement = 0;

@@ -32,6 +32,16 @@ struct MarkSubtable {
   MarkRecord MarkAt(size_t coverageIndex) const {
     return CountedArray<MarkRecord>(marks, ListField::kCount)[coverageIndex];
   }
+  // Of a base or another mark, and of the mark on it. Null where the font has none.
+  struct Anchors {
+    TableView attachment, mark;
+  };
+  Anchors AnchorsOn(uint16_t glyph, size_t coverageIndex) const {
+    const uint32_t covered = attachments.Search(glyph);
+    if (!covered || covered > anchors.u16(ListField::kCount)) return {};
+    const auto mark = MarkAt(coverageIndex);
+    return {AnchorInRow(anchors, covered - 1, classCount, mark.markClass), AnchorAt(marks, mark.anchor)};
+  }
 
   Coverage attachments;
   size_t classCount;
@@ -173,12 +183,22 @@ PLIndex PositioningPass::FindLetter(TGlyphIterator& glyphs, const Coverage& part
 bool PositioningPass::ApplyMarkBasePos(TableView subtable, const Place& place) {
   const MarkSubtable table(subtable);
   const PLIndex base = FindLetter(place.glyphs, table.attachments);
-  const uint32_t covered = base < 0 ? 0 : table.attachments.Search(fGlyphs.GetGlyphID(base));
-  if (!covered || covered > table.anchors.u16(ListField::kCount)) return false;
-  const auto mark = table.MarkAt(place.coverageIndex - 1);
-  return AlignMarkAnchor(base, place.glyphs.current,
-                         AnchorInRow(table.anchors, covered - 1, table.classCount, mark.markClass),
-                         AnchorAt(table.marks, mark.anchor));
+  if (base < 0) return false;
+  const auto anchors = table.AnchorsOn(fGlyphs.GetGlyphID(base), place.coverageIndex - 1);
+  return AlignMarkAnchor(base, place.glyphs.current, anchors.attachment, anchors.mark);
+}
+
+bool GPOS::AttachesMark(const PlannedLookups& lookups, uint16_t mark, uint16_t base) const {
+  return std::ranges::any_of(lookups, [&](const PlannedLookup& planned) {
+    const Lookup* const lookup = NthLookup(planned.lookup);
+    if (!lookup || lookup->Type() != kMarkToBaseAttachment) return false;
+    return std::ranges::any_of(lookup->Subtables(), [&](const Lookup::Subtable& subtable) {
+      const uint32_t coverageIndex = subtable.coverage.Search(mark);
+      if (!coverageIndex || FormatOf(subtable.table) != 1) return false;
+      const auto anchors = MarkSubtable(subtable.table).AnchorsOn(base, coverageIndex - 1);
+      return anchors.attachment && anchors.mark;
+    });
+  });
 }
 
 // A mark knows its ligature component; one that doesn't attaches to the last.
@@ -238,15 +258,10 @@ static bool StandTogether(uint32_t props, uint32_t others) {
 
 bool PositioningPass::ApplyMarkMarkPos(const Lookup& lookup, TableView subtable, const Place& place) {
   const MarkSubtable table(subtable);
-  const PLIndex other = FindMarkBefore(lookup, place.glyphs);
-  const uint32_t covered = other < 0 ? 0 : table.attachments.Search(fGlyphs.GetGlyphID(other));
-  if (!covered || covered > table.anchors.u16(ListField::kCount)) return false;
-  const PLIndex current = place.glyphs.current;
-  if (!StandTogether(fGlyphs.GetGlyphProps(current), fGlyphs.GetGlyphProps(other))) return false;
-  const auto mark = table.MarkAt(place.coverageIndex - 1);
-  return AlignMarkAnchor(other, current,
-                         AnchorInRow(table.anchors, covered - 1, table.classCount, mark.markClass),
-                         AnchorAt(table.marks, mark.anchor));
+  const PLIndex other = FindMarkBefore(lookup, place.glyphs), current = place.glyphs.current;
+  if (other < 0 || !StandTogether(fGlyphs.GetGlyphProps(current), fGlyphs.GetGlyphProps(other))) return false;
+  const auto anchors = table.AnchorsOn(fGlyphs.GetGlyphID(other), place.coverageIndex - 1);
+  return AlignMarkAnchor(other, current, anchors.attachment, anchors.mark);
 }
 
 }  // namespace OTL

@@ -5,8 +5,8 @@
 
 #include "Bench.h"
 #include "Texts.h"
-#include "fonts/face/TBMPDataCache.h"
-#include "fonts/sized/TFont.h"
+#include "faces/TBMPDataCache.h"
+#include "fonts/TFont.h"
 #include "platform/plinth/PLURL.h"
 
 int main() {

@@ -2,8 +2,8 @@
 #include <quillet/QLParagraphStyle.h>
 
 #include "Bench.h"
-#include "layout/model/StringAttributes.h"
-#include "layout/model/TAttributes.h"
+#include "text/StringAttributes.h"
+#include "text/TAttributes.h"
 #include "platform/plinth/PLNumber.h"
 
 int main() {

@@ -3,7 +3,7 @@
 #include <quillet/QLFontManager.h>
 
 #include "Bench.h"
-#include "fontdiscovery/TDescriptor.h"
+#include "discovery/TDescriptor.h"
 
 namespace {
 

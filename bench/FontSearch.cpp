@@ -2,7 +2,7 @@
 #include <quillet/QLFontManager.h>
 
 #include "Bench.h"
-#include "fontdiscovery/DescriptorSorting.h"
+#include "discovery/DescriptorSorting.h"
 #include "platform/plinth/PLString.h"
 
 namespace {

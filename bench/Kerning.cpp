@@ -4,7 +4,7 @@
 
 #include "Bench.h"
 #include "Texts.h"
-#include "fonts/face/TBaseFont.h"
+#include "faces/TBaseFont.h"
 
 int main() {
   constexpr long kLength = 2'000;

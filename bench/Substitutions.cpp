@@ -4,7 +4,7 @@
 
 #include "Bench.h"
 #include "platform/plinth/PLURL.h"
-#include "shaping/TRunGlue.h"
+#include "text/glue/TRunGlue.h"
 #include "shaping/otl/GSUB.h"
 #include "shaping/otl/GlyphLookups.h"
 

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "fonts/sized/TFont.h"
+#include "fonts/TFont.h"
 #include "platform/plinth/PLURL.h"
 #include "platform/plinth/PLUnicode.h"
 

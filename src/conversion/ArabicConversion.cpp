@@ -4,7 +4,7 @@
 #include "conversion/MorxContextualSubtableBuilder.h"
 #include "conversion/MorxLigatureSubtableBuilder.h"
 #include "conversion/MorxTableBuilder.h"
-#include "fonts/face/TBaseFont.h"
+#include "faces/TBaseFont.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include "conversion/MorxContextualSubtableBuilder.h"
 #include "conversion/SingleSubstitutions.h"
 #include "core/Strings.h"
-#include "fonts/face/TBaseFont.h"
+#include "faces/TBaseFont.h"
 
 namespace {
 namespace joining {

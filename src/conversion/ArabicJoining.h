@@ -3,7 +3,7 @@
 
 #include "conversion/LigInput.h"
 #include "conversion/MorxInsertionSubtableBuilder.h"
-#include "fonts/tables/LayoutTables.h"
+#include "faces/tables/LayoutTables.h"
 
 // The subtable knows glyphs, not characters. So joining types have to follow the letters through the lookups
 // that come before it.

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "fonts/tables/Coverage.h"
+#include "faces/tables/Coverage.h"
 
 using GlyphList = std::vector<uint16_t>;
 using GlyphSets = std::vector<GlyphList>;

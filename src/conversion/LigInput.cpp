@@ -3,7 +3,7 @@
 #include <set>
 
 #include "conversion/SubstitutionSubtable.h"
-#include "fonts/tables/ContextRules.h"
+#include "faces/tables/ContextRules.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include "conversion/MorxContextualSubtableBuilder.h"
 #include "conversion/MorxSwashSubtableBuilder.h"
 #include "conversion/SubstitutionSubtable.h"
-#include "fonts/face/TBaseFont.h"
-#include "fonts/tables/GDEF.h"
+#include "faces/TBaseFont.h"
+#include "faces/tables/GDEF.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 
 #include "conversion/ArabicJoining.h"
 #include "conversion/OTFeaturesMap.h"
-#include "fonts/features/MasterFeatureMap.h"
+#include "faces/features/MasterFeatureMap.h"
 
 // One use of a lookup.
 struct LookupInfo {

@@ -4,11 +4,11 @@
 
 #include "conversion/MorxTableBuilder.h"
 #include "conversion/OTFeaturesMap.h"
-#include "fontdiscovery/TDescriptorSource.h"
-#include "fonts/face/FontAttributes.h"
-#include "fonts/face/TBaseFont.h"
-#include "fonts/tables/LayoutFields.h"
-#include "fonts/tables/LayoutTables.h"
+#include "discovery/TDescriptorSource.h"
+#include "faces/FontAttributes.h"
+#include "faces/TBaseFont.h"
+#include "faces/tables/LayoutFields.h"
+#include "faces/tables/LayoutTables.h"
 #include "platform/facereader/OS2.h"
 #include "platform/system/SerialQueue.h"
 

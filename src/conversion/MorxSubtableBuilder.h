@@ -7,7 +7,7 @@
 #include "conversion/ConversionLimits.h"
 #include "conversion/TableBytes.h"
 #include "core/TInlineVector.h"
-#include "fonts/tables/MorxSubtable.h"
+#include "faces/tables/MorxSubtable.h"
 
 // The glyphs at which a subtable can act. The engine skips it for a text that has none of them.
 class CoverageBitmap {

@@ -1,6 +1,6 @@
 #include "conversion/MorxTableBuilder.h"
 
-#include "fonts/features/MasterFeatureMap.h"
+#include "faces/features/MasterFeatureMap.h"
 
 namespace {
 

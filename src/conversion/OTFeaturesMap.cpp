@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "fonts/tables/FeatureVariations.h"
+#include "faces/tables/FeatureVariations.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "conversion/MorxSubtableBuilder.h"
-#include "fonts/tables/LayoutTables.h"
+#include "faces/tables/LayoutTables.h"
 
 using GlyphFilter = std::function<bool(uint16_t glyph)>;
 

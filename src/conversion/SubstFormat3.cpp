@@ -1,6 +1,6 @@
 #include "conversion/SubstFormat3.h"
 
-#include "fonts/tables/LayoutFields.h"
+#include "faces/tables/LayoutFields.h"
 
 bool ParseSubstFormat3(ConversionLimits& limits, TableView subtable, const GlyphList& ignored,
                        SubstFormat3& rule) {

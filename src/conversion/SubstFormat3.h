@@ -2,7 +2,7 @@
 #pragma once
 
 #include "conversion/ConversionLimits.h"
-#include "fonts/tables/ContextRules.h"
+#include "faces/tables/ContextRules.h"
 
 // Each set ascends. Ignored glyphs are left out: a rule with a set of nothing else never applies.
 struct SubstFormat3 {

@@ -1,7 +1,7 @@
 // What the GSUB subtables of lookup types 1 to 4 have in common.
 #pragma once
 
-#include "fonts/tables/LayoutTables.h"
+#include "faces/tables/LayoutTables.h"
 
 class SubstitutionSubtable {
  public:

@@ -1,7 +1,7 @@
 // Appends the big-endian fields of a table that is being written.
 #pragma once
 
-#include "fonts/tables/LookupTableWriter.h"
+#include "faces/tables/LookupTableWriter.h"
 
 using TableBytes = std::vector<std::byte>;
 

@@ -2,7 +2,7 @@
 // spacing.
 #pragma once
 
-#include "layout/model/TLine.h"
+#include "text/TLine.h"
 
 struct LineHeights {
   double ascent = 0;

@@ -5,8 +5,8 @@
 
 #include "core/ThreadSettings.h"
 #include "frames/LineTruncation.h"
-#include "layout/model/Ranges.h"
 #include "layout/typesetting/TTypesetter.h"
+#include "text/Ranges.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // Line truncation: lines cut to a width, with an ellipsis or another truncation token.
 #pragma once
 
-#include "layout/model/TLine.h"
+#include "text/TLine.h"
 
 // The token stands where the line was cut; without one the handler makes it, and without that it is an
 // ellipsis. Null when the line can't be cut.

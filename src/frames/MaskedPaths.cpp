@@ -6,9 +6,9 @@
 #include <cmath>
 #include <vector>
 
-#include "layout/model/TLine.h"
 #include "platform/plinth/PLArray.h"
 #include "platform/tracery/DRPathOperations.h"
+#include "text/TLine.h"
 
 namespace {
 

@@ -10,7 +10,7 @@
 #include "frames/TFramesetter.h"
 #include "frames/TPathProcessor.h"
 #include "frames/VerticalLines.h"
-#include "layout/model/Ranges.h"
+#include "text/Ranges.h"
 
 namespace {
 

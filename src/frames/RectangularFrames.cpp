@@ -7,7 +7,7 @@
 #include "frames/LinePlacement.h"
 #include "frames/LineTruncation.h"
 #include "frames/TFramesetter.h"
-#include "layout/model/Ranges.h"
+#include "text/Ranges.h"
 
 namespace {
 

@@ -7,8 +7,8 @@
 
 #include "core/Containers.h"
 #include "core/TPLBase.h"
-#include "layout/model/TLine.h"
 #include "platform/tracery/DRPath.h"
+#include "text/TLine.h"
 
 // Lines with their origins.
 struct PlacedLines {

@@ -9,7 +9,7 @@
 #include "core/TCharStreamIterator.h"
 #include "core/ThreadSettings.h"
 #include "frames/runs/TTextEncapsulationRun.h"
-#include "layout/model/Ranges.h"
+#include "text/Ranges.h"
 
 namespace {
 

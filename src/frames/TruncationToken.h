@@ -1,7 +1,7 @@
 // The truncation token: the ellipsis or other line that takes the place of dropped text.
 #pragma once
 
-#include "layout/model/TLine.h"
+#include "text/TLine.h"
 
 struct RunSequence {
   TInlineVector<TPLRef<QLRun>, 4> runs;

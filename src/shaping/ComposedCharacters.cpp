@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "shaping/TRunGlue.h"
+#include "text/glue/TRunGlue.h"
 
 // In logical order, without inserted glyphs.
 TRunGlue::CharacterGlyphs TRunGlue::GlyphsOfCharacters(PLRange characters) {

@@ -1,12 +1,12 @@
 // What the shaping and positioning engines cache with a font. Any thread may read and add to it.
 #pragma once
 
-#include "fonts/sized/TFont.h"
-#include "fonts/tables/PairPositioning.h"
+#include "faces/tables/PairPositioning.h"
+#include "fonts/TFont.h"
 #include "shaping/TFeatureLookups.h"
 #include "shaping/TLayoutTables.h"
 #include "shaping/TPositioningLookups.h"
-#include "vxt/morph/ChainFlagsCache.h"
+#include "vxt/ChainFlagsCache.h"
 
 struct TFont::EngineData final : EngineDataBase {
   explicit EngineData(const TFont& font) : layoutTables(font) {}

@@ -1,7 +1,7 @@
 // Iterates over the scripts and language systems of a font's 'GSUB' table.
 #pragma once
 
-#include "fonts/tables/ScriptTags.h"
+#include "faces/tables/ScriptTags.h"
 #include "shaping/TLayoutTables.h"
 
 // Calls visit(script tag, language tag, table) until it answers false; the default language system has tag 0.

@@ -1,7 +1,7 @@
 #include "shaping/MarkWidths.h"
 
 #include "core/locale/Scripts.h"
-#include "fonts/face/TBaseFont.h"
+#include "faces/TBaseFont.h"
 #include "shaping/TLayoutTables.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // Zeroes the advances of marks: the pen stays behind their base.
 #pragma once
 
-#include "shaping/TRunGlue.h"
+#include "text/glue/TRunGlue.h"
 
 // Of the glyphs that 'GDEF' classes as marks, unless the font's 'GSUB' is made for other scripts. Anchored
 // marks stay on their bases. Whether an advance changed.

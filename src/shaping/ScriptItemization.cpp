@@ -7,8 +7,8 @@
 
 #include "core/TCharStreamIterator.h"
 #include "core/locale/Scripts.h"
-#include "fonts/features/QLFeatureSetting.h"
-#include "fonts/features/TFontFeatureSettingList.h"
+#include "faces/features/QLFeatureSetting.h"
+#include "faces/features/TFontFeatureSettingList.h"
 #include "platform/plinth/PLLineEnds.h"
 #include "shaping/ScriptCharacters.h"
 #include "shaping/TLayoutTables.h"

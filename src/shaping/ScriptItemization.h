@@ -8,8 +8,8 @@
 
 #include "core/TCharStream.h"
 #include "core/locale/LanguageSystems.h"
-#include "shaping/TRunGlue.h"
 #include "shaping/otl/GSUB.h"
+#include "text/glue/TRunGlue.h"
 
 // Text of one direction, one script and compatible fonts.
 struct ScriptItem {

@@ -3,14 +3,14 @@
 #include <algorithm>
 
 #include "core/locale/LanguageSystems.h"
-#include "fonts/features/MasterFeatureMap.h"
-#include "fonts/features/RequestedOTFeatures.h"
+#include "faces/features/MasterFeatureMap.h"
+#include "faces/features/RequestedOTFeatures.h"
 #include "shaping/FontLanguageSystems.h"
 #include "shaping/TShapingEngine.h"
 #include "shaping/engines/khmer/KhmerClassTable.h"
 #include "shaping/engines/thai/ThaiClassTable.h"
 #include "shaping/engines/universal/UniversalClassTable.h"
-#include "vxt/morph/TVXTMorphTable.h"
+#include "vxt/TVXTMorphTable.h"
 
 namespace {
 

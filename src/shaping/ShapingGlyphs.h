@@ -3,8 +3,8 @@
 
 #include <vector>
 
-#include "fonts/sized/TFont.h"
-#include "fonts/tables/GlyphBits.h"
+#include "faces/tables/GlyphBits.h"
+#include "fonts/TFont.h"
 
 struct FoundShapingGlyphs {
   OTL::AllGlyphBits inDefaultLanguage{}, inAnyLanguage{};

@@ -1,8 +1,8 @@
 #include "shaping/ShapingLanguages.h"
 
 #include "core/locale/LanguageSystems.h"
-#include "fonts/tables/LayoutTables.h"
-#include "fonts/tables/ScriptTags.h"
+#include "faces/tables/LayoutTables.h"
+#include "faces/tables/ScriptTags.h"
 
 TPLRef<PLArray> CopyShapingLanguages(TableView gsub) {
   auto languages = PLMake<PLMutableArray>();

@@ -1,6 +1,6 @@
 #include "shaping/TFeatureLookups.h"
 
-#include "fonts/features/RequestedOTFeatures.h"
+#include "faces/features/RequestedOTFeatures.h"
 #include "shaping/FontEngineData.h"
 
 namespace {

@@ -5,7 +5,7 @@
 
 #include "core/TPublishedMap.h"
 #include "core/locale/LanguageSystems.h"
-#include "fonts/sized/TFont.h"
+#include "fonts/TFont.h"
 #include "shaping/otl/GSUB.h"
 #include "shaping/otl/GlyphLookups.h"
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "core/TPublishedMap.h"
-#include "fonts/sized/TFont.h"
+#include "fonts/TFont.h"
 #include "platform/plinth/TPublished.h"
 #include "shaping/otl/GPOS.h"
 #include "shaping/otl/GSUB.h"

@@ -3,7 +3,7 @@
 #include <map>
 
 #include "core/ThreadStack.h"
-#include "fonts/features/RequestedOTFeatures.h"
+#include "faces/features/RequestedOTFeatures.h"
 #include "shaping/TLayoutTables.h"
 #include "shaping/engines/joining/JoiningScriptShapingEngine.h"
 

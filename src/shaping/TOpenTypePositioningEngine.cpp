@@ -1,7 +1,7 @@
 #include "shaping/TOpenTypePositioningEngine.h"
 
 #include "core/TCharStreamIterator.h"
-#include "fonts/face/TBaseFont.h"
+#include "faces/TBaseFont.h"
 #include "shaping/MarkWidths.h"
 #include "shaping/TLayoutTables.h"
 #include "shaping/TPositioningLookups.h"

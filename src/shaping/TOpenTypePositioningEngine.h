@@ -4,9 +4,9 @@
 
 #include "core/TCharStream.h"
 #include "core/locale/LanguageSystems.h"
-#include "fonts/features/RequestedOTFeatures.h"
-#include "shaping/TRunGlue.h"
+#include "faces/features/RequestedOTFeatures.h"
 #include "shaping/otl/GPOS.h"
+#include "text/glue/TRunGlue.h"
 
 class TOpenTypePositioningEngine {
  public:

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "core/TPublishedMap.h"
-#include "fonts/features/RequestedOTFeatures.h"
-#include "fonts/sized/TFont.h"
+#include "faces/features/RequestedOTFeatures.h"
+#include "fonts/TFont.h"
 #include "shaping/otl/GPOS.h"
 
 class TPositioningLookups {

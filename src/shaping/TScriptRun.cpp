@@ -5,7 +5,7 @@
 #include <algorithm>
 
 #include "core/locale/Scripts.h"
-#include "layout/model/Ranges.h"
+#include "text/Ranges.h"
 
 namespace {
 

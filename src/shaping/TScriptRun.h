@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "core/TCharStreamIterator.h"
-#include "layout/model/TLine.h"
+#include "text/TLine.h"
 
 struct TScriptRunInfo {
   PLRange characters;

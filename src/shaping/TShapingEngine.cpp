@@ -1,10 +1,10 @@
 #include "shaping/TShapingEngine.h"
 
 #include "core/ThreadStack.h"
-#include "fonts/features/QLFeatureSetting.h"
-#include "fonts/tables/LayoutTables.h"
+#include "faces/features/QLFeatureSetting.h"
+#include "faces/tables/LayoutTables.h"
 #include "shaping/TOpenTypeMorph.h"
-#include "vxt/morph/TVXTMorphTable.h"
+#include "vxt/TVXTMorphTable.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 
 #include "core/TCharStream.h"
 #include "core/locale/LanguageSystems.h"
-#include "fonts/FontTypes.h"
-#include "shaping/SyncState.h"
-#include "shaping/TRunGlue.h"
+#include "faces/FontTypes.h"
+#include "text/glue/SyncState.h"
+#include "text/glue/TRunGlue.h"
 
 constexpr size_t kStackOfShaping = 32'768;  // bytes that a pass needs free on the stack
 

@@ -2,12 +2,12 @@
 #include <quillet/QLSystemFont.h>
 
 #include "core/locale/Languages.h"
-#include "fontdiscovery/TDescriptorSource.h"
-#include "fonts/face/FontTraits.h"
+#include "discovery/SystemFonts.h"
+#include "discovery/TDescriptorSource.h"
+#include "faces/FontTraits.h"
+#include "fonts/TFont.h"
 #include "fonts/fallback/TFontFallbacks.h"
-#include "fonts/sized/TFont.h"
 #include "platform/faceledger/FaceLedger.h"
-#include "uifonts/SystemFonts.h"
 
 namespace {
 

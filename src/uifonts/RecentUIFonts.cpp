@@ -2,8 +2,8 @@
 
 #include <mutex>
 
-#include "fonts/sized/TFont.h"
-#include "uifonts/SystemFonts.h"
+#include "discovery/SystemFonts.h"
+#include "fonts/TFont.h"
 
 namespace {
 

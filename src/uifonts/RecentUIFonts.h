@@ -4,7 +4,7 @@
 
 #include <quillet/QLUIFontType.h>
 
-#include "fontdiscovery/TDescriptor.h"
+#include "discovery/TDescriptor.h"
 #include "uifonts/SplicedFontStash.h"
 
 // For a type at a size, or for a text style in a size category. The size of the font must follow from it.

@@ -2,13 +2,13 @@
 #include <quillet/QLFontManager.h>
 
 #include "core/Containers.h"
-#include "fontdiscovery/DescriptorFilter.h"
-#include "fontdiscovery/MatchingRequest.h"
-#include "fonts/face/FontTraits.h"
+#include "discovery/DescriptorFilter.h"
+#include "discovery/MatchingRequest.h"
+#include "discovery/SystemFonts.h"
+#include "faces/FontTraits.h"
 #include "platform/substitutes/SubstitutionTable.h"
+#include "uifonts/ExternalNames.h"
 #include "uifonts/SplicedFontStash.h"
-#include "uifonts/SystemFonts.h"
-#include "uifonts/names/ExternalNames.h"
 
 void SystemFontWishes::completeFrom(const PLDictionary& request) {
   if (!language) language = request.value<PLString>(kQLFontDescriptorLanguageAttribute);

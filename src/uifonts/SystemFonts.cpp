@@ -1,9 +1,9 @@
-#include "uifonts/SystemFonts.h"
+#include "discovery/SystemFonts.h"
 
 #include <quillet/QLSystemFont.h>
 
-#include "fontdiscovery/TDescriptorSource.h"
-#include "fonts/sized/TFont.h"
+#include "discovery/TDescriptorSource.h"
+#include "fonts/TFont.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLLog.h"
 #include "platform/substitutes/SubstitutionTable.h"

@@ -9,9 +9,9 @@
 #include <mutex>
 
 #include "core/Algorithms.h"
-#include "fontdiscovery/MatchingRequest.h"
-#include "fonts/face/FontAttributes.h"
-#include "fonts/features/TFontFeatures.h"
+#include "discovery/MatchingRequest.h"
+#include "faces/FontAttributes.h"
+#include "faces/features/TFontFeatures.h"
 #include "platform/substitutes/SubstitutionTable.h"
 #include "uifonts/TextScaleData.h"
 

@@ -4,7 +4,7 @@
 
 #include <optional>
 
-#include "fonts/sized/TFont.h"
+#include "fonts/TFont.h"
 
 // A new font, an offset from the baseline and the tracking, under the names of the text attributes. Null when
 // nothing is known of the two fonts.

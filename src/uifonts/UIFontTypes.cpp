@@ -3,13 +3,13 @@
 #include <quillet/QLSystemFont.h>
 #include <quillet/QLTextStyle.h>
 
-#include "fontdiscovery/MatchingRequest.h"
-#include "fonts/sized/TFont.h"
+#include "discovery/MatchingRequest.h"
+#include "discovery/SystemFonts.h"
+#include "discovery/names/SystemFontTable.h"
+#include "fonts/TFont.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "uifonts/MenuFontSizes.h"
 #include "uifonts/RecentUIFonts.h"
-#include "uifonts/SystemFonts.h"
-#include "uifonts/names/SystemFontTable.h"
 
 namespace {
 

@@ -2,10 +2,10 @@
 #include <quillet/QLTextStyle.h>
 
 #include "core/Containers.h"
-#include "fontdiscovery/TDescriptorSource.h"
-#include "fonts/face/FontTraits.h"
-#include "uifonts/SystemFonts.h"
-#include "uifonts/names/SystemFontTable.h"
+#include "discovery/SystemFonts.h"
+#include "discovery/TDescriptorSource.h"
+#include "discovery/names/SystemFontTable.h"
+#include "faces/FontTraits.h"
 #include "uifonts/spliced/SpliceKeys.h"
 #include "uifonts/styles/TextStyles.h"
 

@@ -3,7 +3,7 @@
 #include <thread>
 
 #include "collections/Collections.h"
-#include "fontdiscovery/TDescriptor.h"
+#include "discovery/TDescriptor.h"
 #include "platform/system/Folders.h"
 #include "support/NameTable.h"
 #include "support/PatchedTable.h"

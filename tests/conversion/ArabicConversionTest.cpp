@@ -5,8 +5,8 @@
 #include <unicode/unorm2.h>
 
 #include "conversion/ArabicPresentationForms.h"
-#include "fonts/face/FontAttributes.h"
-#include "fonts/features/QLFeatureSetting.h"
+#include "faces/FontAttributes.h"
+#include "faces/features/QLFeatureSetting.h"
 #include "support/Faces.h"
 #include "support/Lines.h"
 

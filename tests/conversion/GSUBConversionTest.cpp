@@ -1,8 +1,8 @@
 // A font's GSUB table and the morph table made from it give the same glyphs.
 #include "conversion/GSUBWriter.h"
 #include "conversion/MorxConversion.h"
-#include "fonts/features/QLFeatureSetting.h"
-#include "fonts/tables/MorxTable.h"
+#include "faces/features/QLFeatureSetting.h"
+#include "faces/tables/MorxTable.h"
 #include "support/DamagedFonts.h"
 
 namespace {

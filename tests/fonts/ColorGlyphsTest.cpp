@@ -5,10 +5,10 @@
 #include <quillet/QLFontDrawing.h>
 #include <tracery/DRCairo.h>
 
+#include "faces/FontAttributes.h"
+#include "faces/tables/COLR.h"
+#include "faces/tables/CPAL.h"
 #include "fonts/drawing/GlyphDrawing.h"
-#include "fonts/face/FontAttributes.h"
-#include "fonts/tables/COLR.h"
-#include "fonts/tables/CPAL.h"
 #include "support/Canvas.h"
 #include "support/Documents.h"
 #include "support/Lines.h"

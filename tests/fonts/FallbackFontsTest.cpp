@@ -4,7 +4,7 @@
 #include <array>
 #include <thread>
 
-#include "fontdiscovery/TDescriptorSource.h"
+#include "discovery/TDescriptorSource.h"
 #include "fonts/fallback/EmojiPolicy.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLUnicode.h"

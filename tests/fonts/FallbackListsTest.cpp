@@ -3,10 +3,10 @@
 
 #include <set>
 
-#include "fonts/face/FontAttributes.h"
+#include "faces/FontAttributes.h"
+#include "fonts/TFont.h"
 #include "fonts/fallback/TFallbacksArray.h"
 #include "fonts/fallback/TFontFallbacks.h"
-#include "fonts/sized/TFont.h"
 #include "support/Faces.h"
 #include "support/NameTable.h"
 #include "support/Objects.h"

@@ -6,10 +6,10 @@
 #include <barrier>
 #include <thread>
 
-#include "fontdiscovery/TDescriptorSource.h"
-#include "fonts/face/FontAttributes.h"
-#include "fonts/face/FontTraits.h"
-#include "fonts/sized/FontMaker.h"
+#include "discovery/TDescriptorSource.h"
+#include "faces/FontAttributes.h"
+#include "faces/FontTraits.h"
+#include "fonts/FontMaker.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "support/FileDescriptors.h"
 #include "support/Lines.h"

@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "fonts/sized/QLGlyphInfo.h"
+#include "fonts/QLGlyphInfo.h"
 #include "support/Objects.h"
 
 namespace {

@@ -4,7 +4,7 @@
 
 #include <cmath>
 
-#include "fonts/face/TInstanceFont.h"
+#include "faces/TInstanceFont.h"
 #include "support/Fonts.h"
 
 namespace {

@@ -1,9 +1,9 @@
 #include <gmock/gmock.h>
 #include <quillet/QLFont.h>
 
-#include "fonts/sized/GlyphSubstitutes.h"
-#include "fonts/sized/GlyphVariants.h"
-#include "fonts/sized/TFont.h"
+#include "fonts/GlyphSubstitutes.h"
+#include "fonts/GlyphVariants.h"
+#include "fonts/TFont.h"
 #include "support/Fonts.h"
 #include "support/SfntFile.h"
 #include "support/TableWriter.h"

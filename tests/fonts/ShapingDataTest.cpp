@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 #include <quillet/QLFont.h>
 
-#include "fonts/face/FontAttributes.h"
+#include "faces/FontAttributes.h"
 #include "platform/plinth/PLLocale.h"
 #include "support/Fonts.h"
 

@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 #include <quillet/QLFont.h>
 
-#include "fontdiscovery/TDescriptorSource.h"
-#include "fonts/face/FontTraits.h"
-#include "fonts/sized/TFont.h"
+#include "discovery/TDescriptorSource.h"
+#include "faces/FontTraits.h"
+#include "fonts/TFont.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "support/Faces.h"
 #include "support/NameTable.h"

@@ -4,8 +4,8 @@
 #include <quillet/QLSystemFont.h>
 
 #include "frames/LineHeights.h"
-#include "layout/model/StringAttributes.h"
 #include "support/Frames.h"
+#include "text/StringAttributes.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 #include <gmock/gmock.h>
 
-#include "frames/runs/TextEncapsulationData.h"
 #include "platform/bedrock/KXArchive.h"
 #include "platform/bedrock/KXTextEncapsulation.h"
 #include "support/Documents.h"
 #include "support/SpecialRuns.h"
+#include "text/TextEncapsulationData.h"
 
 namespace {
 

@@ -3,17 +3,20 @@ import pathlib
 import re
 import sys
 
-LAYERS = [  # from the ground; the longest match counts
-    ['platform/'],
-    ['core/'],
-    ['fonts/tables/', 'fonts/'],
-    ['fonts/face/', 'fonts/features/'],
-    ['fontdiscovery/'],
-    ['fonts/sized/', 'fonts/fallback/', 'fonts/drawing/', 'fonts/images/'],
-    ['layout/model/'],
-    ['shaping/', 'vxt/'],
-    ['layout/'],
-    ['uifonts/', 'conversion/', 'frames/'],
+LAYERS = [  # from the ground
+    'platform',
+    'core',
+    'faces',
+    'discovery',
+    'fonts',
+    'uifonts',
+    'text',
+    'vxt',
+    'shaping',
+    'positioning',
+    'layout',
+    'conversion',
+    'frames',
 ]
 
 # Small headers that name a call upwards.
@@ -22,20 +25,17 @@ CALLS_UP = {
     'fonts/fallback/TFontFallbacks.h',
     'frames/LineTruncation.h',
     'frames/runs/SpecialRuns.h',
-    'frames/runs/TextEncapsulationData.h',
-    'layout/geometry/ImageBounds.h',
     'layout/typesetting/AttributesCache.h',
+    'shaping/FontEngineData.h',
     'shaping/ShapingGlyphs.h',
     'shaping/ShapingLanguages.h',
-    'shaping/composition/CJKCompositionEngine.h',
-    'uifonts/SystemFonts.h',
-    'uifonts/TextScale.h',
+    'shaping/TLayoutTables.h',
+    'shaping/otl/TGlyphIterator.h',
 }
 
 
 def layer(path):
-    return max((len(folder), index) for index, folders in enumerate(LAYERS)
-               for folder in folders if path.startswith(folder))[1]
+    return LAYERS.index(path.split('/')[0])
 
 
 root = pathlib.Path(sys.argv[1])

@@ -68,7 +68,7 @@ TEST(CharacterMap, GoesBothWays) {
 
 TEST(CharacterMap, TheFontOfLastResortShowsEverything) {
   static constexpr uint8_t kTailguard[] = {
-#include "fontdiscovery/Tailguard.inc"
+#include "discovery/Tailguard.inc"
   };
   const auto fonts = DRFontCreateFontsFromData(PLData::Copy(std::as_bytes(std::span(kTailguard))));
   ASSERT_EQ(fonts.size(), 1u);

@@ -5,7 +5,7 @@
 #include <quillet/QLTypesetter.h>
 
 #include "core/Containers.h"
-#include "fonts/face/TInstanceFont.h"
+#include "faces/TInstanceFont.h"
 #include "shaping/composition/CJKCompositionRules.h"
 #include "support/Lines.h"
 

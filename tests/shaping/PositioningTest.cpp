@@ -4,7 +4,7 @@
 #include <quillet/QLRun.h>
 
 #include "core/Containers.h"
-#include "fonts/face/TInstanceFont.h"
+#include "faces/TInstanceFont.h"
 #include "shaping/TOpenTypePositioningEngine.h"
 #include "support/DamagedFonts.h"
 #include "support/GlyphText.h"

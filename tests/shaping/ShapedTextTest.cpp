@@ -4,8 +4,8 @@
 
 #include "core/Containers.h"
 #include "core/Strings.h"
-#include "fonts/face/TInstanceFont.h"
-#include "fonts/features/QLFeatureSetting.h"
+#include "faces/TInstanceFont.h"
+#include "faces/features/QLFeatureSetting.h"
 #include "platform/plinth/PLBitVector.h"
 #include "support/Lines.h"
 

@@ -2,8 +2,8 @@
 
 #include <random>
 
-#include "shaping/GlyphGrowth.h"
 #include "shaping/otl/GlyphLookups.h"
+#include "text/glue/GlyphGrowth.h"
 
 using namespace OTL;
 

@@ -8,7 +8,7 @@
 #include <tuple>
 #include <vector>
 
-#include "layout/model/GlyphStorage.h"
+#include "text/GlyphStorage.h"
 
 // Keeps everything that layout asks it to keep.
 class ClientGlyphs : public QLGlyphStorageInterface {

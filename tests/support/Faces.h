@@ -1,7 +1,7 @@
 // Faces that are made for a test and known to nobody else.
 #pragma once
 
-#include "fonts/face/TBaseFont.h"
+#include "faces/TBaseFont.h"
 #include "support/SfntFile.h"
 
 // A fixture's face with these tables in place of its own; null when no font can be made of them.

@@ -3,7 +3,7 @@
 
 #include <quillet/QLFont.h>
 
-#include "fonts/sized/TFont.h"
+#include "fonts/TFont.h"
 #include "support/Objects.h"
 
 inline TPLRef<QLFont> FontNamed(const char* name, double size = 12) {

@@ -1,7 +1,7 @@
 // Faces and fonts for tests, which no registry knows.
 #pragma once
 
-#include "fonts/sized/TFont.h"
+#include "fonts/TFont.h"
 #include "support/Objects.h"
 #include "support/SfntFile.h"
 #include "support/TableWriter.h"

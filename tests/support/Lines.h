@@ -8,9 +8,9 @@
 #include <functional>
 #include <vector>
 
-#include "layout/model/TLine.h"
 #include "platform/plinth/PLUnicode.h"
 #include "support/Fonts.h"
+#include "text/TLine.h"
 
 inline TPLRef<QLFont> DejaVuSans(double size) {
   return FontOf(FaceInFile("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf"), size);

@@ -7,8 +7,8 @@
 #include <string>
 #include <string_view>
 
-#include "layout/model/TRun.h"
 #include "support/Fonts.h"
+#include "text/TRun.h"
 
 // Glyphs in the order of the storage, each as its character and how many more it stands for: "0 1+2 4".
 // Behind it may stand x for a deleted glyph, m for a mark, i for an inserted one and u when the text can't be

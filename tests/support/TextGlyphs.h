@@ -7,8 +7,8 @@
 #include <vector>
 
 #include "core/TCharStreamUTF16.h"
-#include "shaping/TRunGlue.h"
 #include "support/Fonts.h"
+#include "text/glue/TRunGlue.h"
 
 inline TPLRef<QLFont> NotoFont(const std::string& name, double size = 10) {
   return FontOf(FaceInFile("/usr/share/fonts/truetype/noto/" + name + ".ttf"), size);

@@ -1,12 +1,12 @@
 #include <gtest/gtest.h>
 
 #include "UIFonts.h"
-#include "fontdiscovery/TDescriptorSource.h"
+#include "discovery/SystemFonts.h"
+#include "discovery/TDescriptorSource.h"
+#include "discovery/names/SystemFontTable.h"
 #include "platform/plinth/PLLocale.h"
 #include "platform/plinth/PLPreferences.h"
 #include "support/Lines.h"
-#include "uifonts/SystemFonts.h"
-#include "uifonts/names/SystemFontTable.h"
 #include "uifonts/spliced/SpliceKeys.h"
 
 namespace {

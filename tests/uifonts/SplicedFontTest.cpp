@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 #include <quillet/QLFont.h>
 
-#include "fonts/face/FontAttributes.h"
+#include "faces/FontAttributes.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLLog.h"
 #include "support/Lines.h"

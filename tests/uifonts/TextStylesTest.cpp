@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "UIFonts.h"
+#include "discovery/names/SystemFontTable.h"
 #include "platform/plinth/PLLocale.h"
 #include "platform/plinth/PLPreferences.h"
-#include "uifonts/names/SystemFontTable.h"
 
 namespace {
 

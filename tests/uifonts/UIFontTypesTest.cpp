@@ -4,14 +4,14 @@
 #include <set>
 
 #include "UIFonts.h"
-#include "fontdiscovery/TDescriptorSource.h"
+#include "discovery/SystemFonts.h"
+#include "discovery/TDescriptorSource.h"
+#include "discovery/names/SystemFontTable.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLLocale.h"
 #include "platform/plinth/PLLog.h"
 #include "platform/plinth/PLNotificationCenter.h"
 #include "platform/plinth/PLPreferences.h"
-#include "uifonts/SystemFonts.h"
-#include "uifonts/names/SystemFontTable.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 
 #include <quillet/Quillet.h>
 
-#include "fonts/face/FontTraits.h"
-#include "fonts/sized/TFont.h"
+#include "faces/FontTraits.h"
+#include "fonts/TFont.h"
 #include "support/Objects.h"
 
 inline TPLRef<QLFont> UIFont(uint32_t type, double size = 0, const PLString* language = nullptr) {

@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "UIFonts.h"
-#include "fontdiscovery/TDescriptorSource.h"
-#include "uifonts/SystemFonts.h"
-#include "uifonts/names/SystemFontTable.h"
+#include "discovery/SystemFonts.h"
+#include "discovery/TDescriptorSource.h"
+#include "discovery/names/SystemFontTable.h"
 
 namespace {
 

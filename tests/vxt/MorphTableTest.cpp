@@ -1,7 +1,7 @@
 // Chains of 'morx' with their features and languages, what is known of them without a text, and damage.
 #include <gmock/gmock.h>
 
-#include "fonts/features/QLFeatureSetting.h"
+#include "faces/features/QLFeatureSetting.h"
 #include "platform/plinth/PLBitVector.h"
 #include "shaping/TShapingEngine.h"
 #include "support/DamagedFonts.h"

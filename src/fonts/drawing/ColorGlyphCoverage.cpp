@@ -1,8 +1,8 @@
 // Which glyphs of a font are colour glyphs.
 #include <quillet/QLFontDrawing.h>
 
-#include "fonts/sized/TFont.h"
-#include "fonts/tables/COLR.h"
+#include "faces/tables/COLR.h"
+#include "fonts/TFont.h"
 #include "platform/plinth/PLBitVector.h"
 #include "platform/vecglyph/VecglyphTable.h"
 

@@ -1,7 +1,7 @@
 // Draws 'COLR' version 0 glyphs: layers of outline glyphs, each in a palette colour.
+#include "faces/tables/COLR.h"
 #include "fonts/drawing/ArtworkPlacement.h"
 #include "fonts/drawing/GlyphStages.h"
-#include "fonts/tables/COLR.h"
 #include "platform/tracery/DRPath.h"
 
 namespace {

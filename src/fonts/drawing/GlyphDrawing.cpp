@@ -1,6 +1,6 @@
 #include "fonts/drawing/GlyphDrawing.h"
 
-#include "fonts/CharacterProps.h"
+#include "faces/CharacterProps.h"
 #include "fonts/drawing/GlyphStages.h"
 #include "fonts/drawing/OverlappingGlyphs.h"
 #include "fonts/images/TGlyphImages.h"

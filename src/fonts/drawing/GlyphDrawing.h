@@ -3,7 +3,7 @@
 // Whoever draws has set the font in the context before (TFont::SetInContext).
 #pragma once
 
-#include "fonts/sized/TFont.h"
+#include "fonts/TFont.h"
 #include "platform/tracery/DRContextText.h"
 
 // What drawing asks of the run that glyphs belong to.

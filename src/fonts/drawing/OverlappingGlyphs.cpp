@@ -2,7 +2,7 @@
 
 #include <quillet/QLFontDrawing.h>
 
-#include "fonts/tables/MergeTable.h"
+#include "faces/tables/MergeTable.h"
 
 namespace {
 

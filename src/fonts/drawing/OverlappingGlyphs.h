@@ -3,7 +3,7 @@
 #pragma once
 
 #include "core/TInlineVector.h"
-#include "fonts/sized/TFont.h"
+#include "fonts/TFont.h"
 #include "platform/tracery/DRContext.h"
 
 struct OverlapRange {

@@ -1,9 +1,9 @@
 // The colours for a font's colour glyphs: the 'CPAL' palette that the font was asked for.
 #include <quillet/QLFontDrawing.h>
 
-#include "fonts/face/FontAttributes.h"
-#include "fonts/sized/TFont.h"
-#include "fonts/tables/CPAL.h"
+#include "faces/FontAttributes.h"
+#include "faces/tables/CPAL.h"
+#include "fonts/TFont.h"
 
 namespace {
 

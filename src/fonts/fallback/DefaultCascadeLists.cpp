@@ -6,11 +6,11 @@
 #include "core/Generations.h"
 #include "core/TRequestCache.h"
 #include "core/locale/Languages.h"
-#include "fontdiscovery/TDescriptorSource.h"
-#include "fonts/face/FontAttributes.h"
+#include "discovery/SystemFonts.h"
+#include "discovery/TDescriptorSource.h"
+#include "faces/FontAttributes.h"
+#include "fonts/TFont.h"
 #include "fonts/fallback/TFontFallbacks.h"
-#include "fonts/sized/TFont.h"
-#include "uifonts/SystemFonts.h"
 
 namespace {
 

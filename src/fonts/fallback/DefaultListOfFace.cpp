@@ -3,9 +3,9 @@
 #include <tracery/DRPath.h>
 
 #include "core/Containers.h"
-#include "fontdiscovery/TDescriptorSource.h"
-#include "fonts/face/FontTraits.h"
-#include "fonts/face/KnownFonts.h"
+#include "discovery/TDescriptorSource.h"
+#include "faces/FontTraits.h"
+#include "faces/KnownFonts.h"
 #include "fonts/fallback/TFallbacksArray.h"
 #include "fonts/fallback/TFontFallbacks.h"
 #include "platform/faceledger/FaceLedger.h"

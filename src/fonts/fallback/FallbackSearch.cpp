@@ -7,14 +7,14 @@
 
 #include "core/Containers.h"
 #include "core/locale/Languages.h"
-#include "fontdiscovery/MatchingRequest.h"
-#include "fonts/face/FontAttributes.h"
-#include "fonts/face/FontTraits.h"
+#include "discovery/MatchingRequest.h"
+#include "discovery/SystemFonts.h"
+#include "faces/FontAttributes.h"
+#include "faces/FontTraits.h"
 #include "fonts/fallback/TFallbacksArray.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLLog.h"
 #include "platform/plinth/PLUnicode.h"
-#include "uifonts/SystemFonts.h"
 
 TPLRef<PLArray> FallbackSearch::GetCascadeListForFallbackStage(FontFallbackStage stage,
                                                                const PLArray* userFonts,

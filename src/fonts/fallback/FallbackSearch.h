@@ -3,7 +3,7 @@
 
 #include <string_view>
 
-#include "fontdiscovery/TDescriptor.h"
+#include "discovery/TDescriptor.h"
 
 // The lists that are searched, one after the other.
 enum class FontFallbackStage {

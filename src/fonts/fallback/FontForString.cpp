@@ -3,15 +3,15 @@
 
 #include "core/Containers.h"
 #include "core/locale/Languages.h"
-#include "fontdiscovery/TDescriptorSource.h"
-#include "fonts/face/FontAttributes.h"
-#include "fonts/face/FontTraits.h"
+#include "discovery/SystemFonts.h"
+#include "discovery/TDescriptorSource.h"
+#include "faces/FontAttributes.h"
+#include "faces/FontTraits.h"
+#include "fonts/FontMaker.h"
 #include "fonts/fallback/EmojiPolicy.h"
 #include "fonts/fallback/FallbackSearch.h"
-#include "fonts/sized/FontMaker.h"
 #include "platform/plinth/PLText.h"
 #include "platform/plinth/PLUnicode.h"
-#include "uifonts/SystemFonts.h"
 
 // --- The lists that a font goes by
 

@@ -7,11 +7,11 @@
 
 #include "core/Generations.h"
 #include "core/TPurgeableCache.h"
-#include "fontdiscovery/MatchingRequest.h"
-#include "fonts/face/FontAttributes.h"
-#include "fonts/face/TInstanceFont.h"
+#include "discovery/MatchingRequest.h"
+#include "discovery/SystemFonts.h"
+#include "faces/FontAttributes.h"
+#include "faces/TInstanceFont.h"
 #include "platform/substitutes/SubstitutionTable.h"
-#include "uifonts/SystemFonts.h"
 
 // --- Chinese, Japanese and Korean characters
 

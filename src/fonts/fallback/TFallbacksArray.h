@@ -5,7 +5,7 @@
 #include <mutex>
 #include <vector>
 
-#include "fontdiscovery/TDescriptor.h"
+#include "discovery/TDescriptor.h"
 #include "platform/plinth/TPublished.h"
 
 // Which CJK characters each fallback font was found to have. Where fonts overlap, the one that came first has

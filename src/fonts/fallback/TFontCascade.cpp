@@ -9,12 +9,12 @@
 #include "core/Containers.h"
 #include "core/Generations.h"
 #include "core/ThreadSettings.h"
-#include "fontdiscovery/TDescriptorSource.h"
-#include "fonts/face/FontAttributes.h"
-#include "fonts/face/FontTraits.h"
-#include "fonts/face/FontVariation.h"
+#include "discovery/TDescriptorSource.h"
+#include "faces/FontAttributes.h"
+#include "faces/FontTraits.h"
+#include "faces/FontVariation.h"
+#include "fonts/FontVariations.h"
 #include "fonts/fallback/FallbackSearch.h"
-#include "fonts/sized/FontVariations.h"
 #include "platform/plinth/PLUnicode.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include <utility>
 #include <vector>
 
-#include "fonts/sized/TFont.h"
+#include "fonts/TFont.h"
 
 // Serves one encoding at a time, without locks.
 class TFontCascade {

@@ -11,7 +11,7 @@
 #include "core/Strings.h"
 #include "core/locale/LanguageCaches.h"
 #include "core/locale/Languages.h"
-#include "fontdiscovery/MatchingRequest.h"
+#include "discovery/MatchingRequest.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLFormat.h"
 

@@ -14,7 +14,7 @@
 // wants the first font for the next character, the search the best font for a whole string.
 #pragma once
 
-#include "fontdiscovery/TDescriptor.h"
+#include "discovery/TDescriptor.h"
 
 // Lists are made for the languages that text is in, and kept until fonts or the locale change.
 class TFontFallbacks {

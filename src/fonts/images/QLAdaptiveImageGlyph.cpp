@@ -2,9 +2,9 @@
 #include <quillet/QLFontImages.h>
 #include <quillet/QLStringAttributes.h>
 
+#include "fonts/TFont.h"
 #include "fonts/images/AdaptiveImageGlyphStorage.h"
 #include "fonts/images/EmojiImageAsset.h"
-#include "fonts/sized/TFont.h"
 #include "platform/bedrock/KXArchive.h"
 #include "platform/bedrock/KXArchivedClass.h"
 #include "platform/bedrock/KXException.h"

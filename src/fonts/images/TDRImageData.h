@@ -1,7 +1,7 @@
 // The image of one glyph with its place, in points from the pen. Made for each use.
 #pragma once
 
-#include "fonts/sized/TFont.h"
+#include "fonts/TFont.h"
 #include "platform/tracery/DRImage.h"
 
 // Device pixels to a point, by which strikes are chosen. A document gets the finest one.

@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "core/locale/LocaleData.h"
+#include "fonts/TFont.h"
 #include "fonts/images/EmojiCompression.h"
-#include "fonts/sized/TFont.h"
 #include "platform/kindtags/Kindtags.h"
 #include "platform/pixelmill/ImageCodecs.h"
 #include "platform/tracery/DRContext.h"

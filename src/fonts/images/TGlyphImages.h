@@ -2,8 +2,8 @@
 // from several threads.
 #pragma once
 
-#include "fonts/tables/CBDTStrikes.h"
-#include "fonts/tables/TsbixContext.h"
+#include "faces/tables/CBDTStrikes.h"
+#include "faces/tables/TsbixContext.h"
 #include "platform/bedrock/KXCache.h"
 #include "platform/tracery/DRImage.h"
 

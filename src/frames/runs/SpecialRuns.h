@@ -2,7 +2,7 @@
 // layout.
 #pragma once
 
-#include "layout/model/TRun.h"
+#include "text/TRun.h"
 
 // Made of a plain run; null when its attributes ask for none.
 TPLRef<QLRun> CreateSpecialRun(const QLRun& run, bool vertical);

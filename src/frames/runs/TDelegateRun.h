@@ -2,7 +2,7 @@
 #pragma once
 
 #include "frames/runs/TSpecialWidthRun.h"
-#include "layout/model/TRunDelegate.h"
+#include "text/TRunDelegate.h"
 
 class TDelegateRun final : public TSpecialWidthRun {
  public:

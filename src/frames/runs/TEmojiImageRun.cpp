@@ -2,7 +2,7 @@
 
 #include "fonts/drawing/ArtworkPlacement.h"
 #include "fonts/images/TDRImageData.h"
-#include "layout/model/Ranges.h"
+#include "text/Ranges.h"
 
 TEmojiImageRun::TEmojiImageRun(const TRun& run) : TRun(run), fProvider(attributes.GetEmojiImageProvider()) {
   const QLFont* const emoji = EmojiFontForFont(attributes.FontObject());

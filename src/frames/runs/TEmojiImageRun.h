@@ -1,7 +1,7 @@
 // The image of a provider in place of each cluster. The run is laid out as spaces of the emoji font.
 #pragma once
 
-#include "layout/model/TRun.h"
+#include "text/TRun.h"
 
 class TEmojiImageRun final : public TRun {
  public:

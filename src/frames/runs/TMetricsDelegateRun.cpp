@@ -7,9 +7,9 @@
 #include <utility>
 
 #include "layout/geometry/VisibleGlyphs.h"
-#include "layout/model/Ranges.h"
-#include "layout/model/TLine.h"
-#include "layout/model/TRunDelegate.h"
+#include "text/Ranges.h"
+#include "text/TLine.h"
+#include "text/TRunDelegate.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 
 #include "core/Algorithms.h"
 #include "core/Containers.h"
-#include "layout/model/TRun.h"
 #include "platform/bedrock/KXArchivedClass.h"
+#include "text/TRun.h"
 
 PL_STRING_CONSTANT(kQLRubyAnnotationSizeFactorAttributeName, "QLRubyAnnotationSizeFactor");
 PL_STRING_CONSTANT(kQLRubyAnnotationScaleToFitAttributeName, "QLRubyAnnotationScaleToFit");

@@ -6,10 +6,10 @@
 #include <algorithm>
 
 #include "core/Containers.h"
-#include "layout/model/Ranges.h"
-#include "layout/model/StringAttributes.h"
 #include "layout/typesetting/TTypesetter.h"
-#include "vxt/baselines/TBaselineInfo.h"
+#include "positioning/baselines/TBaselineInfo.h"
+#include "text/Ranges.h"
+#include "text/StringAttributes.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 
 #include "frames/LineHeights.h"
 #include "frames/runs/TRubyAnnotation.h"
-#include "layout/model/TLine.h"
+#include "text/TLine.h"
 
 // Copies of a ruby run share the lines, so these never change: where they stand is kept beside them.
 struct TRubyAnnotationLine {

@@ -5,7 +5,7 @@
 #include <algorithm>
 
 #include "core/Containers.h"
-#include "layout/model/Ranges.h"
+#include "text/Ranges.h"
 
 TRubyRun::TRubyRun(const TRun& run, bool isInVerticalLine)
     : TSpecialWidthRun(run),

@@ -1,7 +1,7 @@
 // What runs have in common that take their width only when they stand in a line.
 #pragma once
 
-#include "layout/model/TLine.h"
+#include "text/TLine.h"
 
 class TSpecialWidthRun : public TRun {
  public:

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "frames/runs/TSpecialWidthRun.h"
-#include "frames/runs/TextEncapsulationData.h"
+#include "text/TextEncapsulationData.h"
 
 class TTextEncapsulationRun final : public TSpecialWidthRun {
  public:

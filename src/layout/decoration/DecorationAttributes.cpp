@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "core/locale/Languages.h"
-#include "fonts/sized/UsualUnderline.h"
-#include "frames/runs/TextEncapsulationData.h"
-#include "layout/model/TLine.h"
+#include "fonts/UsualUnderline.h"
+#include "text/TLine.h"
+#include "text/TextEncapsulationData.h"
 
 namespace {
 

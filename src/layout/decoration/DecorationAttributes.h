@@ -5,7 +5,7 @@
 
 #include <optional>
 
-#include "layout/model/TRun.h"
+#include "text/TRun.h"
 
 // Weight, kind and pattern of a decoration, from QLDecorationStyle.
 struct DecorationStyle {

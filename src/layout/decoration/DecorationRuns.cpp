@@ -6,7 +6,7 @@
 #include <span>
 
 #include "layout/decoration/TDecorationRun.h"
-#include "layout/model/TLine.h"
+#include "text/TLine.h"
 
 namespace {
 

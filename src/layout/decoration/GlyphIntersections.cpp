@@ -3,10 +3,10 @@
 
 #include "core/TCharStreamIterator.h"
 #include "core/locale/Scripts.h"
-#include "fonts/FontTypes.h"
+#include "faces/FontTypes.h"
 #include "layout/decoration/PathObserver.h"
 #include "layout/decoration/TDecorationRun.h"
-#include "layout/model/TLine.h"
+#include "text/TLine.h"
 
 namespace {
 

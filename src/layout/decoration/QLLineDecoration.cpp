@@ -6,7 +6,7 @@
 #include "layout/decoration/TDecorationRun.h"
 #include "layout/drawing/TLineDrawContext.h"
 #include "layout/geometry/VisibleGlyphs.h"
-#include "layout/model/TLine.h"
+#include "text/TLine.h"
 
 struct QLLineDecorationRecord {
   QLLineDecorationRecordType type;

@@ -7,8 +7,8 @@
 
 #include "layout/decoration/TDecorationRun.h"
 #include "layout/drawing/TLineDrawContext.h"
-#include "layout/model/TLine.h"
 #include "platform/tracery/DRContext.h"
+#include "text/TLine.h"
 
 namespace {
 

@@ -6,8 +6,8 @@
 #include <cmath>
 
 #include "layout/geometry/VisibleGlyphs.h"
-#include "layout/model/TLine.h"
 #include "platform/tracery/DRContextText.h"
+#include "text/TLine.h"
 
 DRRect TRun::GetBackgroundRect(PLRange glyphs) const {
   const double initial = InitialAdvance().width, width = storageRange.GetWidth(glyphs);

@@ -2,8 +2,8 @@
 // show where two of them meet within a pixel.
 #pragma once
 
-#include "layout/model/TRun.h"
 #include "platform/tracery/DRContext.h"
+#include "text/TRun.h"
 
 class Backgrounds {
  public:

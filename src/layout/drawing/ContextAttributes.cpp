@@ -1,8 +1,8 @@
 // Sets a drawing context's state from text attributes.
-#include "layout/model/StringAttributes.h"
-#include "layout/model/TAttributes.h"
 #include "platform/bedrock/KXShadow.h"
 #include "platform/tracery/DRContext.h"
+#include "text/StringAttributes.h"
+#include "text/TAttributes.h"
 
 namespace {
 

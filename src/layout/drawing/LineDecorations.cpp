@@ -1,6 +1,6 @@
 #include "layout/drawing/LineDecorations.h"
 
-#include "layout/model/TLine.h"
+#include "text/TLine.h"
 
 void DrawDecorations(const TLine& line, const TLineDrawContext& drawing, uint8_t flags,
                      const DecorationOverrides* overrides, const TDecoratorObserver* observer) {

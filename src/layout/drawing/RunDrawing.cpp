@@ -3,7 +3,7 @@
 
 #include "fonts/drawing/GlyphDrawing.h"
 #include "layout/geometry/VisibleGlyphs.h"
-#include "layout/model/TLine.h"
+#include "text/TLine.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 
 #include "layout/drawing/Backgrounds.h"
 #include "layout/drawing/LineDecorations.h"
-#include "layout/model/Ranges.h"
-#include "layout/model/TLine.h"
+#include "text/Ranges.h"
+#include "text/TLine.h"
 
 namespace {
 

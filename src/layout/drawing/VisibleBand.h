@@ -3,7 +3,7 @@
 
 #include <limits>
 
-#include "layout/model/TLine.h"
+#include "text/TLine.h"
 
 class VisibleBand {
  public:

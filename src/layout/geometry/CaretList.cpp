@@ -5,10 +5,10 @@
 #include <optional>
 
 #include "core/TCharStreamIterator.h"
-#include "layout/model/LineText.h"
-#include "layout/model/Ranges.h"
-#include "layout/model/TLine.h"
 #include "platform/plinth/PLCharacterSet.h"
+#include "text/LineText.h"
+#include "text/Ranges.h"
+#include "text/TLine.h"
 
 namespace {
 

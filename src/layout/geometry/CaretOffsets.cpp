@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <numeric>
 
-#include "layout/model/LineText.h"
+#include "text/LineText.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 // The paths of carets and selection highlights.
 #include <algorithm>
 
-#include "layout/model/LineText.h"
-#include "layout/model/Ranges.h"
 #include "platform/tracery/DRPath.h"
+#include "text/LineText.h"
+#include "text/Ranges.h"
 
 // At a bidi boundary the caret is split: there are two, each half as high as the line. The primary one is the
 // upper.

@@ -4,9 +4,9 @@
 #include <tuple>
 
 #include "core/TCharStreamIterator.h"
-#include "layout/model/Ranges.h"
-#include "layout/model/TLine.h"
 #include "platform/system/Program.h"
+#include "text/Ranges.h"
+#include "text/TLine.h"
 
 namespace {
 

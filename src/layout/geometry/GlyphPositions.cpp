@@ -1,8 +1,8 @@
 // The glyph positions of a line. They are computed when they are first asked for, and kept.
 #include <algorithm>
 
-#include "layout/model/TLine.h"
 #include "platform/tracery/DRPath.h"
+#include "text/TLine.h"
 
 void TLine::CachePositions() const {
   const auto hasPositions = [](const QLRun* run) { return run->run().positions.isPublished(); };

@@ -1,6 +1,6 @@
 // Hanging punctuation: the characters that may stand outside a margin.
 #pragma once
 
-#include "layout/geometry/ImageBounds.h"
+#include "text/ImageBounds.h"
 
 bool IsHangingCharacter(char32_t character, LeftOrRight margin);

@@ -3,9 +3,9 @@
 
 #include <algorithm>
 
-#include "layout/model/TLine.h"
-#include "layout/model/TParagraphStyle.h"
 #include "platform/tracery/DRPath.h"
+#include "text/TLine.h"
+#include "text/TParagraphStyle.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 // paragraph allows.
 #include <ranges>
 
-#include "layout/geometry/ImageBounds.h"
-#include "layout/model/TLine.h"
-#include "layout/model/TParagraphStyle.h"
+#include "text/ImageBounds.h"
+#include "text/TLine.h"
+#include "text/TParagraphStyle.h"
 
 namespace {
 

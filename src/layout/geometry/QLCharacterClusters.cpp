@@ -4,10 +4,10 @@
 #include <vector>
 
 #include "layout/geometry/VisibleGlyphs.h"
-#include "layout/model/TLine.h"
 #include "platform/plinth/PLArray.h"
 #include "platform/plinth/PLNumber.h"
 #include "platform/tracery/DRPath.h"
+#include "text/TLine.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 #include <quillet/QLRun.h>
 
 #include "core/locale/Scripts.h"
-#include "layout/geometry/ImageBounds.h"
 #include "layout/geometry/VisibleGlyphs.h"
-#include "layout/model/TLine.h"
+#include "text/ImageBounds.h"
+#include "text/TLine.h"
 
 namespace {
 

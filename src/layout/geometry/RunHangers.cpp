@@ -7,10 +7,10 @@
 
 #include "core/TCharStreamIterator.h"
 #include "layout/geometry/HangingCharacters.h"
-#include "layout/model/TLine.h"
-#include "shaping/composition/CJKCompositionEngine.h"
+#include "positioning/GlyphProperties.h"
 #include "shaping/composition/CJKCompositionRules.h"
-#include "vxt/GlyphProperties.h"
+#include "text/CJKCompositionEngine.h"
+#include "text/TLine.h"
 
 namespace {
 

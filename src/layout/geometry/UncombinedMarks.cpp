@@ -1,6 +1,6 @@
 // Finds the combining marks that are not yet composed with, or positioned on, their bases.
-#include "layout/model/Ranges.h"
-#include "layout/model/TLine.h"
+#include "text/Ranges.h"
+#include "text/TLine.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <limits>
 #include <optional>
 
-#include "layout/model/TRun.h"
+#include "text/TRun.h"
 
 class VisibleGlyphs {
  public:

@@ -4,8 +4,8 @@
 // "Left" and "right" are visual; "leading" and "trailing" are logical.
 #include <algorithm>
 
-#include "layout/model/Ranges.h"
-#include "layout/model/TLine.h"
+#include "text/Ranges.h"
+#include "text/TLine.h"
 
 namespace {
 

@@ -6,11 +6,11 @@
 #include <algorithm>
 
 #include "core/locale/TallScripts.h"
-#include "fonts/face/TBaseFont.h"
-#include "layout/model/Ranges.h"
+#include "faces/TBaseFont.h"
 #include "layout/typesetting/TTypesetter.h"
 #include "platform/plinth/PLUnicode.h"
-#include "vxt/justification/TArabicJustEngine.h"
+#include "positioning/justification/TArabicJustEngine.h"
+#include "text/Ranges.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include <unordered_set>
 
 #include "layout/typesetting/TTypesetter.h"
-#include "shaping/TRunGlue.h"
 #include "shaping/marks/TCombiningEngine.h"
+#include "text/glue/TRunGlue.h"
 
 namespace {
 

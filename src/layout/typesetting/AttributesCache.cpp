@@ -3,7 +3,7 @@
 #include <quillet/QLStringAttributes.h>
 
 #include "core/ThreadSpecificTable.h"
-#include "layout/model/TAttributes.h"
+#include "text/TAttributes.h"
 #include "uifonts/TextScale.h"
 
 namespace {

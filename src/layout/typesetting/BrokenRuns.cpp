@@ -3,11 +3,11 @@
 
 #include "core/TCharStreamIterator.h"
 #include "core/TCharStreamUTF16.h"
-#include "layout/model/Ranges.h"
 #include "layout/typesetting/ReorderedRunCuts.h"
 #include "layout/typesetting/TGlyphEncoder.h"
 #include "layout/typesetting/TRunReorder.h"
 #include "layout/typesetting/TTypesetter.h"
+#include "text/Ranges.h"
 
 namespace {
 

@@ -8,13 +8,13 @@
 
 #include "core/TCharStreamIterator.h"
 #include "core/locale/Scripts.h"
-#include "fonts/face/TBaseFont.h"
+#include "faces/TBaseFont.h"
 #include "frames/LineTruncation.h"
 #include "frames/runs/SpecialRuns.h"
-#include "layout/model/Ranges.h"
 #include "layout/typesetting/TTabEngine.h"
 #include "layout/typesetting/TTypesetter.h"
-#include "vxt/justification/TJustEngine.h"
+#include "positioning/justification/TJustEngine.h"
+#include "text/Ranges.h"
 
 namespace {
 

@@ -6,16 +6,16 @@
 #include <algorithm>
 #include <atomic>
 
-#include "fonts/face/FontAttributes.h"
-#include "fonts/face/VisibleFormatters.h"
-#include "fonts/sized/FontCopies.h"
-#include "fonts/sized/TASCIIDataCache.h"
+#include "faces/FontAttributes.h"
+#include "faces/VisibleFormatters.h"
+#include "fonts/FontCopies.h"
+#include "fonts/TASCIIDataCache.h"
 #include "frames/runs/SpecialRuns.h"
-#include "layout/model/Ranges.h"
 #include "layout/typesetting/TGlyphEncoder.h"
 #include "layout/typesetting/TUnicodeEncoder.h"
 #include "platform/plinth/PLLog.h"
 #include "shaping/marks/TCombiningEngine.h"
+#include "text/Ranges.h"
 
 static PLRange RangeBetween(PLIndex start, PLIndex end) { return {start, end - start}; }
 

@@ -4,8 +4,8 @@
 
 #include <numeric>
 
-#include "fonts/face/CharacterClassifier.h"
-#include "fonts/sized/QLGlyphInfo.h"
+#include "faces/CharacterClassifier.h"
+#include "fonts/QLGlyphInfo.h"
 #include "layout/typesetting/TGlyphEncoder.h"
 
 namespace {

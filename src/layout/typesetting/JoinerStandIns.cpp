@@ -5,8 +5,8 @@
 #include <algorithm>
 
 #include "core/TCharStreamIterator.h"
-#include "fonts/face/TBaseFont.h"
-#include "fonts/face/VisibleFormatters.h"
+#include "faces/TBaseFont.h"
+#include "faces/VisibleFormatters.h"
 
 namespace {
 

@@ -4,12 +4,12 @@
 #include "layout/typesetting/TBidiEngine.h"
 #include "layout/typesetting/TIntegerizationEngine.h"
 #include "layout/typesetting/TTypesetter.h"
-#include "shaping/TRunGlue.h"
+#include "positioning/baselines/TBaselineEngine.h"
+#include "positioning/kerning/TKerningEngine.h"
 #include "shaping/TShapingEngine.h"
 #include "shaping/composition/TCompositionEngine.h"
 #include "shaping/marks/TCombiningEngine.h"
-#include "vxt/baselines/TBaselineEngine.h"
-#include "vxt/kerning/TKerningEngine.h"
+#include "text/glue/TRunGlue.h"
 
 void TTypesetter::FinishRuns(const TypesetterContext& context, TLine& line, uint32_t encodingFlags) {
   TRunGlue glyphs(line);

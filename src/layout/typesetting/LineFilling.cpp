@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <numeric>
 
-#include "layout/model/Ranges.h"
 #include "layout/typesetting/TRunReorder.h"
 #include "layout/typesetting/TTabEngine.h"
 #include "layout/typesetting/TTypesetter.h"
+#include "text/Ranges.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 // Measuring and positioning the glyphs of a line again, after something was put into it.
-#include "layout/model/TLine.h"
 #include "layout/typesetting/TIntegerizationEngine.h"
-#include "shaping/TRunGlue.h"
+#include "positioning/kerning/TKerningEngine.h"
 #include "shaping/composition/TCompositionEngine.h"
-#include "vxt/kerning/TKerningEngine.h"
+#include "text/TLine.h"
+#include "text/glue/TRunGlue.h"
 
 namespace {
 

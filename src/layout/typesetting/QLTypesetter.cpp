@@ -3,10 +3,10 @@
 
 #include <limits>
 
-#include "layout/model/Ranges.h"
 #include "layout/typesetting/BidiLevelsOption.h"
 #include "layout/typesetting/TTypesetter.h"
 #include "layout/typesetting/UrduSequences.h"
+#include "text/Ranges.h"
 
 PL_STRING_CONSTANT(kQLTypesetterOptionVerticalLayout, "QLTypesetterOptionVerticalLayout");
 PL_STRING_CONSTANT(kQLTypesetterOptionAllowUnboundedLayout, "QLTypesetterOptionAllowUnboundedLayout");

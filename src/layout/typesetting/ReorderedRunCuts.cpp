@@ -7,8 +7,8 @@
 
 #include "core/TCharStreamIterator.h"
 #include "core/locale/Scripts.h"
-#include "fonts/face/TBaseFont.h"
-#include "layout/model/TLine.h"
+#include "faces/TBaseFont.h"
+#include "text/TLine.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "layout/model/Ranges.h"
-#include "layout/model/TLine.h"
+#include "text/Ranges.h"
+#include "text/TLine.h"
 
 namespace {
 

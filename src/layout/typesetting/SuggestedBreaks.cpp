@@ -8,8 +8,8 @@
 #include "core/LineBreakOpportunities.h"
 #include "core/TCharStreamIterator.h"
 #include "core/ThreadSettings.h"
-#include "layout/model/LineText.h"
 #include "layout/typesetting/TTypesetter.h"
+#include "text/LineText.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "layout/typesetting/TASCIIEncoder.h"
 
-#include "fonts/sized/TASCIIDataCache.h"
+#include "fonts/TASCIIDataCache.h"
 
 namespace {
 

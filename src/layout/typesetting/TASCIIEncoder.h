@@ -2,7 +2,7 @@
 #pragma once
 
 #include "core/TCharStreamIterator.h"
-#include "layout/model/TRun.h"
+#include "text/TRun.h"
 
 class TASCIIEncoder {
  public:

@@ -5,10 +5,10 @@
 #include <algorithm>
 
 #include "core/TCharStreamIterator.h"
-#include "fonts/face/VisibleFormatters.h"
-#include "fonts/sized/FontCharacters.h"
+#include "faces/VisibleFormatters.h"
+#include "fonts/FontCharacters.h"
 #include "platform/plinth/PLLineEnds.h"
-#include "vxt/GlyphProperties.h"
+#include "positioning/GlyphProperties.h"
 
 namespace {
 

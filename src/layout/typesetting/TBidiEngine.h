@@ -1,8 +1,8 @@
 // Applies bidi levels to a line: reverses and mirrors the glyphs of right-to-left runs.
 #pragma once
 
-#include "layout/model/TLine.h"
 #include "layout/typesetting/TBidiLevelsProvider.h"
+#include "text/TLine.h"
 
 class TBidiEngine {
  public:

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "frames/runs/SpecialRuns.h"
-#include "layout/model/TParagraphStyle.h"
 #include "layout/typesetting/TASCIIEncoder.h"
 #include "layout/typesetting/TBidiLevelsProvider.h"
+#include "text/TParagraphStyle.h"
 
 namespace {
 

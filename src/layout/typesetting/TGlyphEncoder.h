@@ -10,7 +10,7 @@
 
 #include "core/TCharStreamIterator.h"
 #include "fonts/fallback/TFontCascade.h"
-#include "layout/model/TLine.h"
+#include "text/TLine.h"
 
 class TGlyphEncoder {
  public:

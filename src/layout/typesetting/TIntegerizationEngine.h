@@ -1,7 +1,7 @@
 // Rounds advances to whole points in the runs that ask for it.
 #pragma once
 
-#include "layout/model/TLine.h"
+#include "text/TLine.h"
 
 class TIntegerizationEngine {
  public:

@@ -3,7 +3,7 @@
 
 #include <quillet/QLGlyphStorage.h>
 
-#include "layout/model/TRun.h"
+#include "text/TRun.h"
 
 class TRunEncoder {
  public:

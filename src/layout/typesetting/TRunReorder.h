@@ -1,8 +1,8 @@
 // Puts the runs of a line in visual order.
 #pragma once
 
-#include "layout/model/TLine.h"
 #include "layout/typesetting/TBidiLevelsProvider.h"
+#include "text/TLine.h"
 
 struct TRunReorder {
   static void ReorderRuns(TBidiLevelsProvider& levels, TLine& line);

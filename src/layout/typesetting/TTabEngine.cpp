@@ -4,9 +4,9 @@
 #include <optional>
 
 #include "core/TCharStreamIterator.h"
-#include "fonts/sized/TASCIIDataCache.h"
-#include "layout/model/Ranges.h"
+#include "fonts/TASCIIDataCache.h"
 #include "platform/plinth/PLLineEnds.h"
+#include "text/Ranges.h"
 
 void TTabEngine::FinishTabs(double offset, double width) {
   if (width < kUnlimited) fTextEnd = fLine.StringRange().end() - fLine.GetTrailingWhitespace().characters;

@@ -3,9 +3,9 @@
 
 #include <limits>
 
-#include "layout/model/TLine.h"
-#include "layout/model/TTextTab.h"
 #include "platform/plinth/PLCharacterSet.h"
+#include "text/TLine.h"
+#include "text/TTextTab.h"
 
 class TTabEngine {
  public:

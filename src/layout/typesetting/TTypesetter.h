@@ -6,8 +6,8 @@
 
 #include <memory>
 
-#include "layout/model/TLine.h"
 #include "layout/typesetting/TBidiLevelsProvider.h"
+#include "text/TLine.h"
 
 class TGlyphEncoder;
 class TRunGlue;

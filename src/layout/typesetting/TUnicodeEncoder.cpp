@@ -1,6 +1,6 @@
 #include "layout/typesetting/TUnicodeEncoder.h"
 
-#include "fonts/face/TBMPDataCache.h"
+#include "faces/TBMPDataCache.h"
 #include "platform/plinth/PLUnicode.h"
 
 namespace {

@@ -2,9 +2,9 @@
 #pragma once
 
 #include "core/TCharStream.h"
-#include "fonts/face/CharacterClassifier.h"
-#include "fonts/sized/TFont.h"
-#include "layout/model/GlyphStorage.h"
+#include "faces/CharacterClassifier.h"
+#include "fonts/TFont.h"
+#include "text/GlyphStorage.h"
 
 class TUnicodeEncoder {
  public:

@@ -6,7 +6,7 @@
 #include <optional>
 #include <vector>
 
-#include "layout/model/TAttributes.h"
+#include "text/TAttributes.h"
 
 bool ShouldCheckForKnownUrduSequences();  // by the user's languages
 bool StringContainsKnownUrduSequences(const PLString* string, PLRange range);

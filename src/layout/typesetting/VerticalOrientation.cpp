@@ -8,7 +8,7 @@
 #include <optional>
 
 #include "core/TCharStreamIterator.h"
-#include "fonts/features/TFontFeatures.h"
+#include "faces/features/TFontFeatures.h"
 #include "frames/runs/SpecialRuns.h"
 #include "layout/typesetting/TTypesetter.h"
 #include "platform/plinth/PLLineEnds.h"

@@ -4,8 +4,8 @@
 
 #include "core/TCharStreamIterator.h"
 #include "core/ThreadSettings.h"
-#include "layout/model/TLine.h"
 #include "platform/plinth/PLLineEnds.h"
+#include "text/TLine.h"
 
 namespace {
 

@@ -19,7 +19,7 @@ struct DRTextRecord {
   PLIndex start;                   // the index of the first of them
   const PLIndex* indices;          // where the characters of each shown glyph begin
   std::span<const PLIndex>
-      runIndices;           // the same for all glyphs of the run, in any order: they also tell the ends
+      runIndices;  // the same for all glyphs of the run, in any order: they also tell the ends
   bool rightToLeft = false;
   DRFloat lastAdvance = 0;  // from the last glyph of the run to the next run, along the line in user space
 

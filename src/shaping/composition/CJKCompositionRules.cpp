@@ -6,7 +6,7 @@
 #include <algorithm>
 
 #include "platform/plinth/PLUnicode.h"
-#include "shaping/composition/CJKCompositionEngine.h"
+#include "text/CJKCompositionEngine.h"
 
 namespace {
 

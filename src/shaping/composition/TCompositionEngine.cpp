@@ -7,15 +7,15 @@
 #include <optional>
 
 #include "core/TCharStreamIterator.h"
-#include "fonts/face/TBaseFont.h"
-#include "layout/geometry/ImageBounds.h"
+#include "faces/TBaseFont.h"
 #include "platform/plinth/PLLineEnds.h"
 #include "platform/plinth/PLUnicode.h"
 #include "shaping/TLayoutTables.h"
-#include "shaping/TRunGlue.h"
-#include "shaping/composition/CJKCompositionEngine.h"
 #include "shaping/composition/CJKCompositionRules.h"
 #include "shaping/otl/GlyphLookups.h"
+#include "text/CJKCompositionEngine.h"
+#include "text/ImageBounds.h"
+#include "text/glue/TRunGlue.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // The nominal glyph of a character that a script engine inserts, such as the dotted circle.
 #pragma once
 
-#include "fonts/face/TBaseFont.h"
+#include "faces/TBaseFont.h"
 
 inline constexpr char32_t kDottedCircle = 0x25CC;  // the base for marks that have none
 

@@ -2,9 +2,9 @@
 #pragma once
 
 #include "core/TInlineVector.h"
-#include "shaping/GlyphGrowth.h"
 #include "shaping/engines/GlyphsInTextOrder.h"
 #include "shaping/otl/GlyphLookups.h"
+#include "text/glue/GlyphGrowth.h"
 
 template <class Kind>
 struct GlyphCluster {

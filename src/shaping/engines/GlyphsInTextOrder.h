@@ -1,7 +1,7 @@
 // The glyphs of a view, indexed in logical order, so that an engine's rules hold for both directions.
 #pragma once
 
-#include "shaping/TRunGlue.h"
+#include "text/glue/TRunGlue.h"
 
 // Side data is attached to the view and as long as it.
 class GlyphsInTextOrder {

@@ -4,7 +4,7 @@
 #include <array>
 #include <functional>
 
-#include "fonts/face/TBaseFont.h"
+#include "faces/TBaseFont.h"
 
 // Characters that have the same class.
 struct CharacterClasses {

@@ -3,8 +3,8 @@
 #pragma once
 
 #include "core/TCharStream.h"
-#include "shaping/TRunGlue.h"
 #include "shaping/engines/OpenTypeReorderingOutput.h"
+#include "text/glue/TRunGlue.h"
 
 // Made for one pass over a view in which each glyph stands for one character, in the order of the text.
 class OpenTypeShapingEngine {

@@ -2,10 +2,10 @@
 
 #include <quillet/QLFont.h>
 
-#include "fonts/features/RequestedOTFeatures.h"
-#include "fonts/features/TFontFeatures.h"
+#include "faces/features/RequestedOTFeatures.h"
+#include "faces/features/TFontFeatures.h"
 #include "shaping/FontLanguageSystems.h"
-#include "vxt/morph/TVXTMorphTable.h"
+#include "vxt/TVXTMorphTable.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 // The glyph coverage of a feature setting, from OpenType lookups or a morph table.
 #pragma once
 
-#include "fonts/features/QLFeatureSetting.h"
-#include "fonts/sized/TFont.h"
+#include "faces/features/QLFeatureSetting.h"
+#include "fonts/TFont.h"
 #include "platform/plinth/PLBitVector.h"
 
 // None when the setting means nothing to the font.

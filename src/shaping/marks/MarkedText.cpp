@@ -7,7 +7,7 @@
 #include <algorithm>
 #include <map>
 
-#include "fonts/face/TBaseFont.h"
+#include "faces/TBaseFont.h"
 #include "shaping/TLayoutTables.h"
 
 namespace {

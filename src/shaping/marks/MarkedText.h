@@ -2,7 +2,7 @@
 #pragma once
 
 #include "core/TInlineVector.h"
-#include "fonts/sized/TFont.h"
+#include "fonts/TFont.h"
 
 class MarkedText {
  public:

@@ -7,7 +7,7 @@
 
 #include "core/TCharStreamIterator.h"
 #include "core/locale/Scripts.h"
-#include "fonts/face/TBaseFont.h"
+#include "faces/TBaseFont.h"
 #include "shaping/TLayoutTables.h"
 #include "shaping/marks/TGlyphComposer.h"
 #include "shaping/otl/GlyphLookups.h"

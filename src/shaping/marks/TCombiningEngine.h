@@ -3,8 +3,8 @@
 #pragma once
 
 #include "core/TCharStream.h"
-#include "shaping/TRunGlue.h"
 #include "shaping/marks/MarkedText.h"
+#include "text/glue/TRunGlue.h"
 
 class TCombiningEngine {
  public:

@@ -6,7 +6,7 @@
 #include <algorithm>
 
 #include "core/locale/Scripts.h"
-#include "fonts/face/TBaseFont.h"
+#include "faces/TBaseFont.h"
 #include "platform/plinth/PLCharacterSet.h"
 #include "shaping/engines/universal/UniversalClassTable.h"
 #include "shaping/marks/MarkPlacement.h"

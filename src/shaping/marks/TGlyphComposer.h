@@ -2,7 +2,7 @@
 // anchors.
 #pragma once
 
-#include "layout/model/TLine.h"
+#include "text/TLine.h"
 
 class TGlyphComposer {
  public:

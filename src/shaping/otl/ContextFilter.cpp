@@ -1,6 +1,6 @@
 #include "shaping/otl/ContextFilter.h"
 
-#include "fonts/tables/LayoutTables.h"
+#include "faces/tables/LayoutTables.h"
 #include "shaping/otl/TGlyphIterator.h"
 
 namespace OTL {

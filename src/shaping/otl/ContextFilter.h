@@ -4,7 +4,7 @@
 
 #include <plinth/PLBase.h>
 
-#include "fonts/tables/ContextRules.h"
+#include "faces/tables/ContextRules.h"
 
 class TGlyphIterator;
 

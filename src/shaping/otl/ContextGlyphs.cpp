@@ -1,7 +1,7 @@
 #include "shaping/otl/ContextGlyphs.h"
 
-#include "fonts/tables/ContextRules.h"
-#include "fonts/tables/SubstitutionLists.h"
+#include "faces/tables/ContextRules.h"
+#include "faces/tables/SubstitutionLists.h"
 
 namespace OTL {
 namespace {

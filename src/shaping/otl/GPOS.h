@@ -2,9 +2,9 @@
 // positioning.
 #pragma once
 
-#include "fonts/tables/GCommon.h"
-#include "shaping/SyncState.h"
+#include "faces/tables/GCommon.h"
 #include "shaping/otl/Lookup.h"
+#include "text/glue/SyncState.h"
 
 class TRunGlue;
 

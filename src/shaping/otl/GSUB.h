@@ -4,9 +4,9 @@
 #include <functional>
 #include <span>
 
-#include "fonts/tables/GCommon.h"
-#include "shaping/SyncState.h"
+#include "faces/tables/GCommon.h"
 #include "shaping/otl/Lookup.h"
+#include "text/glue/SyncState.h"
 
 class TRunGlue;
 

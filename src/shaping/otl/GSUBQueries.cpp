@@ -1,6 +1,6 @@
 // Queries of 'GSUB' without a text: whether lookups would substitute given glyphs, and which glyphs they
 // cover.
-#include "fonts/tables/SubstitutionLists.h"
+#include "faces/tables/SubstitutionLists.h"
 #include "shaping/otl/GSUB.h"
 #include "shaping/otl/MatchedContext.h"
 

@@ -4,7 +4,7 @@
 #include <bitset>
 #include <span>
 
-#include "fonts/tables/GCommon.h"
+#include "faces/tables/GCommon.h"
 
 namespace OTL {
 

@@ -1,5 +1,5 @@
 // GSUB lookup types 1 to 4 and 8: single, multiple, alternate, ligature and reverse chaining substitution.
-#include "fonts/tables/SubstitutionLists.h"
+#include "faces/tables/SubstitutionLists.h"
 #include "shaping/otl/SubstitutionPass.h"
 
 namespace OTL {

@@ -4,9 +4,9 @@
 
 #include <memory>
 
-#include "fonts/tables/GCommon.h"
-#include "fonts/tables/GlyphSet.h"
-#include "fonts/tables/PresentGlyphs.h"
+#include "faces/tables/GCommon.h"
+#include "faces/tables/GlyphSet.h"
+#include "faces/tables/PresentGlyphs.h"
 #include "shaping/otl/ContextFilter.h"
 
 namespace OTL {

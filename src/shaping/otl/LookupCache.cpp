@@ -1,5 +1,5 @@
 // Parsed lookups, which a face keeps for as long as it lives.
-#include "fonts/face/TBaseFont.h"
+#include "faces/TBaseFont.h"
 #include "shaping/otl/Lookup.h"
 
 namespace OTL {

@@ -1,7 +1,7 @@
 // Matches the rules of contextual and chained contextual lookups: GSUB types 5 and 6, GPOS types 7 and 8.
 #pragma once
 
-#include "fonts/tables/ContextRules.h"
+#include "faces/tables/ContextRules.h"
 #include "shaping/otl/TGlyphIterator.h"
 
 namespace OTL {

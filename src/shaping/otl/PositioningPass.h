@@ -1,8 +1,8 @@
 // Applies 'GPOS' lookups of all types, glyph by glyph.
 #pragma once
 
-#include "fonts/sized/TFont.h"
-#include "fonts/tables/PairPositioning.h"
+#include "faces/tables/PairPositioning.h"
+#include "fonts/TFont.h"
 #include "shaping/otl/GPOS.h"
 #include "shaping/otl/MatchedContext.h"
 

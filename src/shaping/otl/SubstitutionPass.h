@@ -1,10 +1,10 @@
 // Applies 'GSUB' lookups of all types, glyph by glyph.
 #pragma once
 
-#include "shaping/GlyphGrowth.h"
 #include "shaping/otl/GSUB.h"
 #include "shaping/otl/GlyphLookups.h"
 #include "shaping/otl/MatchedContext.h"
+#include "text/glue/GlyphGrowth.h"
 
 namespace OTL {
 

@@ -4,8 +4,8 @@
 
 #include <span>
 
-#include "shaping/TRunGlue.h"
 #include "shaping/otl/Lookup.h"
+#include "text/glue/TRunGlue.h"
 
 // Of a mark or a part of a ligature: its component number. Of a ligature: how many components it has.
 inline uint32_t ComponentNumber(uint32_t props) {

@@ -1,7 +1,7 @@
 // The fonts that the system font falls back on: for other scripts, for symbols, and for what was trimmed
 // from it for the user's language.
-#include "fontdiscovery/FontRegistration.h"
-#include "fonts/face/KnownFonts.h"
+#include "discovery/FontRegistration.h"
+#include "faces/KnownFonts.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLBundle.h"
 #include "platform/plinth/PLPreferences.h"

@@ -1,9 +1,9 @@
 // The physical fonts that system fonts are made of. The substitution table finds installed fonts for them.
 #pragma once
 
+#include "discovery/names/FontIndex.h"
 #include "platform/plinth/PLFormat.h"
 #include "platform/substitutes/SubstitutionTable.h"
-#include "uifonts/names/FontIndex.h"
 
 struct TFontInfo {
   TPLRef<PLString> postScriptName;

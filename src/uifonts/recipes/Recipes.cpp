@@ -1,7 +1,7 @@
 #include "uifonts/recipes/Recipes.h"
 
-#include "fonts/face/FontTraits.h"
-#include "fonts/features/FeatureConversion.h"
+#include "faces/FontTraits.h"
+#include "faces/features/FeatureConversion.h"
 #include "uifonts/spliced/FontAccessibility.h"
 #include "uifonts/spliced/SplicedFonts.h"
 #include "uifonts/spliced/TallLines.h"

@@ -3,8 +3,8 @@
 
 #include <quillet/QLTextStyle.h>
 
-#include "fontdiscovery/TDescriptorSource.h"
-#include "uifonts/names/SystemFontTable.h"
+#include "discovery/TDescriptorSource.h"
+#include "discovery/names/SystemFontTable.h"
 
 struct SpliceRequest {
   const SystemFont& font;

@@ -6,10 +6,10 @@
 
 #include "core/Collections.h"
 #include "core/Generations.h"
-#include "fonts/face/FontVariation.h"
+#include "discovery/names/SystemFontTable.h"
+#include "faces/FontVariation.h"
 #include "platform/faceledger/FaceLedger.h"
-#include "uifonts/names/ExternalNames.h"
-#include "uifonts/names/SystemFontTable.h"
+#include "uifonts/ExternalNames.h"
 #include "uifonts/spliced/TallLines.h"
 
 // --- Names

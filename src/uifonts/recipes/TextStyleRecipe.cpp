@@ -1,5 +1,5 @@
 // The font of a text style: one component, with the size, leading and tracking of the size category.
-#include "fonts/face/FontTraits.h"
+#include "faces/FontTraits.h"
 #include "uifonts/recipes/Recipes.h"
 #include "uifonts/recipes/TrimSets.h"
 #include "uifonts/styles/UsageSpecs.h"

@@ -4,7 +4,7 @@
 #include "core/locale/Languages.h"
 #include "core/locale/LocaleData.h"
 #include "core/locale/TLocaleValue.h"
-#include "fonts/face/SynthesizedCharacters.h"
+#include "faces/SynthesizedCharacters.h"
 #include "uifonts/recipes/FontTables.h"
 #include "uifonts/spliced/SplicedFonts.h"
 

@@ -1,5 +1,5 @@
 // From the components of a splice dictionary to their descriptors.
-#include "fontdiscovery/MatchingRequest.h"
+#include "discovery/MatchingRequest.h"
 #include "uifonts/spliced/SplicedFonts.h"
 #include "uifonts/spliced/TSplicedFont.h"
 #include "uifonts/spliced/TTenuousComponentFont.h"

@@ -2,7 +2,7 @@
 
 #include <quillet/QLFont.h>
 
-#include "fonts/sized/TFont.h"
+#include "fonts/TFont.h"
 #include "platform/plinth/PLPreferences.h"
 
 TWeight AccessibilityBoldWeight(TWeight weight) {

@@ -1,7 +1,7 @@
 // The interface's fonts for users who find text hard to read.
 #pragma once
 
-#include "uifonts/names/FontIndex.h"
+#include "discovery/names/FontIndex.h"
 
 TWeight AccessibilityBoldWeight(TWeight weight);  // what the weight becomes in bold text
 

@@ -3,7 +3,7 @@
 
 #include "core/locale/Languages.h"
 #include "core/locale/TallScripts.h"
-#include "fonts/sized/TFont.h"
+#include "fonts/TFont.h"
 #include "platform/substitutes/SubstitutionTable.h"
 #include "uifonts/spliced/TComponentFont.h"
 #include "uifonts/spliced/TallLines.h"

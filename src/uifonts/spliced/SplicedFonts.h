@@ -1,7 +1,7 @@
 // What the recipes of the interface's fonts need of spliced fonts and their components.
 #pragma once
 
-#include "fontdiscovery/TDescriptor.h"
+#include "discovery/TDescriptor.h"
 #include "uifonts/spliced/SpliceKeys.h"
 
 // The descriptor of the font that a splice dictionary describes; null when it has no component that can be

@@ -4,13 +4,13 @@
 
 #include <cmath>
 
-#include "fontdiscovery/MatchingRequest.h"
-#include "fonts/face/FontAttributes.h"
-#include "fonts/face/FontNameTable.h"
+#include "discovery/MatchingRequest.h"
+#include "discovery/SystemFonts.h"
+#include "faces/FontAttributes.h"
+#include "faces/FontNameTable.h"
 #include "platform/plinth/PLFormat.h"
 #include "platform/substitutes/SubstitutionTable.h"
-#include "uifonts/SystemFonts.h"
-#include "uifonts/names/ExternalNames.h"
+#include "uifonts/ExternalNames.h"
 #include "uifonts/spliced/SplicedFonts.h"
 
 // --- Finding the physical font

@@ -2,7 +2,7 @@
 // or metrics, and under the splice's names.
 #pragma once
 
-#include "fontdiscovery/TDescriptor.h"
+#include "discovery/TDescriptor.h"
 #include "uifonts/spliced/TSplicedFontDict.h"
 #include "uifonts/spliced/TcmapOverrideContext.h"
 

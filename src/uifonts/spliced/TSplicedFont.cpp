@@ -2,11 +2,11 @@
 
 #include <quillet/QLFont.h>
 
-#include "fontdiscovery/MatchingRequest.h"
-#include "fonts/face/FontAttributes.h"
-#include "fonts/face/FontNameTable.h"
+#include "discovery/MatchingRequest.h"
+#include "discovery/SystemFonts.h"
+#include "faces/FontAttributes.h"
+#include "faces/FontNameTable.h"
 #include "platform/plinth/PLFormat.h"
-#include "uifonts/SystemFonts.h"
 #include "uifonts/spliced/SplicedFonts.h"
 
 // --- What the layers below ask for

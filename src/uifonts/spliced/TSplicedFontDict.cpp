@@ -1,10 +1,10 @@
 #include "uifonts/spliced/TSplicedFontDict.h"
 
 #include "core/locale/Languages.h"
-#include "fonts/face/FontAttributes.h"
-#include "fonts/face/FontNameTable.h"
+#include "discovery/SystemFonts.h"
+#include "faces/FontAttributes.h"
+#include "faces/FontNameTable.h"
 #include "platform/substitutes/SubstitutionTable.h"
-#include "uifonts/SystemFonts.h"
 
 StyleValues TOpticalSizeRecord::style() const {
   return {weight, width, symbolicTraits & kQLTraitItalic ? kItalicAngleOfInterface / 180 : 0};

@@ -7,8 +7,8 @@
 #include <array>
 #include <cmath>
 
-#include "fonts/face/FontTraits.h"
-#include "fonts/face/NameTranslations.h"
+#include "faces/FontTraits.h"
+#include "faces/NameTranslations.h"
 #include "uifonts/spliced/SpliceKeys.h"
 
 // What a component and its splice say, as far as it is asked often.

@@ -4,14 +4,14 @@
 #include <quillet/QLFontManager.h>
 
 #include "core/locale/TallScripts.h"
-#include "fontdiscovery/MatchingRequest.h"
-#include "fonts/face/FontAttributes.h"
-#include "fonts/face/FontURLs.h"
-#include "fonts/face/TDRFontCache.h"
+#include "discovery/MatchingRequest.h"
+#include "discovery/SystemFonts.h"
+#include "faces/FontAttributes.h"
+#include "faces/FontURLs.h"
+#include "faces/TDRFontCache.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLLog.h"
 #include "platform/plinth/PLUnicode.h"
-#include "uifonts/SystemFonts.h"
 
 TTenuousComponentFont::TTenuousComponentFont(const PLDictionary* component, const TSplicedFontDict& splice,
                                              uint32_t flags)

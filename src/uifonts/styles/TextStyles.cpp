@@ -3,14 +3,14 @@
 #include <charconv>
 
 #include "core/Collections.h"
-#include "fontdiscovery/TDescriptorSource.h"
-#include "fonts/face/FontTraits.h"
-#include "fonts/sized/TFont.h"
+#include "discovery/SystemFonts.h"
+#include "discovery/TDescriptorSource.h"
+#include "discovery/names/SystemFontTable.h"
+#include "faces/FontTraits.h"
+#include "fonts/TFont.h"
 #include "platform/plinth/PLFormat.h"
 #include "uifonts/RecentUIFonts.h"
-#include "uifonts/SystemFonts.h"
 #include "uifonts/UIFontTypes.h"
-#include "uifonts/names/SystemFontTable.h"
 #include "uifonts/spliced/FontAccessibility.h"
 
 // --- Size categories and platforms

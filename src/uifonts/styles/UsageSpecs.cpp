@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <span>
 
-#include "fonts/face/FontTraits.h"
-#include "uifonts/names/SystemFontTable.h"
+#include "discovery/names/SystemFontTable.h"
+#include "faces/FontTraits.h"
 #include "uifonts/spliced/TallLines.h"
 
 namespace {

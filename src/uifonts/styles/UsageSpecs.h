@@ -7,8 +7,8 @@
 #include <array>
 #include <optional>
 
+#include "discovery/names/FontIndex.h"
 #include "platform/plinth/PLString.h"
-#include "uifonts/names/FontIndex.h"
 
 inline constexpr size_t kSizeCategoryCount = 12;
 inline constexpr size_t kDefaultSizeCategory = 3;  // kQLFontContentSizeCategoryL

@@ -6,9 +6,9 @@
 #pragma once
 
 #include "core/TCharStreamIterator.h"
-#include "shaping/TRunGlue.h"
 #include "shaping/otl/GSUB.h"
 #include "shaping/otl/GlyphLookups.h"
+#include "text/glue/TRunGlue.h"
 
 // Made for one pass over a view in which each glyph stands for one character, in the order of the text.
 class HangulShapingEngine {

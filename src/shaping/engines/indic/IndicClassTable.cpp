@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "fonts/face/VisibleFormatters.h"
+#include "faces/VisibleFormatters.h"
 
 using namespace IndicClass;
 

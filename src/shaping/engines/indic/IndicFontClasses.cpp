@@ -1,8 +1,8 @@
 #include "shaping/engines/indic/IndicFontClasses.h"
 
 #include "shaping/TLayoutTables.h"
-#include "shaping/TRunGlue.h"
 #include "shaping/otl/GlyphLookups.h"
+#include "text/glue/TRunGlue.h"
 
 using namespace IndicClass;
 

@@ -3,11 +3,11 @@
 // https://learn.microsoft.com/typography/script-development/devanagari
 #pragma once
 
-#include "shaping/SyncState.h"
 #include "shaping/engines/OpenTypeShapingEngine.h"
 #include "shaping/engines/indic/IndicFontClasses.h"
 #include "shaping/engines/indic/PostGSUBFixups.h"
 #include "shaping/otl/GlyphLookups.h"
+#include "text/glue/SyncState.h"
 
 class IndicShapingEngine final : public OpenTypeShapingEngine {
  public:

@@ -2,9 +2,9 @@
 // reph, pre-base matras and pre-base-reordering consonants.
 #pragma once
 
-#include "shaping/GlyphGrowth.h"
-#include "shaping/TRunGlue.h"
 #include "shaping/engines/indic/IndicClassTable.h"
+#include "text/glue/GlyphGrowth.h"
+#include "text/glue/TRunGlue.h"
 
 class PostGSUBFixups {
  public:

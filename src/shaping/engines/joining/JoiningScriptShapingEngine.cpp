@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "core/TCharStreamIterator.h"
-#include "fonts/face/VisibleFormatters.h"
+#include "faces/VisibleFormatters.h"
 
 namespace {
 

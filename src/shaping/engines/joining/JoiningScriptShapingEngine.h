@@ -4,9 +4,9 @@
 #pragma once
 
 #include "core/TCharStream.h"
-#include "shaping/TRunGlue.h"
 #include "shaping/otl/GSUB.h"
 #include "shaping/otl/GlyphLookups.h"
+#include "text/glue/TRunGlue.h"
 
 // Made for one pass over a view, in either direction.
 class JoiningScriptShapingEngine {

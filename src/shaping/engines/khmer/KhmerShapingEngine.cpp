@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "fonts/face/VisibleFormatters.h"
+#include "faces/VisibleFormatters.h"
 #include "shaping/engines/CharacterGlyph.h"
 #include "shaping/engines/khmer/KhmerClassTable.h"
 

@@ -2,7 +2,7 @@
 
 #include <unicode/uchar.h>
 
-#include "fonts/face/VisibleFormatters.h"
+#include "faces/VisibleFormatters.h"
 #include "shaping/engines/OpenTypeClassTable.h"
 
 using namespace MyanmarClass;

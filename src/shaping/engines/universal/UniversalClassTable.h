@@ -7,7 +7,7 @@
 #include <functional>
 #include <optional>
 
-#include "fonts/face/TBaseFont.h"
+#include "faces/TBaseFont.h"
 
 namespace UniversalClass {
 enum : uint32_t {

@@ -1,0 +1,71 @@
+// The shaping type of a face (OpenType or morph table), and the features that it offers.
+#include "faces/FontAttributes.h"
+#include "faces/TBaseFont.h"
+#include "faces/TableFlags.h"
+#include "faces/features/FeatureTable.h"
+#include "faces/features/TFontFeatures.h"
+
+namespace {
+
+constexpr int kShapingTypeShift = 16;
+
+// Names of what stands in the attribute cache.
+constinit const PLString kFeaturesInternal{u"KXQLFontFeaturesInternalAttribute"};
+constinit const PLString kOTFeatures{u"QLFontOTFeatures"};
+constinit const PLString kHasOTFeatures{u"QLFontHasOTFeatures"};
+
+}  // namespace
+
+ShapingType TBaseFont::GetShapingType() const {
+  const auto isKnown = [this] {
+    return (fKnownFlags.load(std::memory_order_acquire) & kFontShapingTypeMask) == kFontShapingTypeMask;
+  };
+  if (!isKnown()) {
+    const bool hasMorphTable = GetCommonTable(Tag("amor"));
+    // Asking may have converted the table, which then has said so.
+    if (!isKnown()) {
+      const ShapingType type = hasMorphTable                 ? ShapingType::Morph
+                               : GetCommonTable(Tag("GSUB")) ? ShapingType::OpenType
+                                                             : ShapingType::None;
+      SetFlags(uint32_t(type) << kShapingTypeShift, kFontShapingTypeMask);
+    }
+  }
+  return ShapingType((fFontFlags.load(std::memory_order_relaxed) & kFontShapingTypeMask) >>
+                     kShapingTypeShift);
+}
+
+TPLRef<PLArray> TBaseFont::CopyFeatures(bool withCustomFeatures) const {
+  return CopyFeaturesInternal(*this, withCustomFeatures);
+}
+
+TPLRef<PLArray> TBaseFont::CopyFeaturesInternal(const TBaseFont& source, bool withCustomFeatures) const {
+  constexpr uint32_t kNoFeatures = kNoFeat | kNoGSUB | kNoGPOS;
+  const PLString* key = withCustomFeatures ? kQLFontFeaturesAttribute : &kFeaturesInternal;
+  auto known = CopyAttributeInternal(key);
+  if (!known && (fTableFlags & kNoFeatures) != kNoFeatures) {
+    known = PLShare(TFontFeatures(source, withCustomFeatures).GetFeatures());
+    if (known) SetAttributeInternal(known, key);
+  }
+  const auto* features = PLCast<PLArray>(known);
+  return features && features->count() ? PLShare(features) : nullptr;
+}
+
+bool TBaseFont::HasFeature(uint16_t type, uint16_t selector) const {
+  return bool(TFontFeatures(CopyFeatures(false)).GetFeatureSelector(type, selector));
+}
+
+TPLRef<PLData> TBaseFont::CopyOTFontFeatureTable() const {
+  if (const auto known = CopyAttributeInternal(&kOTFeatures)) return PLShare(PLCast<PLData>(known));
+  TPLRef<PLData> table = GetCommonTable(Tag("morx")) ? nullptr : CreateOTFeatureTable(*this);
+  SetAttributeInternal(table ? table.get() : kPLNull, &kOTFeatures);
+  return table;
+}
+
+bool TBaseFont::HasOTFontFeatureTable() const {
+  auto known = CopyAttributeInternal(&kHasOTFeatures);
+  if (!known) {
+    known = PLShare<const PLObject>(PLBooleanOf(CopyOTFontFeatureTable()));
+    SetAttributeInternal(known, &kHasOTFeatures);
+  }
+  return PLIsTrue(known);
+}

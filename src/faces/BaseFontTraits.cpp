@@ -1,0 +1,129 @@
+// The traits of a face: weight, width, slant and symbolic traits.
+#include <cmath>
+#include <limits>
+
+#include "faces/FontAttributes.h"
+#include "faces/FontStyleInfo.h"
+#include "faces/TBaseFont.h"
+#include "platform/faceledger/FontProperties.h"
+
+namespace {
+
+TPLRef<PLNumber> NumberIn(const TPLRef<const PLObject>& value) { return PLShare(PLCast<PLNumber>(value)); }
+
+}  // namespace
+
+TPLRef<PLDictionary> TBaseFont::CopyTraits(bool vertical) const {
+  auto traits = CopyTraitsInternal();
+  return vertical ? CreateTraitsWithSymbolicTraits(traits, kQLTraitVertical, kQLTraitVertical) : traits;
+}
+
+TPLRef<PLDictionary> TBaseFont::CopyTraitsInternal() const {
+  if (const auto known = CopyAttributeInternal(kQLFontTraitsAttribute)) {
+    return PLShare(PLCast<PLDictionary>(known));
+  }
+  bool fromMetadata = false;
+  auto traits = CreateTraitsValuesPerFontInfo(&fromMetadata);
+  if (!traits) return nullptr;
+  if (const auto axes = CopyVariationAxes()) {
+    TPLRef<PLNumber> weightClass, widthClass;
+    auto varied = CreateTraitsWithVariation(traits, CopyVariation(), axes, *this, &weightClass, &widthClass);
+    if (weightClass) SetAttributeInternal(weightClass, kQLFontCSSWeightAttribute);
+    if (widthClass) {
+      const double percent = WidthPercentOfClass(uint16_t(widthClass->integer()));
+      SetAttributeInternal(PLNumber::Make(percent), kQLFontCSSWidthAttribute);
+    }
+    if (!fromMetadata) traits = std::move(varied);
+  }
+  if (auto modified = ModifyTraitsDictionary(traits)) traits = std::move(modified);
+  SetAttributeInternal(traits, kQLFontTraitsAttribute);
+  return traits;
+}
+
+TPLRef<PLDictionary> TBaseFont::CreateTraitsValuesPerFontInfo(bool* fromMetadata) const {
+  if (!SkipMetadata()) {
+    const auto registered = CopyXTPropertyValue(kXTFontPropertyTraits);
+    if (const auto* traits = PLCast<PLDictionary>(registered)) {
+      *fromMetadata = true;
+      return PLShare(traits);
+    }
+  }
+  // A composite font answers for the face that it is drawn with.
+  const TPLRef<DRFont> font = IsComponent() ? CopyNativeFont() : PLShare(GetInitializedGraphicsFont());
+
+  FontStyleInfo info;
+  info.addOS2(OS2(CopyTable(Tag("OS/2"))));
+  const bool isVariable = IsInstance() || CopyVariationAxes();
+  if (!isVariable) GetTraitsFromSubfamilyName(*this, info.values);
+  info.addOutlines(font);
+  info.isColored =
+      HasTable(Tag("sbix")) || CopyTable(Tag("CBDT")) || HasTable(Tag("COLR")) || HasTable(Tag("SVG "));
+  return info.createTraits();
+}
+
+const TTraitsValues* TBaseFont::CreateTraitsValues() const {
+  return fTraitsValues.get([&]() -> std::unique_ptr<TTraitsValues> {
+    const auto traits = CopyTraitsInternal();
+    return traits ? std::make_unique<TTraitsValues>(CreateTraitsValuesFromTraitsDictionary(traits)) : nullptr;
+  });
+}
+
+uint32_t TBaseFont::GetSymbolicTraitsInternal() const {
+  const TTraitsValues* values = CreateTraitsValues();
+  return values ? values->symbolic : 0;
+}
+
+// --- Distance
+
+double TBaseFont::TraitsDistance(const TTraitsValues& values) const {
+  const TTraitsValues* own = CreateTraitsValues();
+  return own ? DistanceBetween(*own, values) : std::numeric_limits<double>::infinity();
+}
+
+// --- CSS weight and width
+
+namespace {
+
+// A face without variation axes answers from its 'OS/2' table.
+template <class OfTable, class OfTraits>
+TPLRef<PLNumber> CopyCSSValue(const TBaseFont& font, const PLString* key, const OfTable& ofTable,
+                              const OfTraits& ofTraits) {
+  if (auto known = NumberIn(font.CopyAttributeInternal(key))) return known;
+  const auto variation = font.CopyVariation();
+  TPLRef<PLNumber> value;
+  if (!variation || variation->count() == 0) value = ofTable(OS2(font.CopyTable(Tag("OS/2"))));
+  if (!value) {
+    const TTraitsValues* traits = font.CreateTraitsValues();  // keeps what the axes say under the key
+    value = NumberIn(font.CopyAttributeInternal(key));
+    if (!value) value = ofTraits(traits);
+  }
+  font.SetAttributeInternal(value, key);
+  return value;
+}
+
+}  // namespace
+
+TPLRef<PLNumber> TBaseFont::CopyCSSWeight() const {
+  return CopyCSSValue(
+      *this, kQLFontCSSWeightAttribute,
+      [](const OS2& table) {
+        const auto weight = table.cssWeight();
+        return weight ? PLNumber::Make(int32_t(*weight)) : nullptr;
+      },
+      [](const TTraitsValues* traits) {
+        return PLNumber::Make(traits ? int32_t(ClassOfWeight(traits->weight)) : 400);
+      });
+}
+
+TPLRef<PLNumber> TBaseFont::CopyCSSWidth() const {
+  return CopyCSSValue(
+      *this, kQLFontCSSWidthAttribute,
+      [](const OS2& table) {
+        const auto width = WidthClassOf(table);
+        return width ? PLNumber::Make(WidthPercentOfClass(*width)) : nullptr;
+      },
+      [](const TTraitsValues* traits) {
+        return traits ? PLNumber::Make(WidthPercentOfClass(ClassOfWidth(traits->width)))
+                      : PLNumber::Make(100);
+      });
+}

@@ -1,0 +1,187 @@
+#include "faces/TBaseFont.h"
+
+#include "core/Generations.h"
+#include "faces/FontURLs.h"
+#include "faces/KnownFonts.h"
+#include "faces/TDRFontCache.h"
+#include "faces/TFontValidator.h"
+#include "faces/tables/MergeTable.h"
+#include "platform/plinth/PLFormat.h"
+#include "platform/plinth/PLLog.h"
+
+namespace {
+
+constexpr uint32_t kOriginFlags = kFontRegistered | kFontInMemory;  // known from the start
+
+}  // namespace
+
+TBaseFont::TBaseFont(const PLURL* url, const PLString* path, const PLString* postScriptName)
+    : fURL(url),
+      fPath(path),
+      fPostScriptName(postScriptName),
+      fFontFlags(kFontRegistered),
+      fKnownFlags(kOriginFlags) {
+  Init(nullptr);
+}
+
+TBaseFont::TBaseFont(const PLURL* url, const PLString* postScriptName, is_unregistered_t)
+    : fURL(url), fPostScriptName(postScriptName), fKnownFlags(kOriginFlags) {
+  Init(nullptr);
+}
+
+TBaseFont::TBaseFont(const DRFont* graphicsFont) : fFontFlags(kFontRegistered), fKnownFlags(kOriginFlags) {
+  fGraphicsFont.publish(PLShare(graphicsFont));
+  Init(graphicsFont);
+}
+
+TBaseFont::TBaseFont(const DRFont* graphicsFont, is_unregistered_t) : fKnownFlags(kOriginFlags) {
+  fGraphicsFont.publish(PLShare(graphicsFont));
+  Init(graphicsFont);
+}
+
+TBaseFont::TBaseFont(const TBaseFont& other)
+    : PLTyped(other),
+      fURL(other.CopyFontURL()),
+      fPath(other.fPath),
+      fPostScriptName(other.fPostScriptName),
+      fFontFlags(other.fFontFlags & (kOriginFlags | kFontInvalid)),
+      fKnownFlags(kOriginFlags | kFontInvalid),
+      fPlatformFont(other.fPlatformFont.load()) {
+  if (const DRFont* font = other.fGraphicsFont.get()) fGraphicsFont.publish(PLShare(font));
+  Init(nullptr);
+}
+
+void TBaseFont::Init(const DRFont* graphicsFont) {
+  bool isInMemory = false;
+  if (graphicsFont) {
+    fURL = CreateFontURLFromFont(graphicsFont, &isInMemory);
+  } else if (fURL) {
+    isInMemory = IsInMemoryFontURL(fURL);
+  } else {
+    return;
+  }
+  if (isInMemory) {
+    fFontFlags |= kFontInMemory;
+  } else {
+    if (!fPath && fURL) fPath = PLString::MakeUTF8(fURL->path());
+    if (IsSystemFontPath(fPath)) SetFlags(kFontIsKestrel, kFontIsKestrel);
+  }
+  SetURL(fURL);
+  if (!fPostScriptName) {
+    fPostScriptName =
+        graphicsFont ? DRFontCopyPostScriptName(graphicsFont) : CopyPostScriptNameFromFontURL(fURL);
+  }
+}
+
+void TBaseFont::SetURL(const PLURL* url) {
+  fURL.Retain(url);
+  if (!IsRegistered()) return;
+  if (fValidatorKey) TFontValidator::Leave(fValidatorKey, this);
+  fValidatorKey = fURL;
+  if (fValidatorKey) TFontValidator::Enter(fValidatorKey, this);
+}
+
+TBaseFont::~TBaseFont() {
+  if (fValidatorKey) TFontValidator::Leave(fValidatorKey, this);
+  TDRFontCache::RemoveFont(fURL);
+  // The registry tells when a registered file changes; of others nobody does.
+  if (!IsRegistered() && fURL) {
+    if (const std::string path = fURL->path(); !path.empty()) FRFontPurgeCaches(&path);
+  }
+}
+
+bool TBaseFont::Equal(const TBaseFont& other) const {
+  if (this == &other) return true;
+  if (GetType() != other.GetType()) return false;
+  const auto url = CopyFontURL();
+  if (!PLEqual(url, other.CopyFontURL())) return false;
+  // Fonts from data may lack a name, and so a URL.
+  return url || GetGraphicsFont() == other.GetGraphicsFont();
+}
+
+TPLRef<PLURL> TBaseFont::CopyFileURL() const {
+  if (fFontFlags & kFontInMemory) return nullptr;
+  const auto url = CopyFontURL();
+  const std::string path = url ? url->path() : std::string();
+  return path.empty() ? nullptr : PLURL::MakeWithPath(path);
+}
+
+const DRFont* TBaseFont::GetInitializedGraphicsFont() const {
+  const DRFont* font = GetGraphicsFont();
+  return font ? font : CopyGraphicsFont().get();  // a face keeps what it has opened
+}
+
+TPLRef<DRFont> TBaseFont::CopyNativeFont() const {
+  if (const DRFont* font = fGraphicsFont.get()) return PLShare(font);
+  // An instance keeps the path of its face, which has another name.
+  const PLString* name = IsInstance() ? nullptr : fPostScriptName.get();
+  const uint32_t refusals = FontFile::CountOfRefusals();
+  TPLRef<DRFont> font = TDRFontCache::CopyFont(CopyFontURL(), fPath, name);
+  if (!font) {
+    font = CopyStandInFont();
+    // From now on the face has the stand-in's metrics and glyphs. Whoever asks for the font again gets a new
+    // face.
+    if (FontFile::CountOfRefusals() != refusals) {
+      MarkInvalid();
+      TGenerationSeed::Advance();
+    }
+  }
+  if (!font) {
+    PLLog(PLLogLevel::Critical, "Critical failure: the Tailguard font is unavailable.");
+    return nullptr;
+  }
+  return PLShare(fGraphicsFont.publish(std::move(font)));
+}
+
+long TBaseFont::GetGlyphCount() const {
+  long count = fGlyphCount.load(std::memory_order_relaxed);
+  const DRFont* font = count < 0 ? GetInitializedGraphicsFont() : nullptr;
+  if (!font) return std::max(count, 0L);
+  count = DRFontGetNumberOfGlyphs(font);
+  fGlyphCount.store(count, std::memory_order_relaxed);
+  return count;
+}
+
+TPLRef<PLString> TBaseFont::DebugDescription() const {
+  return PLFormat("BaseFont <url: %@>\n", CopyFontURL().get());
+}
+
+// --- What table readers and engines keep with the face
+
+TPLRef<const PLObject> TBaseFont::RetainedObject(TableAssociation association, uintptr_t key) const {
+  const std::lock_guard lock(fRetainedObjectsLock);
+  const auto& objects = fRetainedObjects[size_t(association)];
+  const auto found = objects.find(key);
+  return found != objects.end() ? found->second : nullptr;
+}
+
+void TBaseFont::SetObject(TableAssociation association, uintptr_t key, const PLObject* value) const {
+  TPLRef<const PLObject> replaced(value);
+  const std::lock_guard lock(fRetainedObjectsLock);
+  std::swap(fRetainedObjects[size_t(association)][key], replaced);
+}
+
+namespace {
+
+using Arrays = std::vector<std::unique_ptr<uint16_t[]>>;
+
+const uint16_t* ArrayAt(const Arrays& arrays, size_t index) {
+  return index < arrays.size() ? arrays[index].get() : nullptr;
+}
+
+void AddArray(Arrays& arrays, std::unique_ptr<uint16_t[]> array, size_t index) {
+  if (index >= arrays.size()) arrays.resize(index + 1);
+  if (!arrays[index]) arrays[index] = std::move(array);
+}
+
+}  // namespace
+
+const uint16_t* TBaseFont::KerningDataAtIndex(size_t index) const {
+  const std::lock_guard lock(fRetainedObjectsLock);
+  return ArrayAt(fKerningData, index);
+}
+
+void TBaseFont::AddKerningDataAtIndex(std::unique_ptr<uint16_t[]> data, size_t index) const {
+  const std::lock_guard lock(fRetainedObjectsLock);
+  AddArray(fKerningData, std::move(data), index);
+}

@@ -1,0 +1,68 @@
+// The default fonts, for text that names none, and the last-resort font.
+#include <quillet/QLFontDescriptor.h>
+#include <quillet/QLUIFontType.h>
+
+#include "discovery/MatchingRequest.h"
+#include "discovery/SystemFonts.h"
+#include "discovery/TDescriptorSource.h"
+#include "faces/TDRFontCache.h"
+#include "fonts/TFont.h"
+#include "platform/faceledger/FaceLedger.h"
+#include "platform/plinth/PLLog.h"
+
+TPLRef<PLString> TDescriptorSource::CopyDefaultFontName(XTGenericFamily family) {
+  const auto name = XTCopyDefaultFamilyName(family);
+  const TDescriptorSource source;
+  const auto faces = source.CopyMatchingDescriptorsForFamily(name, 0, nullptr);
+  if (!faces) return name;
+  const auto regular = source.CreateVariantWithTraitsMatchingDescriptors(faces, nullptr);
+  const TBaseFont* font = BaseFontOf(regular);
+  return font ? PLShare(font->GetPostScriptName()) : name;
+}
+
+TPLRef<QLFontDescriptor> TDescriptorSource::CreateDefaultDescriptor(UIFontFlag ui) const {
+  const bool isForInterface = ui == UIFontFlag::UserInterface;
+  auto descriptor =
+      CreateDescriptorForUIType(isForInterface ? kQLUIFontSystem : kQLUIFontDocument, 0, nullptr);
+  if (descriptor) descriptor->object.InitBaseFont(isForInterface ? 0 : uint32_t(kQLMatchNoSplicedFonts));
+  if (descriptor && descriptor->object.BaseFontIfKnown()) return descriptor;
+  PLLog(PLLogLevel::Error, "Quillet: Default descriptor%s not available, using Tailguard instead.",
+        isForInterface ? " for UI" : " for document");
+  return CopyTailguard();
+}
+
+TPLRef<QLFont> TDescriptorSource::CreateDefaultUserFont() const {
+  const auto name = CopyDefaultFontName(XTGenericFamily::SansSerif);
+  return TPLBase_NEW<QLFont>(TFont::by_name_t(), name.get(), 12.0, nullptr, 0u);
+}
+
+// --- The font of last resort
+
+namespace {
+
+constexpr unsigned char kTailguardBytes[] = {
+#include "discovery/Tailguard.inc"
+};
+
+TPLRef<QLFontDescriptor> FindTailguard() {
+  constexpr uint32_t kOptions = kQLMatchNames | kQLMatchSystemFirst | kQLMatchNoSplicedFonts;
+  auto installed = TDescriptorSource().CopyFontDescriptorPerPostScriptName(
+      PLSTR("Tailguard"), kOptions, kNameLookupPostScriptNameOnly | kNameLookupPreferSystemFonts);
+  const TBaseFont* font = BaseFontOf(installed);
+  if (font && TDRFontCache::CopyFont(font->CopyFontURL())) return installed;
+
+  PLLog(PLLogLevel::Critical, "Quillet: System Tailguard not available, using built-in copy.");
+  const auto data = PLMake<PLData>(std::as_bytes(std::span(kTailguardBytes)), nullptr);
+  const auto graphicsFont = DRFontCreateWithParserFont(FRFontCreateWithData(data));
+  if (!graphicsFont) return nullptr;
+  return TPLBase_NEW<QLFontDescriptor>(graphicsFont.get(), TDescriptor::in_memory_t());
+}
+
+}  // namespace
+
+TPLRef<QLFontDescriptor> TDescriptorSource::CopyTailguard() const {
+  static const QLFontDescriptor* const tailguard = FindTailguard().detach();
+  return PLShare(tailguard);
+}
+
+QLFontDescriptorRef QLFontDescriptorCreateTailguard() { return TDescriptorSource().CopyTailguard().detach(); }

@@ -1,8 +1,0 @@
-// The 'prop' table of a font, for mirroring, hanging punctuation and kerning.
-#pragma once
-
-#include "fonts/sized/TFont.h"
-#include "fonts/tables/TVXTPropTable.h"
-
-// A damaged table is reported, and the face gives it up.
-TVXTPropTable ReadGlyphProperties(const TFont& font);

@@ -66,7 +66,7 @@ class TLine {
   explicit TLine(std::shared_ptr<const TCharStream> stream);
   explicit TLine(const PLArray* runs);
   TLine(const TLine&) = delete;
-  TLine& operator=(const TLine& other);  // copies the runs (LineFilling.cpp)
+  TLine& operator=(const TLine& other);  // copies the runs (LineCopying.cpp)
   TLine& operator=(TLine&& other);       // takes them over from a movable line
   virtual ~TLine();
 
@@ -159,7 +159,7 @@ class TLine {
   void UpdateCachedMetricsForRun(TRun& run);
   void SyncWithRuns();
 
-  // --- Filling and finishing (typesetting/LineFilling.cpp, ExternalizeLine.cpp)
+  // --- Copying (LineCopying.cpp) and finishing (typesetting/)
   void CopyStringRange(const TLine& source, PLRange range);
   double UpdateWidth(double offset);
   void DoGlyphFixups();

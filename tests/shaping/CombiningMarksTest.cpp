@@ -7,6 +7,7 @@
 #include "core/TCharStreamPLString.h"
 #include "shaping/marks/MarkedText.h"
 #include "shaping/marks/TCombiningEngine.h"
+#include "support/FontNames.h"
 #include "support/Lines.h"
 
 namespace {
@@ -105,6 +106,7 @@ TEST(CombiningMarks, BuildLettersThatTheFontLacks) {
     ASSERT_EQ(line->object.RunCount(), 1);
     const TRun& run = line->object.RunAt(0);
     EXPECT_EQ(run.GlyphCount(), 4);
+    EXPECT_EQ(run.glyphOrder, TRun::GlyphOrder::Repeats) << "it can be cut as it is";
     EXPECT_EQ(run.storageRange.StringIndexAt(2), 1) << "the mark is of the same character";
     EXPECT_EQ(run.storageRange.AdvanceWidthAt(2), 0);
   }
@@ -121,13 +123,24 @@ TEST(CombiningMarks, BuildLettersThatTheFontLacks) {
   }
 }
 
-// It has the letter and the mark, but no place for one on the other.
-TEST(CombiningMarks, LeaveLettersToOtherFontsWhereTheirOwnHasNoAnchors) {
-  const auto font = PLAdopt(QLFontCreateWithName(PLSTR("NotoSerifCJKjp-Regular"), 20, nullptr));
-  for (const auto* const letter : {u"\u0159", u"\u010C", u"\u03AC", u"\u0130"}) {
-    const auto line = LineOf(letter, InFont(font));
-    EXPECT_EQ(line->object.GlyphCount(), 1);
-    EXPECT_NE(line->object.RunAt(0).attributes.FontObject(), font);
+TEST(CombiningMarks, LeaveLettersToOtherFontsWhereTheyWouldLookWrong) {
+  const struct {
+    const char* font;
+    std::u16string_view text;
+    bool isBuilt;
+    const char* why;
+  } cases[] = {
+      {"Vollkorn-Regular", u"\u4E00\u1E96", true, "whatever is beside it"},
+      {"Vollkorn-Regular", u"\u4E00\u1E02", false, "B has no anchors"},
+      {"NotoSerifCJKjp-Regular", u"\u4E00\u0159", false, "nor has any letter"},
+      {"KhmerMondulkiri", u"\u4E00\u010F", false, "the caron of d is a comma"},
+      {"NotoSansMath-Regular", u"\u4E00\u01D0", false, "i would keep its dot"},
+  };
+  for (const auto& [name, text, isBuilt, why] : cases) {
+    const auto font = FontNamed(name);
+    const auto line = LineOf(text, InFont(font));
+    const TRun& last = line->object.RunAt(line->object.RunCount() - 1);
+    EXPECT_EQ(last.attributes.FontObject() == font, isBuilt) << why;
   }
 }
 

@@ -244,8 +244,8 @@ TEST_F(FaceLedger, KnowsTheColorEmojiFontByItsAliases) {
 }
 
 TEST_F(FaceLedger, PassesOverEmojiThatAreNotDrawn) {
-  TableWriter layers;  // version 1, without any glyph
-  layers.u16({1, 0}).u32(0).u32(0).u16({0}).offset32(TableWriter().u32(0)).u32(0).u32(0).u32(0).u32(0);
+  TableWriter layers;  // version 1, without any glyph; FreeType wants something behind the count
+  layers.u16({1, 0}).u32(0).u32(0).u16({0}).offset32(TableWriter().u32(0).u32(0)).u32(0).u32(0).u32(0).u32(0);
   std::map<uint32_t, std::string> tables{{Tag("cmap"), CharacterMapTable({{U'😀', 1}})},
                                          {Tag("COLR"), BytesOf(layers)}};
   for (const bool hasSVG : {true, false}) {

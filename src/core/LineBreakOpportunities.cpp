@@ -60,6 +60,7 @@ class Opportunities {
   explicit operator bool() const { return fIterator; }  // false when memory was short
 
   std::optional<PLIndex> preceding(const TCharStream& stream, UText* text, int32_t index) {
+    if (index > stream.length()) return stream.length();
     const auto [units, range] = stream.GetSegment(stream.start());
     if (range.length == stream.length() && IsCertainOpportunity(units, index - 1)) return index - 1;
     if (!fIterator || !SelectText(stream, text, index)) return {};

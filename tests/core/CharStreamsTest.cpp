@@ -6,6 +6,7 @@
 #include <memory>
 #include <random>
 
+#include "core/LineBreakOpportunities.h"
 #include "core/TCharStreamIterator.h"
 #include "core/TCharStreamPLString.h"
 #include "core/TCharStreamUTF16.h"
@@ -211,16 +212,21 @@ TEST(CharStreams, LinesBreakWhereTheyMay) {
   EXPECT_EQ(TCharStreamPLString(PLSTR("ab  \r\n\nc"), nullptr).FindLineBreak({0, 3}, true, nullptr), 6);
 }
 
-TEST(CharStreams, NothingBeforeATextIsRead) {
+TEST(CharStreams, NothingAroundATextIsRead) {
   constexpr size_t kPage = 0x10000;
-  void* const pages = mmap(nullptr, 2 * kPage, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+  void* const pages = mmap(nullptr, 3 * kPage, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
   ASSERT_NE(pages, MAP_FAILED);
-  ASSERT_EQ(mprotect(pages, kPage, PROT_NONE), 0);
-  const std::u16string_view text = u" \u00BB Non";
-  auto* const units = reinterpret_cast<char16_t*>(static_cast<char*>(pages) + kPage);
-  std::ranges::copy(text, units);
-  EXPECT_EQ(TCharStreamUTF16(units, PLIndex(text.size())).FindLineBreak({0, 1}, false, nullptr), 1);
-  munmap(pages, 2 * kPage);
+  char* const readable = static_cast<char*>(pages) + kPage;
+  ASSERT_EQ(mprotect(readable, kPage, PROT_READ | PROT_WRITE), 0);
+  const auto stream = [&](char* place, std::u16string_view text) {
+    auto* const units = reinterpret_cast<char16_t*>(place);
+    std::ranges::copy(text, units);
+    return TCharStreamUTF16(units, PLIndex(text.size()));
+  };
+  EXPECT_EQ(stream(readable, u" \u00BB Non").FindLineBreak({0, 1}, false, nullptr), 1);
+  const std::u16string_view last = u"ab cd ";
+  EXPECT_TRUE(HasLineBreakInside(stream(readable + kPage - 2 * last.size(), last), {3, 4}));
+  munmap(pages, 3 * kPage);
 }
 
 // The thread goes on from the last line's break; a new stream over the same text has to begin anew.

@@ -139,6 +139,8 @@ TEST(Text, FallsIntoClusters) {
       {u"\u0915\u094D\u0937\u093F", 0, Grapheme, {0, 4}},
       {u"\U0001F600b", 1, CursorMovement, {0, 2}},
       {u"\U0001F468\u200D\U0001F469x", 3, ComposedCharacter, {0, 5}},
+      {u"ന്\u200Dപ", 1, ComposedCharacter, {0, 3}},  // a chillu
+      {u"ന്\u200Dപ", 3, ComposedCharacter, {3, 1}},
       {u"ပညာရေး", 2, ComposedCharacter, {1, 2}},  // a vowel at which a cursor stops
       {u"ပညာရေး", 2, CursorMovement, {2, 1}},
       {u"\n\u102C", 1, ComposedCharacter, {1, 1}},

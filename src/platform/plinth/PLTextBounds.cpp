@@ -62,6 +62,17 @@ bool IsJoinedInLayout(std::u16string_view text, size_t boundary) {
          (kind == U_INSC_VIRAMA && (hasJoiner || (before != kTamilVirama && before != kSinhalaVirama)));
 }
 
+// A Malayalam chillu is a letter by itself, also where it is written with a virama and a joiner.
+PLRange WithoutChillus(std::u16string_view text, PLRange cluster, PLIndex index) {
+  constexpr char16_t kVirama = 0x0D4D, kJoiner = 0x200D;
+  for (PLIndex end = cluster.location + 2; end < cluster.end(); ++end) {
+    if (text[size_t(end) - 1] != kJoiner || text[size_t(end) - 2] != kVirama) continue;
+    if (index < end) return {cluster.location, end - cluster.location};
+    cluster = {end, cluster.end() - end};
+  }
+  return cluster;
+}
+
 // Callers ask for one character after the other, and the iterator keeps the boundaries that it has found.
 class ClusterFinder {
  public:
@@ -83,6 +94,8 @@ class ClusterFinder {
         while (IsJoinedInLayout(fText, size_t(end))) end = ubrk_following(fIterator, int32_t(end));
       }
       fLast = {start, end - start};
+      if (rules == Rules::Layout && fText[size_t(start)] >> 7 == 0x0D00 >> 7)
+        fLast = WithoutChillus(fText, fLast, index);
       fRules = rules;
     }
     return fLast;

@@ -73,7 +73,7 @@ bool ConvertToMorxSync(const TBaseFont& font) {
   if (const PLData* const gsub = font.GetCommonTable(Tag("GSUB")); !gsub || IsGSUBWithoutLookups(gsub)) {
     GetMorxConversionQueue().sync([&] {
       // Another thread may have done it while this one waited.
-      isDone = font.CopyAttributeInternal(kQLFontMorxConversionResultAttribute) ||
+      isDone = font.Attributes().Copy(kQLFontMorxConversionResultAttribute) ||
                ConvertArabicPresentationFormsToMorxInternal(font);
     });
   }

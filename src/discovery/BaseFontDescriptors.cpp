@@ -82,7 +82,7 @@ void TBaseFont::PreloadFamilyNames(const PLArray* descriptors) {
   const auto names = XTCopyPropertyForFonts(urls, kXTFontPropertyFamilyName, kXTScopeAll);
   for (size_t i = 0; names && i < fonts.size(); ++i) {
     if (const auto* name = names->value<PLString>(urls->at(PLIndex(i))))
-      fonts[i]->KeepName(kQLFontFamilyNameKey, name);
+      fonts[i]->Attributes().SetName(kQLFontFamilyNameKey, name);
   }
 }
 

@@ -118,7 +118,7 @@ class Query {
     if (const auto names = fIsLocalized ? fNames->namesOf(font.url) : nullptr) {
       properties->set(kQLFontLocalizedNamesAttribute, names);
     }
-    if (fIsLocalized && !font.font->IsSystemUI()) font.font->SetAttributesInternal(properties);
+    if (fIsLocalized && !font.font->IsSystemUI()) font.font->Attributes().SetAll(properties);
     if (fWantsOne) return valueOf(font, onlyKey(), properties->value(onlyKey()));
     for (const auto& entry : fKeys->entries()) {
       const auto* key = PLCast<PLString>(entry.key);

@@ -65,12 +65,9 @@ TTraitsValues TraitsOf(const TBaseFont& font) {
 // As far as the registry knows them without the font's file: no class, and not how far an italic leans.
 std::optional<TTraitsValues> ListedTraitsOf(const TBaseFont& font) {
   if (font.GetType() != Tag("TBFD")) return std::nullopt;
-  auto listed = font.CopyAttributeInternal(kXTFontPropertyListedStyle);
-  if (!listed) {
-    listed = font.CopyXTPropertyValue(kXTFontPropertyListedStyle);
-    font.SetAttributeInternal(listed ? listed.get() : kPLNull, kXTFontPropertyListedStyle);
-  }
-  const auto* style = PLCast<PLDictionary>(listed);
+  const auto style = font.Attributes().Get<PLDictionary>(kXTFontPropertyListedStyle, [&] {
+    return PLShare(PLCast<PLDictionary>(font.CopyXTPropertyValue(kXTFontPropertyListedStyle)));
+  });
   if (!style) return std::nullopt;
   const auto numberOf = [&](const PLString* key) { return uint16_t(*PLIntegerOf(style->value(key))); };
   const uint32_t symbolic = numberOf(kXTSymbolicTrait);

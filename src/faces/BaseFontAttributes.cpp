@@ -1,4 +1,4 @@
-// Descriptor attributes that a face answers, and the cache in which it keeps what it has found out.
+// Descriptor attributes that a face answers.
 #include <quillet/QLFont.h>
 
 #include <cstring>
@@ -30,9 +30,9 @@ TPLRef<const PLObject> TBaseFont::CopyAttribute(unsigned long attribute, TPLRef<
     case kIDCodableVariation:
       return CopyVariation();
     case kIDMatrix:
-      return CopyAttributeInternal(kQLFontMatrixAttribute);
+      return fAttributes.Copy(kQLFontMatrixAttribute);
     case kIDFrameworkMatrix:
-      return AdoptKXAffineTransformAttributeValue(CopyAttributeInternal(kQLFontMatrixAttribute));
+      return AdoptKXAffineTransformAttributeValue(fAttributes.Copy(kQLFontMatrixAttribute));
     case kIDCharacterSet:
       return CopyCharacterSet();
     case kIDLanguages:
@@ -74,7 +74,7 @@ TPLRef<const PLObject> TBaseFont::CopyAttribute(unsigned long attribute, TPLRef<
     case kIDCSSWidth:
       return CopyCSSWidth();
     case kIDMorxConversionResult:
-      return CopyAttributeInternal(kQLFontMorxConversionResultAttribute);
+      return fAttributes.Copy(kQLFontMorxConversionResultAttribute);
     case kIDUserInstalled:
       return boolean(IsUserInstalled());
     case kIDDownloadableStub:
@@ -99,7 +99,7 @@ TPLRef<const PLObject> TBaseFont::AdoptKXAffineTransformAttributeValue(TPLRef<co
 }
 
 TPLRef<PLDictionary> TBaseFont::CreateDescriptorAttributes() const {
-  const auto matrix = CopyAttributeInternal(kQLFontMatrixAttribute);
+  const auto matrix = fAttributes.Copy(kQLFontMatrixAttribute);
   TInlineVector<PLTypeRef, 30> keys;
   TInlineVector<TPLRef<const PLObject>, 30> values;
   const auto add = [&](const PLString* key, const TPLRef<const PLObject>& value) {
@@ -114,34 +114,4 @@ TPLRef<PLDictionary> TBaseFont::CreateDescriptorAttributes() const {
   auto attributes = PLMake<PLMutableDictionary>();
   for (size_t i = 0; i < keys.size(); ++i) attributes->add(keys[i], values[i].get());
   return PLDictionaryImmutableCopy(attributes);
-}
-
-// --- The cache. Nothing in it holds a base font, so values may go while its lock is held.
-
-void TBaseFont::AccessAttributes(const std::function<void(PLMutableDictionary&)>& access) const {
-  const std::lock_guard lock(fAttributesLock);
-  if (!fAttributes) fAttributes = PLMake<PLMutableDictionary>();
-  access(*fAttributes);
-}
-
-TPLRef<const PLObject> TBaseFont::CopyAttributeInternal(const PLString* key) const {
-  const std::lock_guard lock(fAttributesLock);
-  return fAttributes ? PLShare(PLObjectOf(fAttributes->value(key))) : nullptr;
-}
-
-void TBaseFont::SetAttributeInternal(PLTypeRef value, const PLString* key) const {
-  AccessAttributes([&](PLMutableDictionary& attributes) {
-    if (value) {
-      attributes.set(key, value);
-    } else {
-      attributes.remove(key);
-    }
-  });
-}
-
-void TBaseFont::SetAttributesInternal(const PLDictionary* values) const {
-  AccessAttributes([&](PLMutableDictionary& attributes) {
-    if (!values) return;
-    for (const auto& [key, value, hash] : values->entries()) attributes.set(key.get(), value.get());
-  });
 }

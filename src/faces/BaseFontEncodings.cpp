@@ -23,17 +23,15 @@ Array<EncodingRecord> EncodingRecordsIn(TableView cmap) {
 }  // namespace
 
 TPLRef<PLNumber> TBaseFont::CopyHaldenwareEncodings() const {
-  if (const auto known = CopyAttributeInternal(kQLFontHaldenwareEncodingsAttribute))
-    return PLShare(PLCast<PLNumber>(known));
-  constexpr uint16_t kHaldenware = 1;
-  const auto cmap = CopyTable(Tag("cmap"));
-  uint32_t encodings = 0;
-  for (const EncodingRecord& record : EncodingRecordsIn(cmap.get())) {
-    if (record.platform == kHaldenware && record.encoding < 32) encodings |= 1u << record.encoding;
-  }
-  const auto number = PLNumber::Make(int64_t(encodings));
-  SetAttributeInternal(number, kQLFontHaldenwareEncodingsAttribute);
-  return number;
+  return fAttributes.Get<PLNumber>(kQLFontHaldenwareEncodingsAttribute, [this] {
+    constexpr uint16_t kHaldenware = 1;
+    const auto cmap = CopyTable(Tag("cmap"));
+    uint32_t encodings = 0;
+    for (const EncodingRecord& record : EncodingRecordsIn(cmap.get())) {
+      if (record.platform == kHaldenware && record.encoding < 32) encodings |= 1u << record.encoding;
+    }
+    return PLNumber::Make(int64_t(encodings));
+  });
 }
 
 // --- The legacy encoding
@@ -101,10 +99,9 @@ int ScriptInTables(const TBaseFont& font) {
 }  // namespace
 
 int TBaseFont::GetStringEncoding() const {
-  if (const auto known = PLIntegerOf(CopyAttributeInternal(kQLFontStringEncodingAttribute)))
-    return int(*known);
+  if (const auto known = PLIntegerOf(fAttributes.Copy(kQLFontStringEncodingAttribute))) return int(*known);
   const int script = ScriptInTables(*this);
-  SetAttributeInternal(PLNumber::Make(int32_t(script)), kQLFontStringEncodingAttribute);
+  fAttributes.Set(kQLFontStringEncodingAttribute, PLNumber::Make(int32_t(script)));
   return script;
 }
 

@@ -25,7 +25,7 @@ struct CheckedLanguages {
 };
 CheckedLanguages CopyCheckedLanguages(const TBaseFont& font) {
   CheckedLanguages languages;
-  font.AccessAttributes([&](const PLMutableDictionary& attributes) {
+  font.Attributes().Access([&](const PLMutableDictionary& attributes) {
     languages.supported.Retain(attributes.value<PLArray>(kQLFontLanguagesAttribute));
     languages.checked.Retain(attributes.value<PLSet>(CheckedLanguagesKey()));
   });
@@ -80,7 +80,7 @@ TPLRef<PLDictionary> TBaseFont::CopyLanguageProperties() const {
     properties = std::move(completed);
     ShareProperties(key, properties);
   }
-  SetAttributesInternal(properties);
+  fAttributes.SetAll(properties);
   return properties;
 }
 
@@ -96,7 +96,7 @@ TPLRef<PLArray> TBaseFont::CopyLocales() const {
     languages = TLocaleManager()->CopyLanguagesFromCharacterSet(characters, known, tried);
   }
   languages = OrEmpty(std::move(languages));
-  AccessAttributes([&](PLMutableDictionary& attributes) {
+  fAttributes.Access([&](PLMutableDictionary& attributes) {
     attributes.set(kQLFontLanguagesAttribute, languages);
     attributes.remove(CheckedLanguagesKey());
     SetFlags(kFontHasLocales, kFontHasLocales);
@@ -107,7 +107,7 @@ TPLRef<PLArray> TBaseFont::CopyLocales() const {
 // Adds to the list of languages that were tried and to that of the supported ones, unless the latter has
 // become complete meanwhile.
 void TBaseFont::KeepCheckedLanguages(const PLArray& supported, const PLString* missing) const {
-  AccessAttributes([&](PLMutableDictionary& attributes) {
+  fAttributes.Access([&](PLMutableDictionary& attributes) {
     if (fFontFlags.load(std::memory_order_relaxed) & kFontHasLocales) return;
     TPLMutableSet checked(attributes.value<PLSet>(CheckedLanguagesKey()));
     TPLMutableArray languages(attributes.value<PLArray>(kQLFontLanguagesAttribute));
@@ -152,14 +152,14 @@ bool TBaseFont::SupportsLanguages(const PLArray* languages) const {
 
 bool TBaseFont::HasDesignLanguages(const PLArray* languages) const {
   if (Flags(kFontHasDesignLanguages)) {
-    return ArrayContainsAllValues(AsArray(CopyAttributeInternal(kQLFontDesignLanguagesAttribute)), languages);
+    return ArrayContainsAllValues(AsArray(fAttributes.Copy(kQLFontDesignLanguagesAttribute)), languages);
   }
   return SupportsLanguages(languages);
 }
 
 TPLRef<PLArray> TBaseFont::CopyDesignLanguages() const {
   if (Flags(kFontHasDesignLanguages)) {
-    return OrEmpty(AsArray(CopyAttributeInternal(kQLFontDesignLanguagesAttribute)));
+    return OrEmpty(AsArray(fAttributes.Copy(kQLFontDesignLanguagesAttribute)));
   }
   auto languages = CopyLocales();
   // Those that the user prefers come first.
@@ -170,7 +170,7 @@ TPLRef<PLArray> TBaseFont::CopyDesignLanguages() const {
   }
   languages =
       CreateOrderedArray(&preferred, languages, [](PLTypeRef value) { return PLShare(PLObjectOf(value)); });
-  SetAttributeInternal(languages, kQLFontDesignLanguagesAttribute);
+  fAttributes.Set(kQLFontDesignLanguagesAttribute, languages);
   SetFlags(kFontHasDesignLanguages, kFontHasDesignLanguages);
   return languages;
 }

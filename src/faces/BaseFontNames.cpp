@@ -27,13 +27,7 @@ const PLString* WithoutSynthetic(const PLString* nameKey) {
   return PLEqual(nameKey, kQLFontSyntheticFamilyNameKey) ? kQLFontFamilyNameKey : nameKey;
 }
 
-// --- The cache. Its dictionaries are shared with readers, so a new one takes the place of the old.
-
-TPLRef<PLString> KnownName(const TBaseFont& font, const PLString* nameKey) {
-  const auto names = font.CopyAttributeInternal(kQLFontNamesAttribute);
-  const auto* known = PLCast<PLDictionary>(names);
-  return PLShare(known ? known->value<PLString>(nameKey) : nullptr);
-}
+// --- Localized names in the attribute cache
 
 // Names are kept also where the user has no language, as in the C locale.
 TPLRef<PLString> LanguageOfKeptNames() {
@@ -43,7 +37,7 @@ TPLRef<PLString> LanguageOfKeptNames() {
 
 // Good as long as the user's first language is still the one that it was looked for in.
 LocalizedName KnownLocalizedName(const TBaseFont& font, const PLString* nameKey) {
-  const auto names = font.CopyAttributeInternal(kQLFontLocalizedNamesAttribute);
+  const auto names = font.Attributes().Copy(kQLFontLocalizedNamesAttribute);
   const auto* known = PLCast<PLDictionary>(names);
   const auto* name = known ? known->value<PLString>(nameKey) : nullptr;
   if (!name) return {};
@@ -58,7 +52,7 @@ LocalizedName KnownLocalizedName(const TBaseFont& font, const PLString* nameKey)
 
 void KeepLocalizedName(const TBaseFont& font, const PLString* nameKey, const LocalizedName& name) {
   const auto preferred = LanguageOfKeptNames();
-  font.AccessAttributes([&](PLMutableDictionary& attributes) {
+  font.Attributes().Access([&](PLMutableDictionary& attributes) {
     auto names = PLMake<PLMutableDictionary>(attributes.value<PLDictionary>(kQLFontLocalizedNamesAttribute));
     const auto setLanguage = [&](const PLString* map, const PLString* language) {
       auto languages = PLMake<PLMutableDictionary>(names->value<PLDictionary>(map));
@@ -120,17 +114,9 @@ LocalizedName FindLocalizedName(const TBaseFont& font, const PLString* nameKey, 
 
 }  // namespace
 
-void TBaseFont::KeepName(const PLString* nameKey, PLTypeRef name) const {
-  AccessAttributes([&](PLMutableDictionary& attributes) {
-    auto names = PLMake<PLMutableDictionary>(attributes.value<PLDictionary>(kQLFontNamesAttribute));
-    names->set(nameKey, name);
-    attributes.set(kQLFontNamesAttribute, names);
-  });
-}
-
 TPLRef<PLString> TBaseFont::CopyName(const PLString* nameKey) const {
   if (!nameKey) return nullptr;
-  if (auto known = KnownName(*this, nameKey)) return known;
+  if (auto known = fAttributes.CopyName(nameKey)) return known;
   const PLString* key = WithoutSynthetic(nameKey);
   if (fPostScriptName && PLEqual(key, kQLFontPostScriptNameKey)) return fPostScriptName;
 
@@ -139,7 +125,7 @@ TPLRef<PLString> TBaseFont::CopyName(const PLString* nameKey) const {
     found = CopyXTPropertyValue(property);
   auto name = PLShare(PLCast<PLString>(found));
   if (!name) name = CopyFontNameInternal(GetGraphicsFontForNames(), nullptr, FontNameCodeForKey(key));
-  if (name) KeepName(key, name);
+  if (name) fAttributes.SetName(key, name);
   return name;
 }
 

@@ -94,7 +94,7 @@ void TBaseFont::UpdateFontFlags(const PLDictionary* properties) const {
   if (ignoreScriptAnalysis == 1 || ignoreScriptAnalysis == 2) known |= kFontIgnoresScriptAnalysis;
   if (ignoreScriptAnalysis == 2) {
     flags |= kFontIgnoresScriptAnalysis;
-    SetAttributeInternal(kPLBooleanTrue, kQLFontIgnoreScriptAnalysisAttribute);
+    fAttributes.Set(kQLFontIgnoreScriptAnalysisAttribute, kPLBooleanTrue);
   }
   SetFlags(flags, known);
 }
@@ -146,14 +146,14 @@ bool TBaseFont::IsUserInstalled() const {
 
 int TBaseFont::GetScriptAnalysisValue() const {
   enum { kAnalyse = 1, kIgnore = 2 };
-  if (const auto known = PLIntegerOf(CopyAttributeInternal(kQLFontIgnoreScriptAnalysisAttribute))) {
+  if (const auto known = PLIntegerOf(fAttributes.Copy(kQLFontIgnoreScriptAnalysisAttribute))) {
     return *known ? kIgnore : kAnalyse;
   }
   const auto value = int(PLIntegerOf(CopyXTPropertyValue(kXTFontPropertyIgnoreScriptAnalysis)).value_or(0));
   if (value && value != kIgnore) return value;
   const bool ignore = value == kIgnore || (OTL::IgnoreScriptAnalysis(GetCommonTable(Tag("GSUB"))) &&
                                            OTL::IgnoreScriptAnalysis(GetCommonTable(Tag("GPOS"))));
-  SetAttributeInternal(PLNumber::Make(int32_t(ignore)), kQLFontIgnoreScriptAnalysisAttribute);
+  fAttributes.Set(kQLFontIgnoreScriptAnalysisAttribute, PLNumber::Make(int32_t(ignore)));
   return ignore ? kIgnore : kAnalyse;
 }
 

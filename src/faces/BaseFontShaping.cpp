@@ -41,10 +41,10 @@ TPLRef<PLArray> TBaseFont::CopyFeatures(bool withCustomFeatures) const {
 TPLRef<PLArray> TBaseFont::CopyFeaturesInternal(const TBaseFont& source, bool withCustomFeatures) const {
   constexpr uint32_t kNoFeatures = kNoFeat | kNoGSUB | kNoGPOS;
   const PLString* key = withCustomFeatures ? kQLFontFeaturesAttribute : &kFeaturesInternal;
-  auto known = CopyAttributeInternal(key);
+  auto known = fAttributes.Copy(key);
   if (!known && (fTableFlags & kNoFeatures) != kNoFeatures) {
     known = PLShare(TFontFeatures(source, withCustomFeatures).GetFeatures());
-    if (known) SetAttributeInternal(known, key);
+    if (known) fAttributes.Set(key, known);
   }
   const auto* features = PLCast<PLArray>(known);
   return features && features->count() ? PLShare(features) : nullptr;
@@ -55,17 +55,11 @@ bool TBaseFont::HasFeature(uint16_t type, uint16_t selector) const {
 }
 
 TPLRef<PLData> TBaseFont::CopyOTFontFeatureTable() const {
-  if (const auto known = CopyAttributeInternal(&kOTFeatures)) return PLShare(PLCast<PLData>(known));
-  TPLRef<PLData> table = GetCommonTable(Tag("morx")) ? nullptr : CreateOTFeatureTable(*this);
-  SetAttributeInternal(table ? table.get() : kPLNull, &kOTFeatures);
-  return table;
+  return fAttributes.Get<PLData>(
+      &kOTFeatures, [this] { return GetCommonTable(Tag("morx")) ? nullptr : CreateOTFeatureTable(*this); });
 }
 
 bool TBaseFont::HasOTFontFeatureTable() const {
-  auto known = CopyAttributeInternal(&kHasOTFeatures);
-  if (!known) {
-    known = PLShare<const PLObject>(PLBooleanOf(CopyOTFontFeatureTable()));
-    SetAttributeInternal(known, &kHasOTFeatures);
-  }
-  return PLIsTrue(known);
+  return PLIsTrue(fAttributes.Get<PLBoolean>(
+      &kHasOTFeatures, [this] { return PLShare(PLBooleanOf(CopyOTFontFeatureTable())); }));
 }

@@ -122,7 +122,7 @@ void TBaseFont::SetConvertedTables(const PLData* morx, const PLData* ltag) const
     SetFlags(kFontConvertedMask, kFontConvertedMask);
   }
   SetTableFlags(flags);
-  SetAttributeInternal(PLBooleanOf(morx), kQLFontMorxConversionResultAttribute);
+  fAttributes.Set(kQLFontMorxConversionResultAttribute, PLBooleanOf(morx));
 }
 
 void TBaseFont::InitAnnexTables() const {

@@ -19,7 +19,7 @@ TPLRef<PLDictionary> TBaseFont::CopyTraits(bool vertical) const {
 }
 
 TPLRef<PLDictionary> TBaseFont::CopyTraitsInternal() const {
-  if (const auto known = CopyAttributeInternal(kQLFontTraitsAttribute)) {
+  if (const auto known = fAttributes.Copy(kQLFontTraitsAttribute)) {
     return PLShare(PLCast<PLDictionary>(known));
   }
   bool fromMetadata = false;
@@ -28,15 +28,15 @@ TPLRef<PLDictionary> TBaseFont::CopyTraitsInternal() const {
   if (const auto axes = CopyVariationAxes()) {
     TPLRef<PLNumber> weightClass, widthClass;
     auto varied = CreateTraitsWithVariation(traits, CopyVariation(), axes, *this, &weightClass, &widthClass);
-    if (weightClass) SetAttributeInternal(weightClass, kQLFontCSSWeightAttribute);
+    if (weightClass) fAttributes.Set(kQLFontCSSWeightAttribute, weightClass);
     if (widthClass) {
       const double percent = WidthPercentOfClass(uint16_t(widthClass->integer()));
-      SetAttributeInternal(PLNumber::Make(percent), kQLFontCSSWidthAttribute);
+      fAttributes.Set(kQLFontCSSWidthAttribute, PLNumber::Make(percent));
     }
     if (!fromMetadata) traits = std::move(varied);
   }
   if (auto modified = ModifyTraitsDictionary(traits)) traits = std::move(modified);
-  SetAttributeInternal(traits, kQLFontTraitsAttribute);
+  fAttributes.Set(kQLFontTraitsAttribute, traits);
   return traits;
 }
 
@@ -88,16 +88,16 @@ namespace {
 template <class OfTable, class OfTraits>
 TPLRef<PLNumber> CopyCSSValue(const TBaseFont& font, const PLString* key, const OfTable& ofTable,
                               const OfTraits& ofTraits) {
-  if (auto known = NumberIn(font.CopyAttributeInternal(key))) return known;
+  if (auto known = NumberIn(font.Attributes().Copy(key))) return known;
   const auto variation = font.CopyVariation();
   TPLRef<PLNumber> value;
   if (!variation || variation->count() == 0) value = ofTable(OS2(font.CopyTable(Tag("OS/2"))));
   if (!value) {
     const TTraitsValues* traits = font.CreateTraitsValues();  // keeps what the axes say under the key
-    value = NumberIn(font.CopyAttributeInternal(key));
+    value = NumberIn(font.Attributes().Copy(key));
     if (!value) value = ofTraits(traits);
   }
-  font.SetAttributeInternal(value, key);
+  font.Attributes().Set(key, value);
   return value;
 }
 

@@ -10,14 +10,11 @@
 
 TPLRef<PLArray> TBaseFont::CopyVariationAxes() const {
   if (IsKestrelColorEmoji()) return nullptr;
-  if (const auto known = CopyAttributeInternal(kQLFontVariationAxesAttribute))
-    return PLShare(PLCast<PLArray>(known));
-  const auto properties = CopyVariationProperties();
-  if (PLTypeRef known = properties ? properties->value(kQLFontVariationAxesAttribute) : nullptr)
-    return PLShare(PLCast<PLArray>(known));
-  TPLRef<PLArray> axes = ::CopyVariationAxes(GetInitializedGraphicsFont());
-  SetAttributeInternal(axes ? axes.get() : kPLNull, kQLFontVariationAxesAttribute);
-  return axes;
+  return fAttributes.Get<PLArray>(kQLFontVariationAxesAttribute, [this] {
+    const auto properties = CopyVariationProperties();
+    PLTypeRef known = properties ? properties->value(kQLFontVariationAxesAttribute) : nullptr;
+    return known ? PLShare(PLCast<PLArray>(known)) : ::CopyVariationAxes(GetInitializedGraphicsFont());
+  });
 }
 
 // What the registry knows. The null object stands for a face without axes, which need not be opened for that.
@@ -28,19 +25,17 @@ TPLRef<PLDictionary> TBaseFont::CopyVariationProperties() const {
   const auto* axes = answer->value<PLArray>(kQLFontVariationAxesAttribute);
   if (const auto* variation = answer->value<PLDictionary>(kQLFontVariationAttribute))
     properties->set(kQLFontVariationAttribute, CreateValidVariation(axes, variation));
-  SetAttributesInternal(properties);
+  fAttributes.SetAll(properties);
   return properties;
 }
 
 TPLRef<PLDictionary> TBaseFont::CopyVariation() const {
-  if (const auto known = CopyAttributeInternal(kQLFontVariationAttribute))
-    return PLShare(PLCast<PLDictionary>(known));
-  const auto properties = CopyVariationProperties();
-  if (PLTypeRef known = properties ? properties->value(kQLFontVariationAttribute) : nullptr)
-    return PLShare(PLCast<PLDictionary>(known));
-  TPLRef<PLDictionary> variation = CreateVariationDictFromGraphicsFont(GetInitializedGraphicsFont());
-  SetAttributeInternal(variation ? variation.get() : kPLNull, kQLFontVariationAttribute);
-  return variation;
+  return fAttributes.Get<PLDictionary>(kQLFontVariationAttribute, [this] {
+    const auto properties = CopyVariationProperties();
+    PLTypeRef known = properties ? properties->value(kQLFontVariationAttribute) : nullptr;
+    return known ? PLShare(PLCast<PLDictionary>(known))
+                 : CreateVariationDictFromGraphicsFont(GetInitializedGraphicsFont());
+  });
 }
 
 TPLRef<PLArray> TBaseFont::CopyVariationAxesExternal() const {
@@ -67,17 +62,14 @@ TPLRef<PLArray> TBaseFont::CopyVariationAxesExternal() const {
 }
 
 TPLRef<PLNumber> TBaseFont::CopyWeightAxisValue() const {
-  if (const auto known = CopyAttributeInternal(kQLFontWeightAxisValueAttribute))
-    return PLShare(PLCast<PLNumber>(known));
-  const auto variation = CopyVariation();
-  TPLRef<PLNumber> value(variation ? variation->value<PLNumber>(&kWeightAxis) : nullptr);
-  if (!value) {
+  return fAttributes.Get<PLNumber>(kQLFontWeightAxisValueAttribute, [this] {
+    const auto variation = CopyVariation();
+    const auto* value = variation ? variation->value<PLNumber>(&kWeightAxis) : nullptr;
+    if (value) return PLShare(value);
     const auto axes = CopyVariationAxes();
-    if (const PLDictionary* axis = FindAxis(axes, &kWeightAxis))
-      value = PLShare(axis->value<PLNumber>(kQLFontVariationAxisDefaultValueKey));
-  }
-  SetAttributeInternal(value ? value.get() : kPLNull, kQLFontWeightAxisValueAttribute);
-  return value;
+    const PLDictionary* axis = FindAxis(axes, &kWeightAxis);
+    return PLShare(axis ? axis->value<PLNumber>(kQLFontVariationAxisDefaultValueKey) : nullptr);
+  });
 }
 
 // --- Optical sizes
@@ -98,13 +90,11 @@ constexpr uint32_t kEverySize = 0xFFFFu << 16;
 }  // namespace
 
 TPLRef<PLNumber> TBaseFont::CopyOpticalPointSizes() const {
-  if (const auto known = CopyAttributeInternal(kQLFontOpticalPointSizesAttribute))
-    return PLShare(PLCast<PLNumber>(known));
-  const OS2 os2(CopyTable(Tag("OS/2")));
-  const auto sizes = PLNumber::Make(
-      os2.hasPointSizes() ? uint32_t(os2.upperPointSize) << 16 | os2.lowerPointSize : kEverySize);
-  SetAttributeInternal(sizes, kQLFontOpticalPointSizesAttribute);
-  return sizes;
+  return fAttributes.Get<PLNumber>(kQLFontOpticalPointSizesAttribute, [this] {
+    const OS2 os2(CopyTable(Tag("OS/2")));
+    return PLNumber::Make(os2.hasPointSizes() ? uint32_t(os2.upperPointSize) << 16 | os2.lowerPointSize
+                                              : kEverySize);
+  });
 }
 
 bool TBaseFont::GetOpticalPointSizes(double* lower, double* upper) const {

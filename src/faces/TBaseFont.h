@@ -5,7 +5,6 @@
 #pragma once
 
 #include <atomic>
-#include <functional>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -13,6 +12,7 @@
 #include <vector>
 
 #include "core/TInlineVector.h"
+#include "faces/AttributeCache.h"
 #include "faces/FontTypes.h"
 #include "faces/StrikeMetrics.h"
 #include "faces/TTraitsValues.h"
@@ -102,7 +102,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
                                              TPLRef<PLString>* language) const;
   virtual TPLRef<PLString> CopyLocalizedNameID(uint32_t nameID, const PLArray* languages,
                                                TPLRef<PLString>* language) const;
-  void KeepName(const PLString* nameKey, PLTypeRef name) const;  // in the attribute cache
   const PLString* GetPostScriptName() const { return fPostScriptName; }
   virtual const PLString* GetPresetFallbacksKey() const { return fPostScriptName; }
 
@@ -324,11 +323,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
   const uint16_t* KerningDataAtIndex(size_t index) const;
   void AddKerningDataAtIndex(std::unique_ptr<uint16_t[]> data, size_t index) const;  // the first one stays
 
-  // --- The attribute cache. The null object stands for a value that is known to be absent.
-  TPLRef<const PLObject> CopyAttributeInternal(const PLString* key) const;
-  void SetAttributeInternal(PLTypeRef value, const PLString* key) const;  // null removes
-  void SetAttributesInternal(const PLDictionary* attributes) const;
-  void AccessAttributes(const std::function<void(PLMutableDictionary&)>& access) const;
+  const AttributeCache& Attributes() const { return fAttributes; }
 
   void MarkInvalid() const { SetFlags(kFontInvalid, kFontInvalid); }  // its file has left the registry
 
@@ -365,6 +360,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
   TPLRef<PLURL> fValidatorKey;  // under which the validator knows this font
   TPublished<TPLRef<DRFont>> fGraphicsFont;
 
+  const AttributeCache fAttributes;
   mutable std::atomic<uint32_t> fTableFlags{0};  // TableFlags
   mutable std::atomic<uint32_t> fFontFlags;
   mutable std::atomic<uint32_t> fKnownFlags;
@@ -379,8 +375,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
   static constexpr size_t kCommonTables = 7;
   TPublished<TPLRef<PLData>> fCommonTables[kCommonTables];
   mutable std::atomic<int32_t> fPriority{-1};
-  mutable std::mutex fAttributesLock;
-  mutable TPLRef<PLMutableDictionary> fAttributes;
   TPublished<TPLRef<PLArray>> fDefaultFallbacks[2];
   TPublished<TPLRef<PLCharacterSet>> fDefaultComposites[2];
   TPublished<TPLRef<PLCharacterSet>> fCharacterSet;

@@ -65,7 +65,7 @@ void TInstanceFont::InitFromGraphicsFont(const GraphicsVariation& variation) {
 
 void TInstanceFont::SetVariation(TPLRef<PLDictionary> variation) {
   fVariation = std::move(variation);
-  SetAttributeInternal(fVariation, kQLFontVariationAttribute);
+  fAttributes.Set(kQLFontVariationAttribute, fVariation);
 }
 
 TPLRef<DRFont> TInstanceFont::CopyGraphicsFont() const {
@@ -138,11 +138,11 @@ const PLString* TInstanceFont::GetPresetFallbacksKey() const {
 // --- Traits and descriptors
 
 uint32_t TInstanceFont::GetSymbolicTraitsInternal() const {
-  if (const auto known = PLIntegerOf(CopyAttributeInternal(kQLFontSymbolicTrait))) return uint32_t(*known);
+  if (const auto known = PLIntegerOf(fAttributes.Copy(kQLFontSymbolicTrait))) return uint32_t(*known);
   const auto traits = CopyTraitsInternal();
   const auto* symbolic = traits ? traits->value<PLNumber>(kQLFontSymbolicTrait) : nullptr;
   if (!symbolic) return 0;
-  SetAttributeInternal(symbolic, kQLFontSymbolicTrait);
+  fAttributes.Set(kQLFontSymbolicTrait, symbolic);
   return uint32_t(symbolic->integer());
 }
 

@@ -41,17 +41,17 @@ class KeptShapingGlyphs {
   bool isForPlainText() const { return fKey == kQLFontShapingGlyphsAttribute; }
 
   TPLRef<PLData> CopySets() const {
-    const auto kept = fFace->CopyAttributeInternal(fKey);
+    const auto kept = fFace->Attributes().Copy(fKey);
     if (!fSettings) return PLShare(PLCast<PLData>(kept));
     const auto* bySettings = PLCast<PLDictionary>(kept);
     return PLShare(bySettings ? bySettings->value<PLData>(fSettings) : nullptr);
   }
   TPLRef<PLData> CopyLanguageSystems() const {
-    return PLShare(PLCast<PLData>(fFace->CopyAttributeInternal(kQLFontLangSysListAttribute)));
+    return PLShare(PLCast<PLData>(fFace->Attributes().Copy(kQLFontLangSysListAttribute)));
   }
 
   void Keep(const PLData* sets, const PLData* languageSystems) const {
-    fFace->AccessAttributes([&](PLMutableDictionary& attributes) {
+    fFace->Attributes().Access([&](PLMutableDictionary& attributes) {
       if (languageSystems) attributes.set(kQLFontLangSysListAttribute, languageSystems);
       if (!fSettings) return attributes.set(fKey, sets);
       // Others may be reading the dictionary that is there.

@@ -129,7 +129,7 @@ TEST(BaseFont, TellsFrameworksItsMatrix) {
   const auto bytes = std::as_bytes(std::span(&matrix, 1));
   const auto face = FixtureFace("Plain.ttf");
   EXPECT_EQ(face->CopyAttribute(kIDFrameworkMatrix), nullptr);
-  face->SetAttributeInternal(PLData::Copy(bytes).get(), kQLFontMatrixAttribute);
+  face->Attributes().Set(kQLFontMatrixAttribute, PLData::Copy(bytes).get());
   const auto value = face->CopyAttribute(kQLFontFrameworkMatrixAttribute);
   ASSERT_TRUE(PLCast<KXAffineTransform>(value));
   EXPECT_EQ(PLCast<KXAffineTransform>(value)->transform, matrix);

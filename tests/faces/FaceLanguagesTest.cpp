@@ -103,7 +103,7 @@ TEST(FaceLanguages, AreToldByTheRegistryWithTheCharacters) {
   EXPECT_TRUE(characters->contains('A'));
   EXPECT_TRUE(characters->contains(0xA0)) << "the space stands for it";
   EXPECT_FALSE(characters->contains(0x2010));
-  EXPECT_TRUE(PLEqual(face->CopyAttributeInternal(kQLFontCharacterSetAttribute), characters));
+  EXPECT_TRUE(PLEqual(face->Attributes().Copy(kQLFontCharacterSetAttribute), characters));
 }
 
 }  // namespace

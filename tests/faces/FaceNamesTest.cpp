@@ -174,7 +174,7 @@ TEST(FaceNames, OfFamiliesAreReadTogether) {
       PLMake<TBaseFont>(XTCopyFontWithName(PLSTR("Upright-Regular"), kXTScopeAll, 0), nullptr, nullptr);
   const auto descriptor = TPLBase_NEW<QLFontDescriptor>(face.get());
   TBaseFont::PreloadFamilyNames(PLArray::Make({descriptor.get(), kPLNull}));
-  const auto names = face->CopyAttributeInternal(kQLFontNamesAttribute);
+  const auto names = face->Attributes().Copy(kQLFontNamesAttribute);
   ASSERT_TRUE(PLCast<PLDictionary>(names));
   EXPECT_EQ(Text(PLCast<PLDictionary>(names)->value<PLString>(kQLFontFamilyNameKey)), "Upright");
 }

@@ -518,7 +518,7 @@ TEST(FontFeatures, ExpressTheLevelOfLigatures) {
     return Brief(CreateFeatureSettingsForLigatureSetting(*face, level));
   };
   EXPECT_THAT(settings(LigatureSetting::All), ElementsAre());
-  face->SetAttributeInternal(SomeFeatures().GetFeatures(), PLSTR("KXQLFontFeaturesInternalAttribute"));
+  face->Attributes().Set(PLSTR("KXQLFontFeaturesInternalAttribute"), SomeFeatures().GetFeatures());
   EXPECT_THAT(settings(LigatureSetting::Required), ElementsAre("1/0", "1/3", "1/5", "1/23"));
   EXPECT_THAT(settings(LigatureSetting::All), ElementsAre("1/0", "1/2", "1/4", "1/22"));
   EXPECT_THAT(settings(LigatureSetting::Default), ElementsAre("1/0"));

@@ -244,8 +244,8 @@ TEST_F(Fonts, AreEqualWhenTheyAreUsedAlike) {
   const auto type = PLDictionary::Make({{kQLFontFeatureTypeIdentifierKey, PLNumber::Make(1).get()},
                                         {kQLFontFeatureTypeSelectorsKey, selectors.get()}});
   const Font plain = Named("Plain-Regular");
-  plain->object.GetBaseFont()->SetAttributeInternal(PLArray::Make({type.get()}),
-                                                    PLSTR("KXQLFontFeaturesInternalAttribute"));
+  plain->object.GetBaseFont()->Attributes().Set(PLSTR("KXQLFontFeaturesInternalAttribute"),
+                                                PLArray::Make({type.get()}));
   const auto with = [&](std::initializer_list<PLTypeRef> settings) {
     return Plain({{kQLFontFeatureSettingsAttribute, PLArray::Make(settings).get()}});
   };

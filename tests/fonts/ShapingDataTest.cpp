@@ -42,7 +42,7 @@ TEST(ShapingGlyphs, AreSharedByTheFontsOfAFace) {
   sets[0x2000] = std::byte(1 << 3 | 1 << 5);
   const auto kept = PLMake<PLData>(std::move(sets));
   const auto face = FixtureFace("Plain.ttf");
-  face->SetAttributeInternal(kept, kQLFontShapingGlyphsAttribute);
+  face->Attributes().Set(kQLFontShapingGlyphsAttribute, kept);
 
   const auto font = FontOf(face, 12);
   const auto data =

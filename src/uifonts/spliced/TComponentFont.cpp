@@ -75,7 +75,7 @@ TComponentFont::TComponentFont(const TBaseFont& physical, const PLDictionary* co
     fGraphicsFont.reset();
     fGraphicsFont.publish(physical.CopyGraphicsFont());
   }
-  SetAttributesInternal(component);
+  fAttributes.SetAll(component);
   if (Has(kComponentHasMatrix)) fMatrix = MatrixOf(*component->value<PLArray>(kFOMatrixKey));
   if (Has(kComponentOverridesCmap)) fCmap.emplace(component->value<PLData>(kFOcmapOverrideKey));
 }
@@ -86,7 +86,7 @@ TComponentFont::TComponentFont(const PLDictionary* component, const PLDictionary
       fFlags(flags),
       fSplice(splice),
       fComponent(PLShare(component)) {
-  SetAttributesInternal(component);
+  fAttributes.SetAll(component);
 }
 
 const TComponentFont* TComponentFont::Of(const TBaseFont* font) {

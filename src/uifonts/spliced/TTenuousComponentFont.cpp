@@ -216,11 +216,11 @@ void TTenuousComponentFont::AddDescriptorAttributes(TInlineVector<PLTypeRef, 30>
 }
 
 TPLRef<PLDictionary> TTenuousComponentFont::CopyTraitsInternal() const {
-  const auto known = CopyAttributeInternal(kQLFontTraitsAttribute);
+  const auto known = fAttributes.Copy(kQLFontTraitsAttribute);
   if (const auto* traits = PLCast<PLDictionary>(known)) return PLShare(traits);
   bool fromMetadata = false;
   auto traits = CreateTraitsValuesPerFontInfo(&fromMetadata);
-  SetAttributeInternal(traits, kQLFontTraitsAttribute);
+  fAttributes.Set(kQLFontTraitsAttribute, traits);
   return traits;
 }
 

@@ -63,7 +63,7 @@ TPLRef<DRFont> TBaseFont::CopyNativeFontForDescriptor(const QLFontDescriptor* de
   const TBaseFont* baseFont = descriptor ? descriptor->object.GetBaseFont() : nullptr;
   if (!baseFont) return nullptr;
   TPLRef<DRFont> font = TDRFontCache::CopyFont(baseFont->CopyFontURL());
-  if (font && baseFont->IsTailguard()) SetFlags(kFontIsTailguard, kFontIsTailguard);
+  if (font && baseFont->IsTailguard()) fFlags.Set(kFontIsTailguard, kFontIsTailguard);
   return font;
 }
 

@@ -23,13 +23,31 @@ struct CheckedLanguages {
   TPLRef<PLArray> supported;
   TPLRef<PLSet> checked;  // these and those that are not supported
 };
-CheckedLanguages CopyCheckedLanguages(const TBaseFont& font) {
+CheckedLanguages CopyCheckedLanguages(const AttributeCache& cache) {
   CheckedLanguages languages;
-  font.Attributes().Access([&](const PLMutableDictionary& attributes) {
+  cache.Access([&](const PLMutableDictionary& attributes) {
     languages.supported.Retain(attributes.value<PLArray>(kQLFontLanguagesAttribute));
     languages.checked.Retain(attributes.value<PLSet>(CheckedLanguagesKey()));
   });
   return languages;
+}
+
+// Adds to the list of languages that were tried and to that of the supported ones, unless the latter has
+// become complete meanwhile.
+void KeepCheckedLanguages(const AttributeCache& cache, const FontFlags& flags, const PLArray& supported,
+                          const PLString* missing) {
+  cache.Access([&](PLMutableDictionary& attributes) {
+    if (flags.Known(kFontHasLocales)) return;
+    TPLMutableSet checked(attributes.value<PLSet>(CheckedLanguagesKey()));
+    TPLMutableArray languages(attributes.value<PLArray>(kQLFontLanguagesAttribute));
+    for (PLTypeRef language : supported) {
+      checked->add(language);
+      if (!languages->contains(language)) languages->append(language);
+    }
+    if (missing) checked->add(missing);
+    attributes.set(CheckedLanguagesKey(), checked);
+    attributes.set(kQLFontLanguagesAttribute, languages);
+  });
 }
 
 TPLRef<PLArray> AsArray(const TPLRef<const PLObject>& value) { return PLShare(PLCast<PLArray>(value)); }
@@ -88,7 +106,7 @@ TPLRef<PLDictionary> TBaseFont::CopyLanguageProperties() const {
 
 TPLRef<PLArray> TBaseFont::CopyLocales() const {
   const bool isComplete = Flags(kFontHasLocales);  // asked first: the list may become complete at any time
-  const auto [known, checked] = CopyCheckedLanguages(*this);
+  const auto [known, checked] = CopyCheckedLanguages(fAttributes);
   if (isComplete) return OrEmpty(known);
   TPLRef<PLArray> languages;
   if (const auto characters = CopyLogicalCharacterSet()) {
@@ -99,31 +117,14 @@ TPLRef<PLArray> TBaseFont::CopyLocales() const {
   fAttributes.Access([&](PLMutableDictionary& attributes) {
     attributes.set(kQLFontLanguagesAttribute, languages);
     attributes.remove(CheckedLanguagesKey());
-    SetFlags(kFontHasLocales, kFontHasLocales);
+    fFlags.Set(kFontHasLocales, kFontHasLocales);
   });
   return languages;
 }
 
-// Adds to the list of languages that were tried and to that of the supported ones, unless the latter has
-// become complete meanwhile.
-void TBaseFont::KeepCheckedLanguages(const PLArray& supported, const PLString* missing) const {
-  fAttributes.Access([&](PLMutableDictionary& attributes) {
-    if (fFontFlags.load(std::memory_order_relaxed) & kFontHasLocales) return;
-    TPLMutableSet checked(attributes.value<PLSet>(CheckedLanguagesKey()));
-    TPLMutableArray languages(attributes.value<PLArray>(kQLFontLanguagesAttribute));
-    for (PLTypeRef language : supported) {
-      checked->add(language);
-      if (!languages->contains(language)) languages->append(language);
-    }
-    if (missing) checked->add(missing);
-    attributes.set(CheckedLanguagesKey(), checked);
-    attributes.set(kQLFontLanguagesAttribute, languages);
-  });
-}
-
 bool TBaseFont::SupportsLanguages(const PLArray* languages) const {
   const bool isComplete = Flags(kFontHasLocales);
-  const auto [known, checked] = CopyCheckedLanguages(*this);
+  const auto [known, checked] = CopyCheckedLanguages(fAttributes);
   if (ArrayContainsAllValues(known, languages)) return true;
   if (isComplete) return false;
 
@@ -139,12 +140,12 @@ bool TBaseFont::SupportsLanguages(const PLArray* languages) const {
     const auto* language = PLCast<PLString>(element);
     if (isKnown(language)) continue;
     if (!characters || !TLocaleManager()->CharacterSetCoversLanguage(characters, language)) {
-      KeepCheckedLanguages(supported, language);
+      KeepCheckedLanguages(fAttributes, fFlags, supported, language);
       return false;
     }
     supported.append(language);
   }
-  KeepCheckedLanguages(supported, nullptr);
+  KeepCheckedLanguages(fAttributes, fFlags, supported, nullptr);
   return true;
 }
 
@@ -171,7 +172,7 @@ TPLRef<PLArray> TBaseFont::CopyDesignLanguages() const {
   languages =
       CreateOrderedArray(&preferred, languages, [](PLTypeRef value) { return PLShare(PLObjectOf(value)); });
   fAttributes.Set(kQLFontDesignLanguagesAttribute, languages);
-  SetFlags(kFontHasDesignLanguages, kFontHasDesignLanguages);
+  fFlags.Set(kFontHasDesignLanguages, kFontHasDesignLanguages);
   return languages;
 }
 
@@ -194,7 +195,7 @@ bool HasConnectedScript(const TBaseFont& font) {
 }  // namespace
 
 bool TBaseFont::SupportsConnectedLanguage() const {
-  return FlagOnce(kFontSupportsConnectedLanguage, [&] {
+  return fFlags.Once(kFontSupportsConnectedLanguage, [&] {
     if (IsInterfacePostScriptName(fPostScriptName) || IsTesseraPostScriptName(fPostScriptName)) return false;
     if (IsConnectedPostScriptName(fPostScriptName)) return true;
     return !IsKestrelFont() && (HasConnectedScript(*this) || HasCursiveAttachment());

@@ -195,7 +195,7 @@ double TBaseFont::GetMaxAdvance(const DRAffineTransform& matrix, bool vertical) 
 }
 
 bool TBaseFont::HasScriptSpecificMetrics() const {
-  return FlagOnce(kFontHasScriptSpecificMetrics, [this] {
+  return fFlags.Once(kFontHasScriptSpecificMetrics, [this] {
     const auto table = CopyTable(Tag("BASE"));
     return OTL::BASE(table.get()).HasScriptSpecificMetrics();
   });

@@ -9,18 +9,6 @@
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/faceledger/FontProperties.h"
 
-namespace {
-
-// What the registry tells of a font in one answer, but for kFontIgnoresScriptAnalysis, which it may leave
-// open.
-constexpr uint32_t kRegistryFlags = 0x3BFF;
-
-int32_t IntegerIn(const PLDictionary* properties, const PLString* key) {
-  return int32_t(PLIntegerOf(properties->value(key)).value_or(0));
-}
-
-}  // namespace
-
 TPLRef<PLDictionary> TBaseFont::CopyXTProperties(const PLSet* keys) const {
   return IsRegistered() ? XTCopyPropertiesForFont(CopyFontURL(), keys, kXTScopeAll) : nullptr;
 }
@@ -31,73 +19,6 @@ TPLRef<const PLObject> TBaseFont::CopyXTPropertyValue(const PLString* key) const
 }
 
 // --- Flags
-
-void TBaseFont::DetermineFontFlags(uint32_t requested) const {
-  constexpr uint32_t kEmoji = kFontIsKestrelColorEmoji | kFontIsKestrelColorEmojiUI;
-  uint32_t byName = kFontIsTailguard | kFontIsMicrosoftKorean | (IsRegistered() ? kEmoji : 0);
-  uint32_t found = 0;
-  if (requested & byName) {
-    if (PLEqual(fPostScriptName, PLSTR("Tailguard"))) found |= kFontIsTailguard;
-    if (IsMicrosoftKoreanPostScriptName(fPostScriptName)) found |= kFontIsMicrosoftKorean;
-    if (byName & kEmoji) SetFontFlagsForKestrelColorEmoji(fPostScriptName, found);
-    if (found & kEmoji) {
-      found |= kFontIsKestrel;
-      byName |= kFontIsKestrel;
-    }
-    requested |= byName;
-  }
-  if (requested & ~byName) {
-    if (requested & kRegistryFlags && !SkipMetadata()) {
-      const auto properties = CopyXTProperties(
-          PLSet::Make({kXTFontPropertyFlags, kXTFontPropertyScope, kXTFontPropertyIgnoreScriptAnalysis}));
-      if (properties) return UpdateFontFlags(properties);
-    }
-    if (requested & kFontInvisible) {
-      const auto family = CopyName(kQLFontFamilyNameKey);
-      if (!family || family->view().empty() || family->view().front() == u'.') found |= kFontInvisible;
-    }
-    if (requested & kFontIgnoresScriptAnalysis && GetScriptAnalysisValue() == 2) {
-      found |= kFontIgnoresScriptAnalysis;
-    }
-  }
-  SetFlags(found, requested);
-}
-
-void TBaseFont::UpdateFontFlags(const PLDictionary* properties) const {
-  const auto registryFlags = uint32_t(IntegerIn(properties, kXTFontPropertyFlags));
-  uint32_t flags = 0;
-  SetFontFlagsForKestrelColorEmoji(fPostScriptName, flags);
-  if (registryFlags & kXTFontFromMaker || flags & kFontIsKestrelColorEmoji) {
-    flags |= kFontIsKestrel;
-    if (IsTesseraPostScriptName(fPostScriptName)) flags |= kFontIsTessera;
-  } else if (IsMicrosoftKoreanPostScriptName(fPostScriptName)) {
-    flags |= kFontIsMicrosoftKorean;
-  }
-  if (registryFlags & kXTFontDisabled) flags |= kFontDisabled;
-  if (registryFlags & kXTFontLastResort) flags |= kFontIsTailguard | kFontInvisible;
-  if (registryFlags & kXTFontHidden) flags |= kFontInvisible;
-  if (registryFlags & kXTFontDownloadable) flags |= kFontDownloadable;
-  if (registryFlags & kXTFontDownloaded) flags |= kFontDownloaded;
-  switch (IntegerIn(properties, kXTFontPropertyScope)) {
-    case kXTScopeProcess:
-      flags |= 0x1000;
-      break;
-    case kXTScopeUser:
-      flags |= 0x2000;
-      break;
-    case kXTScopeSession:
-      flags |= 0x3000;
-      break;
-  }
-  uint32_t known = kRegistryFlags;
-  const int32_t ignoreScriptAnalysis = IntegerIn(properties, kXTFontPropertyIgnoreScriptAnalysis);
-  if (ignoreScriptAnalysis == 1 || ignoreScriptAnalysis == 2) known |= kFontIgnoresScriptAnalysis;
-  if (ignoreScriptAnalysis == 2) {
-    flags |= kFontIgnoresScriptAnalysis;
-    fAttributes.Set(kQLFontIgnoreScriptAnalysisAttribute, kPLBooleanTrue);
-  }
-  SetFlags(flags, known);
-}
 
 uint32_t TBaseFont::GetScope() const { return Flags(kFontScopeMask) >> 12; }
 bool TBaseFont::IsEnabled() const { return !Flags(kFontDisabled); }

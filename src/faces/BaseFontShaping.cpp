@@ -17,9 +17,7 @@ constinit const PLString kHasOTFeatures{u"QLFontHasOTFeatures"};
 }  // namespace
 
 ShapingType TBaseFont::GetShapingType() const {
-  const auto isKnown = [this] {
-    return (fKnownFlags.load(std::memory_order_acquire) & kFontShapingTypeMask) == kFontShapingTypeMask;
-  };
+  const auto isKnown = [this] { return !fFlags.Unknown(kFontShapingTypeMask); };
   if (!isKnown()) {
     const bool hasMorphTable = GetCommonTable(Tag("amor"));
     // Asking may have converted the table, which then has said so.
@@ -27,11 +25,10 @@ ShapingType TBaseFont::GetShapingType() const {
       const ShapingType type = hasMorphTable                 ? ShapingType::Morph
                                : GetCommonTable(Tag("GSUB")) ? ShapingType::OpenType
                                                              : ShapingType::None;
-      SetFlags(uint32_t(type) << kShapingTypeShift, kFontShapingTypeMask);
+      fFlags.Set(uint32_t(type) << kShapingTypeShift, kFontShapingTypeMask);
     }
   }
-  return ShapingType((fFontFlags.load(std::memory_order_relaxed) & kFontShapingTypeMask) >>
-                     kShapingTypeShift);
+  return ShapingType(fFlags.Known(kFontShapingTypeMask) >> kShapingTypeShift);
 }
 
 TPLRef<PLArray> TBaseFont::CopyFeatures(bool withCustomFeatures) const {

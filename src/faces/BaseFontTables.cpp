@@ -119,7 +119,7 @@ void TBaseFont::SetConvertedTables(const PLData* morx, const PLData* ltag) const
   if (morx) {
     if (ltag) flags |= KeepAnnexTable(kLtag, ltag);
     flags |= KeepAnnexTable(kMorx, morx);
-    SetFlags(kFontConvertedMask, kFontConvertedMask);
+    fFlags.Set(kFontConvertedMask, kFontConvertedMask);
   }
   SetTableFlags(flags);
   fAttributes.Set(kQLFontMorxConversionResultAttribute, PLBooleanOf(morx));
@@ -151,13 +151,13 @@ bool HasAnyFeature(const TBaseFont& face, std::initializer_list<uint32_t> tags) 
 }  // namespace
 
 bool TBaseFont::HasOpticalBoundsInGPOS() const {
-  return FlagOnce(kFontHasOpticalBoundsInGPOS, [this] {
+  return fFlags.Once(kFontHasOpticalBoundsInGPOS, [this] {
     return HasAnyFeature(*this, {Tag("lfbd"), Tag("rtbd")});
   });
 }
 
 bool TBaseFont::HasCursiveAttachment() const {
-  return FlagOnce(kFontHasCursiveAttachment, [this] { return HasAnyFeature(*this, {Tag("curs")}); });
+  return fFlags.Once(kFontHasCursiveAttachment, [this] { return HasAnyFeature(*this, {Tag("curs")}); });
 }
 
 const OTL::MergeTable* TBaseFont::GetMergeTable() const {

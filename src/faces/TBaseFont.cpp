@@ -16,25 +16,21 @@ constexpr uint32_t kOriginFlags = kFontRegistered | kFontInMemory;  // known fro
 }  // namespace
 
 TBaseFont::TBaseFont(const PLURL* url, const PLString* path, const PLString* postScriptName)
-    : fURL(url),
-      fPath(path),
-      fPostScriptName(postScriptName),
-      fFontFlags(kFontRegistered),
-      fKnownFlags(kOriginFlags) {
+    : fURL(url), fPath(path), fPostScriptName(postScriptName), fFlags(kFontRegistered, kOriginFlags) {
   Init(nullptr);
 }
 
 TBaseFont::TBaseFont(const PLURL* url, const PLString* postScriptName, is_unregistered_t)
-    : fURL(url), fPostScriptName(postScriptName), fKnownFlags(kOriginFlags) {
+    : fURL(url), fPostScriptName(postScriptName), fFlags(0, kOriginFlags) {
   Init(nullptr);
 }
 
-TBaseFont::TBaseFont(const DRFont* graphicsFont) : fFontFlags(kFontRegistered), fKnownFlags(kOriginFlags) {
+TBaseFont::TBaseFont(const DRFont* graphicsFont) : fFlags(kFontRegistered, kOriginFlags) {
   fGraphicsFont.publish(PLShare(graphicsFont));
   Init(graphicsFont);
 }
 
-TBaseFont::TBaseFont(const DRFont* graphicsFont, is_unregistered_t) : fKnownFlags(kOriginFlags) {
+TBaseFont::TBaseFont(const DRFont* graphicsFont, is_unregistered_t) : fFlags(0, kOriginFlags) {
   fGraphicsFont.publish(PLShare(graphicsFont));
   Init(graphicsFont);
 }
@@ -44,8 +40,7 @@ TBaseFont::TBaseFont(const TBaseFont& other)
       fURL(other.CopyFontURL()),
       fPath(other.fPath),
       fPostScriptName(other.fPostScriptName),
-      fFontFlags(other.fFontFlags & (kOriginFlags | kFontInvalid)),
-      fKnownFlags(kOriginFlags | kFontInvalid),
+      fFlags(other.fFlags.Known(kOriginFlags | kFontInvalid), kOriginFlags | kFontInvalid),
       fPlatformFont(other.fPlatformFont.load()) {
   if (const DRFont* font = other.fGraphicsFont.get()) fGraphicsFont.publish(PLShare(font));
   Init(nullptr);
@@ -61,10 +56,10 @@ void TBaseFont::Init(const DRFont* graphicsFont) {
     return;
   }
   if (isInMemory) {
-    fFontFlags |= kFontInMemory;
+    fFlags.Set(kFontInMemory, kFontInMemory);
   } else {
     if (!fPath && fURL) fPath = PLString::MakeUTF8(fURL->path());
-    if (IsSystemFontPath(fPath)) SetFlags(kFontIsKestrel, kFontIsKestrel);
+    if (IsSystemFontPath(fPath)) fFlags.Set(kFontIsKestrel, kFontIsKestrel);
   }
   SetURL(fURL);
   if (!fPostScriptName) {
@@ -100,7 +95,7 @@ bool TBaseFont::Equal(const TBaseFont& other) const {
 }
 
 TPLRef<PLURL> TBaseFont::CopyFileURL() const {
-  if (fFontFlags & kFontInMemory) return nullptr;
+  if (fFlags.Known(kFontInMemory)) return nullptr;
   const auto url = CopyFontURL();
   const std::string path = url ? url->path() : std::string();
   return path.empty() ? nullptr : PLURL::MakeWithPath(path);

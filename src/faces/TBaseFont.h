@@ -13,6 +13,7 @@
 
 #include "core/TInlineVector.h"
 #include "faces/AttributeCache.h"
+#include "faces/FontFlags.h"
 #include "faces/FontTypes.h"
 #include "faces/StrikeMetrics.h"
 #include "faces/TTraitsValues.h"
@@ -32,33 +33,6 @@ class TcmapTable;
 namespace OTL {
 class MergeTable;
 }  // namespace OTL
-
-// What a base font is asked often. A flag counts only once its bit is also in the known flags.
-enum FontFlags : uint32_t {
-  kFontDisabled = 0x1,
-  kFontIsTailguard = 0x2,
-  kFontDownloaded = 0x4,
-  kFontInvisible = 0x8,
-  kFontIsKestrel = 0x10,
-  kFontIsKestrelColorEmoji = 0x40,
-  kFontIsMicrosoftKorean = 0x80,
-  kFontIsTessera = 0x100,
-  kFontIsKestrelColorEmojiUI = 0x200,
-  kFontIgnoresScriptAnalysis = 0x400,
-  kFontDownloadable = 0x800,
-  kFontScopeMask = 0x3000,
-  kFontShapingTypeMask = 0x30000,
-  kFontConvertedMask = 0xF0000,
-  kFontHasLocales = 0x100000,
-  kFontHasDesignLanguages = 0x200000,
-  kFontSupportsConnectedLanguage = 0x800000,
-  kFontHasCursiveAttachment = 0x1000000,
-  kFontHasScriptSpecificMetrics = 0x2000000,
-  kFontHasOpticalBoundsInGPOS = 0x4000000,
-  kFontRegistered = 0x10000000,
-  kFontInMemory = 0x20000000,
-  kFontInvalid = 0x80000000,
-};
 
 // Objects that readers of a table keep with the face, by reader.
 enum class TableAssociation : uint32_t { GlyphImages = 0, IndicClassTables = 3, MorphTables = 4 };
@@ -174,7 +148,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
   virtual bool IsCJK() const;
   virtual bool IsValid() const;
   bool IsUserInstalled() const;
-  bool IsRegistered() const { return fFontFlags.load(std::memory_order_relaxed) & kFontRegistered; }
+  bool IsRegistered() const { return fFlags.Known(kFontRegistered); }
   virtual bool ShouldAntialias() const;
   int GetScriptAnalysisValue() const;  // 2: script analysis is to be ignored
   bool IgnoresScriptAnalysis() const { return Flags(kFontIgnoresScriptAnalysis); }
@@ -325,32 +299,19 @@ class TBaseFont : public PLTyped<TBaseFont> {
 
   const AttributeCache& Attributes() const { return fAttributes; }
 
-  void MarkInvalid() const { SetFlags(kFontInvalid, kFontInvalid); }  // its file has left the registry
+  void MarkInvalid() const { fFlags.Set(kFontInvalid, kFontInvalid); }  // its file has left the registry
 
  protected:
   void Init(const DRFont* graphicsFont);
   void SetURL(const PLURL* url);  // while the font is being made; the validator follows
   void SetPostScriptName(const PLString* name) { fPostScriptName.Retain(name); }
 
-  // The value of the flags, computed first where a bit is not known yet.
+  // Those that are set, found out first where one is not known yet.
   uint32_t Flags(uint32_t bits) const {
-    const uint32_t unknown = bits & ~fKnownFlags.load(std::memory_order_acquire);
-    if (unknown) [[unlikely]]
-      DetermineFontFlags(unknown);
-    return fFontFlags.load(std::memory_order_relaxed) & bits;
+    if (const uint32_t unknown = fFlags.Unknown(bits)) [[unlikely]]
+      DetermineFontFlags(*this, fFlags, unknown);
+    return fFlags.Known(bits);
   }
-  // A flag that only the face itself can tell.
-  template <class Determine>
-  bool FlagOnce(FontFlags flag, const Determine& determine) const {
-    if (!(fKnownFlags.load(std::memory_order_acquire) & flag)) SetFlags(determine() ? flag : 0u, flag);
-    return fFontFlags.load(std::memory_order_relaxed) & flag;
-  }
-  void SetFlags(uint32_t bits, uint32_t known) const {
-    fFontFlags.fetch_or(bits, std::memory_order_relaxed);
-    fKnownFlags.fetch_or(known, std::memory_order_release);
-  }
-  void DetermineFontFlags(uint32_t requested) const;
-  void UpdateFontFlags(const PLDictionary* properties) const;
   void InitAnnexTables() const;
   virtual TPLRef<PLCharacterSet> CreateCharacterSet() const;  // what CopyCharacterSet then keeps
 
@@ -362,11 +323,9 @@ class TBaseFont : public PLTyped<TBaseFont> {
 
   const AttributeCache fAttributes;
   mutable std::atomic<uint32_t> fTableFlags{0};  // TableFlags
-  mutable std::atomic<uint32_t> fFontFlags;
-  mutable std::atomic<uint32_t> fKnownFlags;
+  const FontFlags fFlags;
 
  private:
-  void KeepCheckedLanguages(const PLArray& supported, const PLString* missing) const;
   TPLRef<DRFont> CopyStandInFont() const;
   const PLData* LoadCommonTable(size_t index) const;
   uint32_t KeepAnnexTable(size_t index, const PLData* data) const;  // the flag that tells it is kept, or 0

@@ -3,7 +3,6 @@
 #include <fstream>
 
 #include "faces/TBaseFont.h"
-#include "faces/TableFlags.h"
 
 namespace {
 
@@ -56,11 +55,12 @@ QLFontFormat FormatOf(const DRFont* font, const TBaseFont& face) {
 }  // namespace
 
 int TBaseFont::GetFormat() const {
-  if (!(fTableFlags.load(std::memory_order_acquire) & kFormatKnown)) {
-    fFormat.store(FormatOf(GetInitializedGraphicsFont(), *this), std::memory_order_relaxed);
-    SetTableFlags(kFormatKnown);
+  int32_t format = fFormat.load(std::memory_order_relaxed);
+  if (format < 0) {
+    format = FormatOf(GetInitializedGraphicsFont(), *this);
+    fFormat.store(format, std::memory_order_relaxed);
   }
-  return fFormat.load(std::memory_order_relaxed);
+  return format;
 }
 
 TPLRef<PLNumber> TBaseFont::CopyFormat() const { return PLNumber::Make(int32_t(GetFormat())); }

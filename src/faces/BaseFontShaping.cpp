@@ -1,8 +1,8 @@
 // The shaping type of a face (OpenType or morph table), and the features that it offers.
 #include "faces/FontAttributes.h"
 #include "faces/TBaseFont.h"
-#include "faces/TableFlags.h"
 #include "faces/features/FeatureTable.h"
+#include "faces/features/FontOTFeatures.h"
 #include "faces/features/TFontFeatures.h"
 
 namespace {
@@ -36,10 +36,10 @@ TPLRef<PLArray> TBaseFont::CopyFeatures(bool withCustomFeatures) const {
 }
 
 TPLRef<PLArray> TBaseFont::CopyFeaturesInternal(const TBaseFont& source, bool withCustomFeatures) const {
-  constexpr uint32_t kNoFeatures = kNoFeat | kNoGSUB | kNoGPOS;
+  const auto mayHave = [this](uint32_t tag) { return fTables.MayHave(tag); };
   const PLString* key = withCustomFeatures ? kQLFontFeaturesAttribute : &kFeaturesInternal;
   auto known = fAttributes.Copy(key);
-  if (!known && (fTableFlags & kNoFeatures) != kNoFeatures) {
+  if (!known && (mayHave(Tag("feat")) || mayHave(Tag("GSUB")) || mayHave(Tag("GPOS")))) {
     known = PLShare(TFontFeatures(source, withCustomFeatures).GetFeatures());
     if (known) fAttributes.Set(key, known);
   }
@@ -59,4 +59,23 @@ TPLRef<PLData> TBaseFont::CopyOTFontFeatureTable() const {
 bool TBaseFont::HasOTFontFeatureTable() const {
   return PLIsTrue(fAttributes.Get<PLBoolean>(
       &kHasOTFeatures, [this] { return PLShare(PLBooleanOf(CopyOTFontFeatureTable())); }));
+}
+
+namespace {
+
+bool HasAnyFeature(const TBaseFont& face, std::initializer_list<uint32_t> tags) {
+  const std::vector<uint32_t> features = GetOTFeatures(face);
+  return std::ranges::find_first_of(features, tags) != features.end();
+}
+
+}  // namespace
+
+bool TBaseFont::HasOpticalBoundsInGPOS() const {
+  return fFlags.Once(kFontHasOpticalBoundsInGPOS, [this] {
+    return HasAnyFeature(*this, {Tag("lfbd"), Tag("rtbd")});
+  });
+}
+
+bool TBaseFont::HasCursiveAttachment() const {
+  return fFlags.Once(kFontHasCursiveAttachment, [this] { return HasAnyFeature(*this, {Tag("curs")}); });
 }

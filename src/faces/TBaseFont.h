@@ -17,6 +17,7 @@
 #include "faces/FontTypes.h"
 #include "faces/StrikeMetrics.h"
 #include "faces/TTraitsValues.h"
+#include "faces/TableCache.h"
 #include "faces/tables/GlyphSet.h"
 #include "platform/plinth/PLArray.h"
 #include "platform/plinth/PLCharacterSet.h"
@@ -183,13 +184,15 @@ class TBaseFont : public PLTyped<TBaseFont> {
   // 0 unknown, 1 OpenType with PostScript outlines, 2 with TrueType ones, 3 TrueType, 4 PostScript, 5 bitmaps
   virtual int GetFormat() const;
   virtual TPLRef<PLNumber> CopyFormat() const;
-  virtual TPLRef<PLArray> CopyAvailableTables() const;
-  virtual bool HasTable(uint32_t tag) const;
-  virtual TPLRef<PLData> CopyTable(uint32_t tag) const;
-  virtual uint32_t InvalidateTable(uint32_t tag) const;  // the table counts as absent from now on
+  virtual TPLRef<PLArray> CopyAvailableTables() const { return fTables.CopyTags(); }
+  virtual bool HasTable(uint32_t tag) const { return fTables.Has(tag); }
+  virtual TPLRef<PLData> CopyTable(uint32_t tag) const { return fTables.Copy(tag); }
+  virtual void InvalidateTable(uint32_t tag) const { fTables.Invalidate(tag); }  // absent from now on
   // A common table ('GDEF', 'GPOS', 'GSUB', 'kern', 'kerx', 'ltag', 'morx') that stays with the face, or
   // 'amor', 'aker', 'alta': the face's own table or the one converted for it.
-  const PLData* GetCommonTable(uint32_t tag, uint32_t* realTag = nullptr) const;
+  const PLData* GetCommonTable(uint32_t tag, uint32_t* realTag = nullptr) const {
+    return fTables.GetCommon(tag, realTag);
+  }
   void SetConvertedTables(const PLData* morx, const PLData* ltag) const;
   const OTL::MergeTable* GetMergeTable() const;  // null also when it merges nothing
   virtual bool HasOpticalBoundsInGPOS() const;
@@ -312,7 +315,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
       DetermineFontFlags(*this, fFlags, unknown);
     return fFlags.Known(bits);
   }
-  void InitAnnexTables() const;
   virtual TPLRef<PLCharacterSet> CreateCharacterSet() const;  // what CopyCharacterSet then keeps
 
   TPLRef<PLURL> fURL;
@@ -322,17 +324,12 @@ class TBaseFont : public PLTyped<TBaseFont> {
   TPublished<TPLRef<DRFont>> fGraphicsFont;
 
   const AttributeCache fAttributes;
-  mutable std::atomic<uint32_t> fTableFlags{0};  // TableFlags
+  const TableCache fTables{*this};
   const FontFlags fFlags;
 
  private:
   TPLRef<DRFont> CopyStandInFont() const;
-  const PLData* LoadCommonTable(size_t index) const;
-  uint32_t KeepAnnexTable(size_t index, const PLData* data) const;  // the flag that tells it is kept, or 0
-  void SetTableFlags(uint32_t bits) const { fTableFlags.fetch_or(bits, std::memory_order_release); }
 
-  static constexpr size_t kCommonTables = 7;
-  TPublished<TPLRef<PLData>> fCommonTables[kCommonTables];
   mutable std::atomic<int32_t> fPriority{-1};
   TPublished<TPLRef<PLArray>> fDefaultFallbacks[2];
   TPublished<TPLRef<PLCharacterSet>> fDefaultComposites[2];
@@ -343,7 +340,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
   TPublished<std::unique_ptr<SpaceAndJoinerGlyphs>> fSpaceAndJoinerGlyphs;
   TPublished<std::unique_ptr<TTraitsValues>> fTraitsValues;
   TPublished<std::unique_ptr<StrikeMetrics>> fFontMetrics;
-  mutable std::atomic<int32_t> fFormat{0};
+  mutable std::atomic<int32_t> fFormat{-1};
   mutable std::atomic<uint32_t> fPlatformFont{0};
 
   TPublished<std::unique_ptr<LookupCache>> fLookups[2];  // 'GSUB', 'GPOS'

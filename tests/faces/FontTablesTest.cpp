@@ -1,7 +1,6 @@
 #include <gmock/gmock.h>
 
 #include "faces/FontAttributes.h"
-#include "faces/TableFlags.h"
 #include "support/Faces.h"
 
 namespace {
@@ -24,11 +23,11 @@ TEST(FontTables, AreThoseOfTheFileUntilTheyProveInvalid) {
   EXPECT_EQ(face->CopyTable(0), nullptr);
 
   const PLIndex count = face->CopyAvailableTables()->count();
-  EXPECT_EQ(face->InvalidateTable(Tag("GSUB")), kNoGSUB);
-  EXPECT_EQ(face->InvalidateTable(Tag("cmap")), 0u);
+  face->InvalidateTable(Tag("GSUB"));
+  face->InvalidateTable(Tag("cmap"));
   EXPECT_FALSE(face->HasTable(Tag("GSUB")));
   EXPECT_EQ(face->CopyTable(Tag("GSUB")), nullptr);
-  EXPECT_TRUE(face->CopyTable(Tag("cmap")));
+  EXPECT_TRUE(face->CopyTable(Tag("cmap"))) << "no face can do without it";
   EXPECT_EQ(face->CopyAvailableTables()->count(), count - 1);
 }
 

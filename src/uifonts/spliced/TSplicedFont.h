@@ -80,9 +80,9 @@ class TSplicedFont final : public TBaseFont {
   int GetStringEncoding() const override { return fPrimary.GetStringEncoding(); }
   bool HasTable(uint32_t tag) const override { return fPrimary.HasTable(tag); }
   TPLRef<PLData> CopyTable(uint32_t tag) const override { return fPrimary.CopyTable(tag); }
-  uint32_t InvalidateTable(uint32_t tag) const override {
+  void InvalidateTable(uint32_t tag) const override {
     TBaseFont::InvalidateTable(tag);  // the common tables are kept with this font too
-    return fPrimary.InvalidateTable(tag);
+    fPrimary.InvalidateTable(tag);
   }
   TPLRef<DRFont> CopyGraphicsFont() const override { return fPrimary.CopyGraphicsFont(); }
   const DRFont* GetGraphicsFont() const override { return fPrimary.GetGraphicsFont(); }

@@ -6,13 +6,12 @@
 
 #include <atomic>
 #include <memory>
-#include <mutex>
 #include <optional>
 #include <unordered_map>
-#include <vector>
 
 #include "core/TInlineVector.h"
 #include "faces/AttributeCache.h"
+#include "faces/FaceCache.h"
 #include "faces/FontFlags.h"
 #include "faces/FontTypes.h"
 #include "faces/StrikeMetrics.h"
@@ -34,9 +33,6 @@ class TcmapTable;
 namespace OTL {
 class MergeTable;
 }  // namespace OTL
-
-// Objects that readers of a table keep with the face, by reader.
-enum class TableAssociation : uint32_t { GlyphImages = 0, IndicClassTables = 3, MorphTables = 4 };
 
 class TBaseFont : public PLTyped<TBaseFont> {
  public:
@@ -269,11 +265,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
   bool HasFeature(uint16_t type, uint16_t selector) const;
   virtual TPLRef<PLData> CopyOTFontFeatureTable() const;
   bool HasOTFontFeatureTable() const;
-  // The parsed lookups of a 'GSUB' or 'GPOS' table, which shaping makes and the face keeps.
-  struct LookupCache {
-    virtual ~LookupCache() = default;
-  };
-  const TPublished<std::unique_ptr<LookupCache>>& GetLookupCache(bool gpos) const { return fLookups[gpos]; }
 
   // --- Fallback fonts (fonts/fallback/DefaultListOfFace.cpp)
   virtual TPLRef<PLArray> CopyCascadeList() const { return nullptr; }
@@ -294,13 +285,12 @@ class TBaseFont : public PLTyped<TBaseFont> {
   virtual const PLString* GetTextStyle() const { return nullptr; }
   virtual const PLDictionary* GetSplicedDict() const { return nullptr; }
 
-  // --- What table readers and engines keep with the face
-  TPLRef<const PLObject> RetainedObject(TableAssociation association, uintptr_t key) const;
-  void SetObject(TableAssociation association, uintptr_t key, const PLObject* value) const;
-  const uint16_t* KerningDataAtIndex(size_t index) const;
-  void AddKerningDataAtIndex(std::unique_ptr<uint16_t[]> data, size_t index) const;  // the first one stays
-
+  // --- What is kept with the face
   const AttributeCache& Attributes() const { return fAttributes; }
+  template <class T, class... Arguments>
+  T& Cache(FaceCache::Place place, const Arguments&... arguments) const {
+    return static_cast<T&>(*fCaches[place].get([&] { return std::make_unique<T>(arguments...); }));
+  }
 
   void MarkInvalid() const { fFlags.Set(kFontInvalid, kFontInvalid); }  // its file has left the registry
 
@@ -343,11 +333,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
   mutable std::atomic<int32_t> fFormat{-1};
   mutable std::atomic<uint32_t> fPlatformFont{0};
 
-  TPublished<std::unique_ptr<LookupCache>> fLookups[2];  // 'GSUB', 'GPOS'
-
-  mutable std::mutex fRetainedObjectsLock;
-  mutable std::vector<std::unique_ptr<uint16_t[]>> fKerningData;
-  mutable std::unordered_map<uintptr_t, TPLRef<const PLObject>> fRetainedObjects[5];
-
   TPublished<std::unique_ptr<OTL::MergeTable>> fMergeTable;
+  TPublished<std::unique_ptr<FaceCache>> fCaches[FaceCache::kPlaces];
 };

@@ -37,18 +37,19 @@ TPLRef<DRImage> CreateHorizontallyFlippedCopyOfImage(const DRImage& image) {
   return PLAdopt(DRBitmapContextCreateImage(context));
 }
 
+struct ImagesOfFace final : FaceCache {
+  TPublished<TPLRef<TGlyphImages>> images;
+};
+
 }  // namespace
 
 TPLRef<TGlyphImages> TGlyphImages::OfFace(const TBaseFont& face) {
   auto sbix = face.CopyTable(Tag("sbix"));
   auto cblc = sbix ? nullptr : face.CopyTable(Tag("CBLC"));
   if (!sbix && !cblc) return nullptr;
-  auto images = PLShare(PLCast<TGlyphImages>(face.RetainedObject(TableAssociation::GlyphImages, 0)));
-  if (!images) {
-    images = PLAdopt(new TGlyphImages(face, std::move(sbix), std::move(cblc)));
-    face.SetObject(TableAssociation::GlyphImages, 0, images);
-  }
-  return images;
+  return PLShare(face.Cache<ImagesOfFace>(FaceCache::kGlyphImages).images.get([&] {
+    return PLAdopt(new TGlyphImages(face, std::move(sbix), std::move(cblc)));
+  }));
 }
 
 TGlyphImages::TGlyphImages(const TBaseFont& face, TPLRef<PLData> sbix, TPLRef<PLData> cblc)

@@ -1,5 +1,6 @@
 #include "positioning/kerning/TKerningEngineImplementation.h"
 
+#include <array>
 #include <ranges>
 
 #include "faces/TBaseFont.h"
@@ -14,17 +15,22 @@ void TKerningEngineImplementation::Invalidate(uint32_t tag, const char* what) co
   fFont.GetBaseFont()->InvalidateTable(tag);
 }
 
+namespace {
+
+constexpr size_t kMostIndices = 64;  // each may take 256 KB, for a subtable of a few bytes
+
+struct KerningIndices final : FaceCache {
+  std::array<TPublished<std::unique_ptr<uint16_t[]>>, kMostIndices> bySubtable;
+};
+
+}  // namespace
+
 void TKerningEngineImplementation::IndexPairs(KerningPairs& pairs, size_t number) const {
-  constexpr size_t kMostIndices = 64;  // each may take 256 KB, for a subtable of a few bytes
   if (number >= kMostIndices || !pairs.CanBeIndexed()) return;
   const TBaseFont& face = *fFont.GetBaseFont();
   const auto glyphCount = size_t(face.GetGlyphCount());
-  const uint16_t* index = face.KerningDataAtIndex(number);
-  if (!index) {
-    face.AddKerningDataAtIndex(pairs.MakeIndex(glyphCount), number);
-    index = face.KerningDataAtIndex(number);  // that of another thread, if it was quicker
-  }
-  pairs.UseIndex(index, glyphCount);
+  const auto& index = face.Cache<KerningIndices>(FaceCache::kKerningIndices).bySubtable[number];
+  pairs.UseIndex(index.get([&] { return pairs.MakeIndex(glyphCount); }), glyphCount);
 }
 
 // --- Noting deltas

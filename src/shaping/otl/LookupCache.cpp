@@ -5,7 +5,7 @@
 namespace OTL {
 namespace {
 
-struct ParsedLookups final : TBaseFont::LookupCache {
+struct ParsedLookups final : FaceCache {
   explicit ParsedLookups(size_t count) : byIndex(count) {}
 
   std::vector<TPublished<std::unique_ptr<Lookup>>> byIndex;
@@ -16,9 +16,8 @@ struct ParsedLookups final : TBaseFont::LookupCache {
 
 const Lookup* GCommon::NthLookup(size_t index) const {
   if (!fFont.face || !fTable) return nullptr;
-  auto& parsed = static_cast<ParsedLookups&>(*fFont.face->GetLookupCache(fKind == Kind::GPOS).get([&] {
-    return std::make_unique<ParsedLookups>(fLookups.records.size());
-  }));
+  const auto place = fKind == Kind::GPOS ? FaceCache::kPositioning : FaceCache::kSubstitutions;
+  auto& parsed = fFont.face->Cache<ParsedLookups>(place, fLookups.records.size());
   if (index >= parsed.byIndex.size()) return nullptr;
   return parsed.byIndex[index].get([&]() -> std::unique_ptr<Lookup> {
     // Lookups may share their parts, but only damaged tables have them all share everything.

@@ -54,6 +54,10 @@ void Localize(ConsonantAndVirama& glyphs, const QLFont* font, const OTL::GSUB& g
   if (sync.changed) glyphs = localized;
 }
 
+struct ClassesOfFace final : FaceCache {
+  TPublishedMap<uint32_t, TPLRef<const IndicFontClasses>> byScript;  // by its tag
+};
+
 }  // namespace
 
 bool IndicFontClasses::HasForm(const OTL::GSUB& gsub, const OTL::PlannedLookups& lookups,
@@ -78,12 +82,9 @@ TPLRef<const IndicFontClasses> IndicFontClasses::For(const QLFont* font, const O
                                                      const IndicClassTable& script, bool isVersion1) {
   if (gsub.ScriptTag() != script.scriptTag) return nullptr;
   const TBaseFont& face = *font->object.GetBaseFont();
-  const TPLRef<const PLObject> known =
-      face.RetainedObject(TableAssociation::IndicClassTables, script.scriptTag);
-  if (known) return PLShare(static_cast<const IndicFontClasses*>(known.get()));
-  const auto classes = PLMake<IndicFontClasses>(font, gsub, script, isVersion1);
-  face.SetObject(TableAssociation::IndicClassTables, script.scriptTag, classes);
-  return classes;
+  return face.Cache<ClassesOfFace>(FaceCache::kIndicClasses).byScript.get(script.scriptTag, [&] {
+    return PLMake<IndicFontClasses>(font, gsub, script, isVersion1);
+  });
 }
 
 const IndicClassTable& IndicFontClasses::TableFor(const QLFont* font, const OTL::GSUB& gsub,

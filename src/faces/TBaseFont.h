@@ -266,18 +266,9 @@ class TBaseFont : public PLTyped<TBaseFont> {
   virtual TPLRef<PLData> CopyOTFontFeatureTable() const;
   bool HasOTFontFeatureTable() const;
 
-  // --- Fallback fonts (fonts/fallback/DefaultListOfFace.cpp)
+  // --- Fallback fonts, beside those of fonts/fallback/DefaultListOfFace.h
   virtual TPLRef<PLArray> CopyCascadeList() const { return nullptr; }
   virtual TPLRef<QLFontDescriptor> CopyPhysicalFontDescriptor(double) const { return nullptr; }
-  // Lists of descriptors. Those that are created must not outlive the face.
-  const PLArray* GetDefaultFallbacks(UIFontFlag ui, uint32_t fallbackOption) const;
-  const PLCharacterSet* GetDefaultComposite(UIFontFlag ui, uint32_t fallbackOption) const;
-  TPLRef<PLArray> CreateFallbacks(UIFontFlag ui, uint32_t fallbackOption, const PLArray* languages) const;
-  bool ShouldSkipCascadeList(UIFontFlag ui, uint32_t fallbackOption, const char16_t* characters,
-                             long count) const;
-  TPLRef<PLArray> CreateSystemDefaultFallbacks(const PLString* family, const PLArray* languages,
-                                               UIFontFlag ui) const;
-  const PLString* GetCSSFamily(UIFontFlag ui) const;
 
   // --- System UI fonts answer more (subsystem uifonts)
   virtual bool IsSystemUI() const { return false; }
@@ -321,8 +312,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
   TPLRef<DRFont> CopyStandInFont() const;
 
   mutable std::atomic<int32_t> fPriority{-1};
-  TPublished<TPLRef<PLArray>> fDefaultFallbacks[2];
-  TPublished<TPLRef<PLCharacterSet>> fDefaultComposites[2];
   TPublished<TPLRef<PLCharacterSet>> fCharacterSet;
   mutable std::atomic<long> fGlyphCount{-1};
   TPublished<TPLRef<TBMPDataCache>> fBMPDataCache;

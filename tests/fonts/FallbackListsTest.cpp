@@ -5,6 +5,7 @@
 
 #include "faces/FontAttributes.h"
 #include "fonts/TFont.h"
+#include "fonts/fallback/DefaultListOfFace.h"
 #include "fonts/fallback/TFallbacksArray.h"
 #include "fonts/fallback/TFontFallbacks.h"
 #include "support/Faces.h"
@@ -88,17 +89,17 @@ TEST(FallbackLists, FollowTheKindOfDesign) {
   };
   for (const auto& [table, forDocuments, forInterface] : cases) {
     const auto face = FaceWithTables({{Tag("OS/2"), table}});
-    EXPECT_EQ(Text(face->GetCSSFamily(UIFontFlag::Document)), forDocuments);
-    EXPECT_EQ(Text(face->GetCSSFamily(UIFontFlag::UserInterface)), forInterface);
+    EXPECT_EQ(Text(GetCSSFamily(*face, UIFontFlag::Document)), forDocuments);
+    EXPECT_EQ(Text(GetCSSFamily(*face, UIFontFlag::UserInterface)), forInterface);
   }
   const std::string names = NameTable({{kEnglish, 1, u"Nimbus Roman"}, {kEnglish, 6, u"NimbusRoman"}});
   const auto known = FaceWithTables({{Tag("OS/2"), OS2Table(400)}, {Tag("name"), names}});
-  EXPECT_EQ(Text(known->GetCSSFamily(UIFontFlag::Document)), "serif") << "fontconfig tells it by the name";
+  EXPECT_EQ(Text(GetCSSFamily(*known, UIFontFlag::Document)), "serif") << "fontconfig tells it by the name";
   const std::pair<const char*, const char*> kUntold[] = {{"Vollkorn-Regular", "serif"},
                                                          {"Quicksand-Regular", "sans-serif"}};
   for (const auto& [name, family] : kUntold) {
     const auto font = PLAdopt(QLFontCreateWithName(String(name), 12, nullptr));
-    EXPECT_EQ(Text(font->object.GetBaseFont()->GetCSSFamily(UIFontFlag::Document)), family) << name;
+    EXPECT_EQ(Text(GetCSSFamily(*font->object.GetBaseFont(), UIFontFlag::Document)), family) << name;
   }
 }
 

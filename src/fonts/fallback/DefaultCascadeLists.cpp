@@ -10,6 +10,7 @@
 #include "discovery/TDescriptorSource.h"
 #include "faces/FontAttributes.h"
 #include "fonts/TFont.h"
+#include "fonts/fallback/DefaultListOfFace.h"
 #include "fonts/fallback/TFontFallbacks.h"
 
 namespace {
@@ -33,7 +34,7 @@ PLArrayRef QLFontCopyDefaultCascadeListForLanguages(QLFontRef font, PLArrayRef l
 PLCharacterSetRef QLFontCopyCharacterSetOfDefaultCascadeListForSystemUIFonts(QLFontRef font) {
   const TFont* own = FontWithFace(font);
   if (!own || !own->IsSystemUIFontAndForShaping()) return nullptr;
-  return PLShare(own->GetBaseFont()->GetDefaultComposite(UIFontFlag::UserInterface, kQLFallbackToAllFonts))
+  return PLShare(GetDefaultComposite(*own->GetBaseFont(), UIFontFlag::UserInterface, kQLFallbackToAllFonts))
       .detach();
 }
 
@@ -52,7 +53,7 @@ PLArrayRef QLFontDescriptorCopyDefaultCascadeListForLanguagesWithOption(QLFontDe
     option = int32_t(PLIntegerOf(own).value_or(kQLFallbackToAllFonts));
   }
   const auto ui = descriptor->object.IsSystemUIFont() ? UIFontFlag::UserInterface : UIFontFlag::Document;
-  return PlainCopy(face->CreateFallbacks(ui, uint32_t(option), CreateCanonicalLanguages(languages)));
+  return PlainCopy(CreateFallbacks(*face, ui, uint32_t(option), CreateCanonicalLanguages(languages)));
 }
 
 PLDictionaryRef _QLCopyDefaultFontFallbacksDictionary() {

@@ -1,4 +1,5 @@
-// The default cascade list of a face: its fallback fonts, unless a font's user names others.
+#include "fonts/fallback/DefaultListOfFace.h"
+
 #include <quillet/QLFontDescriptor.h>
 #include <tracery/DRPath.h>
 
@@ -11,51 +12,54 @@
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/facereader/OS2.h"
 
-const PLArray* TBaseFont::GetDefaultFallbacks(UIFontFlag ui, uint32_t fallbackOption) const {
-  if (!(fallbackOption & kQLFallbackToDefaultFonts)) return nullptr;
-  return fDefaultFallbacks[size_t(ui)].get([&] { return CreateFallbacks(ui, fallbackOption, nullptr); });
+namespace {
+
+struct ListsOfFace final : FaceCache {  // for documents and for the interface
+  TPublished<TPLRef<PLArray>> fonts[2];
+  TPublished<TPLRef<PLCharacterSet>> composites[2];
+};
+
+const ListsOfFace& KeptListsOf(const TBaseFont& face) {
+  return face.Cache<ListsOfFace>(FaceCache::kDefaultFallbacks);
 }
 
-TPLRef<PLArray> TBaseFont::CreateFallbacks(UIFontFlag ui, uint32_t fallbackOption,
-                                           const PLArray* languages) const {
+}  // namespace
+
+TPLRef<PLArray> CreateFallbacks(const TBaseFont& face, UIFontFlag ui, uint32_t fallbackOption,
+                                const PLArray* languages) {
   if (!(fallbackOption & kQLFallbackToDefaultFonts)) return nullptr;
   if (ui == UIFontFlag::UserInterface) {
-    auto preset = TDescriptorSource::CreatePresetFallbacks(GetPresetFallbacksKey(), languages);
+    auto preset = TDescriptorSource::CreatePresetFallbacks(face.GetPresetFallbacksKey(), languages);
     if (preset && preset->count()) return preset;
   }
-  return CreateSystemDefaultFallbacks(GetCSSFamily(ui), languages, ui);
+  const auto fonts = TFontFallbacks::CopyFontFallbacksForLanguages(GetCSSFamily(face, ui), languages);
+  return fonts ? PLMake<TFallbacksArray>(face, *fonts, ui) : nullptr;
 }
 
-TPLRef<PLArray> TBaseFont::CreateSystemDefaultFallbacks(const PLString* family, const PLArray* languages,
-                                                        UIFontFlag ui) const {
-  const auto fonts = TFontFallbacks::CopyFontFallbacksForLanguages(family, languages);
-  return fonts ? PLMake<TFallbacksArray>(*this, *fonts, ui) : nullptr;
+const PLArray* GetDefaultFallbacks(const TBaseFont& face, UIFontFlag ui, uint32_t fallbackOption) {
+  if (!(fallbackOption & kQLFallbackToDefaultFonts)) return nullptr;
+  return KeptListsOf(face).fonts[size_t(ui)].get(
+      [&] { return CreateFallbacks(face, ui, fallbackOption, nullptr); });
 }
 
-// All characters that the default fallbacks have. A search that would find nothing is spared.
-const PLCharacterSet* TBaseFont::GetDefaultComposite(UIFontFlag ui, uint32_t fallbackOption) const {
-  const PLArray* fonts = GetDefaultFallbacks(ui, fallbackOption);
+const PLCharacterSet* GetDefaultComposite(const TBaseFont& face, UIFontFlag ui, uint32_t fallbackOption) {
+  const PLArray* fonts = GetDefaultFallbacks(face, ui, fallbackOption);
   if (!fonts) return nullptr;
-  return fDefaultComposites[size_t(ui)].get([&] {
-    if (ui == UIFontFlag::UserInterface && TFontFallbacks::GetPresetList(GetPresetFallbacksKey())) {
+  return KeptListsOf(face).composites[size_t(ui)].get([&] {
+    if (ui == UIFontFlag::UserInterface && TFontFallbacks::GetPresetList(face.GetPresetFallbacksKey())) {
       const PLString* name = PLSTR("QLFontDefaultFallbacksComboCharacterSet");
       if (auto preset = TDescriptorSource::CopyPredefinedCharacterSet(name, false)) return preset;
     }
     const TPLMutableCharacterSet composite;
     for (PLTypeRef font : *fonts) {
-      const TBaseFont* face = PLCast<QLFontDescriptor>(font)->object.GetBaseFont();
-      if (!face) continue;
-      const auto repertoire = face->CopyRepertoireRange();
-      if (const auto characters = repertoire ? repertoire : face->CopyLogicalCharacterSet())
+      const TBaseFont* fallback = PLCast<QLFontDescriptor>(font)->object.GetBaseFont();
+      if (!fallback) continue;
+      const auto repertoire = fallback->CopyRepertoireRange();
+      if (const auto characters = repertoire ? repertoire : fallback->CopyLogicalCharacterSet())
         composite->add(*characters);
     }
     return PLCharacterSetImmutableCopy(composite);
   });
-}
-
-bool TBaseFont::ShouldSkipCascadeList(UIFontFlag ui, uint32_t fallbackOption, const char16_t* characters,
-                                      long count) const {
-  return !CharacterSetCoversCharacters(GetDefaultComposite(ui, fallbackOption), characters, count);
 }
 
 // --- The generic family of a face, as style sheets name it
@@ -108,21 +112,22 @@ bool HasSerifs(const TBaseFont& face) {
 
 }  // namespace
 
-const PLString* TBaseFont::GetCSSFamily(UIFontFlag ui) const {
+const PLString* GetCSSFamily(const TBaseFont& face, UIFontFlag ui) {
   const bool isForInterface = ui == UIFontFlag::UserInterface;
-  if (const auto design = isForInterface ? GetDesignUITrait() : nullptr) return FamilyOfDesign(design);
+  if (const auto design = isForInterface ? face.GetDesignUITrait() : nullptr) return FamilyOfDesign(design);
 
   const PLString* const standard = isForInterface ? PLSTR("default") : PLSTR("sans-serif");
-  const TTraitsValues* traits = CreateTraitsValues();
+  const TTraitsValues* traits = face.CreateTraitsValues();
   if (!traits) return standard;
   if (traits->symbolic & kQLTraitMonospaced)
     return isForInterface ? PLSTR("ui-monospace") : PLSTR("monospace");
   const uint32_t familyClass = traits->symbolic & kQLTraitClassMask;
-  if (IsSerifClass(familyClass) || (!familyClass && HasSerifs(*this)))
+  if (IsSerifClass(familyClass) || (!familyClass && HasSerifs(face)))
     return isForInterface ? PLSTR("ui-serif") : PLSTR("serif");
   switch (familyClass) {
     case kQLTraitClassSansSerif:
-      return isForInterface && IsRoundedPostScriptName(fPostScriptName) ? PLSTR("ui-rounded") : standard;
+      return isForInterface && IsRoundedPostScriptName(face.GetPostScriptName()) ? PLSTR("ui-rounded")
+                                                                                 : standard;
     case kQLTraitClassOrnamental:
       return PLSTR("fantasy");
     case kQLTraitClassScript:

@@ -11,6 +11,7 @@
 #include "discovery/SystemFonts.h"
 #include "faces/FontAttributes.h"
 #include "faces/FontTraits.h"
+#include "fonts/fallback/DefaultListOfFace.h"
 #include "fonts/fallback/TFallbacksArray.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLLog.h"
@@ -28,8 +29,9 @@ TPLRef<PLArray> FallbackSearch::GetCascadeListForFallbackStage(FontFallbackStage
       list = PLShare(userFonts);
       break;
     case FontFallbackStage::DefaultFonts:
-      if (!fFont.ShouldSkipCascadeList(fUI, fallbackOption, fText.data(), long(fText.size())))
-        list = PLShare(fFont.GetDefaultFallbacks(fUI, fallbackOption));
+      if (fFont.CharacterSetCoversCharacters(GetDefaultComposite(fFont, fUI, fallbackOption), fText.data(),
+                                             long(fText.size())))
+        list = PLShare(GetDefaultFallbacks(fFont, fUI, fallbackOption));
       break;
   }
   return list && list->count() ? list : nullptr;

@@ -8,6 +8,7 @@
 #include "faces/FontAttributes.h"
 #include "faces/FontTraits.h"
 #include "fonts/FontMaker.h"
+#include "fonts/fallback/DefaultListOfFace.h"
 #include "fonts/fallback/EmojiPolicy.h"
 #include "fonts/fallback/FallbackSearch.h"
 #include "platform/plinth/PLText.h"
@@ -24,13 +25,13 @@ UIFontFlag UIFlagOf(const TFont& font) {
 }  // namespace
 
 const PLArray* TFont::GetDefaultFallbacks() const {
-  return fBaseFont ? fBaseFont->GetDefaultFallbacks(UIFlagOf(*this), GetFallbackOption()) : nullptr;
+  return fBaseFont ? ::GetDefaultFallbacks(*fBaseFont, UIFlagOf(*this), GetFallbackOption()) : nullptr;
 }
 
 TPLRef<PLArray> TFont::CreateDefaultCascadeList(const PLArray* languages) const {
   if (!fBaseFont) return nullptr;
-  return fBaseFont->CreateFallbacks(UIFlagOf(*this), GetFallbackOption(),
-                                    CreateCanonicalLanguages(languages));
+  return CreateFallbacks(*fBaseFont, UIFlagOf(*this), GetFallbackOption(),
+                         CreateCanonicalLanguages(languages));
 }
 
 TPLRef<PLArray> TFont::UserFallbacksForLanguage(const PLString* language, QLEmojiPolicy* policy) const {

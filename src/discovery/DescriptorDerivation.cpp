@@ -5,6 +5,7 @@
 
 #include "core/Collections.h"
 #include "discovery/DescriptorFilter.h"
+#include "discovery/FaceVariants.h"
 #include "discovery/MatchingRequest.h"
 #include "discovery/SystemFonts.h"
 #include "faces/FontTraits.h"
@@ -316,7 +317,7 @@ TPLRef<QLFontDescriptor> TDescriptor::CreateCopyWithSymbolicTraits(const QLFontD
     return TPLBase_NEW<QLFontDescriptor>(descriptor, font, attributes.get());
   }
 
-  auto variant = font->CreateVariantWithSymbolicTraits(&base, mask & ~kUses, &source);
+  auto variant = CreateVariantWithSymbolicTraits(*font, &base, mask & ~kUses, &source);
   if (!variant) return nullptr;
   const PLDictionary* attributes = descriptor.GetAttributes(true);
   const bool hasOnlyName = attributes->count() == 1 && attributes->contains(kQLFontNameAttribute);

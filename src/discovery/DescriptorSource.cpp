@@ -2,8 +2,13 @@
 // downloadable fonts, the registry, and the user's composite fonts.
 #include <quillet/QLFontManager.h>
 
+#include <algorithm>
+#include <limits>
+#include <vector>
+
 #include "core/Collections.h"
 #include "core/Containers.h"
+#include "core/TInlineVector.h"
 #include "discovery/DescriptorFilter.h"
 #include "discovery/DescriptorSorting.h"
 #include "discovery/MatchingRequest.h"
@@ -12,6 +17,7 @@
 #include "faces/FontTraits.h"
 #include "faces/FontURLs.h"
 #include "platform/faceledger/FaceLedger.h"
+#include "platform/faceledger/FontProperties.h"
 
 namespace {
 
@@ -168,7 +174,41 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CreateVariantWithTraitsMatchingDescr
                                                             : 0,
                     .slant = symbolic & kQLTraitItalic ? 0.06944444 : 0});
   }
-  return TBaseFont::CreateVariantWithTraitsMatchingDescriptors(style.traits(), descriptors);
+  return CreateVariantWithTraitsMatchingDescriptors(descriptors, style.traits());
+}
+
+TPLRef<QLFontDescriptor> TDescriptorSource::CreateVariantWithTraitsMatchingDescriptors(
+    const PLArray* descriptors, const TTraitsValues& values) {
+  if (!descriptors || descriptors->count() == 0) return nullptr;
+  const auto* nearest = descriptors->at<QLFontDescriptor>(0);
+  if (descriptors->count() == 1) return PLShare(nearest);
+  if (!nearest || !nearest->object.GetBaseFont()) return nullptr;
+
+  // Some files give a condensed or light face the numbers of the regular one. So those come first whose
+  // style's name fits, for which no file is opened; mostly the very first is it.
+  struct Candidate {
+    const QLFontDescriptor* descriptor;
+    double distanceByName;
+  };
+  std::vector<Candidate> candidates;
+  for (PLTypeRef element : *descriptors) {
+    const auto* descriptor = PLCast<QLFontDescriptor>(element);
+    const TBaseFont* font = descriptor ? descriptor->object.GetBaseFont() : nullptr;
+    if (!font) continue;
+    const auto style = StyleValuesOfName(font->CopyName(kQLFontStyleNameKey));
+    candidates.push_back({descriptor, DistanceBetween(style.traits(), values)});
+  }
+  std::ranges::stable_sort(candidates, {}, &Candidate::distanceByName);
+
+  double shortest = std::numeric_limits<double>::infinity();
+  for (const Candidate& candidate : candidates) {
+    const double distance = candidate.descriptor->object.GetBaseFont()->TraitsDistance(values);
+    if (!(distance < shortest)) continue;
+    nearest = candidate.descriptor;
+    shortest = distance;
+    if (distance == 0) break;
+  }
+  return PLShare(nearest);
 }
 
 TPLRef<PLArray> TDescriptorSource::CopyMatchingDescriptorsForFamily(const PLString* family, uint32_t options,
@@ -179,6 +219,25 @@ TPLRef<PLArray> TDescriptorSource::CopyMatchingDescriptorsForFamily(const PLStri
 }
 
 // --- All fonts
+
+void TDescriptorSource::PreloadFamilyNames(const PLArray* descriptors) {
+  if (!descriptors) return;
+  TInlineVector<const TBaseFont*, 128> fonts;
+  auto urls = PLMake<PLMutableArray>();
+  for (PLTypeRef element : *descriptors) {
+    const auto* descriptor = PLCast<QLFontDescriptor>(element);
+    const TBaseFont* font = descriptor ? descriptor->object.GetBaseFont() : nullptr;
+    const auto url = font ? font->CopyFontURL() : nullptr;
+    if (!url) continue;
+    fonts.push_back(font);
+    urls->append(url);
+  }
+  const auto names = XTCopyPropertyForFonts(urls, kXTFontPropertyFamilyName, kXTScopeAll);
+  for (size_t i = 0; names && i < fonts.size(); ++i) {
+    if (const auto* name = names->value<PLString>(urls->at(PLIndex(i))))
+      fonts[i]->Attributes().SetName(kQLFontFamilyNameKey, name);
+  }
+}
 
 TPLRef<PLArray> TDescriptorSource::CopyAllDescriptorsInternal(uint32_t options, PLComparison compare) const {
   auto all = PLMake<PLMutableArray>();
@@ -197,7 +256,7 @@ TPLRef<PLArray> TDescriptorSource::CopyAllDescriptorsInternal(uint32_t options, 
   }
   AddSystemVisibleFontDescriptors(*all, nullptr);
   if (!compare) return all;
-  TBaseFont::PreloadFamilyNames(all);
+  PreloadFamilyNames(all);
   return CreateSortedArray(all, compare);
 }
 

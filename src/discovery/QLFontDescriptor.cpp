@@ -1,7 +1,8 @@
 // The public functions of font descriptors.
 #include <quillet/QLFontDescriptor.h>
 
-#include "discovery/TDescriptor.h"
+#include "discovery/FaceVariants.h"
+#include "discovery/TDescriptorSource.h"
 #include "faces/FontAttributes.h"
 #include "faces/FontTraits.h"
 
@@ -50,7 +51,7 @@ QLFontDescriptorRef QLFontDescriptorCreateCopyWithSymbolicTraits(QLFontDescripto
 
 QLFontDescriptorRef QLFontDescriptorCreateCopyWithFamily(QLFontDescriptorRef descriptor, PLStringRef family) {
   const TBaseFont* font = BaseFontOf(descriptor);
-  return font ? font->CreateVariantMatchingFamily(family).detach() : nullptr;
+  return font ? CreateVariantMatchingFamily(*font, family).detach() : nullptr;
 }
 
 // --- Matching
@@ -135,8 +136,13 @@ bool QLFontDescriptorIsKestrelFont(QLFontDescriptorRef descriptor) {
 }
 
 bool QLFontDescriptorHasPostScriptNameAlias(QLFontDescriptorRef descriptor, PLStringRef alias) {
-  const TBaseFont* font = alias ? BaseFontOf(descriptor) : nullptr;
-  return font && font->HasPostScriptNameAlias(alias);
+  const TBaseFont* font = alias && alias->length() ? BaseFontOf(descriptor) : nullptr;
+  if (!font) return false;
+  const PLString* const name = font->GetPostScriptName();
+  if (PLEqual(alias, name)) return true;
+  const auto instance = TDescriptorSource().CopyFontDescriptorFromVariationPostScriptName(alias, 1, 0);
+  return instance &&
+         PLEqual(instance->object.CopyAttribute(kIDPostScriptName, kQLFontPostScriptNameAttribute), name);
 }
 
 PLTypeRef QLFontDescriptorGetClientObject(QLFontDescriptorRef descriptor) {

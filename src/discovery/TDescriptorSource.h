@@ -56,8 +56,12 @@ class TDescriptorSource {
                                                     uint32_t options) const;
   TPLRef<QLFontDescriptor> CreateVariantWithTraitsMatchingDescriptors(const PLArray* descriptors,
                                                                       const PLDictionary* traits) const;
+  // The nearest to the values; null when the first one has no face.
+  static TPLRef<QLFontDescriptor> CreateVariantWithTraitsMatchingDescriptors(const PLArray* descriptors,
+                                                                             const TTraitsValues& values);
   TPLRef<PLArray> CopyMatchingDescriptorsForFamily(const PLString* family, uint32_t options,
                                                    PLComparison compare) const;
+  static void PreloadFamilyNames(const PLArray* descriptors);  // in one request to the registry
   TPLRef<PLArray> CopyAllDescriptorsInternal(uint32_t options, PLComparison compare) const;
   TPLRef<PLArray> CopyAllDescriptorsSorted(uint32_t options) const;
   void AddSystemVisibleFontDescriptors(PLMutableArray& descriptors, PLComparison compare) const;

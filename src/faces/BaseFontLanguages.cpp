@@ -7,12 +7,10 @@
 #include "core/locale/Scripts.h"
 #include "faces/FontAttributes.h"
 #include "faces/KnownFonts.h"
-#include "faces/MorphTables.h"
 #include "faces/SynthesizedCharacters.h"
 #include "faces/TBaseFont.h"
 #include "platform/faceledger/FontProperties.h"
 #include "platform/plinth/PLLocale.h"
-#include "shaping/ShapingLanguages.h"
 
 namespace {
 
@@ -200,13 +198,4 @@ bool TBaseFont::SupportsConnectedLanguage() const {
     if (IsConnectedPostScriptName(fPostScriptName)) return true;
     return !IsKestrelFont() && (HasConnectedScript(*this) || HasCursiveAttachment());
   });
-}
-
-TPLRef<PLArray> TBaseFont::ShapingLanguages(bool openTypeOnly) const {
-  if (openTypeOnly || !GetCommonTable(Tag("amor"))) return CopyShapingLanguages(GetCommonTable(Tag("GSUB")));
-  auto languages = PLMake<PLMutableArray>();
-  if (const auto tags = CopyLanguageTags(*this)) {
-    for (const PLDictionary::Entry& tag : tags->entries()) languages->append(tag.key);
-  }
-  return languages;
 }

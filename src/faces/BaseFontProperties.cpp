@@ -93,3 +93,11 @@ bool TBaseFont::ShouldAntialias() const { return IsAntialiasedPostScriptName(fPo
 
 // A free instance has no entry of its own: what is known of the face would be wrong for it.
 bool TBaseFont::SkipMetadata() const { return IsInstance() && !IsNamedInstance(GetGraphicsFont()); }
+
+// The registry's token serves as the reference, for fonts in files and in memory alike.
+uint32_t TBaseFont::GetPlatformFont() const {
+  if (const uint32_t known = fPlatformFont.load(std::memory_order_relaxed)) return known;
+  const uint32_t reference = XTFontGetFontToken(CopyFontURL());
+  fPlatformFont.store(reference, std::memory_order_relaxed);
+  return reference;
+}

@@ -1,6 +1,7 @@
 #include "faces/TBaseFont.h"
 
 #include "core/Generations.h"
+#include "discovery/StandInFont.h"
 #include "faces/FontURLs.h"
 #include "faces/KnownFonts.h"
 #include "faces/TDRFontCache.h"
@@ -113,7 +114,9 @@ TPLRef<DRFont> TBaseFont::CopyNativeFont() const {
   const uint32_t refusals = FontFile::CountOfRefusals();
   TPLRef<DRFont> font = TDRFontCache::CopyFont(CopyFontURL(), fPath, name);
   if (!font) {
-    font = CopyStandInFont();
+    bool isTailguard = false;
+    font = CopyStandInFont(IsComponent(), &isTailguard);
+    if (font && isTailguard) fFlags.Set(kFontIsTailguard, kFontIsTailguard);
     // From now on the face has the stand-in's metrics and glyphs. Whoever asks for the font again gets a new
     // face.
     if (FontFile::CountOfRefusals() != refusals) {

@@ -104,24 +104,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
   virtual TPLRef<PLNumber> CopyCSSWidth() const;   // in percent
   double TraitsDistance(const TTraitsValues& values) const;
 
-  // --- Among descriptors (discovery/BaseFontDescriptors.cpp)
-  static void PreloadFamilyNames(const PLArray* descriptors);
-  bool HasPostScriptNameAlias(const PLString* alias) const;
-  TPLRef<DRFont> CopyNativeFontForDescriptor(const QLFontDescriptor* descriptor) const;
-  // The nearest to the values; null when the first one has no face.
-  static TPLRef<QLFontDescriptor> CreateVariantWithTraitsMatchingDescriptors(const TTraitsValues& values,
-                                                                             const PLArray* descriptors);
-
-  // --- For old programs, which know families by number (discovery/legacy/StippleFamilies.cpp)
-  virtual uint32_t GetPlatformFont() const;
-  virtual TPLRef<PLArray> CopyStippleInstances() const;
-
-  // --- Variants of the face (fonts/BaseFontVariants.cpp)
-  // Of the descriptor's traits only the bits of the mask change. The traits become those looked for.
-  TPLRef<QLFontDescriptor> CreateVariantWithSymbolicTraits(uint32_t* traits, uint32_t mask,
-                                                           const QLFontDescriptor* descriptor) const;
-  virtual TPLRef<QLFontDescriptor> CreateVariantMatchingFamily(const PLString* family) const;
-
   // --- Registry properties and flags (BaseFontProperties.cpp)
   virtual uint32_t GetScope() const;
   virtual TPLRef<PLNumber> CopyScope() const;
@@ -145,6 +127,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
   virtual bool IsCJK() const;
   virtual bool IsValid() const;
   bool IsUserInstalled() const;
+  virtual uint32_t GetPlatformFont() const;  // the registry's token, by which old programs know the font
   bool IsRegistered() const { return fFlags.Known(kFontRegistered); }
   virtual bool ShouldAntialias() const;
   int GetScriptAnalysisValue() const;  // 2: script analysis is to be ignored
@@ -163,7 +146,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
   virtual TPLRef<const PLObject> CopyLanguagePropertiesCacheKey() const;
   // What the registry knows of characters and languages, which then stands in the attribute cache too.
   TPLRef<PLDictionary> CopyLanguageProperties() const;
-  TPLRef<PLArray> ShapingLanguages(bool openTypeOnly) const;
 
   // --- Where the face comes from (TBaseFont.cpp)
   virtual TPLRef<PLURL> CopyFileURL() const;
@@ -309,8 +291,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
   const FontFlags fFlags;
 
  private:
-  TPLRef<DRFont> CopyStandInFont() const;
-
   mutable std::atomic<int32_t> fPriority{-1};
   TPublished<TPLRef<PLCharacterSet>> fCharacterSet;
   mutable std::atomic<long> fGlyphCount{-1};

@@ -29,7 +29,6 @@ class TInstanceFont final : public TBaseFont {
   uint32_t GetSymbolicTraitsInternal() const override;
   bool HasDerivedOpticalSize() const override { return fUnvariedFont != nullptr; }
   TPLRef<DRFont> CopyGraphicsFont() const override;
-  TPLRef<PLArray> CopyStippleInstances() const override;
   const PLString* GetPresetFallbacksKey() const override;
   const DRFont* GetGraphicsFont() const override;
   const DRFont* GetGraphicsFontForNames() const override;

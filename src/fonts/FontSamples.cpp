@@ -3,6 +3,7 @@
 
 #include "core/Collections.h"
 #include "core/locale/TSampleManager.h"
+#include "faces/ShapingLanguages.h"
 #include "fonts/TFont.h"
 
 namespace {
@@ -14,7 +15,7 @@ class SampledFace final : public TSampleFont {
   TPLRef<PLCharacterSet> CopyCharacterSet() const override { return fFace.CopyCharacterSet(); }
   TPLRef<PLArray> CopyDesignLanguages() const override { return fFace.CopyDesignLanguages(); }
   TPLRef<PLArray> CopyLocales() const override { return fFace.CopyLocales(); }
-  TPLRef<PLArray> CopyShapingLanguages() const override { return fFace.ShapingLanguages(true); }
+  TPLRef<PLArray> CopyShapingLanguages() const override { return ::CopyShapingLanguages(fFace, true); }
   bool HasBraille() const override {
     constexpr unsigned kBraillePatterns = 82;  // among the bits of ulUnicodeRange in 'OS/2'
     uint32_t ranges[4];

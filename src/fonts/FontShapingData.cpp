@@ -7,6 +7,7 @@
 #include "core/Generations.h"
 #include "core/locale/LanguageSystems.h"
 #include "faces/FontAttributes.h"
+#include "faces/ShapingLanguages.h"
 #include "faces/features/TFontFeatures.h"
 #include "fonts/FontShapingGlyphs.h"
 #include "shaping/ShapingGlyphs.h"
@@ -173,7 +174,7 @@ bool TFont::ShapesAnyPreferredLanguage() const {
 }
 
 TPLRef<PLSet> TFont::ShapingLanguages() const {
-  const auto languages = fBaseFont ? fBaseFont->ShapingLanguages(false) : nullptr;
+  const auto languages = fBaseFont ? CopyShapingLanguages(*fBaseFont, false) : nullptr;
   if (!languages) return nullptr;
   auto set = PLMake<PLMutableSet>();
   for (PLTypeRef language : *languages) set->add(language);

@@ -2,6 +2,7 @@
 #include <quillet/QLFont.h>
 
 #include "core/Containers.h"
+#include "discovery/FaceVariants.h"
 #include "faces/FontTraits.h"
 #include "fonts/TFont.h"
 
@@ -78,6 +79,6 @@ QLFontRef QLFontCreateCopyWithFamily(QLFontRef font, double size, const DRAffine
                                      PLStringRef family) {
   const TBaseFont* face = BaseFontOf(font);
   if (!face) return nullptr;
-  const auto variant = face->CreateVariantMatchingFamily(family);
+  const auto variant = CreateVariantMatchingFamily(*face, family);
   return CreateVariant(variant, font->object, size, matrix);
 }

@@ -19,7 +19,7 @@ QLFontRef QLFontCreateWithPlatformFont(OrvaneFontRef reference, double size, con
 
 PLArrayRef QLFontCopyStippleInstances(QLFontRef font) {
   const TBaseFont* face = BaseFontOf(font);
-  return face ? face->CopyStippleInstances().detach() : nullptr;
+  return face ? CopyStippleInstances(*face).detach() : nullptr;
 }
 
 QLFontRef QLFontCreateWithStippleInstance(const uint8_t* familyName, int16_t family, uint8_t style,

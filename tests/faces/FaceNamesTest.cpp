@@ -4,7 +4,7 @@
 
 #include <filesystem>
 
-#include "discovery/TDescriptor.h"
+#include "discovery/TDescriptorSource.h"
 #include "faces/FontAttributes.h"
 #include "faces/FontNameTable.h"
 #include "platform/faceledger/FaceLedger.h"
@@ -162,9 +162,10 @@ TEST(FaceNames, FollowTheUsersLanguage) {
     EXPECT_EQ(Text(face->CopyName(kQLFontSyntheticFamilyNameKey)), "Plain");
     EXPECT_EQ(Text(face->CopyName(kQLFontVersionNameKey)), "Version 1.0");
     EXPECT_EQ(Text(face->CopyName(kQLFontMarketingNameKey)), "none");
-    EXPECT_TRUE(face->HasPostScriptNameAlias(PLSTR("Plain-Regular")));
-    EXPECT_FALSE(face->HasPostScriptNameAlias(PLSTR("")));
-    EXPECT_FALSE(face->HasPostScriptNameAlias(PLSTR("Other")));
+    const auto descriptor = TPLBase_NEW<QLFontDescriptor>(face);
+    EXPECT_TRUE(QLFontDescriptorHasPostScriptNameAlias(descriptor, PLSTR("Plain-Regular")));
+    EXPECT_FALSE(QLFontDescriptorHasPostScriptNameAlias(descriptor, PLSTR("")));
+    EXPECT_FALSE(QLFontDescriptorHasPostScriptNameAlias(descriptor, PLSTR("Other")));
   }
 }
 
@@ -173,7 +174,7 @@ TEST(FaceNames, OfFamiliesAreReadTogether) {
   const auto face =
       PLMake<TBaseFont>(XTCopyFontWithName(PLSTR("Upright-Regular"), kXTScopeAll, 0), nullptr, nullptr);
   const auto descriptor = TPLBase_NEW<QLFontDescriptor>(face.get());
-  TBaseFont::PreloadFamilyNames(PLArray::Make({descriptor.get(), kPLNull}));
+  TDescriptorSource::PreloadFamilyNames(PLArray::Make({descriptor.get(), kPLNull}));
   const auto names = face->Attributes().Copy(kQLFontNamesAttribute);
   ASSERT_TRUE(PLCast<PLDictionary>(names));
   EXPECT_EQ(Text(PLCast<PLDictionary>(names)->value<PLString>(kQLFontFamilyNameKey)), "Upright");

@@ -3,7 +3,7 @@
 
 #include <cmath>
 
-#include "discovery/TDescriptor.h"
+#include "discovery/TDescriptorSource.h"
 #include "faces/FontStyleInfo.h"
 #include "faces/FontTraits.h"
 #include "support/Faces.h"
@@ -74,7 +74,8 @@ TEST(FaceStyles, ThatAreNearestAreFoundInAFamily) {
           {{Tag("OS/2"), OS2Table(weightClass)}, {Tag("name"), NameTable({{kEnglish, 2, style}})}});
       family->append(TPLBase_NEW<QLFontDescriptor>(face.get()));
     }
-    const auto found = TBaseFont::CreateVariantWithTraitsMatchingDescriptors({.weight = weight}, family);
+    const auto found =
+        TDescriptorSource::CreateVariantWithTraitsMatchingDescriptors(family, {.weight = weight});
     return found ? Text(found->object.GetBaseFont()->CopyName(kQLFontStyleNameKey)) : "none";
   };
   const std::vector<Member> family = {{300, u"Light"}, {400, u"Regular"}, {700, u"Bold"}};

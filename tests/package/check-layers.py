@@ -22,13 +22,13 @@ LAYERS = [  # from the ground
 # Small headers that name a call upwards.
 CALLS_UP = {
     'conversion/MorxConversion.h',
+    'discovery/StandInFont.h',
     'fonts/fallback/TFontFallbacks.h',
     'frames/LineTruncation.h',
     'frames/runs/SpecialRuns.h',
     'layout/typesetting/AttributesCache.h',
     'shaping/FontEngineData.h',
     'shaping/ShapingGlyphs.h',
-    'shaping/ShapingLanguages.h',
     'shaping/TLayoutTables.h',
     'shaping/otl/TGlyphIterator.h',
 }

@@ -6,7 +6,6 @@
 
 #include "core/Containers.h"
 #include "faces/FontTraits.h"
-#include "faces/TInstanceFont.h"
 #include "platform/faceledger/FaceLedger.h"
 
 PL_STRING_CONSTANT(kQLFontStippleFamilyIdentifierKey, "KXQLFontStippleFamilyIdentifier");
@@ -63,29 +62,23 @@ TPLRef<QLFontDescriptor> CreateStippleDescriptor(const PLString* familyName, uin
   return styled ? styled : plain;
 }
 
-// The registry's token serves as the reference, for fonts in files and in memory alike.
-uint32_t TBaseFont::GetPlatformFont() const {
-  if (const uint32_t known = fPlatformFont.load(std::memory_order_relaxed)) return known;
-  const uint32_t reference = XTFontGetFontToken(CopyFontURL());
-  fPlatformFont.store(reference, std::memory_order_relaxed);
-  return reference;
-}
-
-TPLRef<PLArray> TBaseFont::CopyStippleInstances() const {
-  const uint32_t reference = GetPlatformFont();
+TPLRef<PLArray> CopyStippleInstances(const TBaseFont& face) {
+  const uint32_t reference = face.GetPlatformFont();
   if (!reference) return nullptr;
+  const auto variation = face.IsInstance() ? face.CopyVariation() : nullptr;
   const TPLMutableArray records;
   for (const auto& [number, family] : kStippleFamilies) {
     const auto name = XTCopyDefaultFamilyName(family);
     for (uint8_t style = 0; style <= (kQLStippleStyleBold | kQLStippleStyleItalic); ++style) {
-      const auto member = CreateStippleDescriptor(name, style);
-      const TBaseFont* face = BaseFontOf(member);
-      if (!face || face->GetPlatformFont() != reference) continue;
-      const auto record =
-          PLDictionary::Make({{kQLFontStippleFamilyIdentifierKey, TPLNumber(number).get()},
-                              {kQLFontStippleStyleKey, TPLNumber(int16_t(style)).get()},
-                              {kQLFontStippleFamilyNameKey, name.get()},
-                              {kQLFontStippleEncodingKey, TPLNumber(unsigned(GetStringEncoding())).get()}});
+      const auto descriptor = CreateStippleDescriptor(name, style);
+      const TBaseFont* member = BaseFontOf(descriptor);
+      if (!member || member->GetPlatformFont() != reference) continue;
+      if (variation && !StandsAt(*variation, member->CopyVariation())) break;
+      const auto record = PLDictionary::Make(
+          {{kQLFontStippleFamilyIdentifierKey, TPLNumber(number).get()},
+           {kQLFontStippleStyleKey, TPLNumber(int16_t(style)).get()},
+           {kQLFontStippleFamilyNameKey, name.get()},
+           {kQLFontStippleEncodingKey, TPLNumber(unsigned(face.GetStringEncoding())).get()}});
       records->append(PLTypeRef(record));
       break;
     }
@@ -93,19 +86,4 @@ TPLRef<PLArray> TBaseFont::CopyStippleInstances() const {
   if (!records->count()) return nullptr;
   records->sort(SortStippleInstances);
   return records;
-}
-
-TPLRef<PLArray> TInstanceFont::CopyStippleInstances() const {
-  const auto records = TBaseFont::CopyStippleInstances();
-  if (!records || !fVariation) return records;
-  const TPLMutableArray kept;
-  for (PLTypeRef value : *records) {
-    const auto* record = PLCast<PLDictionary>(value);
-    const auto member = CreateStippleDescriptor(record->value<PLString>(kQLFontStippleFamilyNameKey),
-                                                uint8_t(*PLIntegerOf(record->value(kQLFontStippleStyleKey))));
-    const TBaseFont* face = BaseFontOf(member);
-    if (face && StandsAt(*fVariation, face->CopyVariation())) kept->append(value);
-  }
-  if (!kept->count()) return nullptr;
-  return kept;
 }

@@ -7,3 +7,5 @@
 TPLRef<PLString> CopyStippleFamilyName(int16_t family);
 // The member of a family that has the QLStippleStyle bits, as far as there is one. Null without a name.
 TPLRef<QLFontDescriptor> CreateStippleDescriptor(const PLString* familyName, uint8_t style);
+// The families in which the face is a member, as QLFontCopyStippleInstances gives them.
+TPLRef<PLArray> CopyStippleInstances(const TBaseFont& face);

@@ -1,10 +1,14 @@
-#include "shaping/ShapingLanguages.h"
+#include "faces/ShapingLanguages.h"
 
 #include "core/locale/LanguageSystems.h"
+#include "faces/MorphTables.h"
+#include "faces/TBaseFont.h"
 #include "faces/tables/LayoutTables.h"
 #include "faces/tables/ScriptTags.h"
 
-TPLRef<PLArray> CopyShapingLanguages(TableView gsub) {
+namespace {
+
+TPLRef<PLArray> LanguagesInGSUB(TableView gsub) {
   auto languages = PLMake<PLMutableArray>();
   const bool isValid = OTL::HasLayoutHeader(gsub);
   if (!isValid) return languages;
@@ -26,5 +30,17 @@ TPLRef<PLArray> CopyShapingLanguages(TableView gsub) {
       return true;
     });
   });
+  return languages;
+}
+
+}  // namespace
+
+TPLRef<PLArray> CopyShapingLanguages(const TBaseFont& face, bool openTypeOnly) {
+  if (openTypeOnly || !face.GetCommonTable(Tag("amor")))
+    return LanguagesInGSUB(face.GetCommonTable(Tag("GSUB")));
+  auto languages = PLMake<PLMutableArray>();
+  if (const auto tags = CopyLanguageTags(face)) {
+    for (const PLDictionary::Entry& tag : tags->entries()) languages->append(tag.key);
+  }
   return languages;
 }

@@ -1,4 +1,5 @@
-// Finds the bold, the italic or another variant of a face among its family, or the same style in another.
+#include "discovery/FaceVariants.h"
+
 #include <quillet/QLFont.h>
 
 #include <bit>
@@ -162,9 +163,9 @@ double WeightOfVariant(const TBaseFont& font, const PLDictionary* requestedTrait
 
 }  // namespace
 
-TPLRef<QLFontDescriptor> TBaseFont::CreateVariantWithSymbolicTraits(
-    uint32_t* traits, uint32_t mask, const QLFontDescriptor* descriptor) const {
-  const uint32_t current = GetSymbolicTraitsInternal(), asked = *traits;
+TPLRef<QLFontDescriptor> CreateVariantWithSymbolicTraits(const TBaseFont& face, uint32_t* traits,
+                                                         uint32_t mask, const QLFontDescriptor* descriptor) {
+  const uint32_t current = face.GetSymbolicTraitsInternal(), asked = *traits;
   const bool isSystemUI = descriptor->object.IsSystemUIFont();
   if (((asked ^ current) & mask) == 0 && !isSystemUI) return PLShare(descriptor);
 
@@ -181,17 +182,17 @@ TPLRef<QLFontDescriptor> TBaseFont::CreateVariantWithSymbolicTraits(
   }
   *traits &= ~(kQLTraitTightLeading | kQLTraitLooseLeading);
 
-  const auto axes = CopyVariationAxes();
+  const auto axes = face.CopyVariationAxes();
   const PLDictionary* weightAxis = FindAxis(axes, &kWeightAxis);
   const auto requested = descriptor->object.CopyAttribute(kIDTraits, kQLFontTraitsAttribute);
   const auto* requestedTraits = PLCast<PLDictionary>(requested);
   auto family = FamilyOfVariant(*descriptor, requestedTraits, newDesign);
-  if (!family) family = CopyName(kQLFontSyntheticFamilyNameKey);
+  if (!family) family = face.CopyName(kQLFontSyntheticFamilyNameKey);
   if (!family && !weightAxis) return nullptr;
 
   const uint32_t options = (descriptor->object.Options() & kQLMatchSystemUICopy) |
-                           (IsInvisible() ? kQLMatchNames : 0u) | (isSystemUI ? kQLMatchSystemUI : 0u);
-  const double weight = WeightOfVariant(*this, requestedTraits, *traits, mask);
+                           (face.IsInvisible() ? kQLMatchNames : 0u) | (isSystemUI ? kQLMatchSystemUI : 0u);
+  const double weight = WeightOfVariant(face, requestedTraits, *traits, mask);
   const TDescriptorSource source;
   const auto members = source.CopyMatchingDescriptorsForFamily(
       family, options, CompareDescriptorsByTraitsAndPrecedenceForSingleFamily);
@@ -199,31 +200,31 @@ TPLRef<QLFontDescriptor> TBaseFont::CreateVariantWithSymbolicTraits(
 
   TPLRef<QLFontDescriptor> variant;
   if (members && members->count()) {
-    WantedMember wanted{*this, *traits, mask, weight, FindAxis(axes, &kGradeAxis), 0, {}};
-    if (wanted.gradeAxis) wanted.grade = PlaceOnAxis(*this, wanted.gradeAxis);
+    WantedMember wanted{face, *traits, mask, weight, FindAxis(axes, &kGradeAxis), 0, {}};
+    if (wanted.gradeAxis) wanted.grade = PlaceOnAxis(face, wanted.gradeAxis);
     if (mask & (kQLTraitExpanded | kQLTraitCondensed)) {
       constexpr double kStep = 0.2;  // where faces begin to have these traits
       wanted.width = *traits & kQLTraitCondensed ? -kStep : *traits & kQLTraitExpanded ? kStep : 0;
-    } else if (const TTraitsValues* own = CreateTraitsValues()) {
+    } else if (const TTraitsValues* own = face.CreateTraitsValues()) {
       wanted.width = own->width;
     }
     const QLFontDescriptor* member = wanted.findNearestIn(*members);
     const bool isAsWanted = member && !wanted.countWrongTraits(*member->object.GetBaseFont());
     if (!isAsWanted && !isSystemUI && weightAxis && mask == kQLTraitBold)
-      variant = CreateVariantOnWeightAxis(*this, weightAxis, weight, options);
-    if (!variant && member && !isSystemUI) variant = CreateMemberInPlace(*member, *this, mask, options);
+      variant = CreateVariantOnWeightAxis(face, weightAxis, weight, options);
+    if (!variant && member && !isSystemUI) variant = CreateMemberInPlace(*member, face, mask, options);
     if (!variant) variant = PLShare(isAsWanted ? member : descriptor);
   } else if (weightAxis) {
-    variant = CreateVariantOnWeightAxis(*this, weightAxis, weight, options);
+    variant = CreateVariantOnWeightAxis(face, weightAxis, weight, options);
   }
   const auto size = descriptor->object.CopyAttribute(kIDSize, kQLFontSizeAttribute);
   return source.CopyFontDescriptorWithOptions(variant, options, PLCast<PLNumber>(size));
 }
 
-TPLRef<QLFontDescriptor> TBaseFont::CreateVariantMatchingFamily(const PLString* family) const {
-  const TTraitsValues* values = CreateTraitsValues();
+TPLRef<QLFontDescriptor> CreateVariantMatchingFamily(const TBaseFont& face, const PLString* family) {
+  const TTraitsValues* values = face.CreateTraitsValues();
   if (!family || !values) return nullptr;
   const auto members = TDescriptorSource().CopyMatchingDescriptorsForFamily(
       family, 0, CompareDescriptorsByTraitsAndPrecedenceForSingleFamily);
-  return CreateVariantWithTraitsMatchingDescriptors(*values, members);
+  return TDescriptorSource::CreateVariantWithTraitsMatchingDescriptors(members, *values);
 }

@@ -15,8 +15,3 @@ struct StrikeMetrics {
 
   void ApplyTransform(const DRAffineTransform& transform);
 };
-
-// How far glyphs of tall scripts may reach beyond the ascent, the descent and the advance, in ems.
-struct LanguageAwareOutsets {
-  double left, top, right, bottom;
-};

@@ -6,7 +6,6 @@
 
 #include <atomic>
 #include <memory>
-#include <optional>
 #include <unordered_map>
 
 #include "core/TInlineVector.h"
@@ -237,8 +236,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
   virtual bool HasFixedLineHeight() const { return false; }  // in points, so its metrics depend on the size
   virtual bool HasExuberatedLineHeight() const { return false; }
   bool GetOS2UnicodeRanges(uint32_t ranges[4]) const;  // false, with no range set, when nobody knows
-  // For that language, else the user's (uifonts/spliced/LanguageAwareOutsets.cpp).
-  virtual std::optional<LanguageAwareOutsets> GetLanguageAwareOutsets(const PLString* language) const;
 
   // --- Shaping (BaseFontShaping.cpp)
   ShapingType GetShapingType() const;

@@ -1,11 +1,12 @@
-// Outsets: the room that glyphs of tall scripts need outside a font's own metrics.
+#include "uifonts/spliced/LanguageAwareOutsets.h"
+
 #include <quillet/QLFont.h>
 
 #include "core/locale/Languages.h"
 #include "core/locale/TallScripts.h"
 #include "fonts/TFont.h"
 #include "platform/substitutes/SubstitutionTable.h"
-#include "uifonts/spliced/TComponentFont.h"
+#include "uifonts/spliced/TSplicedFont.h"
 #include "uifonts/spliced/TallLines.h"
 
 namespace {
@@ -30,27 +31,34 @@ const LanguageAwareOutsets& OutsetsOfSystemFont(const PLString* language) {
 }  // namespace
 
 // Other fonts count as the system font does for the user's language.
-std::optional<LanguageAwareOutsets> TBaseFont::GetLanguageAwareOutsets(const PLString* language) const {
-  if (fPostScriptName && FindSubstituteFont(fPostScriptName->utf8())) return OutsetsOfSystemFont(language);
-  return CreateTraitsValues() ? std::optional(OutsetsOfSystemFont(nullptr)) : std::nullopt;
+std::optional<LanguageAwareOutsets> GetLanguageAwareOutsets(const TBaseFont& face, const PLString* language) {
+  const PLString* const name = face.GetPostScriptName();
+  if (name && FindSubstituteFont(name->utf8())) return OutsetsOfSystemFont(language);
+  return face.CreateTraitsValues() ? std::optional(OutsetsOfSystemFont(nullptr)) : std::nullopt;
 }
 
+namespace {
+
 // Tall lines have taken in a part of them.
-std::optional<LanguageAwareOutsets> TComponentFont::GetLanguageAwareOutsets(const PLString* language) const {
-  auto outsets = TBaseFont::GetLanguageAwareOutsets(language);
-  if (!outsets || !HasExuberatedLineHeight()) return outsets;
-  const double ratio = PLDoubleOf(GetComponentAttribute(kFOLanguageAwareLineHeightRatioKey))
+std::optional<LanguageAwareOutsets> OutsetsOfLine(const TBaseFont& face, const PLString* language) {
+  if (face.IsSpliced()) return OutsetsOfLine(static_cast<const TSplicedFont&>(face).Primary(), language);
+  auto outsets = GetLanguageAwareOutsets(face, language);
+  const TComponentFont* const component = TComponentFont::Of(&face);
+  if (!outsets || !component || !component->HasExuberatedLineHeight()) return outsets;
+  const double ratio = PLDoubleOf(component->GetComponentAttribute(kFOLanguageAwareLineHeightRatioKey))
                            .value_or(GetLanguageAwareAdjustRatio());
   outsets->top -= ratio * outsets->top;
   outsets->bottom -= ratio * outsets->bottom;
   return outsets;
 }
 
+}  // namespace
+
 bool QLFontGetLanguageAwareOutsetsForLanguage(QLFontRef font, double* left, double* top, double* right,
                                               double* bottom, PLStringRef language) {
   const TFont* const own = FontWithFace(font);
   const auto outsets =
-      own && !own->IsVertical() ? own->GetBaseFont()->GetLanguageAwareOutsets(language) : std::nullopt;
+      own && !own->IsVertical() ? OutsetsOfLine(*own->GetBaseFont(), language) : std::nullopt;
   if (!outsets) return false;
   const double size = own->GetSize();
   if (left) *left = outsets->left * size;

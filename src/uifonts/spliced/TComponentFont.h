@@ -61,7 +61,6 @@ class TComponentFont : public TBaseFont {
   double GetMaxAdvance(const DRAffineTransform& matrix, bool vertical) const override;
   bool HasFixedLineHeight() const override;
   bool HasExuberatedLineHeight() const override;
-  std::optional<LanguageAwareOutsets> GetLanguageAwareOutsets(const PLString* language) const override;
 
  protected:
   // Knows its physical font by name only.

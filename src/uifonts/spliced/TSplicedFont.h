@@ -104,9 +104,6 @@ class TSplicedFont final : public TBaseFont {
   }
   bool HasFixedLineHeight() const override { return fPrimary.HasFixedLineHeight(); }
   bool HasExuberatedLineHeight() const override { return fPrimary.HasExuberatedLineHeight(); }
-  std::optional<LanguageAwareOutsets> GetLanguageAwareOutsets(const PLString* language) const override {
-    return fPrimary.GetLanguageAwareOutsets(language);
-  }
 
  private:
   static TPLRef<PLURL> SynthesiseURL(const PLString* name);

@@ -14,6 +14,7 @@
 #include "platform/plinth/PLPreferences.h"
 #include "platform/plinth/PLUnicode.h"
 #include "platform/system/Program.h"
+#include "uifonts/spliced/LanguageAwareOutsets.h"
 #include "uifonts/spliced/TComponentFont.h"
 
 // --- Settings and languages
@@ -106,7 +107,7 @@ void SetHeight(StrikeMetrics& metrics, double height) {
 }  // namespace
 
 void TComponentFont::ApplyFixedLineHeight(StrikeMetrics& metrics, double size) const {
-  const auto outsets = TBaseFont::GetLanguageAwareOutsets(fSplice.Value<PLString>(kFOLanguageKey));
+  const auto outsets = GetLanguageAwareOutsets(*this, fSplice.Value<PLString>(kFOLanguageKey));
   const double natural = metrics.ascent + metrics.descent + metrics.leading;
   const bool overridesLeading = fOwn.leadingOverride != 0 && fOwn.opticalSize != 0;
   const double leading = overridesLeading ? InUnitsOfFile(fOwn.leadingOverride) : metrics.leading;
@@ -124,7 +125,7 @@ void TComponentFont::ApplyFixedLineHeight(StrikeMetrics& metrics, double size) c
 void TComponentFont::ApplyTallLineHeight(StrikeMetrics& metrics) const {
   const double ratio =
       fSplice.Number(kFOLanguageAwareLineHeightRatioKey).value_or(fOwn.lineSpacingOverrideRatio);
-  const auto outsets = TBaseFont::GetLanguageAwareOutsets(fSplice.Value<PLString>(kFOLanguageKey));
+  const auto outsets = GetLanguageAwareOutsets(*this, fSplice.Value<PLString>(kFOLanguageKey));
   const double height = metrics.ascent + metrics.descent;
   if (!(ratio > 0) || !outsets || !(height > 0)) return;
   AddOutsets(metrics, *outsets, ratio > 1 ? GetLanguageAwareAdjustRatio() : ratio);

@@ -140,8 +140,8 @@ class Request {
            (!fLanguages || font.SupportsLanguages(fLanguages)) &&
            (!fCharacters || HasCharacters(font, *fCharacters)) && (!fTraits || HasTraits(font, *fTraits)) &&
            (!fURL || PLEqual(fURL, font.CopyFileURL())) &&
-           (!fFormat || PLEqual(fFormat, font.CopyFormat())) &&
-           (!fScope || PLEqual(fScope, font.CopyScope())) &&
+           (!fFormat || PLEqual(fFormat, PLNumber::Make(int32_t(font.GetFormat())))) &&
+           (!fScope || PLEqual(fScope, PLNumber::Make(int32_t(font.GetScope())))) &&
            (!fSearchDomain || (int32_t(fSearchDomain->integer()) & font.GetSearchDomain())) &&
            (!fUserInstalled || fUserInstalled->value == font.IsUserInstalled());
   }

@@ -7,6 +7,19 @@
 #include "faces/TBaseFont.h"
 #include "platform/bedrock/KXAffineTransform.h"
 
+namespace {
+
+// A matrix attribute, 48 bytes of data, as the object that frameworks above know; null for other values.
+TPLRef<const PLObject> FrameworkMatrix(TPLRef<const PLObject> value) {
+  const auto* data = PLCast<PLData>(value);
+  DRAffineTransform transform;
+  if (!data || data->bytes().size() < sizeof transform) return nullptr;
+  std::memcpy(&transform, data->bytes().data(), sizeof transform);
+  return PLMake<KXAffineTransform>(transform);
+}
+
+}  // namespace
+
 TPLRef<const PLObject> TBaseFont::CopyAttribute(unsigned long attribute, TPLRef<PLString>* language) const {
   const auto name = [&](const PLString* key) {
     return language ? CopyLocalizedName(key, nullptr, language) : CopyName(key);
@@ -32,7 +45,7 @@ TPLRef<const PLObject> TBaseFont::CopyAttribute(unsigned long attribute, TPLRef<
     case kIDMatrix:
       return fAttributes.Copy(kQLFontMatrixAttribute);
     case kIDFrameworkMatrix:
-      return AdoptKXAffineTransformAttributeValue(fAttributes.Copy(kQLFontMatrixAttribute));
+      return FrameworkMatrix(fAttributes.Copy(kQLFontMatrixAttribute));
     case kIDCharacterSet:
       return CopyCharacterSet();
     case kIDLanguages:
@@ -48,25 +61,27 @@ TPLRef<const PLObject> TBaseFont::CopyAttribute(unsigned long attribute, TPLRef<
     case kIDURL:
       return CopyFileURL();
     case kIDFormat:
-      return CopyFormat();
+      return PLNumber::Make(int32_t(GetFormat()));
     case kIDStringEncoding:
-      return CopyStringEncoding();
-    case kIDIgnoreScriptAnalysis:
-      return CopyIgnoreScriptAnalysis();
+      return PLNumber::Make(int64_t(GetStringEncoding()));
+    case kIDIgnoreScriptAnalysis: {
+      const int value = GetScriptAnalysisValue();
+      return value ? boolean(value == 2) : nullptr;
+    }
     case kIDRegistrationScope:
-      return CopyScope();
+      return PLNumber::Make(int32_t(GetScope()));
     case kIDPriority:
-      return CopyPriority();
+      return PLNumber::Make(uint32_t(GetPriority()));
     case kIDSearchDomain:
-      return CopySearchDomain();
+      return PLNumber::Make(uint32_t(GetSearchDomain()));
     case kIDEnabled:
-      return CopyIsEnabled();
+      return PLNumber::Make(int32_t(IsEnabled()));
     case kIDReferenceURL:
       return CopyFontURL();
     case kIDDownloadable:
-      return CopyIsDownloadable();
+      return PLNumber::Make(int32_t(IsDownloadable()));
     case kIDDownloaded:
-      return CopyHasBeenDownloaded();
+      return PLNumber::Make(int32_t(HasBeenDownloaded()));
     case kIDOpticalPointSizes:
       return CopyOpticalPointSizes();
     case kIDCSSWeight:
@@ -88,14 +103,6 @@ TPLRef<const PLObject> TBaseFont::CopyAttribute(unsigned long attribute, TPLRef<
 
 TPLRef<const PLObject> TBaseFont::CopyAttribute(const PLString* key, TPLRef<PLString>* language) const {
   return CopyAttribute(GetFontAttributeID(key), language);
-}
-
-TPLRef<const PLObject> TBaseFont::AdoptKXAffineTransformAttributeValue(TPLRef<const PLObject> value) {
-  const auto* data = PLCast<PLData>(value);
-  DRAffineTransform transform;
-  if (!data || data->bytes().size() < sizeof transform) return nullptr;
-  std::memcpy(&transform, data->bytes().data(), sizeof transform);
-  return PLMake<KXAffineTransform>(transform);
 }
 
 TPLRef<PLDictionary> TBaseFont::CreateDescriptorAttributes() const {

@@ -5,10 +5,6 @@
 #include "faces/TcmapTable.h"
 #include "platform/plinth/PLUnicode.h"
 
-long TBaseFont::GetGlyphsForCharacters(const char16_t* characters, uint16_t* glyphs, long count) const {
-  return GetGlyphsForCharactersWithCMap(TcmapTable(*this), characters, glyphs, count);
-}
-
 namespace {
 
 // Old Korean fonts have boxes for these.
@@ -33,8 +29,8 @@ long Synthesize(const TBaseFont::SynthesizedGlyphs& synthesized, std::u16string_
 
 }  // namespace
 
-long TBaseFont::GetGlyphsForCharactersWithCMap(const TcmapTable& cmap, const char16_t* characters,
-                                               uint16_t* glyphs, long count) const {
+long TBaseFont::GetGlyphsForCharacters(const char16_t* characters, uint16_t* glyphs, long count) const {
+  const TcmapTable cmap(*this);
   long mapped = cmap.Map(characters, glyphs, count);
   if (mapped < count) [[unlikely]] {
     if (const SynthesizedGlyphs& synthesized = GetSynthesizedGlyphs(); !synthesized.empty())
@@ -76,13 +72,6 @@ const TBaseFont::SynthesizedGlyphs& TBaseFont::GetSynthesizedGlyphs() const {
     }
     return glyphs;
   });
-}
-
-TPLRef<PLString> TBaseFont::CopyStringForGlyph(uint16_t glyph) const {
-  const TPLRef<DRFont> font = CopyGraphicsFont();
-  TInlineVector<char16_t, 30> characters(size_t(DRFontGetMaxUnichars(font)));
-  const PLIndex count = DRFontGetUnicharsForGlyph(font, glyph, characters.data());
-  return count > 0 ? PLString::Make({characters.data(), size_t(count)}) : nullptr;
 }
 
 const TBaseFont::SpaceAndJoinerGlyphs& TBaseFont::GetCachedSpaceAndJoinerGlyphs(

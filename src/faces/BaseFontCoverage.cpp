@@ -25,12 +25,15 @@ namespace {
 // Characters that show only together with an emoji.
 constexpr bool IsEmojiModifier(char32_t character) { return character == kZWJ || PLIsSkinTone(character); }
 
-}  // namespace
-
-bool TBaseFont::IsStandaloneEmojiModifier(long covered, char32_t character, QLEmojiPolicy policy) const {
+// Whether a variation selector, a ZWJ or a skin tone modifier counts as covered, after so many units that
+// are.
+bool IsStandaloneEmojiModifier(const TBaseFont& face, long covered, char32_t character,
+                               QLEmojiPolicy policy) {
   if (covered <= 0 && !IsEmojiModifier(character)) return false;
-  return (policy == kQLEmojiPolicyEmoji) == IsKestrelColorEmoji();
+  return (policy == kQLEmojiPolicyEmoji) == face.IsKestrelColorEmoji();
 }
+
+}  // namespace
 
 bool TBaseFont::CharacterSetCoversCharacters(const PLCharacterSet* set, const char16_t* characters,
                                              long count) const {
@@ -39,7 +42,7 @@ bool TBaseFont::CharacterSetCoversCharacters(const PLCharacterSet* set, const ch
   for (size_t i = 0; i < text.size();) {
     const char32_t character = PLNextCodePoint(text, i);
     if (character == kTextSelector || character == kEmojiSelector) continue;
-    if (IsEmojiModifier(character) ? IsStandaloneEmojiModifier(0, character, kQLEmojiPolicyEmoji)
+    if (IsEmojiModifier(character) ? IsStandaloneEmojiModifier(*this, 0, character, kQLEmojiPolicyEmoji)
                                    : set->contains(character))
       return true;
   }
@@ -53,9 +56,10 @@ long TBaseFont::CharactersCovered(const char16_t* characters, long count, bool* 
   const std::u16string_view text(characters, size_t(count));
   long covered = 0;
   const auto isCovered = [&](char32_t character) {
-    if (character == kTextSelector) return IsStandaloneEmojiModifier(covered, character, kQLEmojiPolicyText);
+    if (character == kTextSelector)
+      return IsStandaloneEmojiModifier(*this, covered, character, kQLEmojiPolicyText);
     if (character == kEmojiSelector || IsEmojiModifier(character))
-      return IsStandaloneEmojiModifier(covered, character, kQLEmojiPolicyEmoji);
+      return IsStandaloneEmojiModifier(*this, covered, character, kQLEmojiPolicyEmoji);
     return set->contains(character);
   };
   for (size_t i = 0; i < text.size();) {

@@ -104,7 +104,3 @@ int TBaseFont::GetStringEncoding() const {
   fAttributes.Set(kQLFontStringEncodingAttribute, PLNumber::Make(int32_t(script)));
   return script;
 }
-
-TPLRef<PLNumber> TBaseFont::CopyStringEncoding() const {
-  return PLNumber::Make(int64_t(GetStringEncoding()));
-}

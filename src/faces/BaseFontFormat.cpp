@@ -62,5 +62,3 @@ int TBaseFont::GetFormat() const {
   }
   return format;
 }
-
-TPLRef<PLNumber> TBaseFont::CopyFormat() const { return PLNumber::Make(int32_t(GetFormat())); }

@@ -107,7 +107,7 @@ TPLRef<PLArray> TBaseFont::CopyLocales() const {
   const auto [known, checked] = CopyCheckedLanguages(fAttributes);
   if (isComplete) return OrEmpty(known);
   TPLRef<PLArray> languages;
-  if (const auto characters = CopyLogicalCharacterSet()) {
+  if (const auto characters = CopyCharacterSet()) {
     TPLMutableSet tried(checked);
     languages = TLocaleManager()->CopyLanguagesFromCharacterSet(characters, known, tried);
   }
@@ -132,7 +132,7 @@ bool TBaseFont::SupportsLanguages(const PLArray* languages) const {
   for (PLTypeRef language : *languages) {
     if (checked && checked->contains(language) && !isKnown(language)) return false;
   }
-  const auto characters = CopyLogicalCharacterSet();
+  const auto characters = CopyCharacterSet();
   PLMutableArray supported;
   for (PLTypeRef element : *languages) {
     const auto* language = PLCast<PLString>(element);

@@ -7,7 +7,6 @@
 #include "faces/FontAttributes.h"
 #include "faces/FontNameTable.h"
 #include "faces/TBaseFont.h"
-#include "faces/features/FeatureNames.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/faceledger/FontProperties.h"
 #include "platform/plinth/PLLocale.h"
@@ -129,10 +128,6 @@ TPLRef<PLString> TBaseFont::CopyName(const PLString* nameKey) const {
   return name;
 }
 
-TPLRef<PLString> TBaseFont::CopyOTName(int code, uint32_t* entryIndex) const {
-  return CopyStaticOTFeatureName(code, entryIndex);
-}
-
 TPLRef<PLString> TBaseFont::CopyLocalizedName(const PLString* nameKey, const PLArray* languages,
                                               TPLRef<PLString>* language) const {
   const bool isForUser = !languages || languages->count() == 0;
@@ -144,14 +139,6 @@ TPLRef<PLString> TBaseFont::CopyLocalizedName(const PLString* nameKey, const PLA
     name = FindLocalizedName(*this, nameKey, *wanted);
     if (isForUser && name.text) KeepLocalizedName(*this, nameKey, name);
   }
-  if (language) *language = std::move(name.language);
-  return std::move(name.text);
-}
-
-TPLRef<PLString> TBaseFont::CopyLocalizedNameID(uint32_t nameID, const PLArray* languages,
-                                                TPLRef<PLString>* language) const {
-  const auto wanted = languages && languages->count() ? CreateNormalizedLanguages(languages) : nullptr;
-  auto name = CopyLocalizedFontNameInternal(GetGraphicsFontForNames(), nullptr, int(nameID), wanted);
   if (language) *language = std::move(name.language);
   return std::move(name.text);
 }

@@ -33,13 +33,6 @@ bool TBaseFont::IsMicrosoftKorean() const { return Flags(kFontIsMicrosoftKorean)
 bool TBaseFont::IsTesseraFont() const { return Flags(kFontIsTessera); }
 bool TBaseFont::IsValid() const { return !IsRegistered() || !Flags(kFontInvalid); }
 
-TPLRef<PLNumber> TBaseFont::CopyScope() const { return PLNumber::Make(int32_t(GetScope())); }
-TPLRef<PLNumber> TBaseFont::CopyIsEnabled() const { return PLNumber::Make(int32_t(IsEnabled())); }
-TPLRef<PLNumber> TBaseFont::CopyIsDownloadable() const { return PLNumber::Make(int32_t(IsDownloadable())); }
-TPLRef<PLNumber> TBaseFont::CopyHasBeenDownloaded() const {
-  return PLNumber::Make(int32_t(HasBeenDownloaded()));
-}
-
 // --- Single properties
 
 int32_t TBaseFont::GetPriority() const {
@@ -52,12 +45,10 @@ int32_t TBaseFont::GetPriority() const {
   }
   return priority;
 }
-TPLRef<PLNumber> TBaseFont::CopyPriority() const { return PLNumber::Make(uint32_t(GetPriority())); }
 
 int32_t TBaseFont::GetSearchDomain() const {
   return int32_t(PLIntegerOf(CopyXTPropertyValue(kXTFontPropertyDomain)).value_or(0));
 }
-TPLRef<PLNumber> TBaseFont::CopySearchDomain() const { return PLNumber::Make(uint32_t(GetSearchDomain())); }
 
 bool TBaseFont::IsUserInstalled() const {
   if (const auto installed = CopyXTPropertyValue(kXTFontPropertyUserInstalled)) return PLIsTrue(installed);
@@ -78,18 +69,11 @@ int TBaseFont::GetScriptAnalysisValue() const {
   return ignore ? kIgnore : kAnalyse;
 }
 
-TPLRef<PLBoolean> TBaseFont::CopyIgnoreScriptAnalysis() const {
-  const int value = GetScriptAnalysisValue();
-  return value ? PLShare(PLBooleanOf(value == 2)) : nullptr;
-}
-
 // Japanese, traditional Chinese, Korean, simplified Chinese.
 bool TBaseFont::IsCJK() const {
   const int encoding = GetStringEncoding();
   return (encoding >= 1 && encoding <= 3) || encoding == 25;
 }
-
-bool TBaseFont::ShouldAntialias() const { return IsAntialiasedPostScriptName(fPostScriptName); }
 
 // A free instance has no entry of its own: what is known of the face would be wrong for it.
 bool TBaseFont::SkipMetadata() const { return IsInstance() && !IsNamedInstance(GetGraphicsFont()); }

@@ -59,19 +59,14 @@ class TBaseFont : public PLTyped<TBaseFont> {
   virtual TPLRef<const PLObject> CopyAttribute(unsigned long attribute,
                                                TPLRef<PLString>* language = nullptr) const;
   TPLRef<const PLObject> CopyAttribute(const PLString* key, TPLRef<PLString>* language = nullptr) const;
-  // A matrix attribute, 48 bytes of data, as the object that frameworks above know; null for other values.
-  static TPLRef<const PLObject> AdoptKXAffineTransformAttributeValue(TPLRef<const PLObject> value);
   TPLRef<PLDictionary> CreateDescriptorAttributes() const;
   virtual void AddDescriptorAttributes(TInlineVector<PLTypeRef, 30>&,
                                        TInlineVector<TPLRef<const PLObject>, 30>&) const {}
 
   // --- Names (BaseFontNames.cpp)
   virtual TPLRef<PLString> CopyName(const PLString* nameKey) const;
-  virtual TPLRef<PLString> CopyOTName(int code, uint32_t* entryIndex) const;
   virtual TPLRef<PLString> CopyLocalizedName(const PLString* nameKey, const PLArray* languages,
                                              TPLRef<PLString>* language) const;
-  virtual TPLRef<PLString> CopyLocalizedNameID(uint32_t nameID, const PLArray* languages,
-                                               TPLRef<PLString>* language) const;
   const PLString* GetPostScriptName() const { return fPostScriptName; }
   virtual const PLString* GetPresetFallbacksKey() const { return fPostScriptName; }
 
@@ -105,17 +100,11 @@ class TBaseFont : public PLTyped<TBaseFont> {
 
   // --- Registry properties and flags (BaseFontProperties.cpp)
   virtual uint32_t GetScope() const;
-  virtual TPLRef<PLNumber> CopyScope() const;
   virtual int32_t GetPriority() const;
-  virtual TPLRef<PLNumber> CopyPriority() const;
   virtual int32_t GetSearchDomain() const;
-  virtual TPLRef<PLNumber> CopySearchDomain() const;
   virtual bool IsEnabled() const;
-  virtual TPLRef<PLNumber> CopyIsEnabled() const;
   virtual bool IsDownloadable() const;
-  virtual TPLRef<PLNumber> CopyIsDownloadable() const;
   virtual bool HasBeenDownloaded() const;
-  virtual TPLRef<PLNumber> CopyHasBeenDownloaded() const;
   virtual bool IsTailguard() const;
   virtual bool IsInvisible() const;
   virtual bool IsKestrelFont() const;
@@ -128,10 +117,8 @@ class TBaseFont : public PLTyped<TBaseFont> {
   bool IsUserInstalled() const;
   virtual uint32_t GetPlatformFont() const;  // the registry's token, by which old programs know the font
   bool IsRegistered() const { return fFlags.Known(kFontRegistered); }
-  virtual bool ShouldAntialias() const;
   int GetScriptAnalysisValue() const;  // 2: script analysis is to be ignored
   bool IgnoresScriptAnalysis() const { return Flags(kFontIgnoresScriptAnalysis); }
-  virtual TPLRef<PLBoolean> CopyIgnoreScriptAnalysis() const;
   bool SkipMetadata() const;
   TPLRef<PLDictionary> CopyXTProperties(const PLSet* keys) const;  // null for fonts that are not registered
   TPLRef<const PLObject> CopyXTPropertyValue(const PLString* key) const;
@@ -160,7 +147,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
   // --- Tables (BaseFontTables.cpp, BaseFontFormat.cpp)
   // 0 unknown, 1 OpenType with PostScript outlines, 2 with TrueType ones, 3 TrueType, 4 PostScript, 5 bitmaps
   virtual int GetFormat() const;
-  virtual TPLRef<PLNumber> CopyFormat() const;
   virtual TPLRef<PLArray> CopyAvailableTables() const { return fTables.CopyTags(); }
   virtual bool HasTable(uint32_t tag) const { return fTables.Has(tag); }
   virtual TPLRef<PLData> CopyTable(uint32_t tag) const { return fTables.Copy(tag); }
@@ -179,10 +165,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
   // One glyph a UTF-16 unit: that of a surrogate pair stands at its first one. Returns how many units need no
   // fallback font.
   virtual long GetGlyphsForCharacters(const char16_t* characters, uint16_t* glyphs, long count) const;
-  long GetGlyphsForCharactersWithCMap(const TcmapTable& cmap, const char16_t* characters, uint16_t* glyphs,
-                                      long count) const;
   virtual void GetGlyphsForCharacterRange(PLRange codePoints, uint16_t* glyphs) const;
-  virtual TPLRef<PLString> CopyStringForGlyph(uint16_t glyph) const;
   // The glyphs of characters that the face shows as others, such as the no-break space.
   using SynthesizedGlyphs = std::unordered_map<char32_t, uint16_t>;
   const SynthesizedGlyphs& GetSynthesizedGlyphs() const;
@@ -197,21 +180,16 @@ class TBaseFont : public PLTyped<TBaseFont> {
   // --- Which characters the face has (BaseFontCoverage.cpp)
   virtual TPLRef<PLCharacterSet> CopyRepertoireRange() const { return nullptr; }
   TPLRef<PLCharacterSet> CopyCharacterSet() const { return PLShare(GetCharacterSetInternal()); }
-  virtual TPLRef<PLCharacterSet> CopyLogicalCharacterSet() const { return CopyCharacterSet(); }
   const PLCharacterSet* GetCharacterSetInternal() const;
   // The length of all covered characters, whatever stands between them.
   virtual long CharactersCovered(const char16_t* characters, long count, bool* firstCovered) const;
   virtual PLRange CharacterRangeCovered(const char16_t* characters, long count) const;  // the first stretch
   bool CharacterSetCoversCharacters(const PLCharacterSet* set, const char16_t* characters,
                                     long count) const;  // any of them
-  // Whether a variation selector, a ZWJ or a skin tone modifier counts as covered, after so many units that
-  // are.
-  bool IsStandaloneEmojiModifier(long covered, char32_t character, QLEmojiPolicy policy) const;
 
   // --- Legacy encodings (BaseFontEncodings.cpp)
   // The script code of the old encoding that the face was made for, or kQLFontStringEncodingNone.
   virtual int GetStringEncoding() const;
-  virtual TPLRef<PLNumber> CopyStringEncoding() const;
   virtual TPLRef<PLNumber> CopyHaldenwareEncodings() const;  // a bit for each script code
 
   // --- Metrics, in font units (BaseFontMetrics.cpp)

@@ -53,8 +53,11 @@ bool QLFontGetGlyphsForCharacterRange(QLFontRef font, uint16_t* glyphs, PLRange 
 
 PLStringRef QLFontCopyStringForGlyph(QLFontRef font, uint16_t glyph) {
   const TFont* own = FontWithFace(font);
-  auto text = own ? own->GetBaseFont()->CopyStringForGlyph(glyph) : nullptr;
-  return text ? text.detach() : PLString::Make(u"").detach();
+  if (!own) return PLString::Make(u"").detach();
+  const TPLRef<DRFont> face = own->GetBaseFont()->CopyGraphicsFont();
+  TInlineVector<char16_t, 30> characters(size_t(DRFontGetMaxUnichars(face)));
+  const PLIndex count = DRFontGetUnicharsForGlyph(face, glyph, characters.data());
+  return PLString::Make({characters.data(), size_t(std::max<PLIndex>(count, 0))}).detach();
 }
 
 PLCharacterSetRef QLFontCopyCharacterSet(QLFontRef font) {
@@ -64,7 +67,7 @@ PLCharacterSetRef QLFontCopyCharacterSet(QLFontRef font) {
 
 PLCharacterSetRef QLFontCopyLogicalCharacterSet(QLFontRef font) {
   const TFont* own = FontWithFace(font);
-  return own ? own->GetBaseFont()->CopyLogicalCharacterSet().detach() : nullptr;
+  return own ? own->GetBaseFont()->CopyCharacterSet().detach() : nullptr;
 }
 
 uint32_t QLFontGetStringEncoding(QLFontRef font) {

@@ -8,6 +8,7 @@
 #include "discovery/TSingleAttrDescriptorCache.h"
 #include "faces/FontAttributes.h"
 #include "fonts/FontShapingGlyphs.h"
+#include "platform/bedrock/KXAffineTransform.h"
 #include "platform/system/SerialQueue.h"
 
 namespace {
@@ -160,7 +161,7 @@ TPLRef<const PLObject> TFont::CopyAttribute(unsigned long attribute, const PLStr
     case kIDMatrix:
       return DataOf(GetEffectiveMatrix());
     case kIDFrameworkMatrix:
-      return TBaseFont::AdoptKXAffineTransformAttributeValue(DataOf(GetEffectiveMatrix()));
+      return PLMake<KXAffineTransform>(GetEffectiveMatrix());
     case kIDFeatures:
       return fBaseFont->CopyFeatures(true);
     case kIDIgnoreScriptAnalysis:

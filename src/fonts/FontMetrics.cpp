@@ -7,6 +7,7 @@
 
 #include "core/ThreadSettings.h"
 #include "faces/FontAttributes.h"
+#include "faces/KnownFonts.h"
 #include "faces/tables/TVXTTrakTable.h"
 #include "fonts/TFont.h"
 #include "fonts/UsualUnderline.h"
@@ -254,7 +255,7 @@ bool QLFontShouldAntiAlias(QLFontRef font) {
   const auto* own = PLCast<QLFont>(font);
   if (!own) return true;
   const TBaseFont* face = own->object.GetBaseFont();
-  return own->object.GetSize() < 255 && face && face->ShouldAntialias();
+  return own->object.GetSize() < 255 && face && IsAntialiasedPostScriptName(face->GetPostScriptName());
 }
 
 double QLFontGetTrackingFloor(QLFontRef font) {

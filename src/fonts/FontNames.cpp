@@ -1,6 +1,9 @@
 // The names and supported languages of a font: its face answers.
 #include <quillet/QLFont.h>
 
+#include "core/locale/Languages.h"
+#include "faces/FontNameTable.h"
+#include "faces/features/FeatureNames.h"
 #include "fonts/TFont.h"
 
 namespace {
@@ -46,15 +49,14 @@ PLStringRef QLFontCopyLocalizedNameByIDWithLanguages(QLFontRef font, uint32_t na
   if (language) *language = nullptr;
   const TBaseFont* face = BaseFontOf(font);
   if (!face || !languages) return nullptr;
-  TPLRef<PLString> found;
-  auto name = face->CopyLocalizedNameID(nameID, languages, &found);
-  if (language) *language = found.detach();
-  return name.detach();
+  const auto wanted = languages->count() ? CreateNormalizedLanguages(languages) : nullptr;
+  auto name = CopyLocalizedFontNameInternal(face->GetGraphicsFontForNames(), nullptr, int(nameID), wanted);
+  if (language) *language = name.language.detach();
+  return name.text.detach();
 }
 
 PLStringRef QLFontCopyOTName(QLFontRef font, int32_t code, uint32_t* entryIndex) {
-  const TBaseFont* face = BaseFontOf(font);
-  return face && code < 0 ? face->CopyOTName(code, entryIndex).detach() : nullptr;
+  return BaseFontOf(font) && code < 0 ? CopyStaticOTFeatureName(code, entryIndex).detach() : nullptr;
 }
 
 PLArrayRef QLFontCopySupportedLanguages(QLFontRef font) {

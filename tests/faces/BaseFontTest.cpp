@@ -133,7 +133,8 @@ TEST(BaseFont, TellsFrameworksItsMatrix) {
   const auto value = face->CopyAttribute(kQLFontFrameworkMatrixAttribute);
   ASSERT_TRUE(PLCast<KXAffineTransform>(value));
   EXPECT_EQ(PLCast<KXAffineTransform>(value)->transform, matrix);
-  EXPECT_EQ(TBaseFont::AdoptKXAffineTransformAttributeValue(PLData::Copy(bytes.first(32))), nullptr);
+  face->Attributes().Set(kQLFontMatrixAttribute, PLData::Copy(bytes.first(32)).get());
+  EXPECT_EQ(face->CopyAttribute(kIDFrameworkMatrix), nullptr) << "it is too short";
 }
 
 TEST(GraphicsFontCache, OpensAFontOnce) {

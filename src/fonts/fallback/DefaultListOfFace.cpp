@@ -55,7 +55,7 @@ const PLCharacterSet* GetDefaultComposite(const TBaseFont& face, UIFontFlag ui, 
       const TBaseFont* fallback = PLCast<QLFontDescriptor>(font)->object.GetBaseFont();
       if (!fallback) continue;
       const auto repertoire = fallback->CopyRepertoireRange();
-      if (const auto characters = repertoire ? repertoire : fallback->CopyLogicalCharacterSet())
+      if (const auto characters = repertoire ? repertoire : fallback->CopyCharacterSet())
         composite->add(*characters);
     }
     return PLCharacterSetImmutableCopy(composite);

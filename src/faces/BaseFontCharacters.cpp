@@ -1,4 +1,6 @@
 // Maps characters to the glyphs of a face: by its 'cmap', then by synthesized mappings.
+#include <unordered_map>
+
 #include "faces/SynthesizedCharacters.h"
 #include "faces/TBMPDataCache.h"
 #include "faces/TBaseFont.h"
@@ -10,9 +12,22 @@ namespace {
 // Old Korean fonts have boxes for these.
 constexpr char16_t kBadlyMapped[] = {u'\t', u'\n', u'\r'};
 
+// The glyphs of characters that the face shows as others, such as the no-break space.
+struct SynthesizedGlyphs final : FaceCache {
+  explicit SynthesizedGlyphs(const TBaseFont& face) {
+    const TcmapTable cmap(face);
+    for (const auto& [character, substitutes] : kSynthesizedCharacters) {
+      if (cmap.Map(character)) continue;
+      if (const uint16_t glyph = cmap.FirstMappedOf(substitutes)) byCharacter.emplace(character, glyph);
+    }
+  }
+
+  std::unordered_map<char32_t, uint16_t> byCharacter;
+};
+
 // Gives unmapped characters the glyphs of others and returns how many it found.
-long Synthesize(const TBaseFont::SynthesizedGlyphs& synthesized, std::u16string_view text, uint16_t* glyphs,
-                long unmapped) {
+long Synthesize(const std::unordered_map<char32_t, uint16_t>& synthesized, std::u16string_view text,
+                uint16_t* glyphs, long unmapped) {
   long found = 0;
   for (size_t i = 0; i < text.size() && unmapped > 0;) {
     const size_t start = i;
@@ -33,7 +48,8 @@ long TBaseFont::GetGlyphsForCharacters(const char16_t* characters, uint16_t* gly
   const TcmapTable cmap(*this);
   long mapped = cmap.Map(characters, glyphs, count);
   if (mapped < count) [[unlikely]] {
-    if (const SynthesizedGlyphs& synthesized = GetSynthesizedGlyphs(); !synthesized.empty())
+    const auto& synthesized = Cache<SynthesizedGlyphs>(FaceCache::kSynthesizedGlyphs, *this).byCharacter;
+    if (!synthesized.empty())
       mapped += Synthesize(synthesized, {characters, size_t(count)}, glyphs, count - mapped);
   }
   if (IsMicrosoftKorean()) [[unlikely]] {
@@ -62,27 +78,13 @@ void TBaseFont::GetGlyphsForCharacterRange(PLRange codePoints, uint16_t* glyphs)
   }
 }
 
-const TBaseFont::SynthesizedGlyphs& TBaseFont::GetSynthesizedGlyphs() const {
-  return *fSynthesizedGlyphs.get([this] {
-    auto glyphs = std::make_unique<SynthesizedGlyphs>();
-    const TcmapTable cmap(*this);
-    for (const auto& [character, substitutes] : kSynthesizedCharacters) {
-      if (cmap.Map(character)) continue;
-      if (const uint16_t glyph = cmap.FirstMappedOf(substitutes)) glyphs->emplace(character, glyph);
-    }
-    return glyphs;
-  });
-}
-
-const TBaseFont::SpaceAndJoinerGlyphs& TBaseFont::GetCachedSpaceAndJoinerGlyphs(
-    const TcmapTable* cmap) const {
-  return *fSpaceAndJoinerGlyphs.get([&] {
+const TBaseFont::SpaceAndJoinerGlyphs& TBaseFont::GetCachedSpaceAndJoinerGlyphs() const {
+  return *fSpaceAndJoinerGlyphs.get([this] {
     constexpr struct {
       char16_t first, last;
     } kUnseen[] = {{0x034F, 0x034F}, {0x17B4, 0x17B5}, {0x180B, 0x180D},
                    {0x180F, 0x180F}, {0x200C, 0x200D}, {0xFE00, 0xFE0F}};
-    const TcmapTable own(*this);
-    const TcmapTable& map = cmap ? *cmap : own;
+    const TcmapTable map(*this);
     auto glyphs = std::make_unique<SpaceAndJoinerGlyphs>();
     glyphs->space = map.Map(u' ');
     const uint16_t joiner = map.Map(char16_t(kZWJ));
@@ -103,5 +105,5 @@ const TBaseFont::SpaceAndJoinerGlyphs& TBaseFont::GetCachedSpaceAndJoinerGlyphs(
 }
 
 TBMPDataCache& TBaseFont::AcquireBMPDataCache() const {
-  return *fBMPDataCache.get([this] { return PLMake<TBMPDataCache>(*this); });
+  return Cache<TBMPDataCache>(FaceCache::kCharacterData, *this);
 }

@@ -122,8 +122,6 @@ TPLRef<PLDictionary> TBaseFont::CreateStrikeMetricsDictionaryRepresentation() co
   return dictionary;
 }
 
-DRRect TBaseFont::ModifyRawBoundingBox(DRRect box) const { return box; }
-
 bool TBaseFont::GetUnscaledAdvances(const uint16_t* glyphs, double* advances, AdvanceStride stride,
                                     long count) const {
   const DRFont* font = GetInitializedGraphicsFont();

@@ -18,23 +18,6 @@ TPLRef<const PLObject> TBaseFont::CopyXTPropertyValue(const PLString* key) const
   return properties ? PLShare(PLObjectOf(properties->value(key))) : nullptr;
 }
 
-// --- Flags
-
-uint32_t TBaseFont::GetScope() const { return Flags(kFontScopeMask) >> 12; }
-bool TBaseFont::IsEnabled() const { return !Flags(kFontDisabled); }
-bool TBaseFont::IsDownloadable() const { return Flags(kFontDownloaded | kFontDownloadable); }
-bool TBaseFont::HasBeenDownloaded() const { return Flags(kFontDownloaded); }
-bool TBaseFont::IsTailguard() const { return Flags(kFontIsTailguard); }
-bool TBaseFont::IsInvisible() const { return Flags(kFontInvisible); }
-bool TBaseFont::IsKestrelFont() const { return Flags(kFontIsKestrel); }
-bool TBaseFont::IsKestrelColorEmoji() const { return Flags(kFontIsKestrelColorEmoji); }
-bool TBaseFont::IsKestrelColorEmojiUI() const { return Flags(kFontIsKestrelColorEmojiUI); }
-bool TBaseFont::IsMicrosoftKorean() const { return Flags(kFontIsMicrosoftKorean); }
-bool TBaseFont::IsTesseraFont() const { return Flags(kFontIsTessera); }
-bool TBaseFont::IsValid() const { return !IsRegistered() || !Flags(kFontInvalid); }
-
-// --- Single properties
-
 int32_t TBaseFont::GetPriority() const {
   constexpr int32_t kUnknown = -1, kLowest = 60000;
   int32_t priority = fPriority.load(std::memory_order_relaxed);

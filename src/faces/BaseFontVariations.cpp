@@ -105,5 +105,3 @@ bool TBaseFont::GetOpticalPointSizes(double* lower, double* upper) const {
   *upper = double(sizes->integer() >> 16 & 0xFFFF) / kUnitsPerPoint;
   return true;
 }
-
-double TBaseFont::GetOpticalLeading(double, double leading) const { return leading; }

@@ -6,6 +6,8 @@
 // The face knows only their places. TBaseFont::Cache makes each when it is first asked for, on any thread.
 struct FaceCache {
   enum Place : size_t {
+    kCharacterData,  // glyphs and advances of characters
+    kSynthesizedGlyphs,
     kSubstitutions,  // the parsed lookups of 'GSUB'
     kPositioning,    // and of 'GPOS'
     kKerningIndices,

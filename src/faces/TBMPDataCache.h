@@ -36,10 +36,8 @@ class TUnicodeDataCachePage {
 
 // Pages are made when they are first needed and stay. Reading takes no lock: two threads that need the same
 // page may both make it, and the first one counts. Despite its name it has the other planes too.
-class TBMPDataCache final : public PLTyped<TBMPDataCache> {
+class TBMPDataCache final : public FaceCache {
  public:
-  static constexpr PLType kType{"TBMPDataCache"};
-
   explicit TBMPDataCache(const TBaseFont& font) : fFont(font) {}  // which holds the cache
 
   const TUnicodeDataCachePage& PageForCharacter(char32_t character) const;

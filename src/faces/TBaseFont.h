@@ -1,12 +1,16 @@
-// One font face, whatever its size: shared by all fonts and descriptors that use it.
+// A face: one design in a font file, whatever its size. All fonts and descriptors that use it share it.
 //
-// A base font never changes. What it is asked for is computed on first use and published: flags by
-// an atomic or, objects by compare-and-swap, attributes under their lock. Any thread may ask.
+// A face never changes. What it is asked is worked out on first use and then kept, and any thread may ask.
+// Four parts keep most of it, each with its own guard: the tables (TableCache), descriptor attributes and
+// names (AttributeCache), yes and no (FontFlags), and what other parts of the library work out from the face
+// (FaceCache).
+//
+// Some faces answer part of the questions otherwise, and only those are virtual: instances of variable fonts
+// (TInstanceFont), and in uifonts/spliced/ fonts that are spliced from several faces, and their components.
 #pragma once
 
 #include <atomic>
 #include <memory>
-#include <unordered_map>
 
 #include "core/TInlineVector.h"
 #include "faces/AttributeCache.h"
@@ -26,9 +30,7 @@
 #include "platform/plinth/TPublished.h"
 #include "platform/tracery/DRFont.h"
 
-// Counted objects of the layers above, which a face keeps without knowing them.
 class TBMPDataCache;
-class TcmapTable;
 namespace OTL {
 class MergeTable;
 }  // namespace OTL
@@ -49,108 +51,27 @@ class TBaseFont : public PLTyped<TBaseFont> {
   virtual uint32_t GetType() const { return Tag("TBFD"); }
   bool IsInstance() const { return GetType() == Tag("TIFD"); }
   bool IsSpliced() const { return GetType() == Tag("TSFD"); }
-  bool IsComponent() const {
-    return GetType() == Tag("TCFD") || GetType() == Tag("TTFD");
-  }  // of a spliced one
+  bool IsComponent() const { return GetType() == Tag("TCFD") || GetType() == Tag("TTFD"); }
   virtual bool Equal(const TBaseFont& other) const;
-
-  // --- Descriptor attributes, by the number of GetFontAttributeID or by key (BaseFontAttributes.cpp)
-  // Names are localized when the language is asked for.
-  virtual TPLRef<const PLObject> CopyAttribute(unsigned long attribute,
-                                               TPLRef<PLString>* language = nullptr) const;
-  TPLRef<const PLObject> CopyAttribute(const PLString* key, TPLRef<PLString>* language = nullptr) const;
-  TPLRef<PLDictionary> CreateDescriptorAttributes() const;
-  virtual void AddDescriptorAttributes(TInlineVector<PLTypeRef, 30>&,
-                                       TInlineVector<TPLRef<const PLObject>, 30>&) const {}
-
-  // --- Names (BaseFontNames.cpp)
-  virtual TPLRef<PLString> CopyName(const PLString* nameKey) const;
-  virtual TPLRef<PLString> CopyLocalizedName(const PLString* nameKey, const PLArray* languages,
-                                             TPLRef<PLString>* language) const;
-  const PLString* GetPostScriptName() const { return fPostScriptName; }
-  virtual const PLString* GetPresetFallbacksKey() const { return fPostScriptName; }
-
-  // --- Variations and optical sizes (BaseFontVariations.cpp)
-  virtual bool HasVariations() const { return false; }
-  virtual TPLRef<PLDictionary> CopyVariation() const;
-  virtual TPLRef<PLArray> CopyVariationAxes() const;
-  TPLRef<PLArray> CopyVariationAxesExternal() const;
-  TPLRef<PLDictionary> CopyVariationProperties() const;
-  virtual TPLRef<PLDictionary> CopyOpticalSizeAxis() const;
-  virtual bool GetOpticalPointSizes(double* lower, double* upper) const;
-  virtual TPLRef<PLNumber> CopyOpticalPointSizes() const;
-  virtual bool HasDerivedOpticalSize() const { return false; }
-  virtual bool IsOpticalFont() const { return false; }
-  virtual double GetOpticalLeading(double size, double leading) const;
-  TPLRef<PLNumber> CopyWeightAxisValue() const;
-
-  // --- Traits (BaseFontTraits.cpp)
-  TPLRef<PLDictionary> CopyTraits(bool vertical) const;
-  virtual TPLRef<PLDictionary> CopyTraitsInternal() const;
-  virtual uint32_t GetSymbolicTraitsInternal() const;
-  virtual uint32_t GetPhysicalSymbolicTraits() const { return GetSymbolicTraitsInternal(); }
-  const TTraitsValues* CreateTraitsValues() const;  // made once; null when the face has no traits
-  virtual const TTraitsValues* GetPhysicalTraitsValues() const { return CreateTraitsValues(); }
-  virtual TPLRef<PLDictionary> CreateTraitsValuesPerFontInfo(bool* fromMetadata) const;
-  virtual TPLRef<PLDictionary> ModifyTraitsDictionary(const PLDictionary*) const { return nullptr; }
-  virtual TPLRef<PLString> GetDesignUITrait() const { return nullptr; }
-  virtual TPLRef<PLNumber> CopyCSSWeight() const;  // 1 to 1000
-  virtual TPLRef<PLNumber> CopyCSSWidth() const;   // in percent
-  double TraitsDistance(const TTraitsValues& values) const;
-
-  // --- Registry properties and flags (BaseFontProperties.cpp)
-  virtual uint32_t GetScope() const;
-  virtual int32_t GetPriority() const;
-  virtual int32_t GetSearchDomain() const;
-  virtual bool IsEnabled() const;
-  virtual bool IsDownloadable() const;
-  virtual bool HasBeenDownloaded() const;
-  virtual bool IsTailguard() const;
-  virtual bool IsInvisible() const;
-  virtual bool IsKestrelFont() const;
-  virtual bool IsKestrelColorEmoji() const;
-  virtual bool IsKestrelColorEmojiUI() const;
-  virtual bool IsMicrosoftKorean() const;
-  bool IsTesseraFont() const;
-  virtual bool IsCJK() const;
-  virtual bool IsValid() const;
-  bool IsUserInstalled() const;
-  virtual uint32_t GetPlatformFont() const;  // the registry's token, by which old programs know the font
-  bool IsRegistered() const { return fFlags.Known(kFontRegistered); }
-  int GetScriptAnalysisValue() const;  // 2: script analysis is to be ignored
-  bool IgnoresScriptAnalysis() const { return Flags(kFontIgnoresScriptAnalysis); }
-  bool SkipMetadata() const;
-  TPLRef<PLDictionary> CopyXTProperties(const PLSet* keys) const;  // null for fonts that are not registered
-  TPLRef<const PLObject> CopyXTPropertyValue(const PLString* key) const;
-
-  // --- Languages (BaseFontLanguages.cpp)
-  virtual TPLRef<PLArray> CopyLocales() const;
-  virtual bool SupportsLanguages(const PLArray* languages) const;
-  virtual bool HasDesignLanguages(const PLArray* languages) const;
-  virtual TPLRef<PLArray> CopyDesignLanguages() const;
-  virtual bool SupportsConnectedLanguage() const;
-  virtual TPLRef<const PLObject> CopyLanguagePropertiesCacheKey() const;
-  // What the registry knows of characters and languages, which then stands in the attribute cache too.
-  TPLRef<PLDictionary> CopyLanguageProperties() const;
-
-  // --- Where the face comes from (TBaseFont.cpp)
-  virtual TPLRef<PLURL> CopyFileURL() const;
-  virtual TPLRef<PLURL> CopyFontURL() const { return fURL; }
-  virtual TPLRef<DRFont> CopyGraphicsFont() const { return CopyNativeFont(); }
-  virtual const DRFont* GetGraphicsFont() const { return fGraphicsFont.get(); }  // may be null
-  virtual const DRFont* GetGraphicsFontForNames() const { return GetInitializedGraphicsFont(); }
-  const DRFont* GetInitializedGraphicsFont() const;  // null only when even the last-resort font is gone
-  TPLRef<DRFont> CopyNativeFont() const;
-  long GetGlyphCount() const;
   virtual TPLRef<PLString> DebugDescription() const;
 
-  // --- Tables (BaseFontTables.cpp, BaseFontFormat.cpp)
+  // --- The font file (TBaseFont.cpp, BaseFontFormat.cpp)
+  TPLRef<PLURL> CopyFileURL() const;  // null for fonts in memory
+  virtual TPLRef<PLURL> CopyFontURL() const { return fURL; }
+  virtual TPLRef<DRFont> CopyGraphicsFont() const { return CopyNativeFont(); }
+  virtual const DRFont* GetGraphicsFont() const { return fGraphicsFont.get(); }  // null until it is needed
+  virtual const DRFont* GetGraphicsFontForNames() const { return GetInitializedGraphicsFont(); }
+  const DRFont* GetInitializedGraphicsFont() const;  // null only when even the last-resort font is gone
+  TPLRef<DRFont> CopyNativeFont() const;             // without the variation of an instance
   // 0 unknown, 1 OpenType with PostScript outlines, 2 with TrueType ones, 3 TrueType, 4 PostScript, 5 bitmaps
-  virtual int GetFormat() const;
-  virtual TPLRef<PLArray> CopyAvailableTables() const { return fTables.CopyTags(); }
+  int GetFormat() const;
+  long GetGlyphCount() const;
+
+  // --- Its tables (TableCache.cpp, BaseFontTables.cpp)
   virtual bool HasTable(uint32_t tag) const { return fTables.Has(tag); }
   virtual TPLRef<PLData> CopyTable(uint32_t tag) const { return fTables.Copy(tag); }
   virtual void InvalidateTable(uint32_t tag) const { fTables.Invalidate(tag); }  // absent from now on
+  TPLRef<PLArray> CopyAvailableTables() const { return fTables.CopyTags(); }
   // A common table ('GDEF', 'GPOS', 'GSUB', 'kern', 'kerx', 'ltag', 'morx') that stays with the face, or
   // 'amor', 'aker', 'alta': the face's own table or the one converted for it.
   const PLData* GetCommonTable(uint32_t tag, uint32_t* realTag = nullptr) const {
@@ -158,39 +79,57 @@ class TBaseFont : public PLTyped<TBaseFont> {
   }
   void SetConvertedTables(const PLData* morx, const PLData* ltag) const;
   const OTL::MergeTable* GetMergeTable() const;  // null also when it merges nothing
-  virtual bool HasOpticalBoundsInGPOS() const;
-  virtual bool HasCursiveAttachment() const;
 
-  // --- Characters and glyphs (BaseFontCharacters.cpp)
+  // --- Names, and all that font descriptors ask (BaseFontNames.cpp, BaseFontAttributes.cpp)
+  const PLString* GetPostScriptName() const { return fPostScriptName; }
+  virtual TPLRef<PLString> CopyName(const PLString* nameKey) const;
+  // In the first of the languages that has it, else of the user's.
+  virtual TPLRef<PLString> CopyLocalizedName(const PLString* nameKey, const PLArray* languages,
+                                             TPLRef<PLString>* language) const;
+  // By the number of GetFontAttributeID, or by key. Names are localized when the language is asked for.
+  virtual TPLRef<const PLObject> CopyAttribute(unsigned long attribute,
+                                               TPLRef<PLString>* language = nullptr) const;
+  TPLRef<const PLObject> CopyAttribute(const PLString* key, TPLRef<PLString>* language = nullptr) const;
+  TPLRef<PLDictionary> CreateDescriptorAttributes() const;  // those that lead back to the face
+  virtual void AddDescriptorAttributes(TInlineVector<PLTypeRef, 30>&,
+                                       TInlineVector<TPLRef<const PLObject>, 30>&) const {}
+
+  // --- Characters and their glyphs (BaseFontCharacters.cpp)
   // One glyph a UTF-16 unit: that of a surrogate pair stands at its first one. Returns how many units need no
   // fallback font.
   virtual long GetGlyphsForCharacters(const char16_t* characters, uint16_t* glyphs, long count) const;
   virtual void GetGlyphsForCharacterRange(PLRange codePoints, uint16_t* glyphs) const;
-  // The glyphs of characters that the face shows as others, such as the no-break space.
-  using SynthesizedGlyphs = std::unordered_map<char32_t, uint16_t>;
-  const SynthesizedGlyphs& GetSynthesizedGlyphs() const;
   struct SpaceAndJoinerGlyphs {
     uint16_t space = 0;
     uint16_t joiner = 0;   // of ZWJ; 0: it has none of its own
     OTL::GlyphSet unseen;  // of joiners, variation selectors and their like, which only change other glyphs
   };
-  const SpaceAndJoinerGlyphs& GetCachedSpaceAndJoinerGlyphs(const TcmapTable* cmap = nullptr) const;
-  TBMPDataCache& AcquireBMPDataCache() const;  // any thread may use it
+  const SpaceAndJoinerGlyphs& GetCachedSpaceAndJoinerGlyphs() const;
+  TBMPDataCache& AcquireBMPDataCache() const;  // glyphs with their advances, for layout
 
-  // --- Which characters the face has (BaseFontCoverage.cpp)
-  virtual TPLRef<PLCharacterSet> CopyRepertoireRange() const { return nullptr; }
-  TPLRef<PLCharacterSet> CopyCharacterSet() const { return PLShare(GetCharacterSetInternal()); }
+  // --- Coverage (BaseFontCoverage.cpp)
   const PLCharacterSet* GetCharacterSetInternal() const;
+  TPLRef<PLCharacterSet> CopyCharacterSet() const { return PLShare(GetCharacterSetInternal()); }
+  virtual TPLRef<PLCharacterSet> CopyRepertoireRange() const { return nullptr; }
   // The length of all covered characters, whatever stands between them.
   virtual long CharactersCovered(const char16_t* characters, long count, bool* firstCovered) const;
   virtual PLRange CharacterRangeCovered(const char16_t* characters, long count) const;  // the first stretch
   bool CharacterSetCoversCharacters(const PLCharacterSet* set, const char16_t* characters,
                                     long count) const;  // any of them
 
-  // --- Legacy encodings (BaseFontEncodings.cpp)
+  // --- Encodings and languages (BaseFontEncodings.cpp, BaseFontLanguages.cpp)
   // The script code of the old encoding that the face was made for, or kQLFontStringEncodingNone.
   virtual int GetStringEncoding() const;
   virtual TPLRef<PLNumber> CopyHaldenwareEncodings() const;  // a bit for each script code
+  bool GetOS2UnicodeRanges(uint32_t ranges[4]) const;        // false, with no range set, when nobody knows
+  bool IsCJK() const;
+  virtual TPLRef<PLArray> CopyLocales() const;  // the languages whose characters the face has
+  virtual bool SupportsLanguages(const PLArray* languages) const;
+  virtual TPLRef<PLArray> CopyDesignLanguages() const;
+  bool HasDesignLanguages(const PLArray* languages) const;
+  bool SupportsConnectedLanguage() const;
+  // What the registry knows of characters and languages, which then stands in the attribute cache too.
+  TPLRef<PLDictionary> CopyLanguageProperties() const;
 
   // --- Metrics, in font units (BaseFontMetrics.cpp)
   virtual const DRAffineTransform* GetFontMatrix() const { return nullptr; }
@@ -199,7 +138,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
   StrikeMetrics GetStrikeMetrics(double size, const DRAffineTransform* matrix,
                                  bool vertical) const;  // in points
   TPLRef<PLDictionary> CreateStrikeMetricsDictionaryRepresentation() const;
-  virtual DRRect ModifyRawBoundingBox(DRRect box) const;
+  virtual DRRect ModifyRawBoundingBox(DRRect box) const { return box; }
   virtual bool GetUnscaledAdvances(const uint16_t* glyphs, double* advances, AdvanceStride stride,
                                    long count) const;
   virtual int GetUnscaledTrackAmount(const PLDictionary* attributes, double size, bool vertical,
@@ -207,76 +146,126 @@ class TBaseFont : public PLTyped<TBaseFont> {
   virtual double GetUnderlinePosition(const DRAffineTransform& matrix) const;
   virtual double GetUnderlineThickness(const DRAffineTransform& matrix) const;
   virtual double GetCapHeight(const DRAffineTransform& matrix) const;
-  virtual double GetXHeight(const DRAffineTransform& matrix) const;
+  double GetXHeight(const DRAffineTransform& matrix) const;
   virtual double GetSlantAngle(const DRAffineTransform& matrix) const;
   virtual double GetMaxAdvance(const DRAffineTransform& matrix, bool vertical) const;
-  virtual bool HasScriptSpecificMetrics() const;
+  virtual double GetOpticalLeading(double, double leading) const { return leading; }
+  bool HasScriptSpecificMetrics() const;
   virtual bool HasFixedLineHeight() const { return false; }  // in points, so its metrics depend on the size
   virtual bool HasExuberatedLineHeight() const { return false; }
-  bool GetOS2UnicodeRanges(uint32_t ranges[4]) const;  // false, with no range set, when nobody knows
 
   // --- Shaping (BaseFontShaping.cpp)
   ShapingType GetShapingType() const;
   virtual TPLRef<PLArray> CopyFeatures(bool withCustomFeatures) const;  // null for none
   TPLRef<PLArray> CopyFeaturesInternal(const TBaseFont& source, bool withCustomFeatures) const;
   bool HasFeature(uint16_t type, uint16_t selector) const;
-  virtual TPLRef<PLData> CopyOTFontFeatureTable() const;
+  TPLRef<PLData> CopyOTFontFeatureTable() const;
   bool HasOTFontFeatureTable() const;
+  bool HasOpticalBoundsInGPOS() const;
+  bool HasCursiveAttachment() const;
+  int GetScriptAnalysisValue() const;  // 2: script analysis is to be ignored
+  bool IgnoresScriptAnalysis() const { return Flags(kFontIgnoresScriptAnalysis); }
 
-  // --- Fallback fonts, beside those of fonts/fallback/DefaultListOfFace.h
-  virtual TPLRef<PLArray> CopyCascadeList() const { return nullptr; }
-  virtual TPLRef<QLFontDescriptor> CopyPhysicalFontDescriptor(double) const { return nullptr; }
+  // --- Style (BaseFontTraits.cpp)
+  const TTraitsValues* CreateTraitsValues() const;  // made once; null when the face has no traits
+  TPLRef<PLDictionary> CopyTraits(bool vertical) const;
+  virtual TPLRef<PLDictionary> CopyTraitsInternal() const;
+  virtual uint32_t GetSymbolicTraitsInternal() const;
+  // Of the face that a component is drawn with.
+  virtual uint32_t GetPhysicalSymbolicTraits() const { return GetSymbolicTraitsInternal(); }
+  virtual const TTraitsValues* GetPhysicalTraitsValues() const { return CreateTraitsValues(); }
+  virtual TPLRef<PLDictionary> CreateTraitsValuesPerFontInfo(bool* fromMetadata) const;
+  virtual TPLRef<PLDictionary> ModifyTraitsDictionary(const PLDictionary*) const { return nullptr; }
+  TPLRef<PLNumber> CopyCSSWeight() const;  // 1 to 1000
+  TPLRef<PLNumber> CopyCSSWidth() const;   // in percent
+  double TraitsDistance(const TTraitsValues& values) const;
 
-  // --- System UI fonts answer more (subsystem uifonts)
+  // --- Variations and optical sizes (BaseFontVariations.cpp)
+  virtual bool HasVariations() const { return false; }
+  virtual TPLRef<PLDictionary> CopyVariation() const;
+  virtual TPLRef<PLArray> CopyVariationAxes() const;
+  TPLRef<PLArray> CopyVariationAxesExternal() const;  // with names in the user's language
+  TPLRef<PLNumber> CopyWeightAxisValue() const;
+  virtual TPLRef<PLDictionary> CopyOpticalSizeAxis() const;
+  virtual bool GetOpticalPointSizes(double* lower, double* upper) const;
+  TPLRef<PLNumber> CopyOpticalPointSizes() const;
+  virtual bool HasDerivedOpticalSize() const { return false; }
+  virtual bool IsOpticalFont() const { return false; }
+
+  // --- What the registry and the names of known fonts tell (BaseFontProperties.cpp, FontFlags.cpp)
+  TPLRef<PLDictionary> CopyXTProperties(const PLSet* keys) const;  // null for fonts that are not registered
+  TPLRef<const PLObject> CopyXTPropertyValue(const PLString* key) const;
+  bool SkipMetadata() const;  // it has no entry of its own
+  bool IsRegistered() const { return fFlags.Known(kFontRegistered); }
+  virtual bool IsValid() const { return !IsRegistered() || !Flags(kFontInvalid); }
+  void MarkInvalid() const { fFlags.Set(kFontInvalid, kFontInvalid); }  // its file has left the registry
+  uint32_t GetScope() const { return Flags(kFontScopeMask) >> 12; }
+  int32_t GetPriority() const;
+  int32_t GetSearchDomain() const;
+  virtual uint32_t GetPlatformFont() const;  // the registry's token, by which old programs know the font
+  bool IsUserInstalled() const;
+  bool IsEnabled() const { return !Flags(kFontDisabled); }
+  bool IsDownloadable() const { return Flags(kFontDownloaded | kFontDownloadable); }
+  bool HasBeenDownloaded() const { return Flags(kFontDownloaded); }
+  virtual bool IsTailguard() const { return Flags(kFontIsTailguard); }  // the last-resort font
+  virtual bool IsInvisible() const { return Flags(kFontInvisible); }
+  virtual bool IsKestrelFont() const { return Flags(kFontIsKestrel); }
+  virtual bool IsKestrelColorEmoji() const { return Flags(kFontIsKestrelColorEmoji); }
+  virtual bool IsKestrelColorEmojiUI() const { return Flags(kFontIsKestrelColorEmojiUI); }
+  virtual bool IsMicrosoftKorean() const { return Flags(kFontIsMicrosoftKorean); }
+  bool IsTesseraFont() const { return Flags(kFontIsTessera); }
+
+  // --- Only fonts of the interface, in uifonts/spliced/, have an answer
   virtual bool IsSystemUI() const { return false; }
   virtual bool IsTextStyleFont() const { return false; }
   virtual const PLString* GetTextStyle() const { return nullptr; }
+  virtual TPLRef<PLString> GetDesignUITrait() const { return nullptr; }
   virtual const PLDictionary* GetSplicedDict() const { return nullptr; }
+  virtual TPLRef<PLArray> CopyCascadeList() const { return nullptr; }
+  virtual TPLRef<QLFontDescriptor> CopyPhysicalFontDescriptor(double) const { return nullptr; }
 
-  // --- What is kept with the face
+  // --- What others keep with the face
   const AttributeCache& Attributes() const { return fAttributes; }
   template <class T, class... Arguments>
   T& Cache(FaceCache::Place place, const Arguments&... arguments) const {
     return static_cast<T&>(*fCaches[place].get([&] { return std::make_unique<T>(arguments...); }));
   }
-
-  void MarkInvalid() const { fFlags.Set(kFontInvalid, kFontInvalid); }  // its file has left the registry
+  virtual const PLString* GetPresetFallbacksKey() const { return fPostScriptName; }
+  virtual TPLRef<const PLObject> CopyLanguagePropertiesCacheKey() const;
 
  protected:
-  void Init(const DRFont* graphicsFont);
   void SetURL(const PLURL* url);  // while the font is being made; the validator follows
   void SetPostScriptName(const PLString* name) { fPostScriptName.Retain(name); }
-
+  virtual TPLRef<PLCharacterSet> CreateCharacterSet() const;  // what GetCharacterSetInternal then keeps
   // Those that are set, found out first where one is not known yet.
   uint32_t Flags(uint32_t bits) const {
     if (const uint32_t unknown = fFlags.Unknown(bits)) [[unlikely]]
       DetermineFontFlags(*this, fFlags, unknown);
     return fFlags.Known(bits);
   }
-  virtual TPLRef<PLCharacterSet> CreateCharacterSet() const;  // what CopyCharacterSet then keeps
 
   TPLRef<PLURL> fURL;
   TPLRef<PLString> fPath;
   TPLRef<PLString> fPostScriptName;
-  TPLRef<PLURL> fValidatorKey;  // under which the validator knows this font
   TPublished<TPLRef<DRFont>> fGraphicsFont;
-
   const AttributeCache fAttributes;
+
+ private:
+  void Init(const DRFont* graphicsFont);
+  TPLRef<PLDictionary> CopyVariationProperties() const;
+
+  TPLRef<PLURL> fValidatorKey;  // under which the validator knows this font
   const TableCache fTables{*this};
   const FontFlags fFlags;
 
- private:
-  mutable std::atomic<int32_t> fPriority{-1};
-  TPublished<TPLRef<PLCharacterSet>> fCharacterSet;
+  // Each is worked out once; -1 and 0 mean that it was not.
+  mutable std::atomic<int32_t> fFormat{-1}, fPriority{-1};
   mutable std::atomic<long> fGlyphCount{-1};
-  TPublished<TPLRef<TBMPDataCache>> fBMPDataCache;
-  TPublished<std::unique_ptr<SynthesizedGlyphs>> fSynthesizedGlyphs;
-  TPublished<std::unique_ptr<SpaceAndJoinerGlyphs>> fSpaceAndJoinerGlyphs;
-  TPublished<std::unique_ptr<TTraitsValues>> fTraitsValues;
-  TPublished<std::unique_ptr<StrikeMetrics>> fFontMetrics;
-  mutable std::atomic<int32_t> fFormat{-1};
   mutable std::atomic<uint32_t> fPlatformFont{0};
-
   TPublished<std::unique_ptr<OTL::MergeTable>> fMergeTable;
+  TPublished<TPLRef<PLCharacterSet>> fCharacterSet;
+  TPublished<std::unique_ptr<SpaceAndJoinerGlyphs>> fSpaceAndJoinerGlyphs;
+  TPublished<std::unique_ptr<StrikeMetrics>> fFontMetrics;
+  TPublished<std::unique_ptr<TTraitsValues>> fTraitsValues;
   TPublished<std::unique_ptr<FaceCache>> fCaches[FaceCache::kPlaces];
 };

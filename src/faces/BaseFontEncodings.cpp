@@ -104,3 +104,15 @@ int TBaseFont::GetStringEncoding() const {
   fAttributes.Set(kQLFontStringEncodingAttribute, PLNumber::Make(int32_t(script)));
   return script;
 }
+
+// Japanese, traditional Chinese, Korean, simplified Chinese.
+bool TBaseFont::IsCJK() const {
+  const int encoding = GetStringEncoding();
+  return (encoding >= 1 && encoding <= 3) || encoding == 25;
+}
+
+bool TBaseFont::GetOS2UnicodeRanges(uint32_t ranges[4]) const {
+  const FRFont* font = DRFontGetParserFont(GetInitializedGraphicsFont());
+  FRFontGetUnicodeRanges(font, ranges);
+  return font;
+}

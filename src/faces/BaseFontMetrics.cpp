@@ -198,9 +198,3 @@ bool TBaseFont::HasScriptSpecificMetrics() const {
     return OTL::BASE(table.get()).HasScriptSpecificMetrics();
   });
 }
-
-bool TBaseFont::GetOS2UnicodeRanges(uint32_t ranges[4]) const {
-  const FRFont* font = DRFontGetParserFont(GetInitializedGraphicsFont());
-  FRFontGetUnicodeRanges(font, ranges);
-  return font;
-}

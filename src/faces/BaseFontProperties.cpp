@@ -1,11 +1,10 @@
-// What the font registry knows of a face, and the flags that follow from it and from the font's names.
+// What the font registry knows of a face.
 #include <quillet/QLFont.h>
 
 #include "faces/FontAttributes.h"
 #include "faces/FontVariation.h"
 #include "faces/KnownFonts.h"
 #include "faces/TBaseFont.h"
-#include "faces/tables/GCommon.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/faceledger/FontProperties.h"
 
@@ -37,25 +36,6 @@ bool TBaseFont::IsUserInstalled() const {
   if (const auto installed = CopyXTPropertyValue(kXTFontPropertyUserInstalled)) return PLIsTrue(installed);
   const auto url = CopyFontURL();
   return !url || !IsSystemFontPath(PLString::MakeUTF8(url->path()));
-}
-
-int TBaseFont::GetScriptAnalysisValue() const {
-  enum { kAnalyse = 1, kIgnore = 2 };
-  if (const auto known = PLIntegerOf(fAttributes.Copy(kQLFontIgnoreScriptAnalysisAttribute))) {
-    return *known ? kIgnore : kAnalyse;
-  }
-  const auto value = int(PLIntegerOf(CopyXTPropertyValue(kXTFontPropertyIgnoreScriptAnalysis)).value_or(0));
-  if (value && value != kIgnore) return value;
-  const bool ignore = value == kIgnore || (OTL::IgnoreScriptAnalysis(GetCommonTable(Tag("GSUB"))) &&
-                                           OTL::IgnoreScriptAnalysis(GetCommonTable(Tag("GPOS"))));
-  fAttributes.Set(kQLFontIgnoreScriptAnalysisAttribute, PLNumber::Make(int32_t(ignore)));
-  return ignore ? kIgnore : kAnalyse;
-}
-
-// Japanese, traditional Chinese, Korean, simplified Chinese.
-bool TBaseFont::IsCJK() const {
-  const int encoding = GetStringEncoding();
-  return (encoding >= 1 && encoding <= 3) || encoding == 25;
 }
 
 // A free instance has no entry of its own: what is known of the face would be wrong for it.

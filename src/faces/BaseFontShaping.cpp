@@ -4,6 +4,8 @@
 #include "faces/features/FeatureTable.h"
 #include "faces/features/FontOTFeatures.h"
 #include "faces/features/TFontFeatures.h"
+#include "faces/tables/GCommon.h"
+#include "platform/faceledger/FontProperties.h"
 
 namespace {
 
@@ -30,6 +32,28 @@ ShapingType TBaseFont::GetShapingType() const {
   }
   return ShapingType(fFlags.Known(kFontShapingTypeMask) >> kShapingTypeShift);
 }
+
+void TBaseFont::SetConvertedTables(const PLData* morx, const PLData* ltag) const {
+  if (morx)
+    fFlags.Set(kFontConvertedMask, kFontConvertedMask);  // first: who sees the table asks for its type
+  fTables.SetConverted(morx, ltag);
+  fAttributes.Set(kQLFontMorxConversionResultAttribute, PLBooleanOf(morx));
+}
+
+int TBaseFont::GetScriptAnalysisValue() const {
+  enum { kAnalyse = 1, kIgnore = 2 };
+  if (const auto known = PLIntegerOf(fAttributes.Copy(kQLFontIgnoreScriptAnalysisAttribute))) {
+    return *known ? kIgnore : kAnalyse;
+  }
+  const auto value = int(PLIntegerOf(CopyXTPropertyValue(kXTFontPropertyIgnoreScriptAnalysis)).value_or(0));
+  if (value && value != kIgnore) return value;
+  const bool ignore = value == kIgnore || (OTL::IgnoreScriptAnalysis(GetCommonTable(Tag("GSUB"))) &&
+                                           OTL::IgnoreScriptAnalysis(GetCommonTable(Tag("GPOS"))));
+  fAttributes.Set(kQLFontIgnoreScriptAnalysisAttribute, PLNumber::Make(int32_t(ignore)));
+  return ignore ? kIgnore : kAnalyse;
+}
+
+// --- Features
 
 TPLRef<PLArray> TBaseFont::CopyFeatures(bool withCustomFeatures) const {
   return CopyFeaturesInternal(*this, withCustomFeatures);

@@ -12,7 +12,7 @@ struct FaceCache {
     kPositioning,    // and of 'GPOS'
     kKerningIndices,
     kIndicClasses,
-    kMorphTables,
+    kParsedTables,
     kGlyphImages,
     kDefaultFallbacks,
     kPlaces

@@ -1,7 +1,7 @@
 #include "faces/ShapingLanguages.h"
 
 #include "core/locale/LanguageSystems.h"
-#include "faces/MorphTables.h"
+#include "faces/ParsedTables.h"
 #include "faces/TBaseFont.h"
 #include "faces/tables/LayoutTables.h"
 #include "faces/tables/ScriptTags.h"

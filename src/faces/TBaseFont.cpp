@@ -6,7 +6,6 @@
 #include "faces/KnownFonts.h"
 #include "faces/TDRFontCache.h"
 #include "faces/TFontValidator.h"
-#include "faces/tables/MergeTable.h"
 #include "platform/plinth/PLFormat.h"
 #include "platform/plinth/PLLog.h"
 

@@ -31,9 +31,6 @@
 #include "platform/tracery/DRFont.h"
 
 class TBMPDataCache;
-namespace OTL {
-class MergeTable;
-}  // namespace OTL
 
 class TBaseFont : public PLTyped<TBaseFont> {
  public:
@@ -62,12 +59,11 @@ class TBaseFont : public PLTyped<TBaseFont> {
   virtual const DRFont* GetGraphicsFont() const { return fGraphicsFont.get(); }  // null until it is needed
   virtual const DRFont* GetGraphicsFontForNames() const { return GetInitializedGraphicsFont(); }
   const DRFont* GetInitializedGraphicsFont() const;  // null only when even the last-resort font is gone
-  TPLRef<DRFont> CopyNativeFont() const;             // without the variation of an instance
   // 0 unknown, 1 OpenType with PostScript outlines, 2 with TrueType ones, 3 TrueType, 4 PostScript, 5 bitmaps
   int GetFormat() const;
   long GetGlyphCount() const;
 
-  // --- Its tables (TableCache.cpp, BaseFontTables.cpp)
+  // --- Its tables (TableCache.cpp)
   virtual bool HasTable(uint32_t tag) const { return fTables.Has(tag); }
   virtual TPLRef<PLData> CopyTable(uint32_t tag) const { return fTables.Copy(tag); }
   virtual void InvalidateTable(uint32_t tag) const { fTables.Invalidate(tag); }  // absent from now on
@@ -78,10 +74,10 @@ class TBaseFont : public PLTyped<TBaseFont> {
     return fTables.GetCommon(tag, realTag);
   }
   void SetConvertedTables(const PLData* morx, const PLData* ltag) const;
-  const OTL::MergeTable* GetMergeTable() const;  // null also when it merges nothing
 
   // --- Names, and all that font descriptors ask (BaseFontNames.cpp, BaseFontAttributes.cpp)
   const PLString* GetPostScriptName() const { return fPostScriptName; }
+  virtual const PLString* GetPresetFallbacksKey() const { return fPostScriptName; }  // see TFontFallbacks
   virtual TPLRef<PLString> CopyName(const PLString* nameKey) const;
   // In the first of the languages that has it, else of the user's.
   virtual TPLRef<PLString> CopyLocalizedName(const PLString* nameKey, const PLArray* languages,
@@ -91,8 +87,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
                                                TPLRef<PLString>* language = nullptr) const;
   TPLRef<const PLObject> CopyAttribute(const PLString* key, TPLRef<PLString>* language = nullptr) const;
   TPLRef<PLDictionary> CreateDescriptorAttributes() const;  // those that lead back to the face
-  virtual void AddDescriptorAttributes(TInlineVector<PLTypeRef, 30>&,
-                                       TInlineVector<TPLRef<const PLObject>, 30>&) const {}
 
   // --- Characters and their glyphs (BaseFontCharacters.cpp)
   // One glyph a UTF-16 unit: that of a surrogate pair stands at its first one. Returns how many units need no
@@ -138,7 +132,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
   StrikeMetrics GetStrikeMetrics(double size, const DRAffineTransform* matrix,
                                  bool vertical) const;  // in points
   TPLRef<PLDictionary> CreateStrikeMetricsDictionaryRepresentation() const;
-  virtual DRRect ModifyRawBoundingBox(DRRect box) const { return box; }
   virtual bool GetUnscaledAdvances(const uint16_t* glyphs, double* advances, AdvanceStride stride,
                                    long count) const;
   virtual int GetUnscaledTrackAmount(const PLDictionary* attributes, double size, bool vertical,
@@ -149,7 +142,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
   double GetXHeight(const DRAffineTransform& matrix) const;
   virtual double GetSlantAngle(const DRAffineTransform& matrix) const;
   virtual double GetMaxAdvance(const DRAffineTransform& matrix, bool vertical) const;
-  virtual double GetOpticalLeading(double, double leading) const { return leading; }
   bool HasScriptSpecificMetrics() const;
   virtual bool HasFixedLineHeight() const { return false; }  // in points, so its metrics depend on the size
   virtual bool HasExuberatedLineHeight() const { return false; }
@@ -174,8 +166,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
   // Of the face that a component is drawn with.
   virtual uint32_t GetPhysicalSymbolicTraits() const { return GetSymbolicTraitsInternal(); }
   virtual const TTraitsValues* GetPhysicalTraitsValues() const { return CreateTraitsValues(); }
-  virtual TPLRef<PLDictionary> CreateTraitsValuesPerFontInfo(bool* fromMetadata) const;
-  virtual TPLRef<PLDictionary> ModifyTraitsDictionary(const PLDictionary*) const { return nullptr; }
   TPLRef<PLNumber> CopyCSSWeight() const;  // 1 to 1000
   TPLRef<PLNumber> CopyCSSWidth() const;   // in percent
   double TraitsDistance(const TTraitsValues& values) const;
@@ -188,7 +178,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
   TPLRef<PLNumber> CopyWeightAxisValue() const;
   virtual TPLRef<PLDictionary> CopyOpticalSizeAxis() const;
   virtual bool GetOpticalPointSizes(double* lower, double* upper) const;
-  TPLRef<PLNumber> CopyOpticalPointSizes() const;
   virtual bool HasDerivedOpticalSize() const { return false; }
   virtual bool IsOpticalFont() const { return false; }
 
@@ -230,19 +219,28 @@ class TBaseFont : public PLTyped<TBaseFont> {
   T& Cache(FaceCache::Place place, const Arguments&... arguments) const {
     return static_cast<T&>(*fCaches[place].get([&] { return std::make_unique<T>(arguments...); }));
   }
-  virtual const PLString* GetPresetFallbacksKey() const { return fPostScriptName; }
-  virtual TPLRef<const PLObject> CopyLanguagePropertiesCacheKey() const;
 
  protected:
   void SetURL(const PLURL* url);  // while the font is being made; the validator follows
   void SetPostScriptName(const PLString* name) { fPostScriptName.Retain(name); }
-  virtual TPLRef<PLCharacterSet> CreateCharacterSet() const;  // what GetCharacterSetInternal then keeps
   // Those that are set, found out first where one is not known yet.
   uint32_t Flags(uint32_t bits) const {
     if (const uint32_t unknown = fFlags.Unknown(bits)) [[unlikely]]
       DetermineFontFlags(*this, fFlags, unknown);
     return fFlags.Known(bits);
   }
+
+  TPLRef<DRFont> CopyNativeFont() const;  // without the variation of an instance
+
+  // --- Parts of the answers above
+  virtual void AddDescriptorAttributes(TInlineVector<PLTypeRef, 30>&,
+                                       TInlineVector<TPLRef<const PLObject>, 30>&) const {}
+  virtual TPLRef<PLCharacterSet> CreateCharacterSet() const;
+  virtual TPLRef<const PLObject> CopyLanguagePropertiesCacheKey() const;
+  virtual DRRect ModifyRawBoundingBox(DRRect box) const { return box; }
+  virtual double GetOpticalLeading(double, double leading) const { return leading; }
+  virtual TPLRef<PLDictionary> CreateTraitsValuesPerFontInfo(bool* fromMetadata) const;
+  virtual TPLRef<PLDictionary> ModifyTraitsDictionary(const PLDictionary*) const { return nullptr; }
 
   TPLRef<PLURL> fURL;
   TPLRef<PLString> fPath;
@@ -253,6 +251,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
  private:
   void Init(const DRFont* graphicsFont);
   TPLRef<PLDictionary> CopyVariationProperties() const;
+  TPLRef<PLNumber> CopyOpticalPointSizes() const;
 
   TPLRef<PLURL> fValidatorKey;  // under which the validator knows this font
   const TableCache fTables{*this};
@@ -262,7 +261,6 @@ class TBaseFont : public PLTyped<TBaseFont> {
   mutable std::atomic<int32_t> fFormat{-1}, fPriority{-1};
   mutable std::atomic<long> fGlyphCount{-1};
   mutable std::atomic<uint32_t> fPlatformFont{0};
-  TPublished<std::unique_ptr<OTL::MergeTable>> fMergeTable;
   TPublished<TPLRef<PLCharacterSet>> fCharacterSet;
   TPublished<std::unique_ptr<SpaceAndJoinerGlyphs>> fSpaceAndJoinerGlyphs;
   TPublished<std::unique_ptr<StrikeMetrics>> fFontMetrics;

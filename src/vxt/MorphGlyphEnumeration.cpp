@@ -1,7 +1,7 @@
 // The glyphs at which the subtables of 'morx' can begin to act. Text without any needs no shaping.
 #include <algorithm>
 
-#include "faces/MorphTables.h"
+#include "faces/ParsedTables.h"
 #include "vxt/TVXTMorphChain.h"
 #include "vxt/TVXTMorphTable.h"
 

@@ -2,7 +2,7 @@
 
 #include "core/locale/LanguageSystems.h"
 #include "core/locale/Languages.h"
-#include "faces/MorphTables.h"
+#include "faces/ParsedTables.h"
 #include "faces/TBaseFont.h"
 #include "faces/features/QLFeatureSetting.h"
 

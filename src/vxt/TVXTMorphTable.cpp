@@ -1,6 +1,6 @@
 #include "vxt/TVXTMorphTable.h"
 
-#include "faces/MorphTables.h"
+#include "faces/ParsedTables.h"
 #include "faces/TBaseFont.h"
 #include "platform/plinth/PLLog.h"
 #include "shaping/FontEngineData.h"

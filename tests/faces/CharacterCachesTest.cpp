@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <quillet/QLFont.h>
 
+#include <numeric>
 #include <thread>
 
 #include "faces/CharacterClassifier.h"

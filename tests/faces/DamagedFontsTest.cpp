@@ -3,6 +3,7 @@
 
 #include <cmath>
 
+#include "faces/ParsedTables.h"
 #include "faces/TBMPDataCache.h"
 #include "faces/TInstanceFont.h"
 #include "support/DamagedFonts.h"
@@ -20,7 +21,7 @@ void AskFace(const TBaseFont& face) {
   }
   face.CreateDescriptorAttributes();
   face.CopyAvailableTables();
-  face.GetMergeTable();
+  GetMergeTable(face);
   face.CopyVariationAxesExternal();
   face.CreateStrikeMetricsDictionaryRepresentation();
   face.CalculateFontMetrics(true, 0);

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "faces/FontAttributes.h"
+#include "faces/ParsedTables.h"
 #include "support/Faces.h"
 
 namespace {
@@ -106,10 +107,10 @@ TEST(FontTables, TellWhichGlyphsMerge) {
                10) +
            entry;
   };
-  EXPECT_TRUE(FaceWithTables({{Tag("MERG"), mergeTable(1)}})->GetMergeTable());
-  EXPECT_FALSE(FaceWithTables({{Tag("MERG"), mergeTable(0)}})->GetMergeTable()) << "it merges nothing";
-  EXPECT_FALSE(FaceWithTables({{Tag("MERG"), mergeTable(1).substr(0, 10)}})->GetMergeTable());
-  EXPECT_FALSE(FaceWithTables({})->GetMergeTable());
+  EXPECT_TRUE(GetMergeTable(*FaceWithTables({{Tag("MERG"), mergeTable(1)}})));
+  EXPECT_FALSE(GetMergeTable(*FaceWithTables({{Tag("MERG"), mergeTable(0)}}))) << "it merges nothing";
+  EXPECT_FALSE(GetMergeTable(*FaceWithTables({{Tag("MERG"), mergeTable(1).substr(0, 10)}})));
+  EXPECT_FALSE(GetMergeTable(*FaceWithTables({})));
 }
 
 }  // namespace

@@ -2,7 +2,7 @@
 
 #include <quillet/QLFontDrawing.h>
 
-#include "faces/tables/MergeTable.h"
+#include "faces/ParsedTables.h"
 
 namespace {
 
@@ -30,7 +30,7 @@ class MergeRules {
 
 OverlapRanges OverlappingGlyphs(const TBaseFont& face, const uint16_t* glyphs, PLIndex count, int direction) {
   constexpr int kBitmapFormat = 5;
-  const OTL::MergeTable* const table = face.GetMergeTable();
+  const OTL::MergeTable* const table = GetMergeTable(face);
   if (!table) return {{{0, count}, face.SupportsConnectedLanguage() && face.GetFormat() != kBitmapFormat}};
   if (count < 2) return {{{0, count}, false}};
   const MergeRules rules(*table, direction);

@@ -54,11 +54,11 @@ QLFontFormat FormatOf(const DRFont* font, const TBaseFont& face) {
 
 }  // namespace
 
-int TBaseFont::GetFormat() const {
+QLFontFormat TBaseFont::GetFormat() const {
   int32_t format = fFormat.load(std::memory_order_relaxed);
   if (format < 0) {
     format = FormatOf(GetInitializedGraphicsFont(), *this);
     fFormat.store(format, std::memory_order_relaxed);
   }
-  return format;
+  return QLFontFormat(format);
 }

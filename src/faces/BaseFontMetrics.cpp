@@ -46,14 +46,15 @@ class FixedPointOfEm {
 
 StrikeMetrics TBaseFont::CalculateFontMetrics(bool vertical, double) const {
   const DRFont* font = GetInitializedGraphicsFont();
-  const int format = GetFormat();
+  const QLFontFormat format = GetFormat();
   StrikeMetrics metrics;
   metrics.unitsPerEm = uint32_t(DRFontGetUnitsPerEm(font));
   metrics.bbox = ModifyRawBoundingBox(DRFontGetFontBBox(font));
   const auto line = vertical ? DRFontGetVMetrics(font) : DRFontGetHMetrics(font);
   if (!line) return metrics;
 
-  const FixedPointOfEm kept(metrics.unitsPerEm, format == 2 || format == 3);
+  const FixedPointOfEm kept(metrics.unitsPerEm,
+                            format == kQLFontFormatOpenTypeTrueType || format == kQLFontFormatTrueType);
   metrics.ascent = kept(line->ascent);
   metrics.descent = std::abs(kept(line->descent));
   metrics.leading = kept(line->lineGap);

@@ -11,6 +11,10 @@ namespace {
 
 constexpr int kShapingTypeShift = 16;
 
+void KeepShapingType(const FontFlags& flags, ShapingType type) {
+  flags.Set(uint32_t(type) << kShapingTypeShift, kFontShapingTypeMask);
+}
+
 // Names of what stands in the attribute cache.
 constinit const PLString kFeaturesInternal{u"KXQLFontFeaturesInternalAttribute"};
 constinit const PLString kOTFeatures{u"QLFontOTFeatures"};
@@ -27,15 +31,14 @@ ShapingType TBaseFont::GetShapingType() const {
       const ShapingType type = hasMorphTable                 ? ShapingType::Morph
                                : GetCommonTable(Tag("GSUB")) ? ShapingType::OpenType
                                                              : ShapingType::None;
-      fFlags.Set(uint32_t(type) << kShapingTypeShift, kFontShapingTypeMask);
+      KeepShapingType(fFlags, type);
     }
   }
   return ShapingType(fFlags.Known(kFontShapingTypeMask) >> kShapingTypeShift);
 }
 
 void TBaseFont::SetConvertedTables(const PLData* morx, const PLData* ltag) const {
-  if (morx)
-    fFlags.Set(kFontConvertedMask, kFontConvertedMask);  // first: who sees the table asks for its type
+  if (morx) KeepShapingType(fFlags, ShapingType::ConvertedMorph);  // before anyone sees the table
   fTables.SetConverted(morx, ltag);
   fAttributes.Set(kQLFontMorxConversionResultAttribute, PLBooleanOf(morx));
 }

@@ -20,7 +20,6 @@ enum FontFlag : uint32_t {
   kFontDownloadable = 0x800,
   kFontScopeMask = 0x3000,
   kFontShapingTypeMask = 0x30000,
-  kFontConvertedMask = 0xF0000,
   kFontHasLocales = 0x100000,
   kFontHasDesignLanguages = 0x200000,
   kFontSupportsConnectedLanguage = 0x800000,

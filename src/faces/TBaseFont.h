@@ -1,12 +1,14 @@
 // A face: one design in a font file, whatever its size. All fonts and descriptors that use it share it.
 //
-// A face never changes. What it is asked is worked out on first use and then kept, and any thread may ask.
-// Four parts keep most of it, each with its own guard: the tables (TableCache), descriptor attributes and
-// names (AttributeCache), yes and no (FontFlags), and what other parts of the library work out from the face
-// (FaceCache).
+// A face never changes. What it is asked is worked out on first use and kept, and any thread may ask. Most of
+// it is kept by parts, each with a guard of its own:
+//   TableCache      the font's tables, and those that were converted for it
+//   AttributeCache  names and other descriptor attributes
+//   FontFlags       what is answered by yes or no
+//   FaceCache       what other parts of the library work out from the face
 //
-// Some faces answer part of the questions otherwise, and only those are virtual: instances of variable fonts
-// (TInstanceFont), and in uifonts/spliced/ fonts that are spliced from several faces, and their components.
+// Virtual is only what other kinds of faces answer differently: instances of variable fonts (TInstanceFont)
+// and, in uifonts/spliced/, the fonts that are spliced from several faces, and their components.
 #pragma once
 
 #include <atomic>
@@ -59,8 +61,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
   virtual const DRFont* GetGraphicsFont() const { return fGraphicsFont.get(); }  // null until it is needed
   virtual const DRFont* GetGraphicsFontForNames() const { return GetInitializedGraphicsFont(); }
   const DRFont* GetInitializedGraphicsFont() const;  // null only when even the last-resort font is gone
-  // 0 unknown, 1 OpenType with PostScript outlines, 2 with TrueType ones, 3 TrueType, 4 PostScript, 5 bitmaps
-  int GetFormat() const;
+  QLFontFormat GetFormat() const;
   long GetGlyphCount() const;
 
   // --- Its tables (TableCache.cpp)
@@ -104,7 +105,9 @@ class TBaseFont : public PLTyped<TBaseFont> {
   // --- Coverage (BaseFontCoverage.cpp)
   const PLCharacterSet* GetCharacterSetInternal() const;
   TPLRef<PLCharacterSet> CopyCharacterSet() const { return PLShare(GetCharacterSetInternal()); }
-  virtual TPLRef<PLCharacterSet> CopyRepertoireRange() const { return nullptr; }
+  virtual TPLRef<PLCharacterSet> CopyRepertoireRange() const {
+    return nullptr;
+  }  // what a splice limits it to
   // The length of all covered characters, whatever stands between them.
   virtual long CharactersCovered(const char16_t* characters, long count, bool* firstCovered) const;
   virtual PLRange CharacterRangeCovered(const char16_t* characters, long count) const;  // the first stretch
@@ -171,15 +174,17 @@ class TBaseFont : public PLTyped<TBaseFont> {
   double TraitsDistance(const TTraitsValues& values) const;
 
   // --- Variations and optical sizes (BaseFontVariations.cpp)
-  virtual bool HasVariations() const { return false; }
+  virtual bool HasVariations() const { return false; }  // it stands at axis values of its own
   virtual TPLRef<PLDictionary> CopyVariation() const;
   virtual TPLRef<PLArray> CopyVariationAxes() const;
   TPLRef<PLArray> CopyVariationAxesExternal() const;  // with names in the user's language
   TPLRef<PLNumber> CopyWeightAxisValue() const;
   virtual TPLRef<PLDictionary> CopyOpticalSizeAxis() const;
   virtual bool GetOpticalPointSizes(double* lower, double* upper) const;
-  virtual bool HasDerivedOpticalSize() const { return false; }
-  virtual bool IsOpticalFont() const { return false; }
+  virtual bool HasDerivedOpticalSize() const {
+    return false;
+  }                                                     // its optical size was chosen for a font's size
+  virtual bool IsOpticalFont() const { return false; }  // it is spliced from faces for several sizes
 
   // --- What the registry and the names of known fonts tell (BaseFontProperties.cpp, FontFlags.cpp)
   TPLRef<PLDictionary> CopyXTProperties(const PLSet* keys) const;  // null for fonts that are not registered
@@ -189,7 +194,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
   virtual bool IsValid() const { return !IsRegistered() || !Flags(kFontInvalid); }
   void MarkInvalid() const { fFlags.Set(kFontInvalid, kFontInvalid); }  // its file has left the registry
   uint32_t GetScope() const { return Flags(kFontScopeMask) >> 12; }
-  int32_t GetPriority() const;
+  int32_t GetPriority() const;  // of fonts that are else equal the highest comes first
   int32_t GetSearchDomain() const;
   virtual uint32_t GetPlatformFont() const;  // the registry's token, by which old programs know the font
   bool IsUserInstalled() const;
@@ -215,6 +220,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
 
   // --- What others keep with the face
   const AttributeCache& Attributes() const { return fAttributes; }
+  // Made of the arguments when the place is first asked for, always with the same type.
   template <class T, class... Arguments>
   T& Cache(FaceCache::Place place, const Arguments&... arguments) const {
     return static_cast<T&>(*fCaches[place].get([&] { return std::make_unique<T>(arguments...); }));

@@ -29,9 +29,9 @@ class MergeRules {
 }  // namespace
 
 OverlapRanges OverlappingGlyphs(const TBaseFont& face, const uint16_t* glyphs, PLIndex count, int direction) {
-  constexpr int kBitmapFormat = 5;
   const OTL::MergeTable* const table = GetMergeTable(face);
-  if (!table) return {{{0, count}, face.SupportsConnectedLanguage() && face.GetFormat() != kBitmapFormat}};
+  if (!table)
+    return {{{0, count}, face.SupportsConnectedLanguage() && face.GetFormat() != kQLFontFormatBitmap}};
   if (count < 2) return {{{0, count}, false}};
   const MergeRules rules(*table, direction);
   if (table->ClassCount() == 1) return {{{0, count}, bool(rules.FlagsFor(0, 0) & kMerge)}};

@@ -62,7 +62,7 @@ class RunEnd {
     const auto isFlush = isLeft ? CJKCompositionRules::ShouldGlyphImageLeftFlush
                                 : CJKCompositionRules::ShouldGlyphImageRightFlush;
     bool isBracket = false;
-    if (!isFlush(language, CharacterOf(glyph), &isBracket)) return 0;
+    if (!isFlush(language, fRun.attributes.verticalForms, CharacterOf(glyph), &isBracket)) return 0;
     const double hair = isBracket ? 0 : fRun.Font().GetSize() / 24;
     const double side = GetOpticalBoundsAdjustment(fMargin, fRun, glyph) - hair;
     return isLeft ? std::max(side, 0.0) : side;

@@ -71,7 +71,8 @@ bool FillsSquare(char32_t character) {
 
 }  // namespace
 
-Rules::CharacterClass Rules::GetCharacterClass(char32_t character, QLCompositionLanguage language) {
+Rules::CharacterClass Rules::GetCharacterClass(char32_t character, QLCompositionLanguage language,
+                                               bool isVertical) {
   const bool isJapanese = language == QLCompositionLanguage::Japanese;
   const bool isTraditional = language == QLCompositionLanguage::TraditionalChinese;
   switch (Engine::GetCharacterClass(character)) {
@@ -90,8 +91,8 @@ Rules::CharacterClass Rules::GetCharacterClass(char32_t character, QLComposition
       return kStop;
     case Engine::kFullwidthStop:
       return isJapanese ? kStop : kNotAdjusted;
-    case Engine::kFullwidthMark:
-      return isJapanese ? kNotAdjusted : kStop;
+    case Engine::kFullwidthMark:  // too high for half a square of a column
+      return isJapanese || isVertical ? kNotAdjusted : kStop;
     case Engine::kNarrow:
       return kNarrow;
     case Engine::kWide:
@@ -161,14 +162,16 @@ Rules::Spacing Rules::GetCharacterSpacing(QLCompositionLanguage language, char32
   return spacing;
 }
 
-bool Rules::ShouldGlyphImageLeftFlush(QLCompositionLanguage language, char32_t character, bool* isBracket) {
-  const CharacterClass ofClass = GetCharacterClass(character, language);
+bool Rules::ShouldGlyphImageLeftFlush(QLCompositionLanguage language, bool isVertical, char32_t character,
+                                      bool* isBracket) {
+  const CharacterClass ofClass = GetCharacterClass(character, language, isVertical);
   if (isBracket) *isBracket = Engine::GetCharacterClass(character) == Engine::kOpeningAngle;
   return IsOpening(ofClass);
 }
 
-bool Rules::ShouldGlyphImageRightFlush(QLCompositionLanguage language, char32_t character, bool* isBracket) {
-  const CharacterClass ofClass = GetCharacterClass(character, language);
+bool Rules::ShouldGlyphImageRightFlush(QLCompositionLanguage language, bool isVertical, char32_t character,
+                                       bool* isBracket) {
+  const CharacterClass ofClass = GetCharacterClass(character, language, isVertical);
   if (isBracket) *isBracket = Engine::GetCharacterClass(character) == Engine::kClosingAngle;
   return ofClass == kClosingBracket || ofClass == kStop;
 }

@@ -14,13 +14,16 @@
 
 namespace {
 
+// Pictures and platters end as they are.
+constexpr auto kWithOwnEnds = TAttributes::Presence(TAttributes::kSpecialWidth & ~TAttributes::kHasRuby);
+
 class RunEnd {
  public:
   RunEnd(const TRun& run, const TCharStream& text, LeftOrRight margin)
       : fRun(run), fText(text), fMargin(margin) {}
 
   std::pair<PLIndex, double> GetHangers(PLIndex start, uint64_t options, int step) {
-    if (start < 0) return {};
+    if (start < 0 || fRun.attributes.Has(kWithOwnEnds)) return {};
     PLIndex glyph = start;
     double width = 0;
     if (options & kQLLineBoundsHangingPunctuation) glyph = PassPunctuation(start, step, &width);
@@ -90,9 +93,6 @@ DRRect OpticalBoundsOf(const TFont& font, uint16_t glyph) {
   font.GetOpticalBoundsForGlyphs(&glyph, &bounds, 1, 0);
   return bounds;
 }
-
-// Pictures and platters end as they are.
-constexpr auto kWithOwnEnds = TAttributes::Presence(TAttributes::kSpecialWidth & ~TAttributes::kHasRuby);
 
 }  // namespace
 

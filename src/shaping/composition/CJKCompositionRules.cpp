@@ -94,7 +94,7 @@ Rules::CharacterClass Rules::GetCharacterClass(char32_t character, QLComposition
     case Engine::kFullwidthMark:  // too high for half a square of a column
       return isJapanese || isVertical ? kNotAdjusted : kStop;
     case Engine::kNarrow:
-      return kNarrow;
+      return isVertical ? kWide : kNarrow;
     case Engine::kWide:
       return kWide;
     default:
@@ -127,7 +127,9 @@ Rules::Spacing Rules::GetCharacterSpacing(QLCompositionLanguage language, char32
   spacing.tightenSecond =
       IsOpening(firstClass) && IsOpening(secondClass) && isInEngineClass(second, Engine::kOpeningAngle);
 
-  if ((PLIsASCIIDigit(first) && IsDayOrMonth(second)) || (IsDayOrMonth(first) && PLIsASCIIDigit(second))) {
+  const bool endsNumber = firstClass == kNarrow && PLIsASCIIDigit(first);
+  const bool beginsNumber = secondClass == kNarrow && PLIsASCIIDigit(second);
+  if ((endsNumber && IsDayOrMonth(second)) || (IsDayOrMonth(first) && beginsNumber)) {
     spacing.firstSpace = 0.04;
     return spacing;
   }

@@ -16,6 +16,7 @@ struct CJKCompositionRules {
     kWide,
     kNotAdjusted,
   };
+  // Vertical text stands upright in a column.
   static CharacterClass GetCharacterClass(char32_t character, QLCompositionLanguage language,
                                           bool isVertical = false);
 

@@ -31,9 +31,10 @@ bool IsSkipped(char32_t character) {
   return U_GET_GC_MASK(UChar32(character)) & (U_GC_ME_MASK | U_GC_CF_MASK) && character != kZWJ;
 }
 
-Rules::CharacterClass ClassIn(const TRun& run, char32_t character) {
-  const TAttributes& attributes = run.attributes;
-  return Rules::GetCharacterClass(character, attributes.GetCompositionLanguage(), attributes.verticalForms);
+Rules::CharacterClass ClassIn(const TRun& run, char32_t character, QLCompositionLanguage language) {
+  const bool isUpright =
+      run.attributes.verticalForms || run.attributes.Has(TAttributes::kHorizontalInVertical);
+  return Rules::GetCharacterClass(character, language, isUpright);
 }
 
 // --- Half-width forms
@@ -114,12 +115,13 @@ bool CutToHalfWidths(TRunGlue& glyphs, const Signs& signs) {
 bool UseHalfWidths(TRunGlue& glyphs, const TCharStream& text) {
   TRun& run = glyphs.Line().RunAt(glyphs.FirstRun());
   if (!IsComposed(run) || !run.Font().GetBaseFont()) return false;
+  const QLCompositionLanguage language = run.attributes.GetCompositionLanguage();
   TCharStreamIterator characters(text);
   Signs signs;
   for (PLIndex i = 0; i < run.GlyphCount(); ++i) {
     PLIndex index = glyphs.GetStringIndex(i);
     const char32_t character = characters.GetFullChar(index);
-    if (HasHalfWidth(character, ClassIn(run, character))) signs.push_back(i);
+    if (HasHalfWidth(character, ClassIn(run, character, language))) signs.push_back(i);
   }
   if (signs.empty()) return false;
   const PLIndex last = run.GlyphCount() - 1;
@@ -153,8 +155,8 @@ RunStarts RunsInTextOrder(const TLine& line) {
 
 // Signs in text without rules have their whole width, and meet others as letters do.
 Rules::CharacterClass ClassBeside(const TRun& run, char32_t character) {
-  if (IsComposed(run)) return ClassIn(run, character);
-  const Rules::CharacterClass ofClass = Rules::GetCharacterClass(character, QLCompositionLanguage::Japanese);
+  if (IsComposed(run)) return ClassIn(run, character, run.attributes.GetCompositionLanguage());
+  const Rules::CharacterClass ofClass = ClassIn(run, character, QLCompositionLanguage::Japanese);
   return ofClass < Rules::kNarrow ? Rules::kNotAdjusted : ofClass;
 }
 

@@ -30,6 +30,7 @@ bool TOpenTypeMorph::ShapeGlyphs(SyncState& sync) {
   if (fGlyphs.GlyphRangeByTrimming(isIgnorable).length == 0) return true;
   const AttachedAuxData attached(fGlyphs, fAuxData);
   ApplyRequiredVariations(sync);
+  MoveSakots(sync);
   if (fGlyphs.RunCount() <= 1 && !HasShapingEngine()) return ShapeWithoutEngine(sync);
 
   OTL::GlyphLookups plan;

@@ -25,7 +25,9 @@ class TOpenTypeMorph {
  private:
   void ApplyRequiredVariations(SyncState& sync);
   void PlanFirstFeatures(OTL::GlyphLookups& plan) const;
-  bool ShapeWithoutEngine(SyncState& sync);
+  bool HasOneFont() const;
+  const TFeatureLookups::Plan& PlanWithoutEngine() const;
+  OTL::PlannedLookups OptionalLigatures() const;
   void PlanFeaturesOfRuns(const EngineFeatures& features, OTL::GlyphLookups& plan) const;
   const OTL::PlannedLookups& LookupsFor(const TFont& font, const EngineFeatures& features) const;
 

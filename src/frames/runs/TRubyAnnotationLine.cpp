@@ -8,6 +8,7 @@
 #include "core/Containers.h"
 #include "layout/typesetting/TTypesetter.h"
 #include "positioning/baselines/TBaselineInfo.h"
+#include "positioning/justification/TJustEngine.h"
 #include "text/Ranges.h"
 #include "text/StringAttributes.h"
 
@@ -166,8 +167,10 @@ void TRubyAnnotationLine::UpdateWidth(QLRubyAlignment alignment, double baseWidt
     PLIndex count = 0;
     for (PLIndex i = 0; i < line->object.RunCount(); ++i) count += CountGraphemes(line->object.RunAt(i));
     const double ends = alignment == DistributeLetter ? 0 : (baseWidth - width) / double(count);
+    constexpr uint64_t options = TJustEngine::kSpacesOutWords;
     if (auto justified =
-            count >= 2 ? PLAdopt(QLLineCreateJustifiedLine(line, 1, baseWidth - ends)) : nullptr) {
+            count >= 2 ? PLAdopt(QLLineCreateJustifiedLineWithOptions(line, options, 1, baseWidth - ends))
+                       : nullptr) {
       line = std::move(justified);
       width = baseWidth - ends;
     }

@@ -5,6 +5,7 @@
 
 #include <vector>
 
+#include "core/locale/Scripts.h"
 #include "text/TLine.h"
 
 // Glyphs of a lower priority take up the gap first.
@@ -63,6 +64,11 @@ class TJustEngineImplementation {
   // Digits, punctuation and symbols stand by themselves also among letters that join.
   static bool IsSign(char32_t character) {
     return U_GET_GC_MASK(UChar32(character)) & (U_GC_N_MASK | U_GC_P_MASK | U_GC_S_MASK);
+  }
+  // Justification tears no letters apart that join, or that hang from one headline.
+  static bool KeepsWordsWhole(int32_t script) {
+    return IsJoiningScript(script) || script == USCRIPT_DEVANAGARI || script == USCRIPT_BENGALI ||
+           script == USCRIPT_GURMUKHI;
   }
   std::vector<uint16_t> TakeCategories() { return std::move(fCategories); }
 

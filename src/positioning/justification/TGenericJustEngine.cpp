@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr char32_t kFirstWide = 0x1100;  // by East Asian width
-
 // How letters share in a gap that is too wide for the spaces.
 enum class LetterKind {
   OfWords,     // a little: words that are spaced out further can't be read
@@ -22,7 +20,9 @@ enum class LetterKind {
 };
 
 LetterKind KindOfLetter(char32_t character, const TRun& run) {
+  constexpr char32_t kFirstThai = 0xE00;
   if (run.attributes.Has(TAttributes::kHorizontalInVertical)) return LetterKind::Ideographs;
+  if (character < kFirstThai) return LetterKind::OfWords;  // also digits among ideographs
   // Fonts without layout tables leave runs undivided.
   const int32_t script = run.scriptCode < 0 ? ScriptCodeForLongCharacter(character) : run.scriptCode;
   switch (script) {
@@ -32,14 +32,12 @@ LetterKind KindOfLetter(char32_t character, const TRun& run) {
     case USCRIPT_KATAKANA:
     case USCRIPT_KATAKANA_OR_HIRAGANA:
     case USCRIPT_YI:
-      return character < kFirstWide ? LetterKind::OfWords : LetterKind::Ideographs;  // digits stay together
+      return LetterKind::Ideographs;
     case USCRIPT_COMMON:  // punctuation among them, but no emoji
       return character >= 0x3000 && character <= 0xFFFF ? LetterKind::Ideographs : LetterKind::OfWords;
     case USCRIPT_BALINESE:
-    case USCRIPT_ETHIOPIC:
     case USCRIPT_HANGUL:
     case USCRIPT_JAVANESE:
-    case USCRIPT_TIBETAN:
       return LetterKind::OfPhrases;
     default:
       return uscript_breaksBetweenLetters(UScriptCode(script)) ? LetterKind::OfPhrases : LetterKind::OfWords;
@@ -64,7 +62,7 @@ GenericLimits GenericLimitsFor(const TJustEngineImplementation::Request& request
     const JustLeftRightMaxima letter = onBothSides(-11. / 256, kInterLetterPriority);
     return {{letter, letter, letter}, {0, letter.right, kWhitespacePriority}};
   }
-  return {{onBothSides(0.05, kInterLetterPriority), onBothSides(37. / 256, kInterLetterPriority),
+  return {{onBothSides(0.025, kInterLetterPriority), onBothSides(37. / 256, kInterLetterPriority),
            onBothSides(37. / 256, kWhitespacePriority)},
           {0, 0.5 * em, kWhitespacePriority}};
 }
@@ -73,6 +71,7 @@ GenericLimits GenericLimitsFor(const TJustEngineImplementation::Request& request
 constexpr JustLeftRightMaxima kFixedSpace{0, 0, kNullPriority};
 
 bool HasEastAsianWidth(char32_t character) {
+  constexpr char32_t kFirstWide = 0x1100;
   if (character < kFirstWide) return false;
   const int32_t width = u_getIntPropertyValue(UChar32(character), UCHAR_EAST_ASIAN_WIDTH);
   return width == U_EA_HALFWIDTH || width == U_EA_FULLWIDTH || width == U_EA_WIDE;
@@ -135,7 +134,8 @@ bool TGenericJustEngine::GenerateMaximas(const Request& request, JustMaximaList&
     const PLIndex base = fRun.IsRightToLeft() ? cluster.right : cluster.left;
     PLIndex index = glyphs.StringIndexAt(base);
     const char32_t character = text.GetFullChar(index);
-    const bool isSpace = (glyphs.PropsAt(base) & kGlyphWhitespace) && !HasEastAsianWidth(character);
+    const bool isSpace = (isJustified && IsWordSpace(character)) ||
+                         ((glyphs.PropsAt(base) & kGlyphWhitespace) && !HasEastAsianWidth(character));
     if (!isSpace && (isCursive || !TakesLetterSpacing(character, request))) continue;
 
     const bool isFixed = isSpace && isJustified && !IsWordSpace(character);

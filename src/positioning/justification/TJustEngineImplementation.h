@@ -73,8 +73,13 @@ class TJustEngineImplementation {
   std::vector<uint16_t> TakeCategories() { return std::move(fCategories); }
 
  protected:
-  // Other white space keeps the width that its author chose: thin spaces, figure spaces, ems.
-  static bool IsWordSpace(char32_t character) { return character == u' ' || character == u'\u00A0'; }
+  // The tsheg of Tibetan and the colon of Ethiopic stand in place of spaces. Other white space keeps the
+  // width that its author chose: thin spaces, figure spaces, ems.
+  static bool IsWordSpace(char32_t character) {
+    constexpr char32_t kTsheg = 0x0F0B, kEthiopicWordspace = 0x1361;
+    return character == u' ' || character == u'\u00A0' || character == kTsheg ||
+           character == kEthiopicWordspace;
+  }
   // Nothing is added behind the glyph before this one, as between a word and the white space behind it.
   static void CloseGapBefore(JustMaximaList& maxima, PLIndex index) {
     while (--index >= 0 && maxima[size_t(index)].priority == kNotJustifiable) continue;

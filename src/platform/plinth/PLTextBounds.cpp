@@ -138,7 +138,7 @@ PLRange UnitOrLineEnd(const PLString& string, PLIndex index) {
 }
 
 // The first unit from here on that is no mark. It has to be a plain letter, or lie outside the string.
-// Nothing where more rules of UAX #29 may apply: a virama can link consonants.
+// Nothing where more rules of UAX #29 may apply: a virama can link consonants, unlike the asat of Burmese.
 std::optional<PLIndex> PassMarks(const PLString& string, PLIndex from, int step, Rules rules) {
   constexpr int kMostMarks = 8, kViramaClass = 9;
   for (PLIndex at = from; at != from + step * kMostMarks; at += step) {
@@ -147,7 +147,9 @@ std::optional<PLIndex> PassMarks(const PLString& string, PLIndex from, int step,
     const int32_t kind = ClusterBreakOf(string.view(), size_t(at), rules);
     if (kind == U_GCB_OTHER) return at;
     if (kind != U_GCB_EXTEND && kind != U_GCB_SPACING_MARK) break;
-    if (u_getCombiningClass(string[at]) == kViramaClass) break;
+    if (u_getCombiningClass(string[at]) == kViramaClass &&
+        u_getIntPropertyValue(string[at], UCHAR_INDIC_SYLLABIC_CATEGORY) != U_INSC_PURE_KILLER)
+      break;
   }
   return std::nullopt;
 }

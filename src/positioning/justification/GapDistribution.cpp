@@ -37,25 +37,11 @@ GapFactors FactorsFor(const TJustEngine::Gap& gap, std::span<const JustLeftRight
       return factors;
     }
   }
-  // All are at their limits. Those that gave way first go beyond them.
+  // All are at their limits. Those that gave way first go beyond them, but letters alone tear no word apart.
+  if (remaining > 0 && first >= kInterLetterPriority && !gap.SpacesOutWords()) return {};
   if (first && (remaining > 0 || !(gap.options & kQLLineJustificationLimitsCompression)))
     factors.all[*first] += remaining / total[*first];
   return factors;
-}
-
-// Nothing is added before the first glyph that is seen, nor behind the last one.
-void CloseEnds(const TLine& line, PLRange glyphs, JustMaximaList& maxima) {
-  JustLeftRightMaxima* last = nullptr;
-  ForEachRunWithGlyphs(line, glyphs, [&](PLIndex index, PLRange part, PLIndex offset) {
-    const TStorageRange& ofRun = line.RunAt(index).storageRange;
-    PLIndex start = part.location, end = part.end();
-    while (start < end && ofRun.IsDeleted(start)) ++start;
-    while (start < end && ofRun.IsDeleted(end - 1)) --end;
-    if (start == end) return;
-    if (!last) maxima[size_t(offset + start)].left = 0;
-    last = &maxima[size_t(offset + end - 1)];
-  });
-  if (last) last->right = 0;
 }
 
 // Is given the glyphs from the left. Space on the left of a glyph belongs to the advance of the one before
@@ -108,11 +94,8 @@ class AdvanceWriter {
 
 double TJustEngine::DistributeGap(TLine& line, const Gap& gap, JustMaximaList& maxima, JustDeltas& deltas) {
   const std::span ofGap(maxima.data() + gap.glyphs.location, size_t(gap.glyphs.length));
-  if (gap.distribution == Distribution::Tracking) {
+  if (gap.distribution == Distribution::Tracking)
     for (JustLeftRightMaxima& limits : ofGap) limits.right += std::exchange(limits.left, 0);
-  } else {
-    CloseEnds(line, gap.glyphs, maxima);
-  }
   const GapFactors factors = FactorsFor(gap, ofGap);
 
   AdvanceWriter advances;

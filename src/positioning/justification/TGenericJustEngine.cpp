@@ -4,6 +4,7 @@
 #include <unicode/uscript.h>
 
 #include <algorithm>
+#include <array>
 
 #include "core/locale/Scripts.h"
 #include "faces/TBaseFont.h"
@@ -11,19 +12,59 @@
 
 namespace {
 
+// How letters share in a gap that is too wide for the spaces.
+enum class LetterKind {
+  OfWords,     // a little: words that are spaced out further can't be read
+  OfPhrases,   // more, where lines break between letters or no spaces set off words
+  Ideographs,  // at once with the spaces, which here are few and stand beside words of other scripts
+};
+
+LetterKind KindOfLetter(char32_t character, const TRun& run) {
+  constexpr char32_t kFirstThai = 0xE00;
+  if (run.attributes.Has(TAttributes::kHorizontalInVertical)) return LetterKind::Ideographs;
+  if (character < kFirstThai) return LetterKind::OfWords;  // also digits among ideographs
+  // Fonts without layout tables leave runs undivided.
+  const int32_t script = run.scriptCode < 0 ? ScriptCodeForLongCharacter(character) : run.scriptCode;
+  switch (script) {
+    case USCRIPT_BOPOMOFO:
+    case USCRIPT_HAN:
+    case USCRIPT_HIRAGANA:
+    case USCRIPT_KATAKANA:
+    case USCRIPT_KATAKANA_OR_HIRAGANA:
+    case USCRIPT_YI:
+      return LetterKind::Ideographs;
+    case USCRIPT_COMMON:  // punctuation among them, but no emoji
+      return character >= 0x3000 && character <= 0xFFFF ? LetterKind::Ideographs : LetterKind::OfWords;
+    case USCRIPT_BALINESE:
+    case USCRIPT_HANGUL:
+    case USCRIPT_JAVANESE:
+      return LetterKind::OfPhrases;
+    default:
+      return uscript_breaksBetweenLetters(UScriptCode(script)) ? LetterKind::OfPhrases : LetterKind::OfWords;
+  }
+}
+
 struct GenericLimits {
-  JustLeftRightMaxima letter;
+  std::array<JustLeftRightMaxima, 3> letters;  // by LetterKind
   JustLeftRightMaxima space;
 };
 
 GenericLimits GenericLimitsFor(const TJustEngineImplementation::Request& request, double em) {
+  const auto onBothSides = [em](double limit, uint16_t priority) {
+    return JustLeftRightMaxima{limit * em, limit * em, priority};
+  };
   if (request.distribution == Distribution::Tracking) {
     const JustLeftRightMaxima all{0, request.grows ? em : -em, kKashidaPriority};
-    return {all, all};
+    return {{all, all, all}, all};
   }
   // A space grows on its right alone, so that two in a row, or one behind a picture, grow as any other.
-  const double letter = em * (request.grows ? 37 : -11) / 256, space = em * (request.grows ? 128 : -11) / 256;
-  return {{letter, letter, kInterLetterPriority}, {0, space, kWhitespacePriority}};
+  if (!request.grows) {
+    const JustLeftRightMaxima letter = onBothSides(-11. / 256, kInterLetterPriority);
+    return {{letter, letter, letter}, {0, letter.right, kWhitespacePriority}};
+  }
+  return {{onBothSides(0.025, kInterLetterPriority), onBothSides(37. / 256, kInterLetterPriority),
+           onBothSides(37. / 256, kWhitespacePriority)},
+          {0, 0.5 * em, kWhitespacePriority}};
 }
 
 // Nothing is added on its sides either.
@@ -37,7 +78,7 @@ bool HasEastAsianWidth(char32_t character) {
 }
 
 // Letters that join are never moved apart, nor is what lengthens them, but digits and punctuation are. Those
-// under a headline, and those that fill their square, can't be moved together by justification.
+// that fill their square can't be moved together by justification.
 bool TakesLetterSpacing(char32_t character, const TJustEngineImplementation::Request& request) {
   constexpr char32_t kFirstArabic = 0x600;
   if (character < kFirstArabic) return true;
@@ -47,8 +88,6 @@ bool TakesLetterSpacing(char32_t character, const TJustEngineImplementation::Req
   if (isTatweel || (IsJoiningScript(script) && !TJustEngineImplementation::IsSign(character))) return false;
   if (request.grows || request.distribution == Distribution::Tracking) return true;
   switch (script) {
-    case USCRIPT_BENGALI:
-    case USCRIPT_DEVANAGARI:
     case USCRIPT_HAN:
       return false;
     case USCRIPT_COMMON:
@@ -80,7 +119,7 @@ bool TGenericJustEngine::GenerateMaximas(const Request& request, JustMaximaList&
   // Where a word can't be widened, punctuation stays at it too.
   const bool isJustified = request.distribution == Distribution::Justification;
   const bool isCursive =
-      (face && face->HasCursiveAttachment()) || (isJustified && IsJoiningScript(fRun.scriptCode));
+      (face && face->HasCursiveAttachment()) || (isJustified && KeepsWordsWhole(fRun.scriptCode));
   const GenericLimits limits = GenericLimitsFor(request, fRun.Font().GetSize());
   const TStorageRange& glyphs = fRun.storageRange;
   JustLeftRightMaxima* const ofRun = MaximaOfRun(maxima);
@@ -95,11 +134,14 @@ bool TGenericJustEngine::GenerateMaximas(const Request& request, JustMaximaList&
     const PLIndex base = fRun.IsRightToLeft() ? cluster.right : cluster.left;
     PLIndex index = glyphs.StringIndexAt(base);
     const char32_t character = text.GetFullChar(index);
-    const bool isSpace = (glyphs.PropsAt(base) & kGlyphWhitespace) && !HasEastAsianWidth(character);
+    const bool isSpace = (isJustified && IsWordSpace(character)) ||
+                         ((glyphs.PropsAt(base) & kGlyphWhitespace) && !HasEastAsianWidth(character));
     if (!isSpace && (isCursive || !TakesLetterSpacing(character, request))) continue;
 
     const bool isFixed = isSpace && isJustified && !IsWordSpace(character);
-    const JustLeftRightMaxima& limit = isFixed ? kFixedSpace : isSpace ? limits.space : limits.letter;
+    const JustLeftRightMaxima& limit = isFixed   ? kFixedSpace
+                                       : isSpace ? limits.space
+                                                 : limits.letters[size_t(KindOfLetter(character, fRun))];
     ofRun[cluster.left].priority = ofRun[cluster.right].priority = limit.priority;
     if (!cluster.continuesLeft && !isBehindFixed) ofRun[cluster.left].left = limit.left;
     isBehindFixed = isFixed;

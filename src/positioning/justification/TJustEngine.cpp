@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "core/ThreadSettings.h"
-#include "core/locale/Scripts.h"
 #include "positioning/justification/TClusterWalk.h"
 #include "positioning/justification/TRunJustifier.h"
 
@@ -32,6 +31,21 @@ void KeepToTrackingFloor(std::span<JustLeftRightMaxima> maxima, const TFont& fon
 // Tate-chu-yoko digits count as one character.
 void KeepTogether(std::span<JustLeftRightMaxima> maxima) {
   for (size_t i = 1; i < maxima.size(); ++i) maxima[i - 1].right = maxima[i].left = 0;
+}
+
+// Nothing is added before the first glyph that is seen, nor behind the last one.
+void CloseEnds(const TLine& line, PLRange glyphs, JustMaximaList& maxima) {
+  JustLeftRightMaxima* last = nullptr;
+  ForEachRunWithGlyphs(line, glyphs, [&](PLIndex index, PLRange part, PLIndex offset) {
+    const TStorageRange& ofRun = line.RunAt(index).storageRange;
+    PLIndex start = part.location, end = part.end();
+    while (start < end && ofRun.IsDeleted(start)) ++start;
+    while (start < end && ofRun.IsDeleted(end - 1)) --end;
+    if (start == end) return;
+    if (!last) maxima[size_t(offset + start)].left = 0;
+    last = &maxima[size_t(offset + end - 1)];
+  });
+  if (last) last->right = 0;
 }
 
 // --- The line
@@ -63,15 +77,15 @@ void DetachGlyphs(TLine& line) {
   }
 }
 
-// Whether spaces and kashidas can't fill the gap.
-bool MovesLettersApart(double gap, const JustMaximaList& maxima) {
-  if (gap < 0) return false;
-  double others = 0;
+// Whether spaces and kashidas can't fill the gap. Where there are none, letters alone must be able to.
+bool MovesLettersApart(const TJustEngine::Gap& gap, const JustMaximaList& maxima) {
+  if (gap.width < 0) return false;
+  double letters = 0, others = 0;
   for (const JustLeftRightMaxima& limits : maxima) {
     if (limits.unlimited) return false;
-    if (limits.priority < kInterLetterPriority) others += limits.left + limits.right;
+    (limits.priority < kInterLetterPriority ? others : letters) += limits.left + limits.right;
   }
-  return gap > others;
+  return gap.width > others && (others > 0 || gap.width <= letters || gap.SpacesOutWords());
 }
 
 // Back to the advances of the fonts, but for tabs.
@@ -127,7 +141,7 @@ void TJustEngine::GenerateMaximaList(const TLine& line, const TCharStream& text,
     hasKashidas |= served == WithKashidas;
     if (served == Generically) {
       generic.push_back(ofPart);
-      hasJoinedLetters |= IsJoiningScript(line.RunAt(index).scriptCode);
+      hasJoinedLetters |= TJustEngineImplementation::KeepsWordsWhole(line.RunAt(index).scriptCode);
     }
     if (line.RunAt(index).attributes.Has(TAttributes::kHorizontalInVertical)) KeepTogether(ofPart);
     if (gap.options & kQLLineJustificationLimitsCompression)
@@ -136,7 +150,9 @@ void TJustEngine::GenerateMaximaList(const TLine& line, const TCharStream& text,
   if (hasKashidas)
     for (const auto ofPart : generic) Postpone(ofPart);
   if ((hasKashidas || hasJoinedLetters) && gap.width > 0)
-    TRunJustifier::LetFirstTakeTheRest(maxima, gap.glyphs);
+    TRunJustifier::LetFirstTakeTheRest(maxima, gap.glyphs,
+                                       hasKashidas ? kNullPriority : kInterLetterPriority);
+  CloseEnds(line, gap.glyphs, maxima);
 }
 
 TPLRef<QLLine> TJustEngine::CreateJustifiedLine(const TLine& source, double factor, double width,
@@ -166,7 +182,7 @@ TPLRef<QLLine> TJustEngine::CreateJustifiedLine(const TLine& source, double fact
     PostcompList postcompensation;
     GenerateMaximaList(line, *source.Stream(), gap, maxima, postcompensation);
     if (const auto hook = std::exchange(beforeLetterSpacing, nullptr);
-        hook && MovesLettersApart(gap.width, maxima) && hook(line, gap.glyphs)) {
+        hook && MovesLettersApart(gap, maxima) && hook(line, gap.glyphs)) {
       DetachGlyphs(line);
       measure(line);
       continue;

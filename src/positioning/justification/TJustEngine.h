@@ -8,6 +8,9 @@
 #include "text/Ranges.h"
 
 struct TJustEngine {
+  // Goes with QLLineJustificationOptions: letters alone fill any width.
+  static constexpr uint64_t kSpacesOutWords = 0x4;
+
   // May change a line before these letters of it are moved apart. Whether it did.
   using LetterSpacingHook = bool (*)(TLine& line, PLRange glyphs);
   // The factor says how much of the gap to fill, from 0 to 1. Null when the line can't be made that narrow.
@@ -25,6 +28,10 @@ struct TJustEngine {
     double width;    // below 0 for shrinking
     Distribution distribution;
     uint64_t options = 0;  // of QLLineJustificationOptions
+
+    bool SpacesOutWords() const {
+      return distribution == Distribution::Tracking || (options & kSpacesOutWords);
+    }
   };
   static void GenerateMaximaList(const TLine& line, const TCharStream& text, const Gap& gap,
                                  JustMaximaList& maxima, PostcompList& postcompensation);

@@ -5,6 +5,7 @@
 
 #include <vector>
 
+#include "core/locale/Scripts.h"
 #include "text/TLine.h"
 
 // Glyphs of a lower priority take up the gap first.
@@ -64,11 +65,21 @@ class TJustEngineImplementation {
   static bool IsSign(char32_t character) {
     return U_GET_GC_MASK(UChar32(character)) & (U_GC_N_MASK | U_GC_P_MASK | U_GC_S_MASK);
   }
+  // Justification tears no letters apart that join, or that hang from one headline.
+  static bool KeepsWordsWhole(int32_t script) {
+    return IsJoiningScript(script) || script == USCRIPT_DEVANAGARI || script == USCRIPT_BENGALI ||
+           script == USCRIPT_GURMUKHI;
+  }
   std::vector<uint16_t> TakeCategories() { return std::move(fCategories); }
 
  protected:
-  // Other white space keeps the width that its author chose: thin spaces, figure spaces, ems.
-  static bool IsWordSpace(char32_t character) { return character == u' ' || character == u'\u00A0'; }
+  // The tsheg of Tibetan and the colon of Ethiopic stand in place of spaces. Other white space keeps the
+  // width that its author chose: thin spaces, figure spaces, ems.
+  static bool IsWordSpace(char32_t character) {
+    constexpr char32_t kTsheg = 0x0F0B, kEthiopicWordspace = 0x1361;
+    return character == u' ' || character == u'\u00A0' || character == kTsheg ||
+           character == kEthiopicWordspace;
+  }
   // Nothing is added behind the glyph before this one, as between a word and the white space behind it.
   static void CloseGapBefore(JustMaximaList& maxima, PLIndex index) {
     while (--index >= 0 && maxima[size_t(index)].priority == kNotJustifiable) continue;

@@ -36,11 +36,12 @@ void TRunJustifier::AddPostcompensation(PostcompList& list) {
                   fWithActions->PostcompTable()});
 }
 
-void TRunJustifier::LetFirstTakeTheRest(JustMaximaList& maxima, PLRange glyphs) {
+void TRunJustifier::LetFirstTakeTheRest(JustMaximaList& maxima, PLRange glyphs, JustPriority ofLetters) {
   const std::span all(maxima.data() + glyphs.location, size_t(glyphs.length));
   if (std::ranges::any_of(all, &JustLeftRightMaxima::unlimited)) return;
   uint16_t first = kNotJustifiable;
   for (const JustLeftRightMaxima& limits : all)
     if (limits.left + limits.right != 0) first = std::min(first, limits.priority);
+  if (first >= ofLetters) return;
   for (JustLeftRightMaxima& limits : all) limits.unlimited = limits.priority == first;
 }

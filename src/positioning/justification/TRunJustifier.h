@@ -20,8 +20,9 @@ class TRunJustifier {
   void AddPostcompensation(PostcompList& list);
 
   // Beside joined letters no others are moved apart: where nothing would take the rest of the gap, that which
-  // grows first does, be it the preferred kashida points or the spaces.
-  static void LetFirstTakeTheRest(JustMaximaList& maxima, PLRange glyphs);
+  // grows first does, be it the preferred kashida points or the spaces. The other letters never do.
+  static void LetFirstTakeTheRest(JustMaximaList& maxima, PLRange glyphs,
+                                  JustPriority ofLetters = kNullPriority);
 
  private:
   void NoteActions(TJustEngineImplementation& engine, PLRange glyphs);

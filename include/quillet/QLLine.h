@@ -74,11 +74,11 @@ PL_EXPORT QLLineRef QLLineCreateFromLineWithOffset(QLLineRef line, PLIndex locat
 PL_EXPORT QLLineRef QLLineCreateHyphenatedLineWithOffset(QLLineRef line, PLIndex location, PLIndex length,
                                                          PLStringRef hyphen, double offset);
 // As wide as asked for with a factor of 1, the width it has with 0. Whitespace at its end loses its width,
-// and what stands before its last tab stays as it is. Letters move apart a little at most, then spaces,
-// ideographs and kashidas take the rest. A line that has none of these keeps its width where its letters
-// can't fill it, as a single word in a wide column. Where letters have to move apart, so do those of
-// ligatures that the text does not ask for. Options are bits of QLLineJustificationOptions; without
-// kQLLineJustificationAllowsOverflow the result is null when the line can't be made that narrow.
+// and what stands before its last tab stays as it is. A line in which nothing stretches, such as a single
+// ideograph, keeps its width; in a frame also a word whose letters would move too far apart. Where letters
+// have to move apart, so do those of ligatures that the text does not ask for. Options are bits of
+// QLLineJustificationOptions; without kQLLineJustificationAllowsOverflow the result is null when the line
+// can't be made that narrow.
 PL_EXPORT QLLineRef QLLineCreateJustifiedLine(QLLineRef line, double factor, double width);
 PL_EXPORT QLLineRef QLLineCreateJustifiedLineWithOptions(QLLineRef line, uint64_t options, double factor,
                                                          double width);

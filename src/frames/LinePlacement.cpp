@@ -6,6 +6,7 @@
 #include "core/ThreadSettings.h"
 #include "frames/LineTruncation.h"
 #include "layout/typesetting/TTypesetter.h"
+#include "positioning/justification/TJustEngine.h"
 #include "text/Ranges.h"
 
 namespace {
@@ -28,7 +29,8 @@ QLTextAlignment ResolveAlignment(const LineInParagraph& line) {
 double Align(LineInParagraph& line, double width) {
   QLTextAlignment alignment = ResolveAlignment(line);
   if (alignment == QLTextAlignment::Justified) {
-    auto justified = PLAdopt(QLLineCreateJustifiedLine(line.line, 1, width));
+    auto justified =
+        PLAdopt(QLLineCreateJustifiedLineWithOptions(line.line, TJustEngine::kLimitsLetterSpacing, 1, width));
     if (justified) {
       justified->object.CopyHeights(line.line->object);
       line.line = std::move(justified);

@@ -17,8 +17,7 @@ using Kashidas = std::map<PLIndex, double>;
 
 double WidthOf(const QLLine* line) { return line->object.Width(); }
 
-// At 10 points a space grows by 5, a letter by 0.25 on a side, and those of other scripts by 1.445. All
-// shrink by 0.43.
+// At 10 points a space grows by 5 on a side and a letter by 1.445; both shrink by 0.43.
 TEST(Justification, SharesOutTheGapByPriorities) {
   constexpr uint64_t kLimited = kQLLineJustificationLimitsCompression,
                      kOver = kQLLineJustificationAllowsOverflow;
@@ -31,25 +30,22 @@ TEST(Justification, SharesOutTheGapByPriorities) {
     double factor = 1;
   } cases[] = {
       {u"ab cd", 54, "10 10 14 10 10", "spaces first, and on their right only"},
-      {u"ab cd", 55.75, "10.3 10 15.15 10.3 10", "then letters, but not before a space or at the ends"},
-      {u"ab cd", 80, "10.5 10 39 10.5 10", "spaces take what is beyond all limits"},
-      {u"abc", 30.5, "10.25 10.25 10", "letters alone"},
-      {u"abc", 33, "10 10 10", "which stay together when they can't fill the line"},
-      {u"한국어", 31.6, "11.2 11.2 9.2", "further apart where lines break between them"},
+      {u"ab cd", 58, "11.2 10 15.6 11.2 10", "then letters, but not before a space or at the ends"},
+      {u"ab cd", 80, "12.89 10 34.22 12.89 10", "spaces take what is beyond all limits"},
+      {u"abc", 40, "15 15 10", "or letters, when there is no space"},
       {u"ሀ፡ሀ", 60, "6.18 47.64 6.18", "the colon of Ethiopic is a space"},
-      {u"漢字漢", 60, "25 25 10", "ideographs without limit"},
-      {u"漢字 a", 43.945, "11.45 10 12.5 10", "and at once with a space"},
+      {u"漢字 a", 43.945, "11.45 10 12.5 10", "ideographs at once with spaces"},
       {u"ab cd", 54, "10 10 12 10 10", "half of the gap", 0, 0.5},
       {u"ab cd", 54, "10 10 10 10 10", "a factor that is no number", 0, std::nan("")},
       {u"ab cd ", 50.0001, "10 10 10 10 10 10", "too small a gap"},
       {u"a  b", 44, "10 12 12 10", "each of two spaces"},
       {u"a\u2009b\u00A0c", 54, "10 10 10 14 10", "no thin space, but one that only forbids a break"},
-      {u"\u2009\u2009ab c", 80, "10 10 10.5 10 29.5 10", "nor what stands beside one"},
-      {u"a……——b", 60.75, "10.25 10 10.25 10 10.25 10", "an ellipsis of six dots, and a long dash"},
+      {u"\u2009\u2009ab c", 80, "10 10 12.89 10 27.11 10", "nor what stands beside one"},
+      {u"a……——b", 66, "12 10 12 10 12 10", "an ellipsis of six dots, and a long dash"},
       {u"a b  ", 34, "10 14 10 0 0", "white space at the end loses its width"},
       {u"אב ג ", 44, "0 10 14 10 10", "which is on the left here"},
-      {u"a\u0301b", 20.5, "10 0.5 10", "a mark stays on its base"},
-      {u"אב\u05B8ג", 30.5, "10.25 0 10.25 10", "also from right to left"},
+      {u"a\u0301b", 22, "10 2 10", "a mark stays on its base"},
+      {u"אב\u05B8ג", 34, "12 0 12 10", "also from right to left"},
       {u"a b\tc d", 90, "10 10 10 26 10 14 10", "only behind the last tab"},
       {u"a b\t", 90, "10 10 10 26", "where there may be nothing"},
       {u"a", 30, "10", "nothing to space out"},
@@ -93,7 +89,6 @@ TEST(Justification, TakesLigaturesApartWhereItMovesLetters) {
   EXPECT_EQ(namesWith(9, plain), "a space f i x | hyphen");
   EXPECT_EQ(namesWith(-0.1, plain), "a space fi x | hyphen") << "letters move together";
   EXPECT_EQ(NamesOf(Justified(LineOf(u"fi\tab", plain), 90)->object), "fi space a b") << "before a tab";
-  EXPECT_EQ(NamesOf(Justified(LineOf(u"fix", plain), 90)->object), "fi x") << "no letter moves";
   const auto asked =
       With({{kQLFontAttributeName, DejaVuSans(10)}, {kQLLigatureAttributeName, PLNumber::Make(1)}});
   EXPECT_EQ(namesWith(9, asked), "a space fi x | hyphen") << "unless the text asks for them";
@@ -102,10 +97,10 @@ TEST(Justification, TakesLigaturesApartWhereItMovesLetters) {
 TEST(Justification, ReachesAcrossRuns) {
   const auto colored = Cells(u"ab\u0301c");
   colored->setAttribute({2, 1}, kQLForegroundColorAttributeName, PLNumber::Make(1));
-  EXPECT_EQ(AdvancesOf(Justified(LineOf(colored), 30.5)), "10.25 10 0.25 10") << "a mark of another colour";
+  EXPECT_EQ(AdvancesOf(Justified(LineOf(colored), 34)), "12 10 2 10") << "a mark of another colour";
   const auto ellipsis = Cells(u"a……b");
   ellipsis->setAttribute({2, 1}, kQLForegroundColorAttributeName, PLNumber::Make(1));
-  EXPECT_EQ(AdvancesOf(Justified(LineOf(ellipsis), 40.5)), "10.25 10 10.25 10");
+  EXPECT_EQ(AdvancesOf(Justified(LineOf(ellipsis), 44)), "12 10 12 10");
 
   QLRunDelegateCallbacks callbacks{};
   callbacks.getWidth = [](void*) { return 10.0; };
@@ -113,12 +108,12 @@ TEST(Justification, ReachesAcrossRuns) {
     const auto text = Cells(u"abcd");
     text->setAttribute({place, 1}, kQLRunDelegateAttributeName,
                        PLAdopt(QLRunDelegateCreate(&callbacks, nullptr)));
-    const auto line = Justified(LineOf(text), 41);
-    EXPECT_NEAR(WidthOf(line), 41, 1e-9);
+    const auto line = Justified(LineOf(text), 50);
+    EXPECT_NEAR(WidthOf(line), 50, 1e-9);
     EXPECT_EQ(line->object.RunAt(place).storageRange.Width(), 10);
     if (place == 0) continue;
-    EXPECT_EQ(line->object.RunAt(0).Width(), 10.25);
-    EXPECT_EQ(line->object.RunAt(2).InitialAdvance().width, 0.25) << "as much on both sides";
+    EXPECT_EQ(line->object.RunAt(0).Width(), 12.5);
+    EXPECT_EQ(line->object.RunAt(2).InitialAdvance().width, 2.5) << "as much on both sides";
   }
   const auto text = Cells(u"ab c d");
   text->setAttribute({3, 1}, kQLRunDelegateAttributeName, PLAdopt(QLRunDelegateCreate(&callbacks, nullptr)));
@@ -155,9 +150,9 @@ TEST(Justification, LetsPunctuationHang) {
   const QLParagraphStyleSetting setting{Specifier::LineBoundsOptions, sizeof options, &options};
   const auto style = PLAdopt(QLParagraphStyleCreate(&setting, 1));
   const auto line =
-      Justified(LineOf(Cells(u"\u2018ab,\u2019", {{kQLParagraphStyleAttributeName, style}})), 20.5);
+      Justified(LineOf(Cells(u"\u2018ab,\u2019", {{kQLParagraphStyleAttributeName, style}})), 50);
   EXPECT_EQ(line->object.GetLeftHangingWidth(), 10);
-  EXPECT_EQ(AdvancesOf(line), "10 10.5 10 10 10") << "a and b stand at the margins";
+  EXPECT_EQ(AdvancesOf(line), "10 40 10 10 10") << "a and b stand at the margins";
 }
 
 // At 10 points a preferred place takes 8 before any other takes anything.
@@ -268,6 +263,19 @@ void ExpectCaretsAgreeWithHits(const QLLine* line) {
   }
 }
 
+// A letter of 10 points takes at most 2.89 with the next one.
+TEST(Justification, SpacesOutNoSingleWordsOfColumns) {
+  const auto alignment = QLTextAlignment::Justified;
+  const QLParagraphStyleSetting setting{Specifier::Alignment, sizeof alignment, &alignment};
+  const auto style = PLAdopt(QLParagraphStyleCreate(&setting, 1));
+  const auto text = Cells(u"abc abcdefgh", {{kQLParagraphStyleAttributeName, style}});
+  const auto firstLineIn = [&](double width) {
+    return AdvancesOf(FrameOf(text, DRSize{width, 1e4})->object.GetLineAtIndex(0));
+  };
+  EXPECT_EQ(firstLineIn(35), "12.5 12.5 10 0");
+  EXPECT_EQ(firstLineIn(80), "10 10 10 0");
+}
+
 TEST(Justification, FillsColumnsOfAnyWidth) {
   const struct {
     const char* font;
@@ -317,7 +325,7 @@ TEST(Justification, KeepsSyllablesOfSeveralColoursTogether) {
     const auto advancesWith = [&](PLRange colored) {
       const auto text = PLMake<PLMutableAttributedString>(PLString::Make(word), InFont(FontNamed(font)));
       text->setAttribute(colored, kQLForegroundColorAttributeName, PLNumber::Make(1));
-      const std::string justified = AdvancesOf(Justified(LineOf(text), WidthOf(LineOf(text)) + 0.5));
+      const std::string justified = AdvancesOf(Justified(LineOf(text), 90));
       text->setAttribute({0, text->length()}, kQLKernAttributeName, PLNumber::Make(3));
       return std::pair(AdvancesOf(LineOf(text)), justified);
     };

@@ -120,7 +120,7 @@ TEST(Tracking, HangsOverTheMarginOfFlushLines) {
   const auto line = LineOf(Cells(u"abc", {{kQLTrackingAttributeName, PLNumber::Make(5)}}));
   const double lastLetter = 30;
   EXPECT_EQ(QLLineGetPenOffsetForFlush(line, 1, 100) + lastLetter + 10, 100);
-  EXPECT_EQ(AdvancesOf(Justified(line, 41)), "15.5 15.5 15");
+  EXPECT_EQ(AdvancesOf(Justified(line, 100)), "45 45 15");
 }
 
 // Tracks -1 and 0, at 12 and 24 points; nothing for vertical text.

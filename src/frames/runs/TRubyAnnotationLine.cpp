@@ -8,7 +8,6 @@
 #include "core/Containers.h"
 #include "layout/typesetting/TTypesetter.h"
 #include "positioning/baselines/TBaselineInfo.h"
-#include "positioning/justification/TJustEngine.h"
 #include "text/Ranges.h"
 #include "text/StringAttributes.h"
 
@@ -162,10 +161,7 @@ void TRubyAnnotationLine::UpdateWidth(QLRubyAlignment alignment, double start, d
     PLIndex count = 0;
     for (PLIndex i = 0; i < line->object.RunCount(); ++i) count += CountGraphemes(line->object.RunAt(i));
     const double ends = alignment == DistributeLetter ? 0 : (room - width) / double(count);
-    constexpr uint64_t options = TJustEngine::kSpacesOutWords;
-    if (auto justified = count >= 2
-                             ? PLAdopt(QLLineCreateJustifiedLineWithOptions(line, options, 1, room - ends))
-                             : nullptr) {
+    if (auto justified = count >= 2 ? PLAdopt(QLLineCreateJustifiedLine(line, 1, room - ends)) : nullptr) {
       line = std::move(justified);
       width = room - ends;
     }

@@ -37,8 +37,9 @@ GapFactors FactorsFor(const TJustEngine::Gap& gap, std::span<const JustLeftRight
       return factors;
     }
   }
-  // All are at their limits. Those that gave way first go beyond them, but letters alone tear no word apart.
-  if (remaining > 0 && first >= kInterLetterPriority && !gap.SpacesOutWords()) return {};
+  // All are at their limits. Those that gave way first go beyond them.
+  if (remaining > 0 && first >= kInterLetterPriority && gap.options & TJustEngine::kLimitsLetterSpacing)
+    return {};
   if (first && (remaining > 0 || !(gap.options & kQLLineJustificationLimitsCompression)))
     factors.all[*first] += remaining / total[*first];
   return factors;

@@ -4,7 +4,6 @@
 #include <unicode/uscript.h>
 
 #include <algorithm>
-#include <array>
 
 #include "core/locale/Scripts.h"
 #include "faces/TBaseFont.h"
@@ -12,17 +11,12 @@
 
 namespace {
 
-// How letters share in a gap that is too wide for the spaces.
-enum class LetterKind {
-  OfWords,     // a little: words that are spaced out further can't be read
-  OfPhrases,   // more, where lines break between letters or no spaces set off words
-  Ideographs,  // at once with the spaces, which here are few and stand beside words of other scripts
-};
-
-LetterKind KindOfLetter(char32_t character, const TRun& run) {
-  constexpr char32_t kFirstThai = 0xE00;
-  if (run.attributes.Has(TAttributes::kHorizontalInVertical)) return LetterKind::Ideographs;
-  if (character < kFirstThai) return LetterKind::OfWords;  // also digits among ideographs
+// Ideographs and kana share a gap with the spaces, which among them are few and set off words of other
+// scripts.
+bool GrowsWithSpaces(char32_t character, const TRun& run) {
+  constexpr char32_t kFirstOfCJK = 0x2E80;
+  if (run.attributes.Has(TAttributes::kHorizontalInVertical)) return true;
+  if (character < kFirstOfCJK) return false;
   // Fonts without layout tables leave runs undivided.
   const int32_t script = run.scriptCode < 0 ? ScriptCodeForLongCharacter(character) : run.scriptCode;
   switch (script) {
@@ -32,39 +26,29 @@ LetterKind KindOfLetter(char32_t character, const TRun& run) {
     case USCRIPT_KATAKANA:
     case USCRIPT_KATAKANA_OR_HIRAGANA:
     case USCRIPT_YI:
-      return LetterKind::Ideographs;
+      return true;
     case USCRIPT_COMMON:  // punctuation among them, but no emoji
-      return character >= 0x3000 && character <= 0xFFFF ? LetterKind::Ideographs : LetterKind::OfWords;
-    case USCRIPT_BALINESE:
-    case USCRIPT_HANGUL:
-    case USCRIPT_JAVANESE:
-      return LetterKind::OfPhrases;
+      return character >= 0x3000 && character <= 0xFFFF;
     default:
-      return uscript_breaksBetweenLetters(UScriptCode(script)) ? LetterKind::OfPhrases : LetterKind::OfWords;
+      return false;
   }
 }
 
 struct GenericLimits {
-  std::array<JustLeftRightMaxima, 3> letters;  // by LetterKind
-  JustLeftRightMaxima space;
+  JustLeftRightMaxima letter, ideograph, space;
 };
 
 GenericLimits GenericLimitsFor(const TJustEngineImplementation::Request& request, double em) {
-  const auto onBothSides = [em](double limit, uint16_t priority) {
-    return JustLeftRightMaxima{limit * em, limit * em, priority};
-  };
   if (request.distribution == Distribution::Tracking) {
     const JustLeftRightMaxima all{0, request.grows ? em : -em, kKashidaPriority};
-    return {{all, all, all}, all};
+    return {all, all, all};
   }
   // A space grows on its right alone, so that two in a row, or one behind a picture, grow as any other.
-  if (!request.grows) {
-    const JustLeftRightMaxima letter = onBothSides(-11. / 256, kInterLetterPriority);
-    return {{letter, letter, letter}, {0, letter.right, kWhitespacePriority}};
-  }
-  return {{onBothSides(0.025, kInterLetterPriority), onBothSides(37. / 256, kInterLetterPriority),
-           onBothSides(37. / 256, kWhitespacePriority)},
-          {0, 0.5 * em, kWhitespacePriority}};
+  const double letter = em * (request.grows ? 37 : -11) / 256, space = em * (request.grows ? 128 : -11) / 256;
+  const uint16_t ofIdeographs = request.grows ? kWhitespacePriority : kInterLetterPriority;
+  return {{letter, letter, kInterLetterPriority},
+          {letter, letter, ofIdeographs},
+          {0, space, kWhitespacePriority}};
 }
 
 // Nothing is added on its sides either.
@@ -139,9 +123,10 @@ bool TGenericJustEngine::GenerateMaximas(const Request& request, JustMaximaList&
     if (!isSpace && (isCursive || !TakesLetterSpacing(character, request))) continue;
 
     const bool isFixed = isSpace && isJustified && !IsWordSpace(character);
-    const JustLeftRightMaxima& limit = isFixed   ? kFixedSpace
-                                       : isSpace ? limits.space
-                                                 : limits.letters[size_t(KindOfLetter(character, fRun))];
+    const JustLeftRightMaxima& limit = isFixed                            ? kFixedSpace
+                                       : isSpace                          ? limits.space
+                                       : GrowsWithSpaces(character, fRun) ? limits.ideograph
+                                                                          : limits.letter;
     ofRun[cluster.left].priority = ofRun[cluster.right].priority = limit.priority;
     if (!cluster.continuesLeft && !isBehindFixed) ofRun[cluster.left].left = limit.left;
     isBehindFixed = isFixed;

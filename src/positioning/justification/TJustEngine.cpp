@@ -77,7 +77,7 @@ void DetachGlyphs(TLine& line) {
   }
 }
 
-// Whether spaces and kashidas can't fill the gap. Where there are none, letters alone must be able to.
+// Whether spaces and kashidas can't fill the gap.
 bool MovesLettersApart(const TJustEngine::Gap& gap, const JustMaximaList& maxima) {
   if (gap.width < 0) return false;
   double letters = 0, others = 0;
@@ -85,7 +85,8 @@ bool MovesLettersApart(const TJustEngine::Gap& gap, const JustMaximaList& maxima
     if (limits.unlimited) return false;
     (limits.priority < kInterLetterPriority ? others : letters) += limits.left + limits.right;
   }
-  return gap.width > others && (others > 0 || gap.width <= letters || gap.SpacesOutWords());
+  if (others == 0 && gap.options & TJustEngine::kLimitsLetterSpacing) return gap.width <= letters;
+  return gap.width > others;
 }
 
 // Back to the advances of the fonts, but for tabs.

@@ -8,8 +8,9 @@
 #include "text/Ranges.h"
 
 struct TJustEngine {
-  // Goes with QLLineJustificationOptions: letters alone fill any width.
-  static constexpr uint64_t kSpacesOutWords = 0x4;
+  // Goes with QLLineJustificationOptions: a line whose letters alone can't fill it within their limits keeps
+  // its width.
+  static constexpr uint64_t kLimitsLetterSpacing = 0x4;
 
   // May change a line before these letters of it are moved apart. Whether it did.
   using LetterSpacingHook = bool (*)(TLine& line, PLRange glyphs);
@@ -28,10 +29,6 @@ struct TJustEngine {
     double width;    // below 0 for shrinking
     Distribution distribution;
     uint64_t options = 0;  // of QLLineJustificationOptions
-
-    bool SpacesOutWords() const {
-      return distribution == Distribution::Tracking || (options & kSpacesOutWords);
-    }
   };
   static void GenerateMaximaList(const TLine& line, const TCharStream& text, const Gap& gap,
                                  JustMaximaList& maxima, PostcompList& postcompensation);

@@ -57,7 +57,7 @@ std::vector<Cut> CutsOf(const uint16_t* glyphs, const PLIndex* indices, PLIndex 
 
   std::vector<Cut> cuts;
   cuts.reserve(size_t(count));
-  PLIndex first = 0, latest = text.start, begin = std::clamp(firstFrom[0], text.start, textEnd);
+  PLIndex first = 0, latest = firstFrom[0], begin = std::clamp(firstFrom[0], text.start, textEnd);
   bool shown = false;
   for (PLIndex i = 0; i < count; ++i) {
     latest = std::max(latest, indices[i]);
@@ -141,7 +141,9 @@ DocumentText::DocumentText(const DRFont* font, DRPoint em, const uint16_t* glyph
   fSpace = BlankGlyphOf(font, u" ");
   const std::vector<PlacedGlyph> run = placed(glyphs, origins, count);
   for (const Piece& piece : piecesOf(run, glyphs, *record)) {
-    if (record->rightToLeft && fBlank && (piece.glyphs.size() > 1 || !IsOneCharacter(piece.characters))) {
+    if (piece.characters.empty()) {
+      fWithoutText.insert(fWithoutText.end(), piece.glyphs.begin(), piece.glyphs.end());
+    } else if (record->rightToLeft && fBlank && (!hasOneGlyph(piece) || !IsOneCharacter(piece.characters))) {
       addFromRightToLeft(piece);
     } else {
       const int bridge = piece.before ? addGlyph(fBlank, pointAt(*piece.before, *piece.letter)) : 0;
@@ -220,7 +222,8 @@ std::vector<DocumentText::Piece> DocumentText::piecesOf(std::span<const PlacedGl
   if (isWord && text.indices + run.size() == text.runIndices.data() + text.runIndices.size()) {
     Piece& last = pieces.back();
     const double next = run.back().begin + text.lastAdvance / std::hypot(fEm.x, fEm.y);
-    if (text.rightToLeft || next - last.lastEnd < kGap || !needsCharacters(last)) last.next = next;
+    if (text.rightToLeft || text.endsInCluster || next - last.lastEnd < kGap || !needsCharacters(last))
+      last.next = next;
   }
   return pieces;
 }
@@ -228,10 +231,13 @@ std::vector<DocumentText::Piece> DocumentText::piecesOf(std::span<const PlacedGl
 // Many viewers know only one text for each glyph. That of a ligature comes from a piece where it stands
 // alone.
 bool DocumentText::needsCharacters(const Piece& piece) const {
-  const auto isShown = [](const PlacedGlyph& glyph) { return glyph.id != kQLDeletedGlyph; };
   std::u16string characters(size_t(DRFontGetMaxUnichars(fFont)), 0);
-  return std::ranges::count_if(piece.glyphs, isShown) == 1 &&
-         DRFontGetUnicharsForGlyph(fFont, piece.letter->id, characters.data()) == 0;
+  return hasOneGlyph(piece) && DRFontGetUnicharsForGlyph(fFont, piece.letter->id, characters.data()) == 0;
+}
+
+bool DocumentText::hasOneGlyph(const Piece& piece) {
+  const auto isShown = [](const PlacedGlyph& glyph) { return glyph.id != kQLDeletedGlyph; };
+  return std::ranges::count_if(piece.glyphs, isShown) == 1;
 }
 
 // At the height of a glyph.

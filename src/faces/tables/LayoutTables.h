@@ -5,7 +5,7 @@
 // after themselves. What does not fit counts as absent, and an absent table is empty.
 #pragma once
 
-#include "faces/tables/LayoutFields.h"
+#include "platform/facereader/TableView.h"
 
 namespace OTL {
 

@@ -2,18 +2,13 @@
 
 #include <set>
 
-#include "conversion/SubstitutionSubtable.h"
 #include "faces/tables/ContextRules.h"
+#include "faces/tables/SubstitutionSubtable.h"
 
 namespace {
 
-struct LigatureTableHeader {
-  BE16 ligatureGlyph;
-  BE16 componentCount;  // with the covered glyph, which is not listed
-};
-
 bool AddLigature(ConversionLimits& limits, uint16_t first, TableView table, LigInputs& inputs) {
-  const auto* const header = table.record<LigatureTableHeader>();
+  const auto* const header = table.record<OTL::LigatureHeader>();
   if (!header) return false;
   const size_t count = header->componentCount;
   // Each prefix will be kept, and each suffix of a prefix looked for.
@@ -21,7 +16,7 @@ bool AddLigature(ConversionLimits& limits, uint16_t first, TableView table, LigI
     return false;
   if (count == 0) return true;
   if (count == 1) return false;
-  const auto others = table.array<BE16>(sizeof(LigatureTableHeader), count - 1);
+  const auto others = table.array<BE16>(sizeof(*header), count - 1);
   if (others.size() != count - 1) return false;
   LigComponents& components = inputs.emplace_back(LigInput{{first}, header->ligatureGlyph}).components;
   components.append(others.begin(), others.end());
@@ -32,7 +27,7 @@ bool AddLigature(ConversionLimits& limits, uint16_t first, TableView table, LigI
 
 bool LigInputsForLigatureSubst(ConversionLimits& limits, TableView subtable, const GlyphList& ignored,
                                LigInputs& inputs) {
-  const SubstitutionSubtable sets(subtable);
+  const OTL::SubstitutionSubtable sets(subtable);
   const auto addSet = [&](uint16_t first, size_t index) {
     const auto set = sets.ListAt(index);
     return set && std::ranges::all_of(set.records, [&](uint16_t offset) {

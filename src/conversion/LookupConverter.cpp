@@ -2,9 +2,9 @@
 
 #include "conversion/MorxContextualSubtableBuilder.h"
 #include "conversion/MorxSwashSubtableBuilder.h"
-#include "conversion/SubstitutionSubtable.h"
 #include "faces/TBaseFont.h"
 #include "faces/tables/GDEF.h"
+#include "faces/tables/SubstitutionSubtable.h"
 
 namespace {
 

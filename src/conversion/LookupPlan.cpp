@@ -1,7 +1,7 @@
 #include "conversion/LookupPlan.h"
 
-#include "conversion/SubstitutionSubtable.h"
 #include "core/locale/LanguageSystems.h"
+#include "faces/tables/SubstitutionSubtable.h"
 #include "platform/plinth/PLArray.h"
 
 namespace {
@@ -136,7 +136,7 @@ class LookupPlanner {
     size_t most = 0;
     for (size_t i = 0; i < lookup.SubtableCount(); ++i) {
       const auto [table, type] = OTL::ResolveLookupSubtableWithIndex(lookup, i);
-      const SubstitutionSubtable sets(table);
+      const OTL::SubstitutionSubtable sets(table);
       const auto measure = [&](uint16_t, size_t index) {
         const auto set = sets.ListAt(index);
         most = std::max(most, set.records.size());

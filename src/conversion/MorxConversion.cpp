@@ -7,8 +7,8 @@
 #include "discovery/TDescriptorSource.h"
 #include "faces/FontAttributes.h"
 #include "faces/TBaseFont.h"
-#include "faces/tables/LayoutFields.h"
 #include "faces/tables/LayoutTables.h"
+#include "faces/tables/TVXTLtagTable.h"
 #include "platform/facereader/OS2.h"
 #include "platform/system/SerialQueue.h"
 
@@ -44,19 +44,18 @@ SerialQueue& GetMorxConversionQueue() {
 
 // Null when a tag is not ASCII or lies beyond an offset of 16 bits.
 TPLRef<PLData> CreateLtagTable(std::span<const TPLRef<PLString>> tags) {
-  constexpr uint32_t kVersion = 1, kFlags = 0;
-  constexpr size_t kHeaderSize = 12, kRangeSize = 4;
+  using Header = TVXTLtagTable::Header;
+  using TagRange = TVXTLtagTable::TagRange;
   TableBytes table, pool;
-  for (const uint32_t field : {kVersion, kFlags, uint32_t(tags.size())}) Append4_BE(table, field);
+  AppendRecord(table, Header{.version = BE32(1), .flags = {}, .numTags = BE32(tags.size())});
   for (const TPLRef<PLString>& tag : tags) {
-    const size_t offset = kHeaderSize + kRangeSize * tags.size() + pool.size();
+    const size_t offset = sizeof(Header) + sizeof(TagRange) * tags.size() + pool.size();
     for (const char16_t character : tag->view()) {
       if (character > 0x7F) return nullptr;
       pool.push_back(std::byte(character));
     }
     if (offset > UINT16_MAX || pool.size() > UINT16_MAX) return nullptr;
-    Append2_BE(table, uint16_t(offset));
-    Append2_BE(table, uint16_t(tag->length()));
+    AppendRecord(table, TagRange{BE16(offset), BE16(tag->length())});
   }
   AppendData(table, pool);
   return PLMake<PLData>(std::move(table));

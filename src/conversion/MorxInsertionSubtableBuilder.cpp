@@ -1,6 +1,6 @@
 #include "conversion/MorxInsertionSubtableBuilder.h"
 
-#include "conversion/SubstitutionSubtable.h"
+#include "faces/tables/SubstitutionSubtable.h"
 
 namespace {
 
@@ -20,7 +20,7 @@ bool ReplacesInsertedGlyph(const InsertionInputs& inputs) {
 
 bool InsertionInputsForMultipleSubst(ConversionLimits& limits, TableView subtable, bool reverse,
                                      InsertionInputs& inputs) {
-  const SubstitutionSubtable sequences(subtable);
+  const OTL::SubstitutionSubtable sequences(subtable);
   if (sequences.Format() != 1 || !sequences.HoldsValues()) return false;
   return limits.ForEachCoveredGlyph(sequences.Coverage(), [&](uint16_t glyph, size_t index) {
     const auto sequence = sequences.ListAt(index);

@@ -32,8 +32,8 @@ TableBytes MorxSubtableBuilder::CreateSubtableDataInternal(uint64_t bodyLength) 
   TableBytes bytes;
   if (length >= UINT32_MAX) return bytes;
   bytes.reserve(length);
-  for (const uint32_t field : {uint32_t(length), fOptions.coverage, fOptions.subFeatureFlags})
-    Append4_BE(bytes, field);
+  AppendRecord(bytes,
+               MorxSubtable::Header{BE32(length), BE32(fOptions.coverage), BE32(fOptions.subFeatureFlags)});
   return bytes;
 }
 

@@ -1,18 +1,16 @@
 #include "conversion/MorxTableBuilder.h"
 
 #include "faces/features/MasterFeatureMap.h"
+#include "faces/tables/MorxTable.h"
 
 namespace {
 
-constexpr uint16_t kMorxVersion = 3;  // the first with coverage bitmaps
-constexpr size_t kMorxHeaderSize = 8, kChainHeaderSize = 16, kFeatureEntrySize = 12;
+constexpr uint16_t kMorxVersion = 3;                     // the first with coverage bitmaps
 constexpr MortFeatureEntry kAllFeaturesOff{0, 1, 0, 0};  // ends the entries of every chain
 
 void AppendFeatureEntry(TableBytes& table, const MortFeatureEntry& entry) {
-  Append2_BE(table, entry.type);
-  Append2_BE(table, entry.setting);
-  Append4_BE(table, entry.enableFlags);
-  Append4_BE(table, entry.disableFlags);
+  AppendRecord(table, MorxChain::Feature{BE16(entry.type), BE16(entry.setting), BE32(entry.enableFlags),
+                                         BE32(entry.disableFlags)});
 }
 
 }  // namespace
@@ -32,7 +30,7 @@ void MorxChainBuilder::AddNoEffectExclusiveFeatures(std::span<const uint16_t> ty
 }
 
 MorxChainBuilder::Size MorxChainBuilder::TotalSize(size_t glyphCount) const {
-  uint64_t size = kChainHeaderSize + kFeatureEntrySize * (features.size() + 1);
+  uint64_t size = sizeof(MorxTable::ChainHeader) + sizeof(MorxChain::Feature) * (features.size() + 1);
   for (const Subtable& subtable : fSubtables)
     size += subtable.data->bytes().size() + sizeof(BE32) + CoverageBitmap::SizeFor(glyphCount);
   const size_t padding = -size % 4;
@@ -42,9 +40,10 @@ MorxChainBuilder::Size MorxChainBuilder::TotalSize(size_t glyphCount) const {
 void MorxChainBuilder::AppendTo(TableBytes& table, size_t glyphCount) const {
   const Size size = TotalSize(glyphCount);
   const size_t count = fSubtables.size();
-  for (const uint32_t field :
-       {defaultFlags, uint32_t(size.total), uint32_t(features.size() + 1), uint32_t(count)})
-    Append4_BE(table, field);
+  AppendRecord(table, MorxTable::ChainHeader{.defaultFlags = BE32(defaultFlags),
+                                             .chainLength = BE32(size.total),
+                                             .nFeatureEntries = BE32(features.size() + 1),
+                                             .nSubtables = BE32(count)});
   for (const MortFeatureEntry& entry : features) AppendFeatureEntry(table, entry);
   AppendFeatureEntry(table, kAllFeaturesOff);
   for (const Subtable& subtable : fSubtables) AppendData(table, subtable.data->bytes());
@@ -55,15 +54,14 @@ void MorxChainBuilder::AppendTo(TableBytes& table, size_t glyphCount) const {
 }
 
 TPLRef<PLData> MorxTableBuilder::CreateTableData(size_t glyphCount) const {
-  uint64_t size = kMorxHeaderSize;
+  uint64_t size = sizeof(MorxTable::Header);
   for (const MorxChainBuilder& chain : fChains) size += chain.TotalSize(glyphCount).total;
   if (size >= UINT32_MAX) return nullptr;
 
   TableBytes table;
   table.reserve(size);
-  Append2_BE(table, kMorxVersion);
-  Append2_BE(table, 0);
-  Append4_BE(table, uint32_t(fChains.size()));
+  AppendRecord(
+      table, MorxTable::Header{.version = BE16(kMorxVersion), .unused = {}, .nChains = BE32(fChains.size())});
   for (const MorxChainBuilder& chain : fChains) chain.AppendTo(table, glyphCount);
   return PLMake<PLData>(std::move(table));
 }

@@ -1,17 +1,11 @@
 #include "conversion/SingleSubstitutions.h"
 
-#include "conversion/SubstitutionSubtable.h"
-
-namespace {
-
-enum SingleSubstFormat : uint16_t { kSingleSubstDelta = 1, kSingleSubstList = 2 };
-
-}  // namespace
+#include "faces/tables/SubstitutionSubtable.h"
 
 LKTOwner CreateSingleSubstitutionLKTHandle(ConversionLimits& limits, OTL::LookupSubtable subtable,
                                            CoverageBitmap* bitmap, const GlyphFilter& filter,
                                            size_t alternate) {
-  const SubstitutionSubtable source(subtable.table);
+  const OTL::SubstitutionSubtable source(subtable.table);
   const bool hasAlternates = subtable.type == OTL::kAlternateSubstitution;
   if (hasAlternates ? !source.HoldsValues() : subtable.type != OTL::kSingleSubstitution) return nullptr;
 
@@ -23,11 +17,7 @@ LKTOwner CreateSingleSubstitutionLKTHandle(ConversionLimits& limits, OTL::Lookup
       if (alternate < alternates.records.size()) table.Add(glyph, alternates.records[alternate]);
       return bool(alternates);
     }
-    if (source.Format() == kSingleSubstDelta) {
-      table.Add(glyph, uint16_t(glyph + source.Delta()));
-    } else if (source.Format() == kSingleSubstList && index < source.Values().size()) {
-      table.Add(glyph, source.Values()[index]);
-    }
+    if (const auto substitute = source.SubstituteFor(glyph, index)) table.Add(glyph, *substitute);
     return true;
   });
   return isSound ? table.Take() : nullptr;

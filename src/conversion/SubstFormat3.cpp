@@ -1,6 +1,6 @@
 #include "conversion/SubstFormat3.h"
 
-#include "faces/tables/LayoutFields.h"
+#include "faces/tables/LayoutTables.h"
 
 bool ParseSubstFormat3(ConversionLimits& limits, TableView subtable, const GlyphList& ignored,
                        SubstFormat3& rule) {

@@ -5,22 +5,8 @@
 #include "faces/FontAttributes.h"
 #include "faces/TBaseFont.h"
 #include "platform/faceledger/FontProperties.h"
+#include "platform/facereader/CharacterMap.h"
 #include "platform/facereader/OS2.h"
-
-namespace {
-
-struct EncodingRecord {  // of the 'cmap' table
-  BE16 platform;
-  BE16 encoding;
-  BE32 offset;
-};
-static_assert(sizeof(EncodingRecord) == 8);
-
-Array<EncodingRecord> EncodingRecordsIn(TableView cmap) {
-  return cmap.arrayThatFits<EncodingRecord>(4, cmap.u16(2));
-}
-
-}  // namespace
 
 TPLRef<PLNumber> TBaseFont::CopyHaldenwareEncodings() const {
   return fAttributes.Get<PLNumber>(kQLFontHaldenwareEncodingsAttribute, [this] {

@@ -6,8 +6,7 @@
 #include "faces/features/FeatureConversion.h"
 #include "faces/features/MasterFeatureMap.h"
 #include "faces/tables/Coverage.h"
-#include "faces/tables/LayoutTables.h"
-#include "faces/tables/SubstitutionLists.h"
+#include "faces/tables/SubstitutionSubtable.h"
 #include "fonts/TFont.h"
 
 namespace {
@@ -49,32 +48,26 @@ class VariantsOfGlyph {
       const auto [table, type] = OTL::ResolveLookupSubtableWithIndex(lookup, i);
       if (!table.holds(0, 2)) return false;
       if (type != OTL::kSingleSubstitution && type != OTL::kAlternateSubstitution) break;
-      const OTL::Coverage coverage(table.from(table.u16(2)), OTL::Coverage::Init::SearchOnly);
+      const OTL::SubstitutionSubtable subtable(table);
+      const OTL::Coverage coverage(subtable.Coverage(), OTL::Coverage::Init::SearchOnly);
       const uint32_t place = coverage.Search(fGlyph);
       if (!place) continue;
-      const bool fits =
-          type == OTL::kSingleSubstitution ? AddSingle(table, place - 1) : AddAlternates(table, place);
+      const bool fits = type == OTL::kSingleSubstitution ? AddSingle(subtable, place - 1)
+                                                         : AddAlternates(subtable, place - 1);
       if (!fits) return false;
     }
     return true;
   }
 
-  bool AddSingle(TableView table, size_t index) {
-    const uint16_t format = table.u16(0);
-    if (format == 1) {
-      if (!table.holds(4, 2)) return false;
-      Add(uint16_t(fGlyph + table.u16(4)), 1);
-    } else if (format == 2) {
-      const size_t count = table.u16(4);
-      if (!table.holds(6, count * sizeof(BE16))) return false;
-      if (index < count) Add(table.u16(6 + index * sizeof(BE16)), 1);
-    }
+  bool AddSingle(const OTL::SubstitutionSubtable& subtable, size_t index) {
+    if (subtable.Format() == 2 && !subtable.HoldsValues()) return false;
+    if (const auto substitute = subtable.SubstituteFor(fGlyph, index)) Add(*substitute, 1);
     return true;
   }
 
-  bool AddAlternates(TableView table, uint32_t place) {
-    if (table.u16(0) != 1) return true;
-    const OTL::RecordList<BE16> alternates = OTL::ListForGlyph(table, place);
+  bool AddAlternates(const OTL::SubstitutionSubtable& subtable, size_t index) {
+    if (subtable.Format() != 1) return true;
+    const OTL::RecordList<BE16> alternates = subtable.ListAt(index);
     fWork += alternates.records.size();
     if (fWork > kMostWork) return false;
     for (size_t i = 0; i < alternates.records.size(); ++i) Add(alternates.records[i], uint32_t(i + 1));

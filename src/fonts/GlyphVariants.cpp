@@ -41,8 +41,8 @@ struct ZapfTable::GlyphInfo {
 };
 
 ZapfTable::ZapfTable(TPLRef<PLData> data, size_t glyphCount)
-    : fData(std::move(data)), fTable(fData.get()), fGroups(fTable.u32(4)) {
-  const uint16_t version = fTable.u16(0);
+    : fData(std::move(data)), fTable(fData.get()), fGroups(fTable.header<Header>().groups) {
+  const uint16_t version = fTable.header<Header>().version;
   if (version == 1) fOffsets = fTable.array<BE32>(sizeof(Header), glyphCount);
   if (version == 2) fLookup = TVXTLookupTable(fTable.from(sizeof(Header)));
 }

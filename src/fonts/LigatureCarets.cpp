@@ -4,19 +4,23 @@
 #include <algorithm>
 
 #include "faces/tables/GDEF.h"
-#include "faces/tables/LayoutFields.h"
 #include "faces/tables/TLCARTable.h"
 #include "fonts/TFont.h"
 
 namespace {
 
-constexpr size_t kLigCaretListOffset = 8;
-struct LigCaretListField {
-  static constexpr size_t kCoverageOffset = 0, kLigGlyphCount = 2;
+struct LigCaretListHeader {
+  BE16 coverageOffset;
 };
-struct CaretValueField {
-  static constexpr size_t kCoordinate = 2, kPointIndex = 2, kDeviceOffset = 4, kSize = 4, kSizeOfFormat3 = 6;
+struct CaretValue {
+  enum Format : uint16_t { kCoordinate = 1, kControlPoint = 2, kVaryingCoordinate = 3 };
+  BE16 format;
+  BEI16 value;  // in format 2 the number of a control point
 };
+struct VaryingCaretValue : CaretValue {
+  BE16 deviceOffset;
+};
+static_assert(sizeof(CaretValue) == 4 && sizeof(VaryingCaretValue) == 6);
 
 // The carets of one ligature in a 'GDEF' table.
 struct LigatureGlyph {
@@ -24,20 +28,18 @@ struct LigatureGlyph {
   Array<BE16> carets;  // offsets of their values
 
   LigatureGlyph(TableView gdef, uint16_t glyph) {
-    const uint16_t offset = gdef.u16(kLigCaretListOffset);
+    const uint16_t offset = gdef.header<OTL::GDEFHeader>().ligCaretListOffset;
     if (!offset) return;
     const TableView list = gdef.from(offset);
-    const uint32_t covered =
-        OTL::Coverage(OTL::TableAt(list, LigCaretListField::kCoverageOffset), OTL::Coverage::Init::SearchOnly)
-            .Search(glyph);
-    const auto ligatures = OTL::CountedArray<BE16>(list, LigCaretListField::kLigGlyphCount);
+    const auto& header = list.header<LigCaretListHeader>();
+    const OTL::Coverage coverage(list.from(header.coverageOffset), OTL::Coverage::Init::SearchOnly);
+    const uint32_t covered = coverage.Search(glyph);
+    const auto ligatures = OTL::CountedArray<BE16>(list, sizeof(header));
     if (!covered || covered > ligatures.size()) return;
     table = list.from(ligatures[covered - 1]);
-    carets = OTL::CountedArray<BE16>(table, OTL::ListField::kCount);
+    carets = OTL::CountedArray<BE16>(table);
   }
 };
-
-enum CaretValueFormat : uint16_t { kCoordinate = 1, kControlPoint = 2, kVaryingCoordinate = 3 };
 
 }  // namespace
 
@@ -68,18 +70,17 @@ long TFont::GetLigatureCaretPositionsForGlyph(uint16_t glyph, double* positions,
   size_t axisCount = 0;
   const int16_t* coordinates = written > 0 ? GetVariationValues(&axisCount) : nullptr;
   for (long i = 0; i < written; ++i) {
-    const TableView value = ligature.table.from(ligature.carets[size_t(i)]);
-    using Field = CaretValueField;
-    const uint16_t format = OTL::FormatOf(value);
-    if (format == kControlPoint && value.holds(0, Field::kSize) && value.i16(Field::kPointIndex) >= 0) {
-      const uint16_t point = value.u16(Field::kPointIndex);
+    const TableView table = ligature.table.from(ligature.carets[size_t(i)]);
+    const auto& caret = table.header<CaretValue>();
+    if (caret.format == CaretValue::kControlPoint && caret.value >= 0) {
+      const auto point = uint16_t(caret.value);
       GetControlPointPositions(glyph, &point, &positions[i], 1);
-    } else if (format == kCoordinate && value.holds(0, Field::kSize)) {
-      positions[i] = inPoints(value.i16(Field::kCoordinate));
-    } else if (format == kVaryingCoordinate && value.holds(0, Field::kSizeOfFormat3)) {
-      positions[i] =
-          inPoints(value.i16(Field::kCoordinate) +
-                   gdef.DeltaValue(value, value.u16(Field::kDeviceOffset), {coordinates, axisCount}));
+    } else if (caret.format == CaretValue::kCoordinate) {
+      positions[i] = inPoints(caret.value);
+    } else if (const auto* const varying = table.record<VaryingCaretValue>();
+               varying && caret.format == CaretValue::kVaryingCoordinate) {
+      positions[i] = inPoints(caret.value + gdef.Variations().ValueForDevice(table, varying->deviceOffset,
+                                                                             {coordinates, axisCount}));
     }  // Nothing known: the caret stays where the caller has it.
   }
   return long(ligature.carets.size());

@@ -12,7 +12,7 @@ class TVXTMorphSubtable::Insertion {
         fCursor(pass.FindFirstGlyph()),
         fMark(pass.StartOfView()) {
     const TableView body = pass.fSubtable.body;
-    fInsertions = body.from(body.record<MorxInsertionHeader>()->insertionActionOffset);
+    fInsertions = body.from(body.header<MorxInsertionHeader>().insertionActionOffset);
   }
 
   MorphActionResultCode Run() {

@@ -35,7 +35,7 @@ class TVXTMorphSubtable::Ligatures {
       : fPass(pass),
         fGlyphs(pass.fGlyphs),
         fBody(pass.fSubtable.body),
-        fHeader(*fBody.record<MorxLigatureHeader>()) {}
+        fHeader(fBody.header<MorxLigatureHeader>()) {}
 
   bool Perform(const Entry& entry, PLIndex current) {
     Mark(entry, current);

@@ -65,7 +65,8 @@ TEST(ItemVariationStore, DeviceTablesNameADelta) {
   const auto gdef = TableWriter().u16({1, 3, 0, 0, 0, 0, 0}).offset32(MakeStore()).bytes();
   const auto parent = TableWriter().u16({0, 0, 0, 0x8000, 0, 0, 1}).bytes();
   const int16_t coordinates[] = {kOne};
-  EXPECT_DOUBLE_EQ(GDEF(TableView(gdef)).DeltaValue(TableView(parent), 2, coordinates), 100);
-  EXPECT_EQ(GDEF(TableView(gdef)).DeltaValue(TableView(parent), 8, coordinates), 0) << "a table for pixels";
-  EXPECT_EQ(GDEF(TableView(gdef)).DeltaValue(TableView(parent), 0, coordinates), 0);
+  const GDEF table{TableView(gdef)};
+  EXPECT_DOUBLE_EQ(table.Variations().ValueForDevice(TableView(parent), 2, coordinates), 100);
+  EXPECT_EQ(table.Variations().ValueForDevice(TableView(parent), 8, coordinates), 0) << "a table for pixels";
+  EXPECT_EQ(table.Variations().ValueForDevice(TableView(parent), 0, coordinates), 0);
 }

@@ -7,12 +7,19 @@
 #include "faces/features/FeatureNames.h"
 #include "faces/features/FontOTFeatures.h"
 #include "faces/features/MasterFeatureMap.h"
+#include "faces/tables/LookupTableWriter.h"
 #include "platform/facereader/FRNameTable.h"
 
 namespace {
 
 constexpr uint32_t kVersion = 0x00010000, kVersionMadeOfTags = 0x00010001;
-constexpr size_t kHeaderSize = 12;
+
+struct FeatureTableHeader {  // the records of the types follow
+  BE32 version;
+  BE16 typeCount;
+  BE16 unused[3];
+};
+static_assert(sizeof(FeatureTableHeader) == 12);
 
 // What a table says of one type.
 struct FeatureType {
@@ -20,11 +27,7 @@ struct FeatureType {
   uint16_t flags = 0;
   std::vector<FeatureSettingRecord> settings;
 
-  void Add(uint16_t selector, int name) {
-    FeatureSettingRecord& setting = settings.emplace_back();
-    setting.selector = selector;
-    setting.name = int16_t(name);
-  }
+  void Add(uint16_t selector, int name) { settings.push_back({BE16(selector), BEI16(name)}); }
 };
 
 class FeatureTableMaker {
@@ -94,28 +97,20 @@ class FeatureTableMaker {
 
   TPLRef<PLData> Written() const {
     std::vector<std::byte> table;
-    const auto write = [&](const auto& record) {
-      const auto bytes = std::as_bytes(std::span(&record, 1));
-      table.insert(table.end(), bytes.begin(), bytes.end());
-    };
-    BE32 version, reserved{};
-    version = kVersionMadeOfTags;
-    BE16 count, unused{};
-    count = uint16_t(fTypes.size());
-    write(version), write(count), write(unused), write(reserved);
-    size_t offset = kHeaderSize + fTypes.size() * sizeof(FeatureTypeRecord);
+    AppendRecord(table,
+                 FeatureTableHeader{
+                     .version = BE32(kVersionMadeOfTags), .typeCount = BE16(fTypes.size()), .unused = {}});
+    size_t offset = sizeof(FeatureTableHeader) + fTypes.size() * sizeof(FeatureTypeRecord);
     for (const FeatureType& type : fTypes) {
-      FeatureTypeRecord record;
-      record.type = type.type;
-      record.settingCount = uint16_t(type.settings.size());
-      record.settingsOffset = int32_t(offset);
-      record.flags = type.flags;
-      record.name = int16_t(FeatureTypeNameCode(type.type));
-      write(record);
+      AppendRecord(table, FeatureTypeRecord{.type = BE16(type.type),
+                                            .settingCount = BE16(type.settings.size()),
+                                            .settingsOffset = BEI32(offset),
+                                            .flags = BE16(type.flags),
+                                            .name = BEI16(FeatureTypeNameCode(type.type))});
       offset += type.settings.size() * sizeof(FeatureSettingRecord);
     }
     for (const FeatureType& type : fTypes) {
-      for (const FeatureSettingRecord& setting : type.settings) write(setting);
+      for (const FeatureSettingRecord& setting : type.settings) AppendRecord(table, setting);
     }
     return PLMake<PLData>(std::move(table));
   }
@@ -133,13 +128,17 @@ TPLRef<PLData> CreateOTFeatureTable(const TBaseFont& face) { return FeatureTable
 TFontFeatureTable::TFontFeatureTable(const TBaseFont& face)
     : fData(face.GetCommonTable(Tag("morx")) ? face.CopyTable(Tag("feat")) : face.CopyOTFontFeatureTable()) {
   const TableView table(fData.get());
-  if (table.u32(0) == kVersion || table.u32(0) == kVersionMadeOfTags) fTable = table;
+  const uint32_t version = table.header<FeatureTableHeader>().version;
+  if (version == kVersion || version == kVersionMadeOfTags) fTable = table;
 }
 
-bool TFontFeatureTable::isMadeOfTags() const { return fTable.u32(0) == kVersionMadeOfTags; }
+bool TFontFeatureTable::isMadeOfTags() const {
+  return fTable.header<FeatureTableHeader>().version == kVersionMadeOfTags;
+}
 
 Array<FeatureTypeRecord> TFontFeatureTable::Types() const {
-  return fTable.arrayThatFits<FeatureTypeRecord>(kHeaderSize, fTable.u16(4));
+  return fTable.arrayThatFits<FeatureTypeRecord>(sizeof(FeatureTableHeader),
+                                                 fTable.header<FeatureTableHeader>().typeCount);
 }
 
 Array<FeatureSettingRecord> TFontFeatureTable::SettingsOf(const FeatureTypeRecord& type) const {

@@ -12,6 +12,7 @@
 #include "faces/features/FontOTFeatures.h"
 #include "faces/features/MasterFeatureMap.h"
 #include "faces/features/TFontFeatures.h"
+#include "faces/tables/MorxTable.h"
 #include "platform/facereader/FRNameTable.h"
 #include "platform/plinth/PLFormat.h"
 
@@ -34,20 +35,16 @@ TPLRef<PLNumber> Number(int32_t value) { return PLNumber::Make(value); }
 
 // By type the selector that a morph table has on by itself.
 std::map<uint16_t, uint16_t> DefaultsOfMorphTable(TableView morx) {
-  struct Feature {
-    BE16 type, selector;
-    BE32 enableFlags, disableFlags;
-  };
   std::map<uint16_t, uint16_t> defaults;
-  size_t at = 8;
-  for (uint32_t chain = 0; chain < morx.u32(4); ++chain) {
-    const uint32_t defaultFlags = morx.u32(at), length = morx.u32(at + 4), count = morx.u32(at + 8);
-    if (length < 16 || !morx.holds(at, length)) break;
-    const TableView table = morx.part(at, length);
-    for (const Feature& feature : table.array<Feature>(16, count)) {
-      if (feature.enableFlags & defaultFlags) defaults.emplace(feature.type, feature.selector);
+  size_t at = sizeof(MorxTable::Header);
+  for (uint32_t i = 0; i < morx.header<MorxTable::Header>().nChains; ++i) {
+    const auto& chain = morx.from(at).header<MorxTable::ChainHeader>();
+    const TableView table = morx.part(at, chain.chainLength);
+    if (table.size() < sizeof(chain)) break;
+    for (const auto& feature : table.array<MorxChain::Feature>(sizeof(chain), chain.nFeatureEntries)) {
+      if (feature.enableFlags & chain.defaultFlags) defaults.emplace(feature.type, feature.setting);
     }
-    at += length;
+    at += chain.chainLength;
   }
   return defaults;
 }

@@ -4,7 +4,7 @@
 
 #include "faces/features/MasterFeatureMap.h"
 #include "faces/tables/Coverage.h"
-#include "faces/tables/LayoutTables.h"
+#include "faces/tables/SubstitutionSubtable.h"
 
 std::vector<uint32_t> GetOTFeatures(const TBaseFont& face) {
   std::vector<uint32_t> tags;
@@ -38,7 +38,8 @@ class VariantCounter {
     for (size_t i = 0; i < lookup.SubtableCount(); ++i) {
       const OTL::LookupSubtable subtable = OTL::ResolveLookupSubtableWithIndex(lookup, i);
       if (!subtable.table || !Spend(1)) return false;
-      const bool isChoice = subtable.type == OTL::kAlternateSubstitution && subtable.table.u16(0) == 1;
+      const bool isChoice =
+          subtable.type == OTL::kAlternateSubstitution && OTL::FormatOf(subtable.table) == 1;
       if (!isChoice) {
         fMost = std::max<uint16_t>(fMost, 1);
       } else if (!CountChoices(subtable.table)) {
@@ -57,19 +58,20 @@ class VariantCounter {
   }
 
  private:
-  bool CountChoices(TableView subtable) {
+  bool CountChoices(TableView table) {
+    const OTL::SubstitutionSubtable subtable(table);
     size_t covered = 0;
-    OTL::Coverage(subtable.from(subtable.u16(2)), OTL::Coverage::Init::SearchOnly)
+    OTL::Coverage(subtable.Coverage(), OTL::Coverage::Init::SearchOnly)
         .Iterate([&](uint16_t first, uint16_t last, uint16_t index) {
           if (first <= last) covered = std::max(covered, size_t(index) + last - first + 1);
           return true;
         });
-    const auto sets = subtable.array<BE16>(6, subtable.u16(4));
+    const auto sets = subtable.Values();
     if (covered > sets.size() || !Spend(covered)) return false;
     for (const BE16& set : sets.first(covered)) {
-      const uint16_t count = subtable.u16(set);
-      if (!subtable.holds(set, 2 + count * sizeof(BE16))) return false;
-      fMost = std::max(fMost, count);
+      const OTL::RecordList<BE16> alternates(table.from(set));
+      if (!alternates) return false;
+      fMost = std::max(fMost, uint16_t(alternates.records.size()));
     }
     return true;
   }

@@ -2,38 +2,41 @@
 
 #include <algorithm>
 
-#include "faces/tables/LayoutFields.h"
 #include "faces/tables/LayoutTables.h"
 #include "faces/tables/ScriptTags.h"
 
 namespace OTL {
 namespace {
 
-struct BASEHeaderField {
-  static constexpr size_t kHorizAxisOffset = 4, kVertAxisOffset = 6, kItemVarStoreOffset = 8,
-                          kSizeOfVersion10 = 8, kSizeOfVersion11 = 12;
+struct BASEHeader {
+  BE16 majorVersion, minorVersion;
+  BE16 horizAxisOffset, vertAxisOffset;
 };
-struct BaseAxisField {
-  static constexpr size_t kBaseTagListOffset = 0, kBaseScriptListOffset = 2, kSize = 4;
+struct BASEHeader11 : BASEHeader {
+  BE32 itemVarStoreOffset;
 };
-struct BaseScriptField {
-  static constexpr size_t kBaseValuesOffset = 0, kBaseLangSysCount = 4, kBaseLangSysRecords = 6;
+struct BaseAxis {
+  BE16 baseTagListOffset, baseScriptListOffset;
 };
-struct BaseValuesField {
-  static constexpr size_t kDefaultBaselineIndex = 0, kBaseCoordCount = 2;
+struct BaseScript {  // records of language systems follow
+  BE16 baseValuesOffset, defaultMinMaxOffset;
 };
+struct BaseValues {  // the offsets of the coordinates follow
+  BE16 defaultBaselineIndex;
+};
+static_assert(sizeof(BASEHeader) == 8 && sizeof(BASEHeader11) == 12);
 
 constexpr uint32_t kBaselines[] = {Tag("hang"), Tag("icfb"), Tag("icfl"), Tag("icfr"), Tag("icft"),
                                    Tag("ideo"), Tag("idtp"), Tag("math"), Tag("romn")};
 
 // The baseline tags of an axis; empty when they do not fit.
 Array<BE32> BaseTagList(TableView axis) {
-  if (!axis.u16(BaseAxisField::kBaseTagListOffset)) return {};
-  return CountedArray<BE32>(TableAt(axis, BaseAxisField::kBaseTagListOffset), ListField::kCount);
+  const uint16_t offset = axis.header<BaseAxis>().baseTagListOffset;
+  return offset ? CountedArray<BE32>(axis.from(offset)) : Array<BE32>();
 }
 
 TableView BaseScriptList(TableView axis) {
-  const uint16_t offset = axis.u16(BaseAxisField::kBaseScriptListOffset);
+  const uint16_t offset = axis.header<BaseAxis>().baseScriptListOffset;
   return offset ? axis.from(offset) : TableView();
 }
 
@@ -51,19 +54,18 @@ uint16_t FindScript(Array<TagRecord> scripts, uint32_t tag) {
 }  // namespace
 
 BASE::BASE(TableView table) {
-  const bool isVersion10 = MinorVersionOf(table) == 0;
-  const size_t headerSize =
-      isVersion10 ? BASEHeaderField::kSizeOfVersion10 : BASEHeaderField::kSizeOfVersion11;
-  if (MajorVersionOf(table) != 1 || !table.holds(0, headerSize)) return;
+  const auto& header = table.header<BASEHeader>();
+  const auto* const header11 = header.minorVersion ? table.record<BASEHeader11>() : nullptr;
+  if (header.majorVersion != 1 || (header.minorVersion && !header11)) return;
   fTable = table;
-  const uint32_t storeOffset = isVersion10 ? 0 : table.u32(BASEHeaderField::kItemVarStoreOffset);
-  if (storeOffset) fVariations.Initialize(table.from(storeOffset));
+  if (header11 && header11->itemVarStoreOffset)
+    fVariations.Initialize(table.from(header11->itemVarStoreOffset));
 }
 
 TableView BASE::AxisTable(Axis axis) const {
-  const uint16_t offset = fTable.u16(axis == Axis::Horizontal ? BASEHeaderField::kHorizAxisOffset
-                                                              : BASEHeaderField::kVertAxisOffset);
-  return offset && fTable.holds(offset, BaseAxisField::kSize) ? fTable.from(offset) : TableView();
+  const auto& header = fTable.header<BASEHeader>();
+  const uint16_t offset = axis == Axis::Horizontal ? header.horizAxisOffset : header.vertAxisOffset;
+  return offset && fTable.record<BaseAxis>(offset) ? fTable.from(offset) : TableView();
 }
 
 bool BASE::HasScriptSpecificMetrics() const {
@@ -76,15 +78,13 @@ bool BASE::HasScriptSpecificMetrics() const {
 }
 
 bool BASE::HasSoundAxes() const {
-  return std::ranges::all_of(
-      std::initializer_list<Axis>{Axis::Horizontal, Axis::Vertical}, [this](Axis axis) {
-        const TableView table = AxisTable(axis), scripts = BaseScriptList(table);
-        if (!table) return true;
-        const TableView tags = TableAt(table, BaseAxisField::kBaseTagListOffset);
-        return BaseTagList(table).size() == tags.u16(ListField::kCount) &&
-               scripts.holds(0, ListField::kRecords) &&
-               CountedArray<TagRecord>(scripts, ListField::kCount).size() == scripts.u16(ListField::kCount);
-      });
+  const auto isSound = [this](Axis axis) {
+    const TableView table = AxisTable(axis);
+    if (!table) return true;
+    const TableView tags = table.from(table.header<BaseAxis>().baseTagListOffset);
+    return BaseTagList(table).size() == CountOf(tags) && TagList(BaseScriptList(table));
+  };
+  return isSound(Axis::Horizontal) && isSound(Axis::Vertical);
 }
 
 bool BASE::DefinesBaseTag(Axis axis, uint32_t tag) const {
@@ -95,7 +95,7 @@ bool BASE::DefinesBaseTag(Axis axis, uint32_t tag) const {
 std::optional<BASE::ScriptBaselines> BASE::BaselinesOfScript(Axis axis, uint32_t scriptTag,
                                                              Fallback fallback) const {
   const TableView table = AxisTable(axis), list = BaseScriptList(table);
-  const auto scripts = CountedArray<TagRecord>(list, ListField::kCount);
+  const auto scripts = CountedArray<TagRecord>(list);
   uint16_t offset = scriptTag ? FindScript(scripts, scriptTag) : 0;
   if (!offset && fallback == Fallback::AnyScript) {
     if (scriptTag) offset = FindScript(scripts, Tag("DFLT"));
@@ -103,12 +103,11 @@ std::optional<BASE::ScriptBaselines> BASE::BaselinesOfScript(Axis axis, uint32_t
     if (!offset) offset = scripts[0].offset;
   }
   const TableView script = offset ? list.from(offset) : TableView();
-  const size_t scriptSize = BaseScriptField::kBaseLangSysRecords +
-                            script.u16(BaseScriptField::kBaseLangSysCount) * sizeof(TagRecord);
-  if (!script.holds(0, scriptSize) || !script.u16(BaseScriptField::kBaseValuesOffset)) return {};
-  ScriptBaselines found{BaseTagList(table), TableAt(script, BaseScriptField::kBaseValuesOffset), {}, 0};
-  found.offsets = CountedArray<BE16>(found.values, BaseValuesField::kBaseCoordCount);
-  found.defaultIndex = found.values.u16(BaseValuesField::kDefaultBaselineIndex);
+  const auto& header = script.header<BaseScript>();
+  if (!TagList(script, sizeof(header)) || !header.baseValuesOffset) return {};
+  const TableView values = script.from(header.baseValuesOffset);
+  const ScriptBaselines found{BaseTagList(table), values, CountedArray<BE16>(values, sizeof(BaseValues)),
+                              values.header<BaseValues>().defaultBaselineIndex};
   if (found.offsets.empty() || found.offsets.size() != found.tags.size()) return {};
   return found;
 }

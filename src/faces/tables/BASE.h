@@ -8,12 +8,6 @@
 
 namespace OTL {
 
-// Offsets in bytes, as in LayoutFields.h. Format 2 has the glyph and the point, format 3 the device offset.
-struct BaseCoordField {
-  static constexpr size_t kCoordinate = 2, kReferenceGlyph = 4, kBaseCoordPoint = 6, kDeviceOffset = 4,
-                          kSizeOfFormat1 = 4, kSizeOfFormat2 = 8, kSizeOfFormat3 = 6;
-};
-
 class BASE {
  public:
   explicit BASE(TableView table);

@@ -29,6 +29,6 @@ Array<COLRLayerRecord> LayerRecordsForGlyph(TableView colr, uint16_t glyph) {
   if (base == bases.end() || base->glyph != glyph) return {};
   constexpr size_t kMostLayers = 1024;  // fonts have some dozens, but glyphs may share theirs
   const size_t first =
-      colr.record<COLRHeader>()->layerRecordsOffset + sizeof(COLRLayerRecord) * base->firstLayerIndex;
+      colr.header<COLRHeader>().layerRecordsOffset + sizeof(COLRLayerRecord) * base->firstLayerIndex;
   return colr.arrayThatFits<COLRLayerRecord>(first, std::min<size_t>(base->numLayers, kMostLayers));
 }

@@ -20,7 +20,7 @@ ColorPaletteTable::ColorPaletteTable(TPLRef<const PLData> cpal) : fData(std::mov
 
 Array<BE32> ColorPaletteTable::PaletteTypeArray() const {
   const TableView table(fData);
-  if (!fPaletteCount || table.record<CPALHeader>()->version == 0) return {};
+  if (!fPaletteCount || table.header<CPALHeader>().version == 0) return {};
   const uint32_t offset = table.u32(sizeof(CPALHeader) + sizeof(BE16) * fPaletteCount);
   return offset ? table.array<BE32>(offset, fPaletteCount) : Array<BE32>();
 }
@@ -36,7 +36,7 @@ uint16_t ColorPaletteTable::IndexOfFirstPaletteWithFlags(uint32_t value, uint32_
 ColorPaletteTable::Palette::Palette(const ColorPaletteTable& table, size_t index) : fData(table.fData) {
   if (!table.fPaletteCount) return;
   const TableView view(fData);
-  const auto& header = *view.record<CPALHeader>();
+  const auto& header = view.header<CPALHeader>();
   const auto* const first =
       view.record<BE16>(sizeof(CPALHeader) + sizeof(BE16) * (index < table.fPaletteCount ? index : 0));
   if (!first) return;

@@ -2,23 +2,34 @@
 
 #include <algorithm>
 
+#include "faces/tables/LayoutTables.h"
+
 namespace OTL {
+namespace {
+
+struct ClassDefFormat1 {
+  BE16 format, startGlyphID, glyphCount;
+};
+struct ClassDefFormat2 {
+  BE16 format, rangeCount;
+};
+static_assert(sizeof(ClassDefFormat1) == 6 && sizeof(ClassDefFormat2) == 4);
+
+}  // namespace
 
 ClassDefTable::ClassDefTable(TableView table) {
   switch (FormatOf(table)) {
     case 1: {
-      const size_t size =
-          ClassDef1Field::kClassValues + size_t(table.u16(ClassDef1Field::kGlyphCount)) * sizeof(BE16);
-      fTable = table.part(0, size);
-      fFirstGlyph = fTable.u16(ClassDef1Field::kStartGlyphID);
-      fClasses = CountedArray<BE16>(fTable, ClassDef1Field::kGlyphCount);
+      const auto& header = table.header<ClassDefFormat1>();
+      fTable = table.part(0, sizeof(header) + header.glyphCount * sizeof(BE16));
+      fFirstGlyph = header.startGlyphID;
+      fClasses = fTable.array<BE16>(sizeof(header), header.glyphCount);
       break;
     }
     case 2: {
-      const size_t size = ClassDef2Field::kRangeRecords +
-                          size_t(table.u16(ClassDef2Field::kRangeCount)) * sizeof(GlyphRangeRecord);
-      fTable = table.part(0, size);
-      fRanges = CountedArray<GlyphRangeRecord>(fTable, ClassDef2Field::kRangeCount);
+      const auto& header = table.header<ClassDefFormat2>();
+      fTable = table.part(0, sizeof(header) + header.rangeCount * sizeof(GlyphRangeRecord));
+      fRanges = fTable.array<GlyphRangeRecord>(sizeof(header), header.rangeCount);
       break;
     }
     default:

@@ -1,6 +1,5 @@
 #include "faces/tables/ContextRules.h"
 
-#include "faces/tables/LayoutFields.h"
 #include "faces/tables/LayoutTables.h"
 
 namespace OTL {
@@ -8,9 +7,17 @@ namespace {
 
 constexpr std::byte kEmptyClassDef[] = {std::byte(0), std::byte(2), std::byte(0), std::byte(0)};
 
+// Format 2. The rule sets of formats 1 and 2 stand behind the header.
+struct ClassContext : SubtableHeader {
+  BE16 classDefOffset;
+};
+struct ChainedClassContext : SubtableHeader {
+  BE16 backtrackClassDefOffset, inputClassDefOffset, lookaheadClassDefOffset;
+};
+static_assert(sizeof(ClassContext) == 6 && sizeof(ChainedClassContext) == 10);
+
 // Without a table all glyphs have class 0.
-ClassDefTable ClassesAt(TableView subtable, size_t offsetField) {
-  const uint16_t offset = subtable.u16(offsetField);
+ClassDefTable ClassesAt(TableView subtable, uint16_t offset) {
   return ClassDefTable(offset ? subtable.from(offset) : TableView(kEmptyClassDef));
 }
 
@@ -19,17 +26,18 @@ ClassDefTable ClassesAt(TableView subtable, size_t offsetField) {
 ContextRules::ContextRules(TableView subtable, Kind kind, uint16_t glyph, uint32_t coverageIndex)
     : fSubtable(subtable), fKind(kind) {
   const bool isChained = kind == Kind::Chained;
-  size_t set = coverageIndex - 1, setCountField = Context1Field::kRuleSetCount;
+  const auto& chained = subtable.header<ChainedClassContext>();
+  size_t set = coverageIndex - 1, ruleSetsAt = sizeof(SubtableHeader);
   switch (FormatOf(subtable)) {
     case 1:
       break;
     case 2:
       fInputClasses = ClassesAt(
-          subtable, isChained ? ChainedContext2Field::kInputClassDefOffset : Context2Field::kClassDefOffset);
+          subtable, isChained ? chained.inputClassDefOffset : subtable.header<ClassContext>().classDefOffset);
       if (!fInputClasses) return;
       fRule.input.classes = &fInputClasses;
       set = fInputClasses.ClassOf(glyph);
-      setCountField = isChained ? ChainedContext2Field::kRuleSetCount : Context2Field::kRuleSetCount;
+      ruleSetsAt = isChained ? sizeof(ChainedClassContext) : sizeof(ClassContext);
       break;
     case 3:
       fRule.input.coverages = fRule.backtrack.coverages = fRule.lookahead.coverages = subtable;
@@ -38,14 +46,14 @@ ContextRules::ContextRules(TableView subtable, Kind kind, uint16_t glyph, uint32
     default:
       return;
   }
-  const uint16_t offset = CountedArray<BE16>(subtable, setCountField)[set];
+  const uint16_t offset = CountedArray<BE16>(subtable, ruleSetsAt)[set];
   if (!offset) return;
   const RecordList<BE16> rules(subtable.from(offset));
   fRuleSet = rules.table;
   fRuleOffsets = rules.records;
   if (isChained && fRule.input.classes) {
-    fBacktrackClasses = ClassesAt(subtable, ChainedContext2Field::kBacktrackClassDefOffset);
-    fLookaheadClasses = ClassesAt(subtable, ChainedContext2Field::kLookaheadClassDefOffset);
+    fBacktrackClasses = ClassesAt(subtable, chained.backtrackClassDefOffset);
+    fLookaheadClasses = ClassesAt(subtable, chained.lookaheadClassDefOffset);
     fRule.backtrack.classes = &fBacktrackClasses;
     fRule.lookahead.classes = &fLookaheadClasses;
   }
@@ -73,7 +81,7 @@ bool ContextRules::IsRefused(TableView rule) const {
 
 const ContextRule* ContextRules::Next() {
   if (std::exchange(fHasOnlyRule, false))
-    return Read(ListReader(fSubtable, Context3Field::kGlyphCount), true) == Found::Rule ? &fRule : nullptr;
+    return Read(ListReader(fSubtable, sizeof(BE16)), true) == Found::Rule ? &fRule : nullptr;
   while (fNext < fRuleOffsets.size()) {
     const uint16_t offset = fRuleOffsets[fNext++];
     const TableView rule = fRuleSet.from(offset);

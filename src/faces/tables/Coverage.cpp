@@ -5,17 +5,22 @@
 namespace OTL {
 namespace {
 
+struct CoverageHeader {
+  BE16 format;
+  BE16 count;
+};
+static_assert(sizeof(CoverageHeader) == 4);
+
 constexpr uint16_t kShortGlyphList = 5;
 constexpr uint16_t kShortRangeList = 8;
 
 }  // namespace
 
 Coverage::Coverage(TableView table, Init init) {
-  if (!table.holds(0, CoverageField::kRecords)) return;
-  const uint16_t count = table.u16(CoverageField::kCount);
-  switch (FormatOf(table)) {
+  const auto& [format, count] = table.header<CoverageHeader>();
+  switch (format) {
     case 1: {
-      const auto glyphs = table.arrayThatFits<BE16>(CoverageField::kRecords, count);
+      const auto glyphs = table.arrayThatFits<BE16>(sizeof(CoverageHeader), count);
       fRecords = glyphs.begin();
       fCount = uint16_t(glyphs.size());
       fKind = Kind::Glyphs;
@@ -23,7 +28,7 @@ Coverage::Coverage(TableView table, Init init) {
       break;
     }
     case 2: {
-      const auto ranges = table.arrayThatFits<GlyphRangeRecord>(CoverageField::kRecords, count);
+      const auto ranges = table.arrayThatFits<GlyphRangeRecord>(sizeof(CoverageHeader), count);
       fRecords = ranges.begin();
       fCount = uint16_t(ranges.size());
       fKind = Kind::Ranges;

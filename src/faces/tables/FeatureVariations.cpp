@@ -34,14 +34,13 @@ Answer Evaluate(const FeatureVariation& variation, ItemVariationStore::Coordinat
 }  // namespace
 
 TableView GetFeatureVariationsTable(TableView layout) {
-  const bool hasOffset = MajorVersionOf(layout) == 1 && MinorVersionOf(layout) != 0;
-  const uint32_t offset = hasOffset ? layout.u32(LayoutHeaderField::kFeatureVariationsOffset) : 0;
-  if (!offset) return {};
-  const TableView table = layout.from(offset);
-  const bool fits =
-      table.holds(FeatureVariationsField::kRecords,
-                  table.u32(FeatureVariationsField::kRecordCount) * sizeof(FeatureVariationRecord));
-  return fits && MajorVersionOf(table) == 1 ? table : TableView();
+  const auto& layoutHeader = layout.header<LayoutHeader11>();
+  const bool hasOffset = layoutHeader.majorVersion == 1 && layoutHeader.minorVersion != 0;
+  if (!hasOffset || !layoutHeader.featureVariationsOffset) return {};
+  const TableView table = layout.from(layoutHeader.featureVariationsOffset);
+  const auto& header = table.header<FeatureVariationsHeader>();
+  const bool fits = table.holds(sizeof(header), header.recordCount * sizeof(FeatureVariationRecord));
+  return fits && header.majorVersion == 1 ? table : TableView();
 }
 
 bool FeatureVariation::Read(TableView variations, const FeatureVariationRecord& record) {
@@ -52,9 +51,10 @@ bool FeatureVariation::Read(TableView variations, const FeatureVariationRecord& 
     conditionOffsets = conditions.records;
   }
   substitution = variations.from(record.substitutionOffset);
-  const size_t count = substitution.u16(FeatureSubstitutionField::kCount);
-  substitutions = substitution.array<FeatureSubstitutionRecord>(FeatureSubstitutionField::kRecords, count);
-  return substitution.holds(FeatureSubstitutionField::kRecords, count * sizeof(FeatureSubstitutionRecord));
+  const auto* const header = substitution.record<FeatureSubstitutionHeader>();
+  if (!header) return false;
+  substitutions = substitution.array<FeatureSubstitutionRecord>(sizeof(*header), header->substitutionCount);
+  return substitutions.size() == header->substitutionCount;
 }
 
 FeatureSubstitutions FeatureTableSubstitutionsForFont(TableView layout,

@@ -9,17 +9,25 @@
 
 namespace OTL {
 
+struct FeatureVariationsHeader {
+  BE16 majorVersion, minorVersion;
+  BE32 recordCount;
+};
 struct FeatureVariationRecord {
   BE32 conditionSetOffset;
   BE32 substitutionOffset;
 };
-static_assert(sizeof(FeatureVariationRecord) == 8);
+static_assert(sizeof(FeatureVariationsHeader) == 8 && sizeof(FeatureVariationRecord) == 8);
 
+struct FeatureSubstitutionHeader {
+  BE16 majorVersion, minorVersion;
+  BE16 substitutionCount;
+};
 struct FeatureSubstitutionRecord {
   BE16 featureIndex;
   BE32 alternateFeatureOffset;
 };
-static_assert(sizeof(FeatureSubstitutionRecord) == 6);
+static_assert(sizeof(FeatureSubstitutionHeader) == 6 && sizeof(FeatureSubstitutionRecord) == 6);
 
 // A condition set, and the feature substitutions that apply where it holds. Offsets count from the views.
 struct FeatureVariation {
@@ -41,15 +49,15 @@ bool IterateConditionSetTables(TableView variations, Visit&& visit) {
   // long lists again and again.
   size_t entriesLeft = variations.size();
   bool stop = false;
-  const auto records = variations.array<FeatureVariationRecord>(
-      FeatureVariationsField::kRecords, variations.u32(FeatureVariationsField::kRecordCount));
+  const auto& header = variations.header<FeatureVariationsHeader>();
+  const auto records = variations.array<FeatureVariationRecord>(sizeof(header), header.recordCount);
   for (size_t i = 0; i < records.size() && !stop; ++i) {
     FeatureVariation variation;
     if (!variation.Read(variations, records[i])) return false;
     const size_t entries = variation.conditionOffsets.size() + variation.substitutions.size();
     if (entries > entriesLeft) return false;
     entriesLeft -= entries;
-    const bool isKnownVersion = MajorVersionOf(variation.substitution) == 1;
+    const bool isKnownVersion = variation.substitution.header<FeatureSubstitutionHeader>().majorVersion == 1;
     if (isKnownVersion && !visit(variation, stop)) return false;
   }
   return bool(variations);

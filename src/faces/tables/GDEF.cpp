@@ -3,33 +3,42 @@
 namespace OTL {
 namespace {
 
-constexpr uint16_t kVariationIndexFormat = 0x8000;
+struct GDEFHeader12 : GDEFHeader {
+  BE16 markGlyphSetsDefOffset;
+};
+struct GDEFHeader13 : GDEFHeader12 {
+  BE32 itemVarStoreOffset;
+};
+static_assert(sizeof(GDEFHeader) == 12 && sizeof(GDEFHeader12) == 14 && sizeof(GDEFHeader13) == 18);
 
-// The header of the given minor version.
-size_t HeaderSize(uint16_t minorVersion) { return minorVersion < 2 ? 12 : minorVersion == 2 ? 14 : 18; }
+size_t HeaderSize(uint16_t minorVersion) {
+  return minorVersion < 2    ? sizeof(GDEFHeader)
+         : minorVersion == 2 ? sizeof(GDEFHeader12)
+                             : sizeof(GDEFHeader13);
+}
 
 }  // namespace
 
 GDEF::GDEF(TableView table) {
-  const uint16_t minorVersion = MinorVersionOf(table);
-  if (MajorVersionOf(table) != 1 || !table.holds(0, HeaderSize(minorVersion))) return;
+  const auto& header = table.header<GDEFHeader>();
+  if (header.majorVersion != 1 || !table.holds(0, HeaderSize(header.minorVersion))) return;
   fTable = table;
-  if (const uint16_t offset = table.u16(GDEFHeaderField::kGlyphClassDefOffset))
-    fGlyphClasses = ClassDefTable(table.from(offset));
-  fHasMarkGlyphSets = minorVersion >= 2;
-  if (minorVersion >= 3 && table.u32(GDEFHeaderField::kItemVarStoreOffset))
-    fItemVariationStore.Initialize(table.from(table.u32(GDEFHeaderField::kItemVarStoreOffset)));
+  if (header.glyphClassDefOffset) fGlyphClasses = ClassDefTable(table.from(header.glyphClassDefOffset));
+  fHasMarkGlyphSets = header.minorVersion >= 2;
+  const uint32_t storeOffset = header.minorVersion >= 3 ? table.header<GDEFHeader13>().itemVarStoreOffset : 0;
+  if (storeOffset) fItemVariationStore.Initialize(table.from(storeOffset));
 }
 
 ClassDefTable GDEF::MarkAttachmentClasses() const {
-  const uint16_t offset = fTable.u16(GDEFHeaderField::kMarkAttachClassDefOffset);
+  const uint16_t offset = fTable.header<GDEFHeader>().markAttachClassDefOffset;
   return offset ? ClassDefTable(fTable.from(offset)) : ClassDefTable();
 }
 
 Coverage GDEF::MarkFilteringSet(uint16_t index) const {
-  if (!fHasMarkGlyphSets || !fTable.u16(GDEFHeaderField::kMarkGlyphSetsDefOffset)) return {};
-  const TableView sets = TableAt(fTable, GDEFHeaderField::kMarkGlyphSetsDefOffset);
-  const auto offsets = CountedArray<BE32>(sets, MarkGlyphSetsField::kCount);
+  const uint16_t setsOffset = fHasMarkGlyphSets ? fTable.header<GDEFHeader12>().markGlyphSetsDefOffset : 0;
+  if (!setsOffset) return {};
+  const TableView sets = fTable.from(setsOffset);
+  const auto offsets = CountedArray<BE32>(sets, sizeof(BE16));  // behind the format
   return index < offsets.size() ? Coverage(sets.from(offsets[index]), Coverage::Init::SearchOnly)
                                 : Coverage();
 }
@@ -56,15 +65,6 @@ void GDEF::AddGlyphsIgnoredByLookupTable(const LookupTable& lookup, GlyphBits ig
       if (attachment.ClassOf(mark) != flag >> 8) AddGlyphs(ignored, mark, mark);
     });
   }
-}
-
-double GDEF::DeltaValue(TableView parent, uint16_t deviceOffset,
-                        ItemVariationStore::Coordinates coordinates) const {
-  if (!deviceOffset) return 0;
-  const TableView device = parent.from(deviceOffset);
-  if (device.u16(VariationIndexField::kDeltaFormat) != kVariationIndexFormat) return 0;
-  return fItemVariationStore.ValueForDeltaSet(device.u16(VariationIndexField::kOuterIndex),
-                                              device.u16(VariationIndexField::kInnerIndex), coordinates);
 }
 
 }  // namespace OTL

@@ -11,6 +11,11 @@ namespace OTL {
 
 enum GlyphClass : uint16_t { kBaseGlyph = 1, kLigatureGlyph = 2, kMarkGlyph = 3, kComponentGlyph = 4 };
 
+struct GDEFHeader {
+  BE16 majorVersion, minorVersion;
+  BE16 glyphClassDefOffset, attachListOffset, ligCaretListOffset, markAttachClassDefOffset;
+};
+
 class GDEF {
  public:
   GDEF() = default;
@@ -31,10 +36,7 @@ class GDEF {
     ForEachGlyph(ignored, visit);
   }
 
-  // The delta of a VariationIndex table, at an offset from its parent: 0 without an offset, and 0 for Device
-  // tables, which only hint pixels.
-  double DeltaValue(TableView parent, uint16_t deviceOffset,
-                    ItemVariationStore::Coordinates coordinates) const;
+  const ItemVariationStore& Variations() const { return fItemVariationStore; }
 
  private:
   TableView fTable;

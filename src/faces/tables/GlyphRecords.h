@@ -3,7 +3,7 @@
 
 #include <bit>
 
-#include "faces/tables/LayoutFields.h"
+#include "platform/facereader/TableView.h"
 
 namespace OTL {
 

@@ -35,7 +35,7 @@ struct KernClassesHeader {
 
 KernSubtable ReadKernSubtable0(TableView data) {
   using Header = KernSubtableHeader0;
-  const Header& header = *data.record<Header>();
+  const Header& header = data.header<Header>();
   KernSubtable subtable{data, sizeof(Header), header.length, header.format};
   if (!(header.coverage & Header::kHorizontal)) subtable.coverage |= KernSubtable::kVertical;
   if (header.coverage & Header::kCrossStream) subtable.coverage |= KernSubtable::kCrossStream;
@@ -62,7 +62,7 @@ KernSubtable ReadKernSubtable1(TableView data) {
 KernTable::KernTable(TableView table) {
   const auto* const header = table.record<KernHeader1>();
   if (!header) return;
-  const auto& header0 = *table.record<KernHeader0>();
+  const auto& header0 = table.header<KernHeader0>();
   fIsVersion0 = header0.version == 0;
   if (!fIsVersion0 && header->version != 0x00010000) return;
   fTable = table;
@@ -95,15 +95,15 @@ bool KernSubtable::HoldsFormatHeader() const {
 }
 
 KerningPairs KernSubtable::OrderedPairs() const {
-  return {Body(), sizeof(KernPairsHeader), Body().record<KernPairsHeader>()->nPairs};
+  return {Body(), sizeof(KernPairsHeader), Body().header<KernPairsHeader>().nPairs};
 }
 
 // --- Format 1
 
 KernStateTable::KernStateTable(const KernSubtable& subtable)
-    : fBody(subtable.Body()), fHeader(*fBody.record<Header>()) {
+    : fBody(subtable.Body()), fHeader(fBody.header<Header>()) {
   const TableView classes = fBody.from(fHeader.classTableOffset);
-  const auto& range = *classes.record<KernClassesHeader>();
+  const auto& range = classes.header<KernClassesHeader>();
   fFirstGlyph = range.firstGlyph;
   fClasses = classes.arrayThatFits<uint8_t>(sizeof(range), range.nGlyphs);
 }
@@ -140,7 +140,7 @@ size_t KernClassTable::Classes::Of(uint16_t glyph, size_t otherwise) const {
 
 KernClassTable::KernClassTable(const KernSubtable& subtable)
     : fData(subtable.data),
-      fHeader(*subtable.Body().record<Header>()),
+      fHeader(subtable.Body().header<Header>()),
       fLeft(subtable, fHeader.leftClassTableOffset),
       fRight(subtable, fHeader.rightClassTableOffset) {}
 
@@ -156,7 +156,7 @@ std::optional<int16_t> KernClassTable::ValueFor(uint16_t left, uint16_t right) c
 
 KernCompactClasses::KernCompactClasses(const KernSubtable& subtable) {
   const TableView body = subtable.Body();
-  const Header& header = *body.record<Header>();
+  const Header& header = body.header<Header>();
   const size_t classes = sizeof(Header) + header.kernValueCount * sizeof(BEI16), count = header.glyphCount;
   fRightClassCount = header.rightClassCount;
   fValues = body.arrayThatFits<BEI16>(sizeof(Header), SIZE_MAX);

@@ -69,14 +69,14 @@ bool KerxSubtable::HoldsFormatHeader() const {
 }
 
 KerningPairs KerxSubtable::OrderedPairs() const {
-  return {Body(), sizeof(KerxPairsHeader), Body().record<KerxPairsHeader>()->nPairs};
+  return {Body(), sizeof(KerxPairsHeader), Body().header<KerxPairsHeader>().nPairs};
 }
 
 // --- Formats 1 and 4
 
 KerxStateTable::KerxStateTable(const KerxSubtable& subtable)
     : fBody(subtable.Body()),
-      fActions(fBody.record<Header>()->actions),
+      fActions(fBody.header<Header>().actions),
       fStates(fBody),
       fTransitions(fStates.GetTransitions<Entry>()) {
   fStates.PrepareSearches();
@@ -86,7 +86,7 @@ KerxStateTable::KerxStateTable(const KerxSubtable& subtable)
 // --- Format 2
 
 KerxClassArray::KerxClassArray(const KerxSubtable& subtable) {
-  const Header& header = *subtable.Body().record<Header>();
+  const Header& header = subtable.Body().header<Header>();
   fLeft = KerxLookupAt(subtable, header.leftClassTableOffset);
   fRight = KerxLookupAt(subtable, header.rightClassTableOffset);
   fValues = subtable.data.from(header.kerningArrayOffset);
@@ -103,7 +103,7 @@ std::optional<int16_t> KerxClassArray::ValueFor(uint16_t left, uint16_t right) c
 
 KerxIndexArray::KerxIndexArray(const KerxSubtable& subtable)
     : fData(subtable.data),
-      fHeader(*subtable.Body().record<Header>()),
+      fHeader(subtable.Body().header<Header>()),
       fRows(KerxLookupAt(subtable, fHeader.rowIndexTableOffset)),
       fColumns(KerxLookupAt(subtable, fHeader.columnIndexTableOffset)) {}
 

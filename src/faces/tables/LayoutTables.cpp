@@ -4,43 +4,35 @@ namespace OTL {
 namespace {
 
 template <class Record>
-RecordList<Record> ListAt(TableView layout, size_t offsetField) {
-  const uint16_t offset = layout.u16(offsetField);
+RecordList<Record> ListAt(TableView layout, uint16_t offset) {
   return offset ? RecordList<Record>(layout.from(offset)) : RecordList<Record>();
 }
 
+struct ExtensionSubtable {
+  BE16 format, lookupType;
+  BE32 offset;
+};
+static_assert(sizeof(ExtensionSubtable) == 8);
+
 }  // namespace
 
+bool HasLayoutHeader(TableView layout) {
+  const auto* const header = layout.record<LayoutHeader>();
+  return header && header->majorVersion <= 1 && (!header->minorVersion || layout.record<LayoutHeader11>());
+}
+
 TagList GetScriptListTable(TableView layout) {
-  return ListAt<TagRecord>(layout, LayoutHeaderField::kScriptListOffset);
+  return ListAt<TagRecord>(layout, layout.header<LayoutHeader>().scriptListOffset);
 }
 TagList GetFeatureListTable(TableView layout) {
-  return ListAt<TagRecord>(layout, LayoutHeaderField::kFeatureListOffset);
+  return ListAt<TagRecord>(layout, layout.header<LayoutHeader>().featureListOffset);
 }
 LookupListTable GetLookupListTable(TableView layout) {
-  return ListAt<BE16>(layout, LayoutHeaderField::kLookupListOffset);
+  return ListAt<BE16>(layout, layout.header<LayoutHeader>().lookupListOffset);
 }
 
-LangSysTable::LangSysTable(TableView table) {
-  const size_t count = table.u16(LangSysField::kFeatureIndexCount);
-  if (!table.holds(LangSysField::kFeatureIndices, count * sizeof(BE16))) return;
-  fTable = table;
-  fFeatureIndices = table.array<BE16>(LangSysField::kFeatureIndices, count);
-}
-
-FeatureTable::FeatureTable(TableView table) {
-  const size_t count = table.u16(FeatureField::kLookupIndexCount);
-  if (!table.holds(FeatureField::kLookupListIndices, count * sizeof(BE16))) return;
-  fTable = table;
-  fLookupIndices = table.array<BE16>(FeatureField::kLookupListIndices, count);
-}
-
-LookupTable::LookupTable(TableView table) {
-  const size_t count = table.u16(LookupField::kSubtableCount);
-  const size_t markFilteringSet = table.u16(LookupField::kFlag) & kUseMarkFilteringSet ? sizeof(BE16) : 0;
-  if (!table.holds(LookupField::kSubtableOffsets, count * sizeof(BE16) + markFilteringSet)) return;
-  fTable = table;
-  fSubtableOffsets = table.array<BE16>(LookupField::kSubtableOffsets, count);
+LookupTable::LookupTable(TableView table) : fSubtables(table, sizeof(Header)) {
+  if (Flag() & kUseMarkFilteringSet && !table.holds(EndOfSubtableOffsets(), sizeof(BE16))) fSubtables = {};
 }
 
 LookupSubtable ResolveLookupSubtableWithIndex(const LookupTable& lookup, size_t index,
@@ -48,11 +40,11 @@ LookupSubtable ResolveLookupSubtableWithIndex(const LookupTable& lookup, size_t 
   const TableView subtable = lookup.SubtableAt(index);
   if (!subtable.holds(0, sizeof(BE16))) return {};
   if (lookup.Type() != extensionType) return {subtable, lookup.Type()};
-  if (!subtable.holds(0, ExtensionField::kSize) || FormatOf(subtable) != 1) return {};
-  const TableView target = subtable.from(subtable.u32(ExtensionField::kOffset));
-  const uint16_t type = subtable.u16(ExtensionField::kLookupType);
-  if (type == extensionType || !target.holds(0, sizeof(BE16))) return {{}, extensionType};
-  return {target, type};
+  const auto& extension = subtable.header<ExtensionSubtable>();
+  if (extension.format != 1) return {};
+  const TableView target = subtable.from(extension.offset);
+  if (extension.lookupType == extensionType || !target.holds(0, sizeof(BE16))) return {{}, extensionType};
+  return {target, extension.lookupType};
 }
 
 LangSysTable FirstLangSysTable(const ScriptTable& script) {

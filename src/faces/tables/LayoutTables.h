@@ -5,9 +5,33 @@
 // after themselves. What does not fit counts as absent, and an absent table is empty.
 #pragma once
 
-#include "faces/tables/LayoutFields.h"
+#include "platform/facereader/TableView.h"
 
 namespace OTL {
+
+// Subtables, Coverage, ClassDef and Anchor tables begin with it.
+inline uint16_t FormatOf(TableView table) { return table.u16(0); }
+
+// Tables that are a list begin with it.
+inline uint16_t CountOf(TableView list) { return list.u16(0); }
+
+// The records behind a count of 16 bits; empty when not all of them fit.
+template <class Record>
+Array<Record> CountedArray(TableView table, size_t countAt = 0) {
+  return table.array<Record>(countAt + sizeof(BE16), table.u16(countAt));
+}
+
+// What 'GSUB' and 'GPOS' begin with. An offset of 0 leads to no table.
+struct LayoutHeader {
+  BE16 majorVersion, minorVersion;
+  BE16 scriptListOffset, featureListOffset, lookupListOffset;
+};
+struct LayoutHeader11 : LayoutHeader {
+  BE32 featureVariationsOffset;
+};
+static_assert(sizeof(LayoutHeader) == 10 && sizeof(LayoutHeader11) == 14);
+
+bool HasLayoutHeader(TableView layout);  // of a known version, and whole
 
 // Offsets count from the first byte of the list that holds the record.
 struct TagRecord {
@@ -16,17 +40,17 @@ struct TagRecord {
 };
 static_assert(sizeof(TagRecord) == 6);
 
-// Records after their count. Absent unless all of them fit.
+// A table of records after their count, which a header may precede. Absent unless all of them fit.
 template <class Record>
 struct RecordList {
   TableView table;
   Array<Record> records;
 
   RecordList() = default;
-  explicit RecordList(TableView list) {
-    if (!list.holds(ListField::kRecords, list.u16(ListField::kCount) * sizeof(Record))) return;
+  explicit RecordList(TableView list, size_t countAt = 0) {
+    if (!list.holds(countAt + sizeof(BE16), list.u16(countAt) * sizeof(Record))) return;
     table = list;
-    records = CountedArray<Record>(list, ListField::kCount);
+    records = CountedArray<Record>(list, countAt);
   }
   explicit operator bool() const { return bool(table); }
 };
@@ -41,54 +65,62 @@ LookupListTable GetLookupListTable(TableView layout);
 class LangSysTable {
  public:
   LangSysTable() = default;
-  explicit LangSysTable(TableView table);
+  explicit LangSysTable(TableView table) : fFeatures(table, sizeof(Header)) {}
 
-  explicit operator bool() const { return bool(fTable); }
-  uint16_t RequiredFeatureIndex() const {
-    return fTable.u16(LangSysField::kRequiredFeatureIndex);
-  }  // 0xFFFF: none
-  const Array<BE16>& FeatureIndices() const { return fFeatureIndices; }
+  explicit operator bool() const { return bool(fFeatures); }
+  uint16_t RequiredFeatureIndex() const {  // 0xFFFF: none
+    return fFeatures.table.header<Header>().requiredFeatureIndex;
+  }
+  const Array<BE16>& FeatureIndices() const { return fFeatures.records; }
 
  private:
-  TableView fTable;
-  Array<BE16> fFeatureIndices;
+  struct Header {
+    BE16 lookupOrderOffset, requiredFeatureIndex;
+  };
+
+  RecordList<BE16> fFeatures;
 };
 
 class ScriptTable {
  public:
   ScriptTable() = default;
-  explicit ScriptTable(TableView table)
-      : fTable(table.holds(0, ScriptField::kLangSysRecords) ? table : TableView()) {}
+  explicit ScriptTable(TableView table) : fTable(table.record<Header>() ? table : TableView()) {}
 
   explicit operator bool() const { return bool(fTable); }
-  uint16_t DefaultLangSysOffset() const { return fTable.u16(ScriptField::kDefaultLangSysOffset); }  // 0: none
+  uint16_t DefaultLangSysOffset() const { return fTable.header<Header>().defaultLangSysOffset; }  // 0: none
   Array<TagRecord> LangSysRecords() const {
-    return fTable.arrayThatFits<TagRecord>(ScriptField::kLangSysRecords,
-                                           fTable.u16(ScriptField::kLangSysCount));
+    return fTable.arrayThatFits<TagRecord>(sizeof(Header), fTable.header<Header>().langSysCount);
   }
   LangSysTable LangSysAt(uint16_t offset) const {
     return offset ? LangSysTable(fTable.from(offset)) : LangSysTable();
   }
 
  private:
+  struct Header {
+    BE16 defaultLangSysOffset, langSysCount;
+  };
+
   TableView fTable;
 };
 
 class FeatureTable {
  public:
   FeatureTable() = default;
-  explicit FeatureTable(TableView table);
+  explicit FeatureTable(TableView table) : fLookups(table, sizeof(Header)) {}
 
-  explicit operator bool() const { return bool(fTable); }
-  const Array<BE16>& LookupIndices() const { return fLookupIndices; }
+  explicit operator bool() const { return bool(fLookups); }
+  const Array<BE16>& LookupIndices() const { return fLookups.records; }
   TableView Params() const {
-    return fTable.u16(FeatureField::kParamsOffset) ? TableAt(fTable, FeatureField::kParamsOffset)
-                                                   : TableView();
+    const uint16_t offset = fLookups.table.header<Header>().paramsOffset;
+    return offset ? fLookups.table.from(offset) : TableView();
   }
 
  private:
-  TableView fTable;
-  Array<BE16> fLookupIndices;
+  struct Header {
+    BE16 paramsOffset;
+  };
+
+  RecordList<BE16> fLookups;
 };
 
 enum LookupFlag : uint16_t {
@@ -115,21 +147,30 @@ class LookupTable {
   LookupTable() = default;
   explicit LookupTable(TableView table);
 
-  explicit operator bool() const { return bool(fTable); }
-  uint16_t Type() const { return fTable.u16(LookupField::kType); }
-  uint16_t Flag() const { return fTable.u16(LookupField::kFlag); }
-  size_t SubtableCount() const { return fSubtableOffsets.size(); }
+  explicit operator bool() const { return bool(fSubtables); }
+  uint16_t Type() const { return fSubtables.table.header<Header>().type; }
+  uint16_t Flag() const { return fSubtables.table.header<Header>().flag; }
+  size_t SubtableCount() const { return fSubtables.records.size(); }
   TableView SubtableAt(size_t index) const {
-    return index < SubtableCount() ? fTable.from(fSubtableOffsets[index]) : TableView();
+    return index < SubtableCount() ? fSubtables.table.from(fSubtables.records[index]) : TableView();
   }
-  uint16_t MarkFilteringSet() const {
-    return fTable.u16(LookupField::kSubtableOffsets + SubtableCount() * sizeof(BE16));
-  }
+  uint16_t MarkFilteringSet() const { return fSubtables.table.u16(EndOfSubtableOffsets()); }
 
  private:
-  TableView fTable;
-  Array<BE16> fSubtableOffsets;
+  struct Header {
+    BE16 type, flag;
+  };
+  size_t EndOfSubtableOffsets() const { return sizeof(Header) + sizeof(BE16) * (1 + SubtableCount()); }
+
+  RecordList<BE16> fSubtables;
 };
+
+// What subtables of all lookup types begin with, but format 3 of contextual ones.
+struct SubtableHeader {
+  BE16 format;
+  BE16 coverageOffset;
+};
+static_assert(sizeof(SubtableHeader) == 4);
 
 // Extensions lead to subtables that lie too far away for an offset of 16 bits.
 enum GSUBLookupType : uint16_t {

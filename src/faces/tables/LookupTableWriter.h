@@ -5,7 +5,7 @@
 #include <memory>
 #include <vector>
 
-#include "platform/plinth/PLData.h"
+#include "platform/facereader/TableView.h"
 
 // Collects 16-bit values for glyphs. All functions take a null handle.
 using LKTHandle = struct LKTBuilder*;
@@ -34,6 +34,13 @@ std::vector<LKTRange> FindTightRanges(LKTHandle handle, bool splitOnValueChange)
 
 // In the smallest of the formats 2, 4 and 8.
 TPLRef<PLData> LKTCreateLookupTable(LKTHandle handle);
+
+template <class Record>
+void AppendRecord(std::vector<std::byte>& bytes, const Record& record) {
+  static_assert(alignof(Record) == 1);
+  const auto* const first = reinterpret_cast<const std::byte*>(&record);
+  bytes.insert(bytes.end(), first, first + sizeof(record));
+}
 
 inline void Append2_BE(std::vector<std::byte>& bytes, uint16_t value) {
   bytes.push_back(std::byte(value >> 8));

@@ -3,24 +3,24 @@
 namespace OTL {
 namespace {
 
-struct MERGHeaderField {
-  static constexpr size_t kMergeClassCount = 2, kMergeDataOffset = 4, kClassDefCount = 6,
-                          kOffsetToClassDefOffsets = 8;
+struct MERGHeader {
+  BE16 version;
+  BE16 mergeClassCount, mergeDataOffset;
+  BE16 classDefCount, offsetToClassDefOffsets;
 };
+static_assert(sizeof(MERGHeader) == 10);
 
 }  // namespace
 
 MergeTable::MergeTable(const PLData* data) : fData(data) {
   const TableView table(data);
-  const uint16_t classCount = table.u16(MERGHeaderField::kMergeClassCount);
-  const uint16_t entriesOffset = table.u16(MERGHeaderField::kMergeDataOffset);
-  const uint16_t classDefCount = table.u16(MERGHeaderField::kClassDefCount);
-  const TableView entries = table.part(entriesOffset, size_t(classCount) * classCount);
-  if (!classCount || !entriesOffset || !entries) return;
+  const auto& header = table.header<MERGHeader>();
+  const size_t classCount = header.mergeClassCount;
+  const TableView entries = table.part(header.mergeDataOffset, classCount * classCount);
+  if (!classCount || !header.mergeDataOffset || !entries) return;
 
-  const uint16_t classDefsOffset = table.u16(MERGHeaderField::kOffsetToClassDefOffsets);
-  const auto offsets = table.array<BE16>(classDefsOffset, classDefCount);
-  if (classDefCount && (!classDefsOffset || offsets.empty())) return;
+  const auto offsets = table.array<BE16>(header.offsetToClassDefOffsets, header.classDefCount);
+  if (header.classDefCount && (!header.offsetToClassDefOffsets || offsets.empty())) return;
   for (const uint16_t offset : offsets) {
     const ClassDefTable classes(table.from(offset));
     if (!classes) {
@@ -29,7 +29,7 @@ MergeTable::MergeTable(const PLData* data) : fData(data) {
     }
     fClassDefs.push_back(classes);
   }
-  fClassCount = classCount;
+  fClassCount = header.mergeClassCount;
   fEntries = entries;
 }
 

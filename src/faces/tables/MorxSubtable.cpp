@@ -47,7 +47,7 @@ MorxSubtable::MorxSubtable(const Header& header, TableView body)
       ReadStateTable<MorxContextualHeader, MorxContextualEntry>(*this);
       if (isValid)
         substitutions =
-            ReadSubstitutions(body.from(body.record<MorxContextualHeader>()->substitutionTableOffset));
+            ReadSubstitutions(body.from(body.header<MorxContextualHeader>().substitutionTableOffset));
       break;
     case Type::Ligature:
       ReadStateTable<MorxLigatureHeader, MorxLigatureEntry>(*this);

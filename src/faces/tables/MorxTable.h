@@ -29,14 +29,6 @@ class MorxTable final : public PLTyped<MorxTable> {
  public:
   static constexpr PLType kType{"MorxTable"};
 
-  MorxTable(const PLData* data, size_t glyphCount);
-
-  bool HasHeader() const { return fHeader; }
-  const std::vector<MorxChain>& Chains() const { return fChains; }
-  uint32_t DeclaredChainCount() const { return fHeader ? uint32_t(fHeader->nChains) : 0; }
-  bool IsComplete() const { return fHeader && fChains.size() == fHeader->nChains; }
-
- private:
   struct Header {
     BE16 version;
     BE16 unused;
@@ -50,6 +42,14 @@ class MorxTable final : public PLTyped<MorxTable> {
   };
   static_assert(sizeof(Header) == 8 && sizeof(ChainHeader) == 16);
 
+  MorxTable(const PLData* data, size_t glyphCount);
+
+  bool HasHeader() const { return fHeader; }
+  const std::vector<MorxChain>& Chains() const { return fChains; }
+  uint32_t DeclaredChainCount() const { return fHeader ? uint32_t(fHeader->nChains) : 0; }
+  bool IsComplete() const { return fHeader && fChains.size() == fHeader->nChains; }
+
+ private:
   MorxChain ReadChain(TableView rest, const ChainHeader& header, size_t& room) const;
   void ReadGlyphBitmaps(TableView offsets, MorxChain& chain) const;
   void MakeMemos();

@@ -77,7 +77,7 @@ bool TVXTJustTable::Read(TableView table, bool vertical) {
   if (offset == 0) return true;
   if (!table.holds(offset, sizeof(JustDirectionHeader) + kSmallestLookup)) return false;
 
-  const auto& direction = *table.record<JustDirectionHeader>(offset);
+  const auto& direction = table.from(offset).header<JustDirectionHeader>();
   fClusterOffsets = TVXTLookupTable(table.from(offset + sizeof direction));
   fWidthDeltas = table.from(direction.widthDeltasOffset);
   if (!fWidthDeltas) return false;
@@ -91,11 +91,11 @@ bool TVXTJustTable::Read(TableView table, bool vertical) {
 bool TVXTJustTable::ReadStateTable(TableView subtable) {
   constexpr size_t kSmallestSubtable = 26, kSmallestClassTable = 6;
   if (subtable.size() < kSmallestSubtable) return false;
-  fIsDescending = subtable.record<JustCategoryHeader>()->coverage & JustCategoryHeader::kDescending;
+  fIsDescending = subtable.header<JustCategoryHeader>().coverage & JustCategoryHeader::kDescending;
   fStates = subtable.from(sizeof(JustCategoryHeader));
-  const TableView classes = fStates.from(fStates.record<JustStateHeader>()->classTableOffset);
+  const TableView classes = fStates.from(fStates.header<JustStateHeader>().classTableOffset);
   if (classes.size() < kSmallestClassTable) return false;
-  const auto& header = *classes.record<JustClassHeader>();
+  const auto& header = classes.header<JustClassHeader>();
   fFirstClassified = header.firstGlyph;
   fClasses = classes.arrayThatFits<uint8_t>(sizeof header, header.glyphCount);
   return true;
@@ -117,7 +117,7 @@ bool TVXTJustTable::AssignCategories(std::span<const uint16_t> glyphs, std::span
     passed = std::min(passed, count - 1);
     return fIsDescending ? count - 1 - passed : passed;
   };
-  const auto& header = *fStates.record<JustStateHeader>();
+  const auto& header = fStates.header<JustStateHeader>();
   size_t state = header.stateArrayOffset, mark = indexOf(0);
   int steps = 0;
   for (size_t passed = 0; passed <= count;) {

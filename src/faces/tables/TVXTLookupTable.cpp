@@ -24,19 +24,19 @@ TVXTLookupTable::TVXTLookupTable(TableView table) : fTable(table) {
     case kSegmentSingle:
     case kSegmentArray:
     case kSingleTable:
-      fUnitSize = table.u16(offsetof(Units, size));
-      fCount = table.u16(offsetof(Units, count));
+      fUnitSize = table.header<Units>().size;
+      fCount = table.header<Units>().count;
       values = sizeof(Units);
       break;
     case kTrimmedArray:
-      fFirst = table.u16(offsetof(TrimmedArrayHeader, firstGlyph));
-      fCount = table.u16(offsetof(TrimmedArrayHeader, glyphCount));
+      fFirst = table.header<TrimmedArrayHeader>().firstGlyph;
+      fCount = table.header<TrimmedArrayHeader>().glyphCount;
       values = kTrimmedValues;
       break;
     case kVector:
-      fUnitSize = table.u16(offsetof(VectorHeader, unitSize));
-      fFirst = table.u16(offsetof(VectorHeader, firstGlyph));
-      fCount = table.u16(offsetof(VectorHeader, glyphCount));
+      fUnitSize = table.header<VectorHeader>().unitSize;
+      fFirst = table.header<VectorHeader>().firstGlyph;
+      fCount = table.header<VectorHeader>().glyphCount;
       values = kVectorValues;
       break;
     default:

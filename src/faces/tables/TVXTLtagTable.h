@@ -6,12 +6,6 @@
 
 class TVXTLtagTable {
  public:
-  explicit TVXTLtagTable(TableView table) : fTable(table) {}
-
-  // From canonical language identifiers to the index of their first tag. Null for a damaged table.
-  TPLRef<PLDictionary> CopyLanguageTags() const;
-
- private:
   struct Header {
     BE32 version;
     BE32 flags;
@@ -23,5 +17,11 @@ class TVXTLtagTable {
   };
   static_assert(sizeof(Header) == 12 && sizeof(TagRange) == 4);
 
+  explicit TVXTLtagTable(TableView table) : fTable(table) {}
+
+  // From canonical language identifiers to the index of their first tag. Null for a damaged table.
+  TPLRef<PLDictionary> CopyLanguageTags() const;
+
+ private:
   TableView fTable;
 };

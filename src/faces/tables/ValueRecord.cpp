@@ -1,15 +1,26 @@
 #include "faces/tables/ValueRecord.h"
 
 namespace OTL {
+namespace {
+
+struct SinglePosFormat1 : SubtableHeader {
+  BE16 valueFormat;
+};
+struct SinglePosFormat2 : SinglePosFormat1 {
+  BE16 valueCount;
+};
+static_assert(sizeof(SinglePosFormat1) == 6 && sizeof(SinglePosFormat2) == 8);
+
+}  // namespace
 
 std::optional<ValueRecord> FindSinglePosValue(TableView subtable, size_t coverageIndex) {
-  const uint16_t format = subtable.u16(SinglePosField::kValueFormat);
+  const auto& header = subtable.header<SinglePosFormat1>();
+  const uint16_t format = header.valueFormat;
   std::optional<ValueRecord> value;
-  if (FormatOf(subtable) == 1) {
-    value.emplace(subtable, SinglePosField::kValueOfFormat1, format);
-  } else if (FormatOf(subtable) == 2 && coverageIndex < subtable.u16(SinglePosField::kValueCount)) {
-    value.emplace(subtable, SinglePosField::kValueRecords + coverageIndex * ValueRecord::SizeOf(format),
-                  format);
+  if (header.format == 1) {
+    value.emplace(subtable, sizeof(header), format);
+  } else if (header.format == 2 && coverageIndex < subtable.header<SinglePosFormat2>().valueCount) {
+    value.emplace(subtable, sizeof(SinglePosFormat2) + coverageIndex * ValueRecord::SizeOf(format), format);
   }
   if (value && !value->Fits()) value.reset();
   return value;

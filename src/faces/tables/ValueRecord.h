@@ -26,7 +26,7 @@ class ValueRecord {
     double value = fFormat & field ? fParent.i16(OffsetOf(field)) : 0;
     const auto device = uint16_t(field << kDeviceShift);
     if (fFormat & device && !coordinates.empty())
-      value += gdef.DeltaValue(fParent, fParent.u16(OffsetOf(device)), coordinates);
+      value += gdef.Variations().ValueForDevice(fParent, fParent.u16(OffsetOf(device)), coordinates);
     return value;
   }
 

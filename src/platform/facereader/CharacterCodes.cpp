@@ -62,11 +62,12 @@ class MixedCodes final : public CharacterCodes {
 class SegmentCodes final : public CharacterCodes {
  public:
   explicit SegmentCodes(TableView table) : fTable(table) {
-    const size_t count = table.u16(6) / 2;
-    fEnds = table.array<BE16>(14, count);
-    fStarts = table.array<BE16>(16 + 2 * count, count);
-    fDeltas = table.array<BE16>(16 + 4 * count, count);
-    fRangeOffsetsAt = 16 + 6 * count;
+    const size_t count = table.header<Header>().doubledSegmentCount / 2u, size = count * sizeof(BE16);
+    fEnds = table.array<BE16>(sizeof(Header), count);
+    const size_t startsAt = sizeof(Header) + size + sizeof(BE16);  // behind a reserved field
+    fStarts = table.array<BE16>(startsAt, count);
+    fDeltas = table.array<BE16>(startsAt + size, count);
+    fRangeOffsetsAt = startsAt + 2 * size;
     fRangeOffsets = table.array<BE16>(fRangeOffsetsAt, count);
   }
   bool valid() const { return !fRangeOffsets.empty(); }
@@ -85,6 +86,13 @@ class SegmentCodes final : public CharacterCodes {
   }
 
  private:
+  struct Header {
+    BE16 format, length, language;
+    BE16 doubledSegmentCount;
+    BE16 searchHints[3];
+  };
+  static_assert(sizeof(Header) == 14);
+
   TableView fTable;
   Array<BE16> fEnds, fStarts, fDeltas, fRangeOffsets;
   size_t fRangeOffsetsAt;
@@ -93,7 +101,20 @@ class SegmentCodes final : public CharacterCodes {
 // Formats 6 and 10: one stretch of codes.
 class StretchCodes final : public CharacterCodes {
  public:
-  StretchCodes(char32_t first, Array<BE16> glyphs) : fFirst(first), fGlyphs(glyphs) {}
+  struct Header6 {
+    BE16 format, length, language;
+    BE16 firstCode, glyphCount;
+  };
+  struct Header10 {
+    BE16 format, reserved;
+    BE32 length, language;
+    BE32 firstCode, glyphCount;
+  };
+  static_assert(sizeof(Header6) == 10 && sizeof(Header10) == 20);
+
+  template <class Header>
+  StretchCodes(TableView table, const Header& header)
+      : fFirst(header.firstCode), fGlyphs(table.arrayThatFits<BE16>(sizeof(header), header.glyphCount)) {}
   bool valid() const { return !fGlyphs.empty(); }
   unsigned glyph(char32_t code) const override {
     return code < fFirst ? 0 : unsigned(fGlyphs[code - fFirst]);
@@ -111,7 +132,8 @@ class StretchCodes final : public CharacterCodes {
 class GroupCodes final : public CharacterCodes {
  public:
   GroupCodes(TableView table, bool oneGlyph)
-      : fGroups(table.arrayThatFits<Group>(16, table.u32(12))), fOneGlyph(oneGlyph) {}
+      : fGroups(table.arrayThatFits<Group>(sizeof(Header), table.header<Header>().groupCount)),
+        fOneGlyph(oneGlyph) {}
   bool valid() const { return !fGroups.empty(); }
 
   unsigned glyph(char32_t code) const override {
@@ -129,12 +151,17 @@ class GroupCodes final : public CharacterCodes {
   }
 
  private:
+  struct Header {
+    BE16 format, reserved;
+    BE32 length, language;
+    BE32 groupCount;
+  };
   struct Group {
     BE32 first;
     BE32 last;
     BE32 glyph;
   };
-  static_assert(sizeof(Group) == 12);
+  static_assert(sizeof(Header) == 16 && sizeof(Group) == 12);
 
   Array<Group> fGroups;
   bool fOneGlyph;
@@ -157,9 +184,9 @@ std::unique_ptr<const CharacterCodes> CharacterCodes::Read(TableView table) {
     case 4:
       return Make<SegmentCodes>(table);
     case 6:
-      return Make<StretchCodes>(table.u16(6), table.arrayThatFits<BE16>(10, table.u16(8)));
+      return Make<StretchCodes>(table, table.header<StretchCodes::Header6>());
     case 10:
-      return Make<StretchCodes>(table.u32(12), table.arrayThatFits<BE16>(20, table.u32(16)));
+      return Make<StretchCodes>(table, table.header<StretchCodes::Header10>());
     case 12:
       return Make<GroupCodes>(table, false);
     case 13:

@@ -8,13 +8,6 @@
 
 namespace {
 
-struct EncodingRecord {
-  BE16 platform;
-  BE16 encoding;
-  BE32 offset;
-};
-static_assert(sizeof(EncodingRecord) == 8);
-
 // Subtables that answer for Unicode characters, best first. Symbol fonts and the old encodings
 // serve only where there is nothing better.
 struct Choice {
@@ -64,12 +57,17 @@ class LegacyEncoder {
   UConverter* fConverter = nullptr;
 };
 
+struct VariantsHeader {  // of format 14
+  BE16 format;
+  BE32 length;
+  BE32 selectorCount;
+};
 struct SelectorRecord {
   BE24 selector;
   BE32 standardOffset;  // characters whose usual glyph is the variant
   BE32 otherOffset;     // characters with a glyph of their own
 };
-static_assert(sizeof(SelectorRecord) == 11);
+static_assert(sizeof(VariantsHeader) == 10 && sizeof(SelectorRecord) == 11);
 
 struct UnicodeRange {
   BE24 first;
@@ -98,6 +96,15 @@ Array<Record> CountedArray(TableView table, size_t offset) {
 
 }  // namespace
 
+Array<EncodingRecord> EncodingRecordsIn(TableView cmap) {
+  struct Header {
+    BE16 version;
+    BE16 numTables;
+  };
+  const auto& header = cmap.header<Header>();
+  return cmap.arrayThatFits<EncodingRecord>(sizeof(header), header.numTables);
+}
+
 CharacterMap::CharacterMap(TableView cmap, unsigned glyphCount) : fGlyphCount(glyphCount) {
   chooseSubtable(cmap);
 }
@@ -113,7 +120,7 @@ CharacterMap::~CharacterMap() {
 }
 
 void CharacterMap::chooseSubtable(TableView cmap) {
-  const auto records = cmap.arrayThatFits<EncodingRecord>(4, cmap.u16(2));
+  const auto records = EncodingRecordsIn(cmap);
   const auto find = [&](uint16_t platform, uint16_t encoding) {
     const EncodingRecord* record = std::find_if(records.begin(), records.end(), [&](const EncodingRecord& r) {
       return r.platform == platform && r.encoding == encoding;
@@ -121,7 +128,7 @@ void CharacterMap::chooseSubtable(TableView cmap) {
     return record == records.end() ? TableView() : cmap.from(record->offset);
   };
   const TableView variants = find(0, 5);
-  if (variants.u16(0) == 14) fVariants = variants;
+  if (variants.header<VariantsHeader>().format == 14) fVariants = variants;
   for (const Choice& choice : kChoices) {
     const TableView subtable = find(choice.platform, choice.encoding);
     fCodes = CharacterCodes::Read(subtable);
@@ -165,7 +172,8 @@ const CharacterMap::Page& CharacterMap::makePage(size_t index) const {
 }
 
 std::optional<uint16_t> CharacterMap::variant(char32_t character, char32_t selector) const {
-  const auto selectors = fVariants.arrayThatFits<SelectorRecord>(10, fVariants.u32(6));
+  const auto selectors = fVariants.arrayThatFits<SelectorRecord>(
+      sizeof(VariantsHeader), fVariants.header<VariantsHeader>().selectorCount);
   const auto* record =
       FindLastBefore(selectors, selector, [](const auto& r) { return uint32_t(r.selector); });
   if (!record || record->selector != selector) return {};

@@ -12,6 +12,14 @@
 #include "platform/facereader/CharacterCodes.h"
 #include "platform/facereader/TableView.h"
 
+struct EncodingRecord {
+  BE16 platform;
+  BE16 encoding;
+  BE32 offset;
+};
+static_assert(sizeof(EncodingRecord) == 8);
+Array<EncodingRecord> EncodingRecordsIn(TableView cmap);
+
 class CharacterMap {
  public:
   CharacterMap(TableView cmap, unsigned glyphCount);

@@ -32,11 +32,19 @@ static_assert(sizeof(AxisRecord) == 20);
 constexpr uint16_t kHiddenAxis = 0x1;
 constexpr unsigned kMostAxes = 64;  // no font has nearly as many
 
+struct InstanceHeader {  // its coordinates follow, and then often the ID of a PostScript name
+  BE16 nameID;
+  BE16 flags;
+};
+struct AvarHeader {  // the maps of the axes follow, each behind its count
+  BE16 majorVersion, minorVersion, reserved;
+  BE16 axisCount;
+};
 struct AxisValueMap {
   BEI16 from;
   BEI16 to;
 };
-static_assert(sizeof(AxisValueMap) == 4);
+static_assert(sizeof(InstanceHeader) == 4 && sizeof(AvarHeader) == 8 && sizeof(AxisValueMap) == 4);
 
 // Null when the axes can't be read; the font then counts as static.
 const VariationHeader* ReadHeader(TableView fvar) {
@@ -89,16 +97,17 @@ std::vector<FRNamedInstance> ReadNamedInstances(TableView fvar) {
   std::vector<FRNamedInstance> instances;
   const VariationHeader* header = ReadHeader(fvar);
   if (!header) return instances;
-  const size_t coordinateBytes = header->axisCount * sizeof(BEI32);
-  if (header->instanceSize < 4 + coordinateBytes) return instances;
+  const size_t coordinatesEnd = sizeof(InstanceHeader) + header->axisCount * sizeof(BEI32);
+  if (header->instanceSize < coordinatesEnd) return instances;
   const std::vector<FRAxis> axes = ReadAxes(fvar);
   TableView records = fvar.from(header->axesOffset + header->axisCount * sizeof(AxisRecord));
   for (unsigned i = 0; i < header->instanceCount && records.size() >= header->instanceSize; ++i) {
-    FRNamedInstance instance{records.u16(0), kNoName, {}};
-    if (header->instanceSize >= 6 + coordinateBytes)
-      instance.postScriptNameID = records.u16(4 + coordinateBytes);
+    FRNamedInstance instance{records.header<InstanceHeader>().nameID, kNoName, {}};
+    if (header->instanceSize >= coordinatesEnd + sizeof(BE16))
+      instance.postScriptNameID = records.u16(coordinatesEnd);
+    const auto coordinates = records.array<BEI32>(sizeof(InstanceHeader), axes.size());
     for (size_t axis = 0; axis < axes.size(); ++axis) {
-      instance.coordinates.push_back(LimitedToAxis(DoubleOf(records.i32(4 + 4 * axis)), axes[axis]));
+      instance.coordinates.push_back(LimitedToAxis(DoubleOf(coordinates[axis]), axes[axis]));
     }
     instances.push_back(std::move(instance));
     records = records.from(header->instanceSize);
@@ -114,14 +123,16 @@ double LimitedToAxis(double value, const FRAxis& axis) {
 std::vector<int32_t> NormalizedCoordinates(std::span<const FRAxis> axes, std::span<const double> coordinates,
                                            TableView avar) {
   std::vector<int32_t> normalized;
-  const bool bends = avar.u16(0) == 1;
-  size_t mapAt = 8;
+  const auto& header = avar.header<AvarHeader>();
+  const size_t bentAxes = header.majorVersion == 1 ? size_t(header.axisCount) : 0;
+  size_t mapAt = sizeof(header);
   for (size_t i = 0; i < axes.size(); ++i) {
     int32_t value = Normalized(coordinates[i], axes[i]);
-    if (bends && i < avar.u16(6)) {
+    if (i < bentAxes) {
       const size_t count = avar.u16(mapAt);
-      value = Bent(value, avar.array<AxisValueMap>(mapAt + 2, count));
-      mapAt += 2 + count * sizeof(AxisValueMap);
+      mapAt += sizeof(BE16);
+      value = Bent(value, avar.array<AxisValueMap>(mapAt, count));
+      mapAt += count * sizeof(AxisValueMap);
     }
     normalized.push_back(value);
   }

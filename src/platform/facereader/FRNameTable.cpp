@@ -21,8 +21,9 @@ static_assert(sizeof(LanguageTagRecord) == 4);
 FRNameTable::FRNameTable(const FRFont* font) : fFont(font) {
   if (!font) return;
   fTable = font->table(Tag("name"));
-  fTexts = fTable.from(fTable.u16(4));
-  fRecords = fTable.arrayThatFits<Record>(6, fTable.u16(2));
+  const auto& header = fTable.header<Header>();
+  fTexts = fTable.from(header.storageOffset);
+  fRecords = fTable.arrayThatFits<Record>(sizeof(header), header.count);
   fInstance = FRFontGetNamedInstance(font);
 }
 
@@ -33,8 +34,10 @@ FRNameTable FRNameTable::OfFace(const FRFont* font) {
 }
 
 size_t FRNameTable::lengthOfTexts(TableView table) {
+  const auto& header = table.header<Header>();
   size_t length = 0;
-  for (const Record& record : table.arrayThatFits<Record>(6, table.u16(2))) length += record.length;
+  for (const Record& record : table.arrayThatFits<Record>(sizeof(header), header.count))
+    length += record.length;
   return length;
 }
 
@@ -101,10 +104,10 @@ int FRNameTable::preferenceOf(const Record& record) const {
 }
 
 TPLRef<PLString> FRNameTable::localeOf(const Record& record) const {
-  if (record.language >= kFirstWrittenLanguage && fTable.u16(0) == 1) {
-    const auto* tag = fTable.record<LanguageTagRecord>(6 + fRecords.size() * sizeof(Record) + 2 +
-                                                       (record.language - kFirstWrittenLanguage) *
-                                                           sizeof(LanguageTagRecord));
+  if (record.language >= kFirstWrittenLanguage && fTable.header<Header>().version == 1) {
+    const auto* tag = fTable.record<LanguageTagRecord>(
+        sizeof(Header) + fRecords.size() * sizeof(Record) + sizeof(BE16) +
+        (record.language - kFirstWrittenLanguage) * sizeof(LanguageTagRecord));
     return tag ? DecodeName(NamePlatform::Unicode, 0, fTexts.part(tag->offset, tag->length)) : nullptr;
   }
   const std::string locale = LocaleOfName(NamePlatform(uint16_t(record.platform)), record.language);

@@ -32,6 +32,11 @@ class FRNameTable {
   static size_t lengthOfTexts(TableView table);
 
  private:
+  struct Header {
+    BE16 version;
+    BE16 count;
+    BE16 storageOffset;
+  };
   struct Record {
     BE16 platform;
     BE16 encoding;
@@ -40,7 +45,7 @@ class FRNameTable {
     BE16 length;
     BE16 offset;
   };
-  static_assert(sizeof(Record) == 12);
+  static_assert(sizeof(Header) == 6 && sizeof(Record) == 12);
 
   // The locale is null for the name in English.
   TPLRef<PLString> find(uint16_t nameID, const PLString* locale) const;

@@ -4,12 +4,11 @@
 #include <cmath>
 
 #include "platform/facereader/FRFont.h"
+#include "platform/facereader/HeadTable.h"
 
 namespace {
 
-constexpr size_t kGreatestAdvanceAt = 10, kAdvanceCountAt = 34;  // in 'hhea' and 'vhea'
-
-struct AdvanceVariations {  // 'HVAR', and the beginning of 'VVAR'
+struct AdvanceVariations {  // 'HVAR'
   BE32 version;
   BE32 storeOffset;
   BE32 advancesOffset;
@@ -17,7 +16,10 @@ struct AdvanceVariations {  // 'HVAR', and the beginning of 'VVAR'
   BE32 secondBearingsOffset;
 };
 static_assert(sizeof(AdvanceVariations) == 20);
-constexpr size_t kOriginMapOffsetAt = 20;  // in 'VVAR'
+struct VerticalVariations : AdvanceVariations {  // 'VVAR'
+  BE32 originsOffset;
+};
+static_assert(sizeof(VerticalVariations) == 24);
 
 struct MetricVariations {
   BE32 version;
@@ -42,10 +44,10 @@ AdvanceTable VerticalAdvances(const FRFont& font) {
 
 }  // namespace
 
-AdvanceTable::AdvanceTable(TableView header, TableView metrics, TableView variations,
+AdvanceTable::AdvanceTable(TableView lines, TableView metrics, TableView variations,
                            std::span<const int32_t> normalized)
-    : fAdvances(metrics.arrayThatFits<Metric>(0, header.u16(kAdvanceCountAt))),
-      fGreatest(header.u16(kGreatestAdvanceAt)) {
+    : fAdvances(metrics.arrayThatFits<Metric>(0, lines.header<AdvancesHeader>().advanceCount)),
+      fGreatest(lines.header<LineHeader>().maximumAdvance) {
   const size_t bearingsAt = fAdvances.size() * sizeof(Metric);
   fMoreBearings = metrics.arrayThatFits<BEI16>(bearingsAt, 0xFFFF);
   const auto* changes = variations.record<AdvanceVariations>();
@@ -76,10 +78,11 @@ GlyphMetrics::GlyphMetrics(const FRFont& font)
     : horizontal(font.table(Tag("hhea")), font.table(Tag("hmtx")), font.table(Tag("HVAR")), font.normalized),
       vertical(VerticalAdvances(font)),
       fOriginTable(font.table(Tag("VORG"))),
-      fOrigins(fOriginTable.arrayThatFits<Origin>(8, fOriginTable.u16(6))) {
+      fOrigins(fOriginTable.arrayThatFits<Origin>(sizeof(OriginsHeader),
+                                                  fOriginTable.header<OriginsHeader>().count)) {
   if (vertical.varies()) {
     const TableView variations = font.table(Tag("VVAR"));
-    const TableView map = At(variations, variations.u32(kOriginMapOffsetAt));
+    const TableView map = At(variations, variations.header<VerticalVariations>().originsOffset);
     fOriginsVary = !map.empty();
     fOriginIndices = DeltaSetIndexMap(map);
   }
@@ -92,11 +95,12 @@ GlyphMetrics::GlyphMetrics(const FRFont& font)
 }
 
 std::optional<double> GlyphMetrics::verticalOrigin(unsigned glyph) const {
-  if (fOriginTable.size() < 8) return {};
+  const auto* const header = fOriginTable.record<OriginsHeader>();
+  if (!header) return {};
   const Origin* origin = std::partition_point(fOrigins.begin(), fOrigins.end(),
                                               [&](const Origin& record) { return record.glyph < glyph; });
   const bool isOwn = origin != fOrigins.end() && origin->glyph == glyph;
-  const double y = isOwn ? int16_t(origin->y) : fOriginTable.i16(4);
+  const double y = isOwn ? origin->y : header->defaultY;
   if (!fOriginsVary) return y;
   const auto [outer, inner] = fOriginIndices[glyph];
   return y + std::round(vertical.variations().delta(outer, inner));

@@ -11,8 +11,7 @@ struct FRFont;
 class AdvanceTable {
  public:
   AdvanceTable() = default;
-  AdvanceTable(TableView header, TableView metrics, TableView variations,
-               std::span<const int32_t> normalized);
+  AdvanceTable(TableView lines, TableView metrics, TableView variations, std::span<const int32_t> normalized);
 
   bool empty() const { return fAdvances.empty(); }
   bool hasAdvances() const;  // some fonts have tables full of zeros
@@ -57,11 +56,16 @@ class GlyphMetrics {
   double delta(uint32_t tag) const;
 
  private:
+  struct OriginsHeader {
+    BE16 majorVersion, minorVersion;
+    BEI16 defaultY;
+    BE16 count;
+  };
   struct Origin {
     BE16 glyph;
     BEI16 y;
   };
-  static_assert(sizeof(Origin) == 4);
+  static_assert(sizeof(OriginsHeader) == 8 && sizeof(Origin) == 4);
   struct MetricVariation {
     BE32 tag;
     BE16 outer;

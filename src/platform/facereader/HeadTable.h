@@ -1,4 +1,4 @@
-// The 'head' table.
+// The tables that give a font's measures: 'head', and for each direction 'hhea' or 'vhea'.
 #pragma once
 
 #include "platform/facereader/TableView.h"
@@ -14,3 +14,14 @@ struct HeadTable {
   BE16 glyphDataFormat;
 };
 static_assert(sizeof(HeadTable) == 54);
+
+struct LineHeader {  // the beginning of 'hhea' and 'vhea'
+  BE32 version;
+  BEI16 ascent, descent, lineGap;
+  BE16 maximumAdvance;
+};
+struct AdvancesHeader : LineHeader {  // the whole of them
+  BEI16 others[11];
+  BE16 advanceCount;  // of glyphs with an advance of their own
+};
+static_assert(sizeof(LineHeader) == 12 && sizeof(AdvancesHeader) == 36);

@@ -8,6 +8,29 @@ namespace {
 
 constexpr uint16_t kLongWords = 0x8000;
 
+struct StoreHeader {
+  BE16 format;
+  BE32 regionListOffset;
+  BE16 dataCount;  // the offsets of the data follow
+};
+struct RegionListHeader {
+  BE16 axisCount;
+  BE16 regionCount;
+};
+struct DataHeader {  // the numbers of its regions follow, then a row of deltas for each item
+  BE16 itemCount;
+  BE16 wordDeltaCount;
+  BE16 regionCount;
+};
+static_assert(sizeof(StoreHeader) == 8 && sizeof(RegionListHeader) == 4 && sizeof(DataHeader) == 6);
+
+struct VariationIndex {
+  static constexpr uint16_t kDeltaFormat = 0x8000;
+  BE16 outer, inner;
+  BE16 deltaFormat;  // a Device table has its own formats there
+};
+static_assert(sizeof(VariationIndex) == 6);
+
 // One row of deltas: the first of them are stored in twice the width of the others.
 class DeltaRow {
  public:
@@ -43,19 +66,19 @@ double ItemVariationStore::RegionAxisCoordinates::ComputeScalar(int16_t coordina
 bool ItemVariationStore::Initialize(TableView table) {
   *this = {};
   if (!table) return true;
-  const size_t dataCount = table.u16(6);
-  const uint32_t regionListOffset = table.u32(2);
-  const TableView regions = table.from(regionListOffset);
-  const size_t axisCount = regions.u16(0), regionCount = regions.u16(2);
-  if (!table.holds(8, dataCount * sizeof(BE32)) || regionListOffset == 0 ||
-      !regions.holds(4, regionCount * axisCount * sizeof(RegionAxisCoordinates))) {
+  const auto& header = table.header<StoreHeader>();
+  const TableView regions = table.from(header.regionListOffset);
+  const auto& [axisCount, regionCount] = regions.header<RegionListHeader>();
+  const size_t coordinateCount = size_t(regionCount) * axisCount;
+  if (!table.holds(sizeof(header), header.dataCount * sizeof(BE32)) || header.regionListOffset == 0 ||
+      !regions.holds(sizeof(RegionListHeader), coordinateCount * sizeof(RegionAxisCoordinates))) {
     return false;
   }
   fTable = table;
   fRegionCount = regionCount;
   fAxisCount = axisCount;
-  fRegions = regions.array<RegionAxisCoordinates>(4, regionCount * axisCount);
-  fDataOffsets = table.array<BE32>(8, dataCount);
+  fRegions = regions.array<RegionAxisCoordinates>(sizeof(RegionListHeader), coordinateCount);
+  fDataOffsets = table.array<BE32>(sizeof(header), header.dataCount);
   return true;
 }
 
@@ -71,14 +94,15 @@ double ItemVariationStore::ValueForDeltaSet(uint16_t outer, uint16_t inner, Coor
                                             const double* scalars) const {
   if ((outer == 0xFFFF && inner == 0xFFFF) || fDataOffsets[outer] == 0) return 0;
   const TableView data = fTable.from(fDataOffsets[outer]);
-  const size_t itemCount = data.u16(0), regionCount = data.u16(4);
-  const bool longWords = data.u16(2) & kLongWords;
-  const size_t wordCount = data.u16(2) & ~kLongWords;
+  const auto& header = data.header<DataHeader>();
+  const size_t regionCount = header.regionCount, wordCount = header.wordDeltaCount & ~kLongWords;
+  const bool longWords = header.wordDeltaCount & kLongWords;
   const size_t rowSize = (regionCount + wordCount) * (longWords ? 2 : 1);
-  const size_t rows = 6 + regionCount * sizeof(BE16);
-  if (!data.holds(rows, itemCount * rowSize) || inner >= itemCount || wordCount > regionCount) return 0;
+  const size_t rows = sizeof(header) + regionCount * sizeof(BE16);
+  if (!data.holds(rows, header.itemCount * rowSize) || inner >= header.itemCount || wordCount > regionCount)
+    return 0;
 
-  const auto regions = data.array<BE16>(6, regionCount);
+  const auto regions = data.array<BE16>(sizeof(header), regionCount);
   const DeltaRow deltas(data.part(rows + inner * rowSize, rowSize), wordCount, longWords);
   double value = 0;
   for (size_t i = 0; i < regionCount; ++i) {
@@ -87,6 +111,13 @@ double ItemVariationStore::ValueForDeltaSet(uint16_t outer, uint16_t inner, Coor
     value += deltas[i] * (scalars ? scalars[region] : ComputeScalar(region, coordinates));
   }
   return value;
+}
+
+double ItemVariationStore::ValueForDevice(TableView parent, uint16_t offset, Coordinates coordinates) const {
+  if (!offset || coordinates.empty()) return 0;
+  const auto& index = parent.from(offset).header<VariationIndex>();
+  const bool varies = index.deltaFormat == VariationIndex::kDeltaFormat;
+  return varies ? ValueForDeltaSet(index.outer, index.inner, coordinates) : 0;
 }
 
 InstanceDeltas::InstanceDeltas(TableView store, std::span<const int32_t> normalized) {

@@ -25,6 +25,9 @@ class ItemVariationStore {
   // In font units, not rounded. The scalars of all regions may be handed in, computed once.
   double ValueForDeltaSet(uint16_t outer, uint16_t inner, Coordinates coordinates,
                           const double* scalars = nullptr) const;
+  // The same for a VariationIndex table, at an offset from its parent. No offset and Device tables, which
+  // only hint pixels, give 0.
+  double ValueForDevice(TableView parent, uint16_t offset, Coordinates coordinates) const;
 
  private:
   friend class InstanceDeltas;

@@ -14,6 +14,8 @@ template <class T>
 struct BigEndian {
   std::byte bytes[sizeof(T)];
 
+  BigEndian() = default;
+  explicit BigEndian(T value) { *this = value; }
   constexpr operator T() const {
     std::make_unsigned_t<T> value = 0;
 #pragma GCC unroll 8  // which lets the compiler see one load and one swap
@@ -38,6 +40,9 @@ struct BE24 {
   }
 };
 
+template <class Record>
+inline constexpr Record kZeroRecord{};
+
 // Records that follow each other in a table. An index outside gives a record of zeros.
 template <class Record>
 class Array {
@@ -49,13 +54,14 @@ class Array {
 
   size_t size() const { return fCount; }
   bool empty() const { return fCount == 0; }
-  const Record& operator[](size_t index) const { return index < fCount ? fFirst[index] : kZero; }
+  const Record& operator[](size_t index) const {
+    return index < fCount ? fFirst[index] : kZeroRecord<Record>;
+  }
   const Record* begin() const { return fFirst; }
   const Record* end() const { return fFirst + fCount; }
   Array first(size_t count) const { return {fFirst, count < fCount ? count : fCount}; }
 
  private:
-  static constexpr Record kZero{};
   const Record* fFirst = nullptr;
   size_t fCount = 0;
 };
@@ -78,6 +84,12 @@ class TableView {
   const Record* record(size_t offset = 0) const {
     static_assert(alignof(Record) == 1 && std::is_trivially_copyable_v<Record>);
     return holds(offset, sizeof(Record)) ? reinterpret_cast<const Record*>(fBytes.data() + offset) : nullptr;
+  }
+  // The record that the table begins with, or one of zeros when the table is shorter.
+  template <class Record>
+  const Record& header() const {
+    const auto* const header = record<Record>();
+    return header ? *header : kZeroRecord<Record>;
   }
   // The records from the offset on; empty when not all of them fit.
   template <class Record>

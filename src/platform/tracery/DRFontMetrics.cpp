@@ -17,13 +17,6 @@ namespace {
 
 constexpr uint32_t kFractionalAdvances = 0x4;  // in a style
 
-struct LineTable {  // the beginning of 'hhea' and 'vhea'
-  BE32 version;
-  BEI16 ascent, descent, lineGap;
-  BE16 maximumAdvance;
-};
-static_assert(sizeof(LineTable) == 12);
-
 struct PostScriptTable {  // the beginning of 'post'
   BE32 version;
   BEI32 italicAngle;
@@ -42,7 +35,7 @@ struct FaceMetrics {
 };
 
 std::optional<DRLineMetrics> LineMetrics(TableView table) {
-  const auto* line = table.record<LineTable>();
+  const auto* line = table.record<LineHeader>();
   if (!line) return {};
   return DRLineMetrics{line->ascent, line->descent, line->lineGap, line->maximumAdvance};
 }

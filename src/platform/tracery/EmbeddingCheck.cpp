@@ -6,7 +6,6 @@
 
 namespace {
 
-constexpr size_t kHheaSize = 36, kNumberOfHMetricsAt = 34;
 constexpr size_t kMaxpNumGlyphsAt = 4, kTrueTypeMaxpSize = 32;
 
 // FreeType, through which cairo reads, must find the tables that are checked here.
@@ -67,11 +66,11 @@ bool HasSoundCmap(TableView table) {
 
 bool HasSoundMetrics(const FaceTables& face) {
   const auto* head = face.table(Tag("head")).record<HeadTable>();
-  const TableView hhea = face.table(Tag("hhea"));
-  const size_t longMetrics = hhea.u16(kNumberOfHMetricsAt), glyphs = face.glyphCount;
-  return head && head->unitsPerEm >= 16 && hhea.size() >= kHheaSize &&
-         face.table(Tag("maxp")).u16(kMaxpNumGlyphsAt) == glyphs && longMetrics >= 1 &&
-         longMetrics <= glyphs && face.table(Tag("hmtx")).size() >= 2 * (longMetrics + glyphs);
+  const size_t glyphs = face.glyphCount;
+  const size_t longMetrics = face.table(Tag("hhea")).header<AdvancesHeader>().advanceCount;
+  return head && head->unitsPerEm >= 16 && face.table(Tag("maxp")).u16(kMaxpNumGlyphsAt) == glyphs &&
+         longMetrics >= 1 && longMetrics <= glyphs &&
+         face.table(Tag("hmtx")).size() >= 2 * (longMetrics + glyphs);
 }
 
 }  // namespace
@@ -84,7 +83,7 @@ EmbeddingCheck::EmbeddingCheck(const FRFont& font)
   if (const TableView cff = font.table(Tag("CFF "))) {
     fIsSound = !fGlyf && fCFF.emplace(cff, fGlyphCount);
   } else {
-    const unsigned format = font.table(Tag("head")).record<HeadTable>()->indexToLocFormat;
+    const unsigned format = font.table(Tag("head")).header<HeadTable>().indexToLocFormat;
     fHasLongOffsets = format == 1;
     fIsSound = format <= 1 && fGlyf && font.table(Tag("maxp")).size() >= kTrueTypeMaxpSize &&
                fLoca.size() >= (fGlyphCount + 1) * (fHasLongOffsets ? sizeof(BE32) : sizeof(BE16));

@@ -3,14 +3,23 @@
 #include <cmath>
 
 #include "faces/TBaseFont.h"
-#include "faces/tables/LayoutFields.h"
 #include "platform/plinth/PLLog.h"
 
 namespace {
 
 using Axis = OTL::BASE::Axis;
-using OTL::BaseCoordField;
-using OTL::VariationIndexField;
+
+struct BaseCoord {
+  BE16 format;
+  BEI16 coordinate;
+};
+struct ContourBaseCoord : BaseCoord {  // format 2
+  BE16 referenceGlyph, baseCoordPoint;
+};
+struct VaryingBaseCoord : BaseCoord {  // format 3
+  BE16 deviceOffset;
+};
+static_assert(sizeof(BaseCoord) == 4 && sizeof(ContourBaseCoord) == 8 && sizeof(VaryingBaseCoord) == 6);
 
 std::optional<BaselineClass> BaselineClassForTag(uint32_t tag) {
   switch (tag) {
@@ -35,30 +44,33 @@ std::optional<BaselineClass> BaselineClassForTag(uint32_t tag) {
 
 Axis AxisOf(const TFont& font) { return font.IsVertical() ? Axis::Vertical : Axis::Horizontal; }
 
-// A BaseCoord, in points. Format 1 is plain, 2 follows a contour point, 3 has a variation index.
-double GetCoord(const OTL::BASE& base, const TFont& font, TableView coord) {
+// In points. Format 1 is plain, 2 follows a contour point, 3 has a variation index.
+double GetCoord(const OTL::BASE& base, const TFont& font, TableView table) {
   const double scale = font.InitStrikeMetrics().scale.y;
-  const uint16_t format = OTL::FormatOf(coord);
-  constexpr size_t kSizes[] = {0, BaseCoordField::kSizeOfFormat1, BaseCoordField::kSizeOfFormat2,
-                               BaseCoordField::kSizeOfFormat3};
-  if (format == 0 || format > 3 || !coord.holds(0, kSizes[format])) return 0;
-  const double value = coord.i16(BaseCoordField::kCoordinate) * scale;
-  if (format == 2) {
-    const long point = coord.u16(BaseCoordField::kBaseCoordPoint);
-    const std::vector<DRPoint> points =
-        font.GetControlPoints(coord.u16(BaseCoordField::kReferenceGlyph), point + 1);
-    if (std::ssize(points) <= point) return value;
-    return value + (font.IsVertical() ? points[size_t(point)].x : points[size_t(point)].y);
+  const auto& coord = table.header<BaseCoord>();
+  const double value = coord.coordinate * scale;
+  switch (coord.format) {
+    case 1:
+      return value;
+    case 2: {
+      const auto* const contour = table.record<ContourBaseCoord>();
+      if (!contour) return 0;
+      const long point = contour->baseCoordPoint;
+      const std::vector<DRPoint> points = font.GetControlPoints(contour->referenceGlyph, point + 1);
+      if (std::ssize(points) <= point) return value;
+      return value + (font.IsVertical() ? points[size_t(point)].x : points[size_t(point)].y);
+    }
+    case 3: {
+      const auto* const varying = table.record<VaryingBaseCoord>();
+      if (!varying) return 0;
+      size_t axisCount = 0;
+      const int16_t* const coordinates = font.GetVariationValues(&axisCount);
+      return value +
+             scale * base.Variations().ValueForDevice(table, varying->deviceOffset, {coordinates, axisCount});
+    }
+    default:
+      return 0;
   }
-  constexpr uint16_t kVariationIndex = 0x8000;
-  const uint16_t deviceOffset = format == 3 ? coord.u16(BaseCoordField::kDeviceOffset) : 0;
-  const TableView device = deviceOffset ? coord.from(deviceOffset) : TableView();
-  size_t axisCount = 0;
-  const int16_t* const coordinates = font.GetVariationValues(&axisCount);
-  if (!coordinates || device.u16(VariationIndexField::kDeltaFormat) != kVariationIndex) return value;
-  return value + scale * base.Variations().ValueForDeltaSet(device.u16(VariationIndexField::kOuterIndex),
-                                                            device.u16(VariationIndexField::kInnerIndex),
-                                                            {coordinates, axisCount});
 }
 
 }  // namespace
@@ -87,7 +99,7 @@ bool TOpenTypeBaselineEngine::GetBaselineInfo(const OTL::BASE& base, const TFont
   for (size_t i = found->tags.size(); i-- > 0;) {
     const auto baseline = BaselineClassForTag(found->tags[i]);
     const TableView coord = found->CoordAt(i);
-    if (baseline && coord.holds(0, BaseCoordField::kSizeOfFormat1) && !info[*baseline])
+    if (baseline && coord.record<BaseCoord>() && !info[*baseline])
       info[*baseline] = GetCoord(base, font, coord) + shift;
   }
 
@@ -116,8 +128,7 @@ std::optional<double> TOpenTypeBaselineEngine::ValueForTag(const OTL::BASE& base
   const auto found = base.BaselinesOfScript(AxisOf(font), scriptTag, OTL::BASE::Fallback::None);
   for (size_t i = 0; found && i < found->tags.size(); ++i) {
     const TableView coord = found->CoordAt(i);
-    if (found->tags[i] == tag && coord.holds(0, BaseCoordField::kSizeOfFormat1))
-      return GetCoord(base, font, coord);
+    if (found->tags[i] == tag && coord.record<BaseCoord>()) return GetCoord(base, font, coord);
   }
   return {};
 }

@@ -185,11 +185,11 @@ TPLRef<PLData> TArabicJustEngine::PostcompTable() const {
   constexpr uint16_t kLength = sizeof(PostcompAction::Header) + sizeof(PostcompAction::RepeatedAddGlyph);
   std::vector<std::byte> bytes(written->bytes().begin(), written->bytes().end());
   bytes.reserve(bytes.size() + sizeof(BE32) + kCategories * kLength);
-  const auto append = [&](std::initializer_list<uint16_t> words) {
-    for (const uint16_t word : words) Append2_BE(bytes, word);
-  };
-  append({0, kCategories});
-  for (uint16_t category = 0; category < kCategories; ++category)
-    append({category, PostcompAction::kRepeatedAddGlyph, 0, kLength, 0, fKashidaGlyph});
+  AppendRecord(bytes, BE32(kCategories));
+  for (uint16_t category = 0; category < kCategories; ++category) {
+    AppendRecord(bytes, PostcompAction::Header{BE16(category), BE16(PostcompAction::kRepeatedAddGlyph),
+                                               BE32(kLength)});
+    AppendRecord(bytes, PostcompAction::RepeatedAddGlyph{.flags = {}, .glyph = BE16(fKashidaGlyph)});
+  }
   return PLMake<PLData>(std::move(bytes));
 }

@@ -1,7 +1,7 @@
 #include "shaping/otl/ContextGlyphs.h"
 
 #include "faces/tables/ContextRules.h"
-#include "faces/tables/SubstitutionLists.h"
+#include "faces/tables/SubstitutionSubtable.h"
 
 namespace OTL {
 namespace {
@@ -28,9 +28,10 @@ class ContextGlyphs {
   }
 
   bool AddLigatures(const Lookup::Subtable& subtable) {
+    const SubstitutionSubtable sets(subtable.table);
     subtable.coverage.Iterate([&](uint16_t first, uint16_t last, uint32_t index) {
       for (uint32_t glyph = first; glyph <= last && fRecordsLeft > 0; ++glyph, --fRecordsLeft) {
-        const auto ligatures = ListForGlyph(subtable.table, ++index);
+        const auto ligatures = sets.ListAt(index++);
         fRecordsLeft -= std::ssize(ligatures.records);
         FindLigature(ligatures, [&](uint16_t, const Array<BE16>& components) {
           const uint32_t needed = components.empty() ? glyph : uint32_t(components[components.size() - 1]);

@@ -1,6 +1,6 @@
 // Queries of 'GSUB' without a text: whether lookups would substitute given glyphs, and which glyphs they
 // cover.
-#include "faces/tables/SubstitutionLists.h"
+#include "faces/tables/SubstitutionSubtable.h"
 #include "shaping/otl/GSUB.h"
 #include "shaping/otl/MatchedContext.h"
 
@@ -35,7 +35,7 @@ class SubstitutionQuery {
 
  private:
   bool WouldSubstituteLigature(TableView subtable, uint32_t coverageIndex, Glyphs glyphs) {
-    const auto ligatures = ListForGlyph(subtable, coverageIndex);
+    const auto ligatures = SubstitutionSubtable(subtable).ListAt(coverageIndex - 1);
     return FindLigature(ligatures, [&](uint16_t, const Array<BE16>& components) {
       return fBudget.Spend(1) && components.size() < glyphs.size() &&
              std::equal(components.begin(), components.end(), glyphs.begin() + 1);
@@ -93,13 +93,11 @@ bool VisitCoverage(const Lookup::Subtable& subtable, const GSUB::VisitGlyphs& vi
 // second glyph, all first ones are visited. False when the table is damaged or too absurd to be walked
 // through.
 bool VisitSecondGlyphs(const Lookup::Subtable& subtable, RuleBudget& budget, const GSUB::VisitGlyphs& visit) {
-  const size_t count = subtable.table.u16(ListSubstField::kListCount);
-  bool hasSingleGlyphs = false,
-       isWalked = subtable.table.holds(ListSubstField::kListOffsets, count * sizeof(BE16));
-  for (uint32_t coverageIndex = 1; coverageIndex <= count && isWalked; ++coverageIndex) {
+  const SubstitutionSubtable sets(subtable.table);
+  bool hasSingleGlyphs = false, isWalked = sets.HoldsValues();
+  for (size_t i = 0; i < sets.Values().size() && isWalked; ++i) {
     isWalked = budget.Spend(1);
-    const auto ligatures = ListForGlyph(subtable.table, coverageIndex);
-    FindLigature(ligatures, [&](uint16_t, const Array<BE16>& components) {
+    FindLigature(sets.ListAt(i), [&](uint16_t, const Array<BE16>& components) {
       components.empty() ? void(hasSingleGlyphs = true) : visit(components[0], components[0]);
       isWalked &= budget.Spend(1);
       return !isWalked;

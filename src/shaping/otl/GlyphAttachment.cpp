@@ -4,41 +4,53 @@
 namespace OTL {
 namespace {
 
+struct Anchor {
+  BE16 format;
+  BEI16 x, y;
+};
+struct VaryingAnchor : Anchor {  // format 3
+  BE16 xDeviceOffset, yDeviceOffset;
+};
+static_assert(sizeof(Anchor) == 6 && sizeof(VaryingAnchor) == 10);
+
 TableView AnchorAt(TableView parent, size_t offset) {
   const TableView anchor = offset ? parent.from(offset) : TableView();
-  return anchor.holds(0, AnchorField::kSizeOfFormat1) ? anchor : TableView();
+  return anchor.record<Anchor>() ? anchor : TableView();
 }
 
 // An anchor for each mark class, or for each class and ligature component, as offsets from their table.
 TableView AnchorInRow(TableView parent, size_t row, size_t classCount, size_t markClass) {
-  return markClass < classCount
-             ? AnchorAt(parent,
-                        parent.u16(ListField::kRecords + sizeof(BE16) * (row * classCount + markClass)))
-             : TableView();
+  if (markClass >= classCount) return {};
+  return AnchorAt(parent, parent.u16(sizeof(BE16) * (1 + row * classCount + markClass)));  // behind the count
 }
 
 // The header that mark-to-base, mark-to-ligature and mark-to-mark subtables share.
 struct MarkSubtable {
-  explicit MarkSubtable(TableView table)
-      : attachments(TableAt(table, MarkPosField::kAttachmentCoverageOffset), Coverage::Init::SearchOnly),
-        classCount(table.u16(MarkPosField::kMarkClassCount)),
-        marks(TableAt(table, MarkPosField::kMarkArrayOffset)),
-        anchors(TableAt(table, MarkPosField::kAttachmentArrayOffset)) {}
+  struct Header : SubtableHeader {
+    BE16 attachmentCoverageOffset, markClassCount;
+    BE16 markArrayOffset, attachmentArrayOffset;
+  };
+  static_assert(sizeof(Header) == 12);
+
+  explicit MarkSubtable(TableView table) : MarkSubtable(table, table.header<Header>()) {}
+  MarkSubtable(TableView table, const Header& header)
+      : attachments(table.from(header.attachmentCoverageOffset), Coverage::Init::SearchOnly),
+        classCount(header.markClassCount),
+        marks(table.from(header.markArrayOffset)),
+        anchors(table.from(header.attachmentArrayOffset)) {}
 
   struct MarkRecord {
     BE16 markClass;
     BE16 anchor;
   };
-  MarkRecord MarkAt(size_t coverageIndex) const {
-    return CountedArray<MarkRecord>(marks, ListField::kCount)[coverageIndex];
-  }
+  MarkRecord MarkAt(size_t coverageIndex) const { return CountedArray<MarkRecord>(marks)[coverageIndex]; }
   // Of a base or another mark, and of the mark on it. Null where the font has none.
   struct Anchors {
     TableView attachment, mark;
   };
   Anchors AnchorsOn(uint16_t glyph, size_t coverageIndex) const {
     const uint32_t covered = attachments.Search(glyph);
-    if (!covered || covered > anchors.u16(ListField::kCount)) return {};
+    if (!covered || covered > CountOf(anchors)) return {};
     const auto mark = MarkAt(coverageIndex);
     return {AnchorInRow(anchors, covered - 1, classCount, mark.markClass), AnchorAt(marks, mark.anchor)};
   }
@@ -52,11 +64,13 @@ struct MarkSubtable {
 }  // namespace
 
 DRPoint PositioningPass::PointOf(TableView anchor) const {
-  DRPoint point{double(anchor.i16(AnchorField::kXCoordinate)), double(anchor.i16(AnchorField::kYCoordinate))};
-  if (FormatOf(anchor) == 3 && !fCoordinates.empty()) {
-    const GDEF& gdef = fGPOS.GlyphDefinitions();
-    point.x += gdef.DeltaValue(anchor, anchor.u16(AnchorField::kXDeviceOffset), fCoordinates);
-    point.y += gdef.DeltaValue(anchor, anchor.u16(AnchorField::kYDeviceOffset), fCoordinates);
+  const auto& [format, x, y] = anchor.header<Anchor>();
+  DRPoint point{double(x), double(y)};
+  if (format == 3 && !fCoordinates.empty()) {
+    const auto& varying = anchor.header<VaryingAnchor>();
+    const ItemVariationStore& variations = fGPOS.GlyphDefinitions().Variations();
+    point.x += variations.ValueForDevice(anchor, varying.xDeviceOffset, fCoordinates);
+    point.y += variations.ValueForDevice(anchor, varying.yDeviceOffset, fCoordinates);
   }
   return point;
 }
@@ -77,10 +91,11 @@ bool PositioningPass::ApplyCursivePos(TableView subtable, bool rightToLeft, cons
   const bool hasPrevious = glyphs.Prev();
   const PLIndex previous = std::exchange(glyphs.current, current);
   if (!hasPrevious) return false;
-  const Coverage coverage(TableAt(subtable, SubtableField::kCoverageOffset), Coverage::Init::SearchOnly);
+  const Coverage coverage(subtable.from(subtable.header<SubtableHeader>().coverageOffset),
+                          Coverage::Init::SearchOnly);
   const uint32_t previousIndex = coverage.Search(fGlyphs.GetGlyphID(previous));
   if (!previousIndex) return false;
-  const auto records = CountedArray<EntryExit>(subtable, CursivePosField::kEntryExitCount);
+  const auto records = CountedArray<EntryExit>(subtable, sizeof(SubtableHeader));
   const EntryExit& left = records[previousIndex - 1];
   const EntryExit& right = records[place.coverageIndex - 1];
   const TableView exitAnchor = AnchorAt(subtable, (rightToLeft ? right : left).exit);
@@ -207,9 +222,9 @@ bool PositioningPass::ApplyMarkLigPos(TableView subtable, const Place& place) {
   const PLIndex ligature = FindLetter(place.glyphs, Coverage());
   const uint32_t covered = ligature < 0 ? 0 : table.attachments.Search(fGlyphs.GetGlyphID(ligature));
   if (!covered) return false;
-  const uint16_t offset = CountedArray<BE16>(table.anchors, ListField::kCount)[covered - 1];
+  const uint16_t offset = CountedArray<BE16>(table.anchors)[covered - 1];
   const TableView components = offset ? table.anchors.from(offset) : TableView();
-  const uint32_t count = components.u16(ListField::kCount);
+  const uint32_t count = CountOf(components);
   if (count == 0) return false;
 
   const uint32_t ligatureProps = fGlyphs.GetGlyphProps(ligature);

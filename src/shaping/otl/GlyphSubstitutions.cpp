@@ -1,5 +1,5 @@
 // GSUB lookup types 1 to 4 and 8: single, multiple, alternate, ligature and reverse chaining substitution.
-#include "faces/tables/SubstitutionLists.h"
+#include "faces/tables/SubstitutionSubtable.h"
 #include "shaping/otl/SubstitutionPass.h"
 
 namespace OTL {
@@ -11,20 +11,14 @@ void SubstitutionPass::SetGlyph(const Place& place, uint16_t glyph) {
 }
 
 bool SubstitutionPass::ApplySingleSubst(TableView subtable, const Place& place) {
-  if (!subtable.holds(0, SingleSubstField::kHeaderSize)) return false;
-  uint16_t glyph = place.glyphs.CurrentGlyphID();
-  if (FormatOf(subtable) == 1) {
-    glyph = uint16_t(glyph + subtable.u16(SingleSubstField::kDeltaGlyphID));
-  } else if (FormatOf(subtable) == 2) {
-    const auto substitutes = CountedArray<BE16>(subtable, SingleSubstField::kGlyphCount);
-    if (place.coverageIndex <= substitutes.size()) glyph = substitutes[place.coverageIndex - 1];
-  }
-  SetGlyph(place, glyph);
+  const uint16_t glyph = place.glyphs.CurrentGlyphID();
+  const auto substitute = SubstitutionSubtable(subtable).SubstituteFor(glyph, place.coverageIndex - 1);
+  SetGlyph(place, substitute.value_or(glyph));
   return true;
 }
 
 bool SubstitutionPass::ApplyMultipleSubst(TableView subtable, const Place& place) {
-  const auto sequence = ListForGlyph(subtable, place.coverageIndex);
+  const auto sequence = SubstitutionSubtable(subtable).ListAt(place.coverageIndex - 1);
   if (!sequence) return false;
   TGlyphIterator& glyphs = place.glyphs;
   const auto count = PLIndex(sequence.records.size());
@@ -47,8 +41,7 @@ bool SubstitutionPass::ApplyMultipleSubst(TableView subtable, const Place& place
 }
 
 bool SubstitutionPass::ApplyAlternateSubst(TableView subtable, const Place& place) {
-  if (!subtable.holds(0, ListSubstField::kListOffsets)) return false;
-  const auto alternates = ListForGlyph(subtable, place.coverageIndex);
+  const auto alternates = SubstitutionSubtable(subtable).ListAt(place.coverageIndex - 1);
   const bool hasAlternate = place.alternate < alternates.records.size();
   SetGlyph(place,
            hasAlternate ? uint16_t(alternates.records[place.alternate]) : place.glyphs.CurrentGlyphID());
@@ -57,7 +50,7 @@ bool SubstitutionPass::ApplyAlternateSubst(TableView subtable, const Place& plac
 
 bool SubstitutionPass::ApplyLigatureSubst(TableView subtable, const Place& place) {
   TGlyphIterator& glyphs = place.glyphs;
-  const auto ligatures = ListForGlyph(subtable, place.coverageIndex);
+  const auto ligatures = SubstitutionSubtable(subtable).ListAt(place.coverageIndex - 1);
   fIsStopped |= !fBudget.Spend(ligatures.records.size());
   TGlyphIterator::Positions positions(1, glyphs.current);
   return FindLigature(ligatures, [&](uint16_t ligature, const Array<BE16>& components) {
@@ -77,7 +70,7 @@ bool SubstitutionPass::ApplyLigatureSubst(TableView subtable, const Place& place
 // These lookups walk from the end of the text to its start, so that each glyph sees what the ones after it
 // have become. Only when nested in a contextual lookup they go along with the others.
 bool SubstitutionPass::ApplyReverseChainSingleSubst(TableView subtable, const Place& place) {
-  ListReader lists(subtable, ReverseChainSubstField::kBacktrackGlyphCount);
+  ListReader lists(subtable, sizeof(SubtableHeader));
   GlyphPattern backtrack, lookahead;
   backtrack.coverages = lookahead.coverages = subtable;
   backtrack.values = lists.Values(lists.Count());

@@ -5,24 +5,20 @@
 namespace OTL {
 namespace {
 
-Coverage CoverageAt(TableView subtable, size_t offsetField) {
-  return subtable.holds(offsetField, sizeof(BE16)) ? Coverage(TableAt(subtable, offsetField)) : Coverage();
+Coverage CoverageOf(TableView subtable) {
+  return Coverage(subtable.from(subtable.header<SubtableHeader>().coverageOffset));
 }
 
 // In formats 1 and 2 the coverage is that of the first glyph. Format 3 has one for each glyph.
-Coverage ContextCoverage(TableView subtable, size_t firstOfFormat3) {
+Coverage ContextCoverage(TableView subtable, ContextRules::Kind kind) {
   const uint16_t format = FormatOf(subtable);
-  return format == 1 || format == 2 ? CoverageAt(subtable, SubtableField::kCoverageOffset)
-         : format == 3              ? CoverageAt(subtable, firstOfFormat3)
-                                    : Coverage();
-}
-
-// The backtrack coverages come first.
-size_t FirstInputCoverage(TableView chained) {
-  const size_t backtrackCount = chained.u16(ChainedContext3Field::kBacktrackGlyphCount);
-  const size_t inputGlyphCount =
-      ChainedContext3Field::kBacktrackCoverageOffsets + backtrackCount * sizeof(BE16);
-  return inputGlyphCount + sizeof(BE16);
+  if (format == 1 || format == 2) return CoverageOf(subtable);
+  if (format != 3) return {};
+  ListReader lists(subtable, sizeof(format));
+  const size_t count = lists.Count();
+  if (kind == ContextRules::Kind::Chained) lists.Values(count);  // the backtrack
+  lists.Count();
+  return Coverage(subtable.from(lists.Values(1)[0]));
 }
 
 }  // namespace
@@ -30,25 +26,24 @@ size_t FirstInputCoverage(TableView chained) {
 Coverage GSUB::GetCoverageForSubtable(uint16_t type, TableView subtable) const {
   switch (type) {
     case kContextualSubstitution:
-      return ContextCoverage(subtable, Context3Field::kCoverageOffsets);
+      return ContextCoverage(subtable, ContextRules::Kind::Contextual);
     case kChainedSubstitution:
-      return ContextCoverage(subtable, FirstInputCoverage(subtable));
+      return ContextCoverage(subtable, ContextRules::Kind::Chained);
     case kGSUBExtension:
       return {};
     default:
-      return type <= kReverseChainedSubstitution ? CoverageAt(subtable, SubtableField::kCoverageOffset)
-                                                 : Coverage();
+      return type <= kReverseChainedSubstitution ? CoverageOf(subtable) : Coverage();
   }
 }
 
 Coverage GPOS::GetCoverageForSubtable(uint16_t type, TableView subtable) const {
   switch (type) {
     case kContextualPositioning:
-      return ContextCoverage(subtable, Context3Field::kCoverageOffsets);
+      return ContextCoverage(subtable, ContextRules::Kind::Contextual);
     case kChainedPositioning:
-      return ContextCoverage(subtable, FirstInputCoverage(subtable));
+      return ContextCoverage(subtable, ContextRules::Kind::Chained);
     default:
-      return type < kGPOSExtension ? CoverageAt(subtable, SubtableField::kCoverageOffset) : Coverage();
+      return type < kGPOSExtension ? CoverageOf(subtable) : Coverage();
   }
 }
 

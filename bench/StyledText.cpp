@@ -1,8 +1,26 @@
-// A frame of English whose font changes every three words.
+// A frame of English whose font changes every three words, and code in which each word has its colour.
 #include <quillet/Quillet.h>
 
 #include "Bench.h"
 #include "Texts.h"
+
+namespace {
+
+void MeasureCode() {
+  const auto font = PLAdopt(QLFontCreateWithName(PLSTR("JetBrainsMono-Regular"), 12, nullptr));
+  const auto red = PLAdopt(DRColorCreateSRGB(1, 0, 0, 1)), blue = PLAdopt(DRColorCreateSRGB(0, 0, 1, 1));
+  const auto code =
+      PLString::Make(u"for (auto i = first; i != end; ++i) sum += list->at(i);  // all of them");
+  const auto text = PLAdopt(PLAttributedStringCreateMutable(code, nullptr));
+  PLAttributedStringSetAttribute(text, {0, code->length()}, kQLFontAttributeName, font);
+  for (PLIndex i = 0; i < code->length(); i += 4)
+    PLAttributedStringSetAttribute(text, {i, std::min<PLIndex>(4, code->length() - i)},
+                                   kQLForegroundColorAttributeName, i % 8 ? red : blue);
+  Measure("a character of coloured code", code->length(),
+          [&] { Use(PLAdopt(QLLineCreateWithAttributedString(text))); });
+}
+
+}  // namespace
 
 int main() {
   const auto words = LatinText(20'000);
@@ -22,4 +40,5 @@ int main() {
     const auto framesetter = PLAdopt(QLFramesetterCreateWithAttributedString(text));
     Use(PLAdopt(QLFramesetterCreateFrame(framesetter, {}, column, nullptr)));
   });
+  MeasureCode();
 }

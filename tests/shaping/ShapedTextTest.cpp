@@ -108,6 +108,27 @@ TEST(ShapedText, IsKernedAcrossColours) {
   EXPECT_EQ(PLAdopt(QLLineCreateWithAttributedString(coloured))->object.Width(), width);
 }
 
+// Signs of code are joined by contextual rules, which see all of them.
+TEST(ShapedText, HasContextsButNoLigaturesAcrossColours) {
+  struct {
+    const char* font;
+    const char16_t* text;
+    const char* glyphs;
+  } const cases[] = {
+      {"truetype/jetbrains-mono/JetBrainsMono-Regular.ttf", u"->", "SPC | hyphen_greater.liga"},
+      {"truetype/jetbrains-mono/JetBrainsMono-Regular.ttf", u"ab", "a | b"},
+      {kSans, u"fi", "f | i"},
+      {kSans, u"ab", "a | b"},
+  };
+  const auto red = PLAdopt(DRColorCreateSRGB(1, 0, 0, 1));
+  for (const auto& [file, text, glyphs] : cases) {
+    const auto coloured =
+        PLMake<PLMutableAttributedString>(PLString::Make(text), InFont(InstalledFont(file)));
+    coloured->setAttribute({0, 1}, kQLForegroundColorAttributeName, red.get());
+    EXPECT_EQ(NamesOf(PLAdopt(QLLineCreateWithAttributedString(coloured))->object), glyphs) << file;
+  }
+}
+
 TEST(ShapedText, IsKernedOnlyWhereTheAttributesAllowIt) {
   const auto text = PLMake<PLMutableAttributedString>(PLString::Make(u"AVAV"), InFont(InstalledFont(kSans)));
   text->setAttribute({2, 2}, kQLKernAttributeName, PLNumber::Make(0));

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "platform/plinth/PLPerThread.h"
 #include "platform/tracery/GlyphMask.h"
@@ -10,6 +11,8 @@ namespace {
 
 constexpr size_t kMostPixels = 4 << 20;
 constexpr size_t kMostStrikes = 256;
+// They are doubled when half are used, so that each run of glyphs finds many free.
+constexpr size_t kFewestSlots = 1 << 12, kMostSlots = 1 << 15;
 constexpr double kLargestEm = 128;   // pixels
 constexpr int kLargestMask = 512;    // on a side
 constexpr int kFarthestMask = 4096;  // from the origin
@@ -28,9 +31,16 @@ bool GlyphCache::isFull() const {
   return fPixels.size() >= kMostPixels || fUsedSlots >= fSlots.size() * 3 / 4;
 }
 
+void GlyphCache::addSlots() {
+  const auto old = std::exchange(fSlots, std::vector<Slot>(std::max(fSlots.size() * 2, kFewestSlots)));
+  for (const Slot& slot : old)
+    if (slot.key != kFree) slotOf(slot.key) = slot;
+}
+
 void GlyphCache::select(const DRFont& font, const DRAffineTransform& toPixels) {
+  if (fUsedSlots >= fSlots.size() / 2 && fSlots.size() < kMostSlots) addSlots();
   if (isFull() || fStrikes.size() == kMostStrikes) {
-    fSlots.assign(size_t(1) << kSlotBits, {});
+    fSlots.assign(fSlots.size(), {});
     fUsedSlots = 0;
     fPixels.clear();
     fStrikes.clear();

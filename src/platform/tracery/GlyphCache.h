@@ -35,20 +35,25 @@ class GlyphCache {
   // The fractions are in quarters. Null for a glyph that is too large to keep, and when the cache is full.
   const Mask* find(uint16_t glyph, int fractionX, int fractionY) {
     const uint32_t key = fStrike << 20 | uint32_t(glyph) << 4 | uint32_t(fractionY * kSubpixels + fractionX);
-    Slot* slot = &fSlots[key * 0x9E3779B1u >> (32 - kSlotBits)];
-    while (slot->key != key && slot->key != kFree) slot = slot == &fSlots.back() ? fSlots.data() : slot + 1;
-    return slot->key == key ? &slot->mask : add(*slot, key, glyph, fractionX, fractionY);
+    Slot& slot = slotOf(key);
+    return slot.key == key ? &slot.mask : add(slot, key, glyph, fractionX, fractionY);
   }
   const uint8_t* pixels() const { return fPixels.data(); }  // until the next find()
 
  private:
-  static constexpr int kSlotBits = 15;
   static constexpr uint32_t kFree = 0;
   struct Slot {
     uint32_t key = kFree;  // strike, glyph and fractions
     Mask mask;
   };
 
+  // That of the key, or the free one for it.
+  Slot& slotOf(uint32_t key) {
+    Slot* slot = &fSlots[uint64_t(key * 0x9E3779B1u) * fSlots.size() >> 32];
+    while (slot->key != key && slot->key != kFree) slot = slot == &fSlots.back() ? fSlots.data() : slot + 1;
+    return *slot;
+  }
+  void addSlots();
   bool isFull() const;
   const Mask* add(Slot& slot, uint32_t key, uint16_t glyph, int fractionX, int fractionY);
 

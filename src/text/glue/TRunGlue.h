@@ -255,7 +255,8 @@ class TRunGlue {
   template <class Test>
   PLIndex FindProps(PLIndex index, PLIndex end, const Test& accepts) {
     while (index < end) {
-      const uint32_t* const props = fProps.words + Slot(index) - index;
+      const PLIndex slot = Slot(index);  // which may go on to the next run
+      const uint32_t* const props = fProps.words + slot - index;
       const PLIndex bound = std::min(end, fWindowEnd);
       while (index < bound && !accepts(props[index])) ++index;
       if (index < bound) break;

@@ -1,5 +1,6 @@
 # Unity builds. The files of a folder include much the same headers, so they are compiled a few at a time.
-# Names in unnamed namespaces must therefore differ within a folder.
+# Names in unnamed namespaces must therefore differ within a folder. Tests and CI compile batches only, so a file may
+# come to rely on its neighbours' includes: a build with QUILLET_BATCH=1 shows which.
 set(QUILLET_BATCH 20 CACHE STRING "How many files of a folder are compiled as one; 1 compiles each by itself")
 
 # Sets `result` to the translation units for the files, which are named relative to `root`, an include folder.

@@ -1,4 +1,5 @@
-// The mappings of a face's own 'cmap' table, without the synthesized ones.
+// The mappings of a face's own 'cmap' table, which platform/facereader/CharacterMap.h reads, without the
+// synthesized ones.
 #pragma once
 
 #include "faces/TBaseFont.h"

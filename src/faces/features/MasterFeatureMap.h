@@ -23,6 +23,7 @@ enum FeatureMapFlags : uint32_t {
   kKerning = 0x4000,
   kHasVariants = 0x8000,  // a font may offer several alternates
 
+  kPlainSelector = kExclusiveType | kOnByDefault | kTurnsOff,    // leaves out what the type's others do
   kOfShapingEngines = kOnByDefault | kTurnsOff | kOnlyOpenType,  // exactly: scripts need it, no user turns it
 };
 

@@ -12,9 +12,6 @@ namespace {
 
 using OTL::FeatureBuffer;
 
-// What features do to others. The lower flags tell nothing of that.
-constexpr uint32_t kEffects = ~uint32_t(0x1FF);
-
 FeatureBuffer::iterator Find(FeatureBuffer& buffer, uint32_t tag) {
   return std::ranges::find(buffer, tag, &OTL::RequestedFeature::tag);
 }
@@ -81,6 +78,7 @@ void AddTrailingTags(const PLArray& settings, FeatureBuffer& buffer) {
   }
 }
 
+// What features do to others.
 void ApplyEffects(uint32_t effects, FeatureBuffer& buffer, KerningStatus* kerning) {
   if (kerning && *kerning == KerningStatus::Off) {
     effects |= kReplacesKerning;
@@ -121,7 +119,7 @@ void ConvertSettingsToOTFeatures(const OTL::FeatureList& fontFeatures,
     }
     if (value) {
       if (!isInBuffer) buffer.push_back({tag, *value});
-      effects |= entry->flags & kEffects;
+      effects |= entry->flags;
     } else if (hasSettings && isInBuffer) {
       buffer.erase(found);
     }

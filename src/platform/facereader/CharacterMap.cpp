@@ -156,6 +156,7 @@ const CharacterMap::Page& CharacterMap::makePage(size_t index) const {
     }
   } else {
     for (char32_t i = 0; i < kPageSize; ++i) (*page)[i] = find(first + i);
+    // https://www.microsoft.com/typography/otspec/recom.htm#non-standard-symbol-fonts
     if (fSymbols && index == 0) {
       for (char32_t i = 0; i < kPageSize; ++i) {
         if (!(*page)[i]) (*page)[i] = find(0xF000 + i);

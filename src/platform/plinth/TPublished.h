@@ -7,13 +7,21 @@
 #include <cstdint>
 #include <memory>
 
+// What an owner holds. Told without the owner's class, which headers would else instantiate for every member.
+template <class Owner>
+struct TOwned;
+template <template <class...> class Owner, class T, class... More>
+struct TOwned<Owner<T, More...>> {
+  using Type = T;
+};
+
 // Owner says how the value is held: TPublished<TPLRef<PLString>>, TPublished<std::unique_ptr<TTable>>.
 // Threads that compute it at the same time all get the value of the first one to finish; the others
 // give theirs up. "There is none" is an answer too, and is computed once.
 template <class Owner>
 class TPublished {
  public:
-  using Pointer = decltype(std::declval<const Owner&>().get());
+  using Pointer = typename TOwned<Owner>::Type*;
 
   TPublished() = default;
   TPublished(const TPublished&) = delete;

@@ -37,7 +37,7 @@ class TVXTPostcompEngine {
 
   bool DoActions(const PostcompRun& actions, KashidaEntries& kashidas);
   // Moves the space that glyphs were given to new ones beside them. The entries ascend. Answers how many
-  // glyphs were inserted (Kashidas.cpp).
+  // glyphs were inserted (KashidaInsertion.cpp).
   PLIndex ApplyKashidas(const KashidaEntries& entries);
 
  private:
@@ -59,5 +59,5 @@ class TVXTPostcompEngine {
   bool fHasSubstituted = false;
 };
 
-// Lets Arabic fonts take the forms that join a kashida low, by their feature 'LOWC' (Kashidas.cpp).
+// Lets Arabic fonts take the forms that join a kashida low, by their feature 'LOWC' (KashidaInsertion.cpp).
 void ApplyArabicLowConnections(TLine& line);

@@ -29,7 +29,8 @@ TEST(CJKComposition, SpacesPairsOfCharacters) {
       {kJapanese, u"漢(", 0, 0.125},   {kTraditional, u"，（", 0.25, 0}, {kJapanese, u"漢字", 0, 0},
       {kJapanese, u"가。", 0, 0},      {kJapanese, u"」―", 0.4, 0},      {kJapanese, u"？「", 0, 0.4},
       {kJapanese, u"」々", 0.4, 0},    {kTraditional, u"…「", 0, 0.4},   {kJapanese, u"」가", 0, 0},
-      {kJapanese, u"」\u3000", 0, 0},  {kTraditional, u"」”", 0, 0},
+      {kJapanese, u"」\u3000", 0, 0},  {kTraditional, u"」”", 0, 0},     {kTraditional, u"…。", 0, 0.25},
+      {kTraditional, u"。—", 0.25, 0},
   };
   for (const auto& [language, pair, first, second] : cases) {
     const Rules::Spacing spacing =
@@ -100,6 +101,17 @@ TEST(CJKComposition, LeavesHighSignsOfAColumnInTheirSquares) {
   for (const auto language : {kJapanese, kSimplified, kTraditional})
     EXPECT_THAT(inkIn(language),
                 testing::Pointwise(testing::DoubleNear(0.01), inkIn(QLCompositionLanguage::None)));
+}
+
+// Chinese fonts have the same forms for both.
+TEST(CJKComposition, SpacesQuotesOfAColumnAsCornerBrackets) {
+  const auto font = PLAdopt(QLFontCreateWithName(String("NotoSansCJKsc-Regular"), 24, nullptr));
+  const auto heightOf = [&](std::u16string_view characters) {
+    const auto text = TextOf(characters, font, kSimplified);
+    PLAttributedStringSetAttribute(text, {0, 5}, kQLVerticalFormsAttributeName, kPLBooleanTrue);
+    return PLAdopt(QLLineCreateWithAttributedString(text))->object.Width();
+  };
+  EXPECT_NEAR(heightOf(u"漢“漢”漢"), heightOf(u"漢『漢』漢"), 0.5);
 }
 
 TEST(CJKComposition, SpacesUprightDigitsAsIdeographs) {

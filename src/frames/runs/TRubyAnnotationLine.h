@@ -17,6 +17,7 @@ struct TRubyAnnotationLine {
                         bool isVertical);
 
   void InitWithAnnotation(const TRubyAnnotation& annotation, QLRubyPosition position, const Style& style);
+  // Aligns it within the room, which begins at the start.
   void UpdateWidth(QLRubyAlignment alignment, double start, double room);
   double Height() const { return ascent + descent; }
 

@@ -186,23 +186,27 @@ double TRubyRun::SpaceBesideRuby() const {
   return hasWords ? Font().GetSize() / 16 : 0;
 }
 
-// White space at the line's end may hang over the margin, where ruby must not follow. Of a narrow neighbour
-// the other half belongs to ruby behind it.
+// White space at the line's end may hang over the margin, where ruby must not follow. Of a narrow stretch
+// between two rubies each may cover a half.
 TRubyRun::Surroundings TRubyRun::SurroundingsOf(const TLine& inLine, PLRange runs) const {
   const PLIndex endOfText = inLine.StringRange().end() - inLine.GetTrailingWhitespace().characters;
-  const auto over = [&](PLIndex neighbour, QLRubyOverhang side) {
-    if (neighbour < 0 || neighbour >= inLine.RunCount()) return 0.0;
-    const TRun& run = inLine.RunAt(neighbour);
-    if (!run.AcceptsOverhang()) return -SpaceBesideRuby();
+  const auto over = [&](PLIndex neighbour, PLIndex step, QLRubyOverhang side) {
+    const auto isInLine = [&] { return neighbour >= 0 && neighbour < inLine.RunCount(); };
     const bool isAllowed = (fAnnotation.overhang == QLRubyOverhang::Auto || fAnnotation.overhang == side) &&
-                           run.stringRange.location < endOfText;
-    return isAllowed ? std::min(Font().GetSize() / 4, run.Width() / 2 - SpaceBesideRuby()) : 0;
+                           isInLine() && inLine.RunAt(neighbour).stringRange.location < endOfText;
+    const double size = Font().GetSize(), most = isAllowed ? size / 4 : 0;
+    for (double width = 0; isInLine() && width < size; neighbour += step) {
+      const TRun& run = inLine.RunAt(neighbour);
+      if (!run.AcceptsOverhang()) return std::min(most, width / 2 - SpaceBesideRuby());
+      width += run.Width();
+    }
+    return most;
   };
   const PLRange base =
       PLRangeUnion(inLine.RunAt(runs.location).stringRange, inLine.RunAt(runs.end() - 1).stringRange);
   TCharStream::Buffer buffer;
   const char16_t* const characters = inLine.Stream()->LazyCopyChars(base, buffer);
-  return {over(runs.location - 1, QLRubyOverhang::Start), over(runs.end(), QLRubyOverhang::End),
+  return {over(runs.location - 1, -1, QLRubyOverhang::Start), over(runs.end(), 1, QLRubyOverhang::End),
           characters && HasWords({characters, size_t(base.length)})};
 }
 

@@ -75,8 +75,8 @@ std::pair<PLIndex, double> TLine::GetRightPartialHangingGlyphCountAndWidth(const
 
 TLine::BlankEnds TLine::GetBlankEnds() const {
   constexpr uint64_t kNoPunctuation = 0;
-  const auto [left, right] = std::pair(GetLeftHangersGlyphCountAndWidth(&kNoPunctuation).second,
-                                       GetRightHangersGlyphCountAndWidth(&kNoPunctuation).second);
+  const double left = GetLeftHangersGlyphCountAndWidth(&kNoPunctuation).second;
+  const double right = GetRightHangersGlyphCountAndWidth(&kNoPunctuation).second;
   return Has(kLineRightToLeftParagraph)
              ? BlankEnds{left - GetLeftWhitespaceGlyphCountAndWidth().second, right}
              : BlankEnds{left, right - GetRightWhitespaceGlyphCountAndWidth().second};

@@ -46,10 +46,10 @@ constexpr uint8_t kTable[3][8][8] = {
      {0, 0, 0, 0, 0, 0, 0, 0},
      {2, 0, 3, 0, 9, 5, 5, 0},
      {0, 0, 0, 0, 0, 0, 0, 0},
-     {8, 0, 4, 0, 9, 8, 8, 7},
+     {8, 0, 4, 0, 9, 8, 8, 8},
      {6, 0, 0, 0, 9, 0, 11, 0},
      {6, 0, 0, 0, 9, 12, 0, 0},
-     {0, 0, 0, 0, 0, 0, 0, 0}},
+     {0, 0, 0, 0, 9, 0, 0, 0}},
 };
 
 constexpr bool IsOpening(uint8_t c) { return c == Rules::kOpeningBracket || c == Rules::kOpeningQuote; }
@@ -75,6 +75,7 @@ Rules::CharacterClass Rules::GetCharacterClass(char32_t character, QLComposition
                                                bool isVertical) {
   const bool isJapanese = language == QLCompositionLanguage::Japanese;
   const bool isTraditional = language == QLCompositionLanguage::TraditionalChinese;
+  const bool isCorner = isVertical && !isJapanese;  // the form that upright quotes have
   switch (Engine::GetCharacterClass(character)) {
     case Engine::kOpeningBracket:
     case Engine::kOpeningAngle:
@@ -83,9 +84,9 @@ Rules::CharacterClass Rules::GetCharacterClass(char32_t character, QLComposition
     case Engine::kClosingAngle:
       return kClosingBracket;
     case Engine::kOpeningQuote:
-      return isTraditional ? kNotAdjusted : kOpeningQuote;
+      return isTraditional ? kNotAdjusted : isCorner ? kOpeningBracket : kOpeningQuote;
     case Engine::kClosingQuote:
-      return isTraditional ? kNotAdjusted : kClosingQuote;
+      return isTraditional ? kNotAdjusted : isCorner ? kClosingBracket : kClosingQuote;
     case Engine::kIdeographicStop:
     case Engine::kComma:
       return kStop;

@@ -80,8 +80,8 @@ std::optional<Cut> CutByFont(TRunGlue& glyphs, const OTL::GPOS& gpos, const OTL:
 
 // The blank side goes, or the half of each side where the ink is in the middle.
 Cut CutByInk(const TRun& run, PLIndex sign) {
-  const double half = run.Font().GetSize() / 2,
-               left = GetOpticalBoundsAdjustment(LeftOrRight::Left, run, sign);
+  const double half = run.Font().GetSize() / 2;
+  const double left = GetOpticalBoundsAdjustment(LeftOrRight::Left, run, sign);
   const double right = GetOpticalBoundsAdjustment(LeftOrRight::Right, run, sign);
   const bool isInMiddle = std::abs(left - right) < half / 2;
   return {-half, isInMiddle ? -half / 2 : left > right ? -half : 0};

@@ -1,5 +1,7 @@
 #include "faces/FontFlags.h"
 
+#include <quillet/QLFontManager.h>
+
 #include "faces/FontAttributes.h"
 #include "faces/KnownFonts.h"
 #include "faces/TBaseFont.h"
@@ -14,6 +16,18 @@ constexpr uint32_t kRegistryFlags = 0x3BFF;
 
 int32_t IntegerIn(const PLDictionary* properties, const PLString* key) {
   return int32_t(PLIntegerOf(properties->value(key)).value_or(0));
+}
+
+uint32_t ScopeOf(int32_t registryScope) {
+  switch (registryScope) {
+    case kXTScopeProcess:
+      return kQLFontManagerScopeProcess;
+    case kXTScopeUser:
+      return kQLFontManagerScopePersistent;
+    case kXTScopeSession:
+      return kQLFontManagerScopeSession;
+  }
+  return kQLFontManagerScopeNone;
 }
 
 void SetFlagsOfRegistry(const TBaseFont& face, const FontFlags& fontFlags, const PLDictionary* properties) {
@@ -32,17 +46,7 @@ void SetFlagsOfRegistry(const TBaseFont& face, const FontFlags& fontFlags, const
   if (registryFlags & kXTFontHidden) flags |= kFontInvisible;
   if (registryFlags & kXTFontDownloadable) flags |= kFontDownloadable;
   if (registryFlags & kXTFontDownloaded) flags |= kFontDownloaded;
-  switch (IntegerIn(properties, kXTFontPropertyScope)) {
-    case kXTScopeProcess:
-      flags |= 0x1000;
-      break;
-    case kXTScopeUser:
-      flags |= 0x2000;
-      break;
-    case kXTScopeSession:
-      flags |= 0x3000;
-      break;
-  }
+  flags |= ScopeOf(IntegerIn(properties, kXTFontPropertyScope)) << kFontScopeShift;
   uint32_t known = kRegistryFlags;
   const int32_t ignoreScriptAnalysis = IntegerIn(properties, kXTFontPropertyIgnoreScriptAnalysis);
   if (ignoreScriptAnalysis == 1 || ignoreScriptAnalysis == 2) known |= kFontIgnoresScriptAnalysis;

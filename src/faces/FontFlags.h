@@ -6,6 +6,8 @@
 
 class TBaseFont;
 
+constexpr int kFontScopeShift = 12;
+
 enum FontFlag : uint32_t {
   kFontDisabled = 0x1,
   kFontIsTailguard = 0x2,
@@ -18,7 +20,7 @@ enum FontFlag : uint32_t {
   kFontIsKestrelColorEmojiUI = 0x200,
   kFontIgnoresScriptAnalysis = 0x400,
   kFontDownloadable = 0x800,
-  kFontScopeMask = 0x3000,
+  kFontScopeMask = 3 << kFontScopeShift,  // a QLFontManagerScope
   kFontShapingTypeMask = 0x30000,
   kFontHasLocales = 0x100000,
   kFontHasDesignLanguages = 0x200000,

@@ -193,7 +193,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
   bool IsRegistered() const { return fFlags.Known(kFontRegistered); }
   virtual bool IsValid() const { return !IsRegistered() || !Flags(kFontInvalid); }
   void MarkInvalid() const { fFlags.Set(kFontInvalid, kFontInvalid); }  // its file has left the registry
-  uint32_t GetScope() const { return Flags(kFontScopeMask) >> 12; }
+  uint32_t GetScope() const { return Flags(kFontScopeMask) >> kFontScopeShift; }  // a QLFontManagerScope
   int32_t GetPriority() const;  // of fonts that are else equal the highest comes first
   int32_t GetSearchDomain() const;
   virtual uint32_t GetPlatformFont() const;  // the registry's token, by which old programs know the font

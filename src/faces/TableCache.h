@@ -9,8 +9,7 @@
 
 class TBaseFont;
 
-// Remembers which tables the face lacks, and keeps those that shaping asks for all the time. Any thread may
-// ask.
+// Remembers which tables are missing, and keeps those that shaping asks for all the time. Any thread may ask.
 class TableCache {
  public:
   explicit TableCache(const TBaseFont& face) : fFace(face) {}  // which holds them

@@ -412,6 +412,8 @@ TEST(GlyphEncoding, ChoosesTheFontsOfALine) {
       {"NotoSans-Regular", u"試合\u26BD", PLSTR("ja"), "NotoSansCJKjp-Regular KestrelColorEmoji",
        "behind a word"},
       {"DejaVuSansMono", u"👨\u200D👩\u200D👧", nullptr, "KestrelColorEmoji", "but goes with its emoji"},
+      {"NotoSansHebrew-Bold", u"\u2212$250", nullptr, "NotoSansMath-Regular NotoSans-Bold",
+       "signs decide only for themselves"},
   };
   for (const auto& [font, text, language, fonts, why] : kCases) {
     const auto line = LineOf(TextIn(font, text, language));

@@ -379,7 +379,8 @@ TGlyphEncoder::Gap TGlyphEncoder::FindGap(Piece& piece, PLRange cluster) {
 }
 
 // Up to a closing quotation mark, which belongs to the text around it, to a letter that the run's own font
-// can build, or to an emoji.
+// can build, or to an emoji. Signs and spaces choose no font for what is behind them, so that an amount looks
+// alike with and without a minus.
 PLRange TGlyphEncoder::WidenGap(const TRun& run, PLRange missing, PLRange first, PLRange cluster,
                                 PLRange limit) const {
   if (first.end() >= cluster.end() || std::min(cluster.end(), missing.end()) <= first.end()) return first;
@@ -390,16 +391,20 @@ PLRange TGlyphEncoder::WidenGap(const TRun& run, PLRange missing, PLRange first,
   TCharStreamIterator characters(fText);
   // Only emoji go to a colour font together, whatever else is missing (FindEmojiGroup).
   PLIndex start = first.location;
-  const bool isForEmoji = !endsAtEmoji && missing.location == first.location &&
-                          HasProperty(characters.GetFullChar(start), UCHAR_EMOJI_PRESENTATION);
+  const char32_t firstCode = characters.GetFullChar(start);
+  const bool isForEmoji =
+      !endsAtEmoji && missing.location == first.location && HasProperty(firstCode, UCHAR_EMOJI_PRESENTATION);
+  const bool isForSign = U_GET_GC_MASK(UChar32(firstCode)) & (U_GC_S_MASK | U_GC_P_MASK | U_GC_Z_MASK);
   for (PLIndex index = isForEmoji ? missing.end() : first.end(); index < missing.end(); ++index) {
     PLRange character;
     const char32_t code = characters.GetFullChar(index, &character);
     constexpr uint32_t kOfEmoji = U_GC_S_MASK | U_GC_P_MASK | U_GC_ND_MASK;
+    constexpr uint32_t kBehindSigns = U_GC_L_MASK | U_GC_ND_MASK | U_GC_SC_MASK;
     const uint32_t category = U_GET_GC_MASK(UChar32(code));
     const bool isQuote = category & (U_GC_PI_MASK | U_GC_PF_MASK);
     const bool mayBeEmoji = endsAtEmoji && category & kOfEmoji && HasProperty(code, UCHAR_EMOJI);
-    if (isQuote || WidthModelOf(code) || (mayBeEmoji && isEmoji(ClusterAt(character.location))) ||
+    if (isQuote || (isForSign && category & kBehindSigns) || WidthModelOf(code) ||
+        (mayBeEmoji && isEmoji(ClusterAt(character.location))) ||
         TCombiningEngine::CanBuild(run.attributes.FontObject(), code))
       return RangeBetween(first.location, character.location);
   }

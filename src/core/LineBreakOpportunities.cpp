@@ -76,6 +76,12 @@ class Opportunities {
     return fStart + std::max(ubrk_preceding(fIterator, end), 0);
   }
 
+  bool isBoundary(std::u16string_view text, int32_t index) {
+    UErrorCode status = U_ZERO_ERROR;
+    if (fIterator) ubrk_setText(fIterator, text.data(), int32_t(text.size()), &status);
+    return fIterator && U_SUCCESS(status) && ubrk_isBoundary(fIterator, index);
+  }
+
  private:
   static constexpr int32_t kNear = 1000, kWord = 16, kFewUnits = 4;
 
@@ -104,9 +110,10 @@ class Opportunities {
   int32_t fStart = 0;  // of the iterator's text in that of the stream
 };
 
-// The user's locale as it was at first, and the last other one that was asked for.
+// The user's locale as it was at first, and the last other one that was asked for. Texts that stand alone
+// have an iterator of their own, so that the others keep their places.
 struct ThreadOpportunities {
-  std::optional<Opportunities> ofUser, ofLocale;
+  std::optional<Opportunities> ofUser, ofLocale, ofOthers;
   TPLRef<PLString> locale;
 
   Opportunities& of(const PLString* wanted) {
@@ -119,20 +126,36 @@ struct ThreadOpportunities {
   }
 };
 
-}  // namespace
-
-std::optional<PLIndex> PrecedingLineBreak(const TCharStream& stream, UText* text, PLIndex index,
-                                          const PLString* locale) {
+// The function gets those of the thread, or new ones when it has no table any more.
+template <class Function>
+auto WithOpportunities(const Function& function) {
   ThreadSpecificTable* const table = GetTable();
-  if (!table) return ThreadOpportunities().of(locale).preceding(stream, text, int32_t(index));
+  if (!table) {
+    ThreadOpportunities opportunities;
+    return function(opportunities);
+  }
   auto& slot = (*table)[ThreadSpecificKey::BreakIterator];
   if (!slot.value) {
     slot = {reinterpret_cast<uint64_t>(new ThreadOpportunities),
             [](uint64_t value) { delete reinterpret_cast<ThreadOpportunities*>(value); }};
   }
-  return reinterpret_cast<ThreadOpportunities*>(slot.value)
-      ->of(locale)
-      .preceding(stream, text, int32_t(index));
+  return function(*reinterpret_cast<ThreadOpportunities*>(slot.value));
+}
+
+}  // namespace
+
+std::optional<PLIndex> PrecedingLineBreak(const TCharStream& stream, UText* text, PLIndex index,
+                                          const PLString* locale) {
+  return WithOpportunities([&](ThreadOpportunities& opportunities) {
+    return opportunities.of(locale).preceding(stream, text, int32_t(index));
+  });
+}
+
+bool IsLineBreak(std::u16string_view text, PLIndex index) {
+  return WithOpportunities([&](ThreadOpportunities& opportunities) {
+    auto& others = opportunities.ofOthers;
+    return (others ? *others : others.emplace(nullptr)).isBoundary(text, int32_t(index));
+  });
 }
 
 PLIndex PassInvisible(const TCharStream& stream, PLIndex index) {

@@ -10,6 +10,8 @@
 // Nothing when ICU cannot tell. Null stands for the user's locale.
 std::optional<PLIndex> PrecedingLineBreak(const TCharStream& stream, UText* text, PLIndex index,
                                           const PLString* locale);
+// Whether a line may end at the index of a text that stands alone.
+bool IsLineBreak(std::u16string_view text, PLIndex index);
 bool HasLineBreakInside(const TCharStream& stream, PLRange range);
 
 // Behind the default-ignorable characters from the index on, which need no room.

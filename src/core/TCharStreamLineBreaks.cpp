@@ -87,16 +87,31 @@ bool CutsFootnoteSign(UText* text, PLIndex index) {
   return U_GET_GC_MASK(next) & (U_GC_N_MASK | U_GC_PO_MASK);
 }
 
-// These signs stand on or behind the last consonant of a Khmer syllable, which ICU's dictionary may part from
-// it.
+bool IsKhmerLetter(UChar32 character) { return character >= 0x1780 && character <= 0x17D3; }
+
+// The last consonant of a Khmer syllable has a bantoc, before which ICU's dictionary may part it from the
+// others.
 bool CutsKhmerSyllable(UText* text, PLIndex index) {
-  constexpr UChar32 kBantoc = 0x17CB, kRepetition = 0x17D7;
-  const auto isIn = [&](PLIndex at, UChar32 first, UChar32 last) {
-    const UChar32 character = at < 0 ? U_SENTINEL : utext_char32At(text, at);
-    return character >= first && character <= last;
-  };
-  return isIn(index, 0x1780, 0x17A2) && isIn(index - 1, 0x1780, 0x17D3) &&
-         (isIn(index + 1, kBantoc, kBantoc) || isIn(index + 1, kRepetition, kRepetition));
+  constexpr UChar32 kBantoc = 0x17CB;
+  return index > 0 && utext_char32At(text, index + 1) == kBantoc &&
+         IsKhmerLetter(utext_char32At(text, index - 1));
+}
+
+// The sign that repeats a Khmer word is in no word of ICU's dictionary, which then takes the word before it
+// for two shorter ones. Without the sign it finds the word.
+bool CutsRepeatedWord(const TCharStream& stream, UText* text, PLIndex index, const PLString* locale) {
+  constexpr UChar32 kRepetition = 0x17D7;
+  constexpr PLIndex kLongest = 24, kWords = 3;  // as far as ICU looks ahead
+  if (index == 0 || !IsKhmerLetter(utext_char32At(text, index - 1))) return false;
+  PLIndex end = index;
+  while (end < index + kLongest && IsKhmerLetter(utext_char32At(text, end))) ++end;
+  if (end == index || utext_char32At(text, end) != kRepetition) return false;
+  PLIndex start = index;
+  for (int word = 0; word < kWords && start > 0; ++word)
+    start = PrecedingLineBreak(stream, text, start, locale).value_or(0);
+  TCharStream::Buffer buffer;
+  const char16_t* const word = stream.LazyCopyChars({stream.start() + start, end - start}, buffer);
+  return word && !IsLineBreak({word, size_t(end - start)}, index - start);
 }
 
 // ICU's dictionary for Burmese cuts syllables of words that it lacks, among them most of Shan and Mon.
@@ -172,7 +187,7 @@ std::optional<PLIndex> LastOpportunity(const TCharStream& stream, UText* text, P
     if (added > limit) return added;
     if (limit == first) return poor;
     if (!CutsBurmeseSyllable(stream, text, limit) && !CutsKhmerSyllable(text, limit) &&
-        !CutsAksara(text, limit)) {
+        !CutsRepeatedWord(stream, text, limit, locale) && !CutsAksara(text, limit)) {
       const UChar32 next = CharacterAt(text, limit);
       if (!CutsQuotation(text, limit) && !IsRepetition(next) && !IsDanda(next) &&
           !CutsFootnoteSign(text, limit))

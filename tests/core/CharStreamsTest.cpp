@@ -177,6 +177,7 @@ TEST(CharStreams, LinesBreakWhereTheyMay) {
       {u"अधिकार है।[१] और", {0, 10}, 7, "nor one in brackets"},
       {u"បងប្អូន ជន។* មាន", {0, 11}, 8, "in any script"},
       {u"មាន ម្នាក់ៗ", {0, 9}, 4, "a Khmer syllable keeps its last consonant before a sign of repetition"},
+      {u"ប្រទេសនីមួយៗ", {0, 10}, 6, "and a word all its syllables"},
       {u"អ្នក ជាក់ស្តែង", {0, 7}, 5, "and one with a bantoc"},
       {u"အခွင့်အရေး", {0, 4}, 1, "a Burmese syllable keeps its last consonant"},
       {u"ကြောင်း", {0, 4}, 7, "however narrow the line"},

@@ -208,7 +208,8 @@ TEST(FeatureVariations, EveryRecordThatHoldsCountsAndTheFirstWins) {
   EXPECT_EQ(SubstitutedLookups({{bold, first}, {otherAxis, second}, {laterKind, second}}, 150),
             (Map{{3, 30}, {5, 50}}))
       << "a condition on an axis that the font lacks ends it";
-  EXPECT_EQ(SubstitutedLookups({{laterKind, second}}, 0), (Map{{5, 51}, {7, 70}}));
+  EXPECT_EQ(SubstitutedLookups({{laterKind, second}, {bold, first}}, 150), (Map{{3, 30}, {5, 50}}))
+      << "a condition of an unknown kind does not hold";
 }
 
 TEST(IgnoreScriptAnalysis, OnlyWhenAllScriptsAreTreatedAlike) {

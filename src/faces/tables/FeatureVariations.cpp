@@ -15,7 +15,7 @@ enum class Answer { Holds, Fails, Damaged };
 
 Answer Evaluate(TableView condition, ItemVariationStore::Coordinates coordinates) {
   if (!condition.holds(0, 2)) return Answer::Damaged;
-  if (FormatOf(condition) != 1) return Answer::Holds;  // a condition format that came later
+  if (FormatOf(condition) != 1) return Answer::Fails;  // what it asks for is unknown
   const auto* range = condition.record<AxisCondition>();
   if (!range || range->axisIndex >= coordinates.size()) return Answer::Damaged;
   const int16_t coordinate = coordinates[range->axisIndex];

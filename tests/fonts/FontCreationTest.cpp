@@ -396,21 +396,29 @@ TEST(FontsOfAProcess, AreFoundOnceItHasFileDescriptors) {
   EXPECT_EQ(named, "DejaVuSerif");
 }
 
+// 1 is a box.
+uint16_t GlyphOfNewFont(const PLString* name) {
+  uint16_t glyph = 0;
+  QLFontGetGlyphsForCharacters(PLAdopt(QLFontCreateWithName(name, 12, nullptr)), u"a", &glyph, 1);
+  return glyph;
+}
+
 TEST(FontsOfAProcess, OpenTheirFileAgainOnceItHasFileDescriptors) {
   if (!NoFileDescriptors::kIsPossible) GTEST_SKIP();
-  const auto glyph = [] {
-    uint16_t glyph = 0;
-    const auto font = PLAdopt(QLFontCreateWithName(PLSTR("DejaVuSerif"), 12, nullptr));
-    QLFontGetGlyphsForCharacters(font, u"a", &glyph, 1);
-    return glyph;
-  };
   const auto lastResort = PLAdopt(QLFontCreateWithName(PLSTR("Tailguard"), 12, nullptr));
   EXPECT_GT(QLFontGetGlyphCount(lastResort), 0);
   {
     const NoFileDescriptors none;
-    EXPECT_EQ(glyph(), 1) << "a box";
+    EXPECT_EQ(GlyphOfNewFont(PLSTR("DejaVuSerif")), 1);
   }
-  EXPECT_GT(glyph(), 1);
+  EXPECT_GT(GlyphOfNewFont(PLSTR("DejaVuSerif")), 1);
+}
+
+TEST(FontsOfAProcess, OpenTheirFileWhenAllFileDescriptorsAreInUse) {
+  if (!NoMoreFileDescriptors::IsPossible()) GTEST_SKIP();
+  EXPECT_GT(GlyphOfNewFont(PLSTR("DejaVuSans")), 1);
+  const NoMoreFileDescriptors none;
+  EXPECT_GT(GlyphOfNewFont(PLSTR("DejaVuSerif")), 1);
 }
 
 TEST_F(Fonts, ThatAreNullAnswerAsNoFont) {

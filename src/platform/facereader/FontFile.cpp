@@ -1,6 +1,7 @@
 #include "platform/facereader/FontFile.h"
 
 #include <fcntl.h>
+#include <sched.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -9,6 +10,8 @@
 #include <atomic>
 #include <cerrno>
 #include <mutex>
+#include <system_error>
+#include <thread>
 #include <unordered_map>
 
 #include "platform/facereader/FRNameTable.h"
@@ -128,6 +131,38 @@ std::unique_ptr<const CharacterCodes> ReadUnicodeCodes(TableView file) {
   return std::make_unique<ListedCodes>(freeType);
 }
 
+// When it fails, errno tells whether the machine had no room.
+void* MapFile(const std::string& path, struct stat& status) {
+  errno = 0;
+  const int descriptor = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
+  if (descriptor < 0) return MAP_FAILED;
+  void* mapped = MAP_FAILED;
+  if (fstat(descriptor, &status) == 0 && S_ISREG(status.st_mode) && status.st_size > 0)
+    mapped = mmap(nullptr, size_t(status.st_size), PROT_READ, MAP_PRIVATE, descriptor, 0);
+  const int error = errno;
+  close(descriptor);
+  errno = error;
+  return mapped;
+}
+
+// For a process that has all file descriptors in use. One is needed only until the file is mapped, and a
+// thread that has its own copy of their table can make room there. Some sandboxes forbid that.
+void* MapFileInOtherTable(const std::string& path, struct stat& status) {
+  void* mapped = MAP_FAILED;
+  int error = EMFILE;
+  try {
+    std::thread([&] {
+      if (unshare(CLONE_FILES) != 0) return;
+      close(STDIN_FILENO);
+      mapped = MapFile(path, status);
+      error = errno;
+    }).join();
+  } catch (const std::system_error&) {  // no thread to be had either
+  }
+  errno = error;
+  return mapped;
+}
+
 }  // namespace
 
 TableView FaceTables::table(uint32_t tag) const {
@@ -203,21 +238,12 @@ TPLRef<FontFile> FontFile::Open(const std::string& path) {
     }
   }
 
-  const auto countRefusal = [] {
+  void* mapped = MapFile(path, status);
+  if (mapped == MAP_FAILED && errno == EMFILE) mapped = MapFileInOtherTable(path, status);
+  if (mapped == MAP_FAILED) {
     if (errno == EMFILE || errno == ENFILE || errno == ENOMEM) ++sRefusals;
-  };
-  const int descriptor = ::open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
-  if (descriptor < 0) {
-    countRefusal();
     return nullptr;
   }
-  void* mapped = MAP_FAILED;
-  if (fstat(descriptor, &status) == 0 && S_ISREG(status.st_mode) && status.st_size > 0) {
-    mapped = mmap(nullptr, size_t(status.st_size), PROT_READ, MAP_PRIVATE, descriptor, 0);
-    if (mapped == MAP_FAILED) countRefusal();
-  }
-  close(descriptor);
-  if (mapped == MAP_FAILED) return nullptr;
 
   const TableView bytes({static_cast<const std::byte*>(mapped), size_t(status.st_size)});
   auto file = PLAdopt(new FontFile(path, bytes, std::make_unique<Origin>(status), nullptr));

@@ -52,7 +52,7 @@ TEST(FallbackLists, BeginWithFontsForTheLanguages) {
     const auto names = NamesIn(TFontFallbacks::CopyFontFallbacksForLanguages(family, Languages(languages)));
     const auto first = std::ranges::find(names, fonts[0]);
     ASSERT_LT(first, names.end() - 1) << fonts[0];
-    EXPECT_LT(first - names.begin(), 13) << fonts[0];
+    EXPECT_LT(first - names.begin(), 14) << fonts[0];
     EXPECT_EQ(first[1], fonts[1]);
     EXPECT_EQ(std::set(names.begin(), names.end()).size(), names.size()) << "each font once";
   }

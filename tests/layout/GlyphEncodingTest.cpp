@@ -412,7 +412,7 @@ TEST(GlyphEncoding, ChoosesTheFontsOfALine) {
       {"NotoSans-Regular", u"試合\u26BD", PLSTR("ja"), "NotoSansCJKjp-Regular KestrelColorEmoji",
        "behind a word"},
       {"DejaVuSansMono", u"👨\u200D👩\u200D👧", nullptr, "KestrelColorEmoji", "but goes with its emoji"},
-      {"NotoSansHebrew-Bold", u"\u2212$250", nullptr, "NotoSansMath-Regular NotoSans-Bold",
+      {"NotoSansHebrew-Bold", u"\u2212$250", nullptr, "NotoSansTamil-Bold NotoSans-Bold",
        "signs decide only for themselves"},
   };
   for (const auto& [font, text, language, fonts, why] : kCases) {

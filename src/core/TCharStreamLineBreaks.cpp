@@ -87,6 +87,16 @@ bool CutsFootnoteSign(UText* text, PLIndex index) {
   return U_GET_GC_MASK(next) & (U_GC_N_MASK | U_GC_PO_MASK);
 }
 
+// Signs stay with a currency, and it with them, as both do with digits (LB25): "−$5" would read as another
+// amount without its minus.
+bool CutsAmount(UText* text, PLIndex index) {
+  if (!HasLineBreakClass(CharacterAt(text, index), {U_LB_PREFIX_NUMERIC})) return false;
+  UTEXT_SETNATIVEINDEX(text, index);
+  const UChar32 before = UTEXT_PREVIOUS32(text);
+  return before == '-' ? HasLineBreakClass(UTEXT_PREVIOUS32(text), {U_LB_SPACE, U_LB_OPEN_PUNCTUATION})
+                       : HasLineBreakClass(before, {U_LB_PREFIX_NUMERIC});
+}
+
 bool IsKhmerLetter(UChar32 character) { return character >= 0x1780 && character <= 0x17D3; }
 
 // The last consonant of a Khmer syllable has a bantoc, before which ICU's dictionary may part it from the
@@ -190,7 +200,7 @@ std::optional<PLIndex> LastOpportunity(const TCharStream& stream, UText* text, P
         !CutsRepeatedWord(stream, text, limit, locale) && !CutsAksara(text, limit)) {
       const UChar32 next = CharacterAt(text, limit);
       if (!CutsQuotation(text, limit) && !IsRepetition(next) && !IsDanda(next) &&
-          !CutsFootnoteSign(text, limit))
+          !CutsFootnoteSign(text, limit) && !CutsAmount(text, limit))
         return limit;
       if (poor == first) poor = limit;
     }

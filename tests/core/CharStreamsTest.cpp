@@ -167,6 +167,8 @@ TEST(CharStreams, LinesBreakWhereTheyMay) {
       {u"passe \u00BB, dit-il", {0, 7}, 6, "where there is another opportunity"},
       {u"see \u201CUS\u201D (States)", {0, 13}, 9, "a bracket leaves the quotation before it"},
       {u"see \u201C (US)", {0, 7}, 4, "but not an opening quotation mark"},
+      {u"sum \u2212$12.50", {0, 8}, 4, "an amount keeps its minus"},
+      {u"sum -\u20AA12.50", {0, 8}, 4, "also as a hyphen"},
       {u"total\t-12.50", {0, 8}, 6, "a column begins a line with its sign"},
       {u"\u05D0\u05D1\t\u05D2\u05D3", {0, 4}, 3, "also behind Hebrew"},
       {u"total\t\u2060-12", {0, 8}, 8, "if nothing joins it to the one before"},

@@ -65,6 +65,7 @@ TEST(CharacterMapping, ShowsCharactersAsOthersThatTheFaceHas) {
   const Case cases[] = {
       {{{'-', 4}}, 0x2011, 4},    {{{'-', 4}, {0x2010, 3}}, 0x2011, 3}, {{{'-', 4}, {0x2011, 2}}, 0x2011, 2},
       {{{0x2005, 4}}, 0x202F, 4}, {{{0xFEFF, 4}}, 0x2060, 4},           {{{' ', 1}}, 0x2011, 0},
+      {{{0x03A9, 4}}, 0x2126, 4},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(uint32_t(c.character));

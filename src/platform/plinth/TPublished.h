@@ -6,13 +6,14 @@
 #include <atomic>
 #include <cstdint>
 #include <memory>
+#include <type_traits>
 
 // What an owner holds. Told without the owner's class, which headers would else instantiate for every member.
 template <class Owner>
 struct TOwned;
 template <template <class...> class Owner, class T, class... More>
 struct TOwned<Owner<T, More...>> {
-  using Type = T;
+  using Type = std::remove_extent_t<T>;
 };
 
 // Owner says how the value is held: TPublished<TPLRef<PLString>>, TPublished<std::unique_ptr<TTable>>.

@@ -39,8 +39,10 @@ TEST(Embedding, AFontThatFailsIsDrawnAsOutlinesAndKeepsItsText) {
   std::error_code error;
   const auto sound = ReadFile("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf", error);
   const std::string endlessNames("\0\0\xFF\xFF\0\6", 6);
+  const std::string distantFamily("\0\0\0\1\0\x12\0\1\0\0\0\0\0\1\0\4\xFF\0", 18);
   std::vector<int> ink;
-  for (const auto& bytes : {sound, FontWithTables(sound, {{Tag("name"), endlessNames}})}) {
+  for (const auto& bytes : {sound, FontWithTables(sound, {{Tag("name"), endlessNames}}),
+                            FontWithTables(sound, {{Tag("name"), distantFamily}})}) {
     const auto font = DRFontCreateFontsFromData(PLData::Copy(bytes)).at(0);
     EXPECT_EQ(EmbeddingCheck(*font->parserFont).isSound(0), ink.empty());
     uint16_t glyphs[3];
@@ -50,7 +52,7 @@ TEST(Embedding, AFontThatFailsIsDrawnAsOutlinesAndKeepsItsText) {
     const auto points = InkOfDocument(PathOfDocument());
     ink.push_back(std::accumulate(points.begin(), points.end(), 0));
   }
-  EXPECT_NEAR(ink[1], ink[0], ink[0] / 4);
+  for (const int other : ink) EXPECT_NEAR(other, ink[0], ink[0] / 4);
 }
 
 // At other operators without operands cairo 1.18 loses the document.

@@ -27,14 +27,14 @@ bool HasSoundNames(TableView table) {
   struct NameRecord {
     BE16 platformID, encodingID, languageID, nameID, length, offset;
   };
-  constexpr uint16_t kFullName = 4, kPostScriptName = 6, kOneBytePlatform = 1;
+  constexpr uint16_t kFamilyName = 1, kPostScriptName = 6, kOneBytePlatform = 1;
   constexpr size_t kLongestName = 126;
   if (!table) return true;
   const auto* header = table.record<Header>();
   if (!header || !table.holds(sizeof(Header), header->count * sizeof(NameRecord))) return false;
   return std::ranges::all_of(
       table.array<NameRecord>(sizeof(Header), header->count), [&](const NameRecord& name) {
-        if (name.nameID != kFullName && name.nameID != kPostScriptName) return true;
+        if (name.nameID != kFamilyName && name.nameID != kPostScriptName) return true;
         const TableView text = table.part(size_t(header->storageOffset) + name.offset, name.length);
         if (!text) return false;
         if (name.platformID == kOneBytePlatform) return text.size() <= kLongestName;

@@ -147,6 +147,33 @@ TEST(LineDrawing, KeepsTheTextInDocuments) {
   }
 }
 
+TEST(LineDrawing, KeepsClustersThatColoursCutInDocuments) {
+  const auto red = PLMake<DRColor>(1, 0, 0, 1);
+  const struct {
+    const char* font;
+    const char* text;
+    PLRange red;
+  } cases[] = {
+      {"NotoSansDevanagari-Regular", "यह निषिद्ध है", {3, 1}}, {"NotoSansDevanagari-Regular", "र्कि", {0, 1}},
+      {"NotoSansBengali-Regular", "একটি দেশ", {6, 1}},       {"NotoSansKhmer-Regular", "ខ្មែរ", {0, 1}},
+      {"NotoNaskhArabic-Regular", "مُحَمَّد", {1, 1}},           {"NotoSansHebrew-Regular", "שָׁלוֹם", {1, 1}},
+      {"NotoSans-Regular", "cafe\u0323\u0301s", {5, 1}},
+  };
+  for (const auto& [name, text, range] : cases) {
+    const auto font = PLAdopt(QLFontCreateWithName(String(name), 20, nullptr));
+    const auto string = PLMake<PLMutableAttributedString>(String(text).get(), InFont(font).get());
+    string->setAttribute(range, kQLForegroundColorAttributeName, red);
+    const Canvas picture(400, 60);
+    auto document = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 400, 60));
+    for (DRContextRef context : {picture.context.get(), document.get()}) {
+      DRContextSetTextPosition(context, 20, 20);
+      QLLineDraw(LineOf(string), context);
+    }
+    document = nullptr;
+    EXPECT_EQ(TextOfDocument(PathOfDocument()), text);
+  }
+}
+
 TEST(LineDrawing, TellsDocumentsTheCharacterOfEachGlyph) {
   const struct {
     const char* font;

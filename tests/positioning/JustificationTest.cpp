@@ -352,6 +352,7 @@ TEST(Justification, LeavesKashidasOutOfTheTextOfDocuments) {
     QLLineDraw(line, document);
     document = nullptr;
     EXPECT_EQ(TextOfDocument(PathOfDocument()), PLEncodeUTF8(kArabic)) << font;
+    EXPECT_FALSE(HasGlyphsFor("0640", PathOfDocument())) << font;
   }
 }
 

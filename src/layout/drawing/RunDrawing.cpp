@@ -2,6 +2,7 @@
 #include <quillet/QLRun.h>
 
 #include "fonts/drawing/GlyphDrawing.h"
+#include "layout/drawing/RunText.h"
 #include "layout/geometry/VisibleGlyphs.h"
 #include "text/TLine.h"
 
@@ -10,18 +11,8 @@ namespace {
 // A run as the font sees it, with its characters for a context that keeps them.
 class RunToDraw {
  public:
-  RunToDraw(const TRun& run, DRContext* context) : fRun(run) {
-    if (DRContextGetType(context) != DRContextType::PDF || !run.line || !run.line->Stream()) return;
-    const char16_t* const units = run.line->Stream()->LazyCopyChars(run.stringRange, fBuffer);
-    if (!units) return;
-    const TStorageRange& glyphs = run.storageRange;
-    fText.characters = {units, size_t(run.stringRange.length)};
-    fText.start = run.stringRange.location;
-    fText.runIndices = {glyphs.Storage()->_stringIndices + glyphs.Start(), size_t(glyphs.Length())};
-    if (const PLIndex last = glyphs.Length() - 1; last >= 0)
-      fText.lastAdvance = glyphs.AdvanceWidthAt(last) - glyphs.OriginAt(last).x;
-    fText.rightToLeft = run.IsRightToLeft();
-  }
+  RunToDraw(const TRun& run, DRContext* context)
+      : fRun(run), fText(DRContextGetType(context) == DRContextType::PDF ? &run : nullptr) {}
   RunToDraw(const RunToDraw&) = delete;
   RunToDraw& operator=(const RunToDraw&) = delete;
 
@@ -32,17 +23,14 @@ class RunToDraw {
   DrawnRun From(PLIndex first, DRSize stretch = {1, 1}) {
     const DRAffineTransform matrix = DRAffineTransformScale(
         fRun.attributes.textMatrix.value_or(DRAffineTransformIdentity), stretch.width, stretch.height);
-    if (fText.runIndices.empty()) return {fRun.IsRightToLeft(), nullptr, matrix};
-    fText.indices = fText.runIndices.data() + first;
-    return {fRun.IsRightToLeft(), &fText, matrix};
+    return {fRun.IsRightToLeft(), fText.From(first), matrix};
   }
-  bool KeepsText() const { return !fText.runIndices.empty(); }
-  void ForgetText() { fText.characters = {}; }  // glyphs are drawn as standing for no character
+  bool KeepsText() const { return !fText.IsEmpty(); }
+  void ForgetText() { fText.Forget(); }
 
  private:
   const TRun& fRun;
-  TCharStream::Buffer fBuffer;
-  DRTextRecord fText{};
+  RunText fText;
 };
 
 // From each glyph to the next, where glyphs may stand apart from the pen.

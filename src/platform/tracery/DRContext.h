@@ -126,6 +126,8 @@ struct DRContext final : PLTyped<DRContext> {
                                            const PixelBox& clip);
   bool showText(const uint16_t* glyphs, const DRPoint* origins, PLIndex count, const DRTextRecord* text,
                 bool visible);
+  // Adds to the outlines that are to be painted as one shape.
+  void addOutline(uint16_t glyph, DRPoint origin);
   void paintText(const DocumentText& content, cairo_scaled_font_t* font, DRFloat alpha);
   DocumentResources& resources();
 

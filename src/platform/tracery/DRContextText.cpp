@@ -63,16 +63,18 @@ void DRContext::show(const uint16_t* glyphs, const DRPoint* origins, PLIndex cou
   if (filled && !strokes) return;
 
   // All glyphs are one shape, so that they do not show through each other where they overlap.
-  const DRFloat scale = state.fontSize / DRFontGetUnitsPerEm(state.font);
-  DRAffineTransform matrix = DRAffineTransformScale(textMatrix, scale, scale);
   fOutlines.clear();
-  for (PLIndex i = 0; i < count; ++i) {
-    matrix.tx = origins[i].x;
-    matrix.ty = origins[i].y;
-    DRFontAddGlyphPath(state.font, glyphs[i], matrix, fOutlines);
-  }
+  for (PLIndex i = 0; i < count; ++i) addOutline(glyphs[i], origins[i]);
   if (fills && !filled) fill(fOutlines);
   if (strokes) stroke(fOutlines, true);
+}
+
+void DRContext::addOutline(uint16_t glyph, DRPoint origin) {
+  const DRFloat scale = state.fontSize / DRFontGetUnitsPerEm(state.font);
+  DRAffineTransform matrix = DRAffineTransformScale(textMatrix, scale, scale);
+  matrix.tx = origin.x;
+  matrix.ty = origin.y;
+  DRFontAddGlyphPath(state.font, glyph, matrix, fOutlines);
 }
 
 std::optional<CoverageBuffer> DRContext::coverageOf(const uint16_t* glyphs, const DRPoint* origins,
@@ -101,17 +103,16 @@ bool DRContext::showText(const uint16_t* glyphs, const DRPoint* origins, PLIndex
 
   const DRPoint em{height * textMatrix.a, height * textMatrix.b};
   const DocumentText content(state.font, em, glyphs, origins, count, text, pixels);
+  if (content.glyphs().empty()) return false;
   const auto sized = [&](cairo_font_face_t* face) {
     return SizedForGlyphs(face, DRCairoMatrix(onPage), content.glyphs());
   };
   auto [font, hasInk] = sized(resources().faceOf(*state.font, content.glyphs()));
-  if (font && !hasInk && !content.isWhitespace()) {
-    font = sized(resources().unseenFaceOf(*state.font)).font;
-    visible = false;
-  }
+  const bool isUnseen = font && !hasInk && !content.isWhitespace();
+  if (isUnseen) font = sized(resources().unseenFaceOf(*state.font)).font;
   if (!font) return false;
 
-  const DRFloat alpha = visible ? state.fill->alpha * state.alpha : 0;
+  const DRFloat alpha = visible && !isUnseen ? state.fill->alpha * state.alpha : 0;
   if (state.drawBitmapRuns && alpha > kInvisible && alpha < 1) {
     // Overlapping glyphs would show through each other, so they are drawn opaque into a layer.
     const DRFloat contextAlpha = std::exchange(state.alpha, alpha);
@@ -121,6 +122,11 @@ bool DRContext::showText(const uint16_t* glyphs, const DRPoint* origins, PLIndex
     state.alpha = contextAlpha;
   } else {
     paintText(content, font.get(), std::max(alpha, kInvisible));
+  }
+  if (visible && !content.glyphsWithoutText().empty()) {
+    fOutlines.clear();
+    for (const auto& glyph : content.glyphsWithoutText()) addOutline(glyph.id, glyph.origin);
+    fill(fOutlines);
   }
   return true;
 }

@@ -57,7 +57,7 @@ std::vector<Cut> CutsOf(const uint16_t* glyphs, const PLIndex* indices, PLIndex 
 
   std::vector<Cut> cuts;
   cuts.reserve(size_t(count));
-  PLIndex first = 0, latest = text.start, begin = std::clamp(firstFrom[0], text.start, textEnd);
+  PLIndex first = 0, latest = firstFrom[0], begin = std::clamp(firstFrom[0], text.start, textEnd);
   bool shown = false;
   for (PLIndex i = 0; i < count; ++i) {
     latest = std::max(latest, indices[i]);
@@ -141,7 +141,10 @@ DocumentText::DocumentText(const DRFont* font, DRPoint em, const uint16_t* glyph
   fSpace = BlankGlyphOf(font, u" ");
   const std::vector<PlacedGlyph> run = placed(glyphs, origins, count);
   for (const Piece& piece : piecesOf(run, glyphs, *record)) {
-    if (record->rightToLeft && fBlank && (piece.glyphs.size() > 1 || !IsOneCharacter(piece.characters))) {
+    if (piece.characters.empty()) {
+      fWithoutText.insert(fWithoutText.end(), piece.glyphs.begin(), piece.glyphs.end());
+    } else if (record->rightToLeft && fBlank &&
+               (piece.glyphs.size() > 1 || !IsOneCharacter(piece.characters))) {
       addFromRightToLeft(piece);
     } else {
       const int bridge = piece.before ? addGlyph(fBlank, pointAt(*piece.before, *piece.letter)) : 0;
@@ -220,7 +223,8 @@ std::vector<DocumentText::Piece> DocumentText::piecesOf(std::span<const PlacedGl
   if (isWord && text.indices + run.size() == text.runIndices.data() + text.runIndices.size()) {
     Piece& last = pieces.back();
     const double next = run.back().begin + text.lastAdvance / std::hypot(fEm.x, fEm.y);
-    if (text.rightToLeft || next - last.lastEnd < kGap || !needsCharacters(last)) last.next = next;
+    if (text.rightToLeft || text.endsInCluster || next - last.lastEnd < kGap || !needsCharacters(last))
+      last.next = next;
   }
   return pieces;
 }

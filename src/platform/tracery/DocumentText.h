@@ -16,17 +16,19 @@ class DocumentText {
   DocumentText(const DRFont* font, DRPoint em, const uint16_t* glyphs, const DRPoint* origins, PLIndex count,
                const DRTextRecord* record, const DRAffineTransform& toPixels);
 
-  // In pixels.
-  const std::vector<cairo_glyph_t>& glyphs() const { return fGlyphs; }
-  bool isWhitespace() const;
-  void show(cairo_t* cr) const;
-
- private:
   struct PlacedGlyph {
     uint16_t id;
     DRPoint origin;
     double begin, end;  // along the line, in ems
   };
+  // Those that stand for no character. Many viewers would give them one all the same.
+  const std::vector<PlacedGlyph>& glyphsWithoutText() const { return fWithoutText; }
+  // The others, in pixels.
+  const std::vector<cairo_glyph_t>& glyphs() const { return fGlyphs; }
+  bool isWhitespace() const;
+  void show(cairo_t* cr) const;
+
+ private:
   // Glyphs that belong together, from left to right, and their characters.
   struct Piece {
     std::u16string_view characters;
@@ -57,4 +59,5 @@ class DocumentText {
   std::vector<char> fText;  // UTF-8
   std::vector<cairo_glyph_t> fGlyphs;
   std::vector<cairo_text_cluster_t> fClusters;  // pieces of the text, each with the glyphs that stand for it
+  std::vector<PlacedGlyph> fWithoutText;
 };

@@ -33,6 +33,7 @@ void StandFor(TRun& run, PLRange characters, uint8_t level) {
     glyphs.SetAttachmentCount(glyph, i == last ? lastIndex - index : 0);
   }
   run.stringRange = characters;
+  run.EnsureRareData().truncatedFrom = characters.location;
   run.glyphOrder = last <= lastIndex ? TRun::GlyphOrder::Plain : TRun::GlyphOrder::Repeats;
 }
 

@@ -79,7 +79,13 @@ TRun::RareData TRun::RareData::OfGlyphs(PLRange glyphs) const {
       .descent = descent,
       .leading = leading,
       .stretchFactors = {factors + std::min(glyphs.location, size), factors + std::min(glyphs.end(), size)},
-      .extraObject = extraObject};
+      .extraObject = extraObject,
+      .truncatedFrom = truncatedFrom};
+}
+
+PLRange TRun::ShownStringRange() const {
+  const PLIndex end = rareData ? rareData->truncatedFrom : stringRange.end();
+  return {stringRange.location, std::clamp(end - stringRange.location, PLIndex(0), stringRange.length)};
 }
 
 TRun::~TRun() = default;

@@ -3,6 +3,7 @@
 // Glyph indices count from the window's start, character indices are those of the line's string.
 #pragma once
 
+#include <limits>
 #include <memory>
 #include <optional>
 #include <span>
@@ -55,6 +56,8 @@ class TRun {
     double leading = -1;
     std::vector<DRSize> stretchFactors;  // a scale for each glyph, or none
     TPLRef<const PLObject> extraObject;  // the hyphen of a hyphen run
+    // From here on truncation has dropped the run's text. A token stands for nothing else.
+    PLIndex truncatedFrom = std::numeric_limits<PLIndex>::max();
 
     RareData OfGlyphs(PLRange glyphs) const;
   };
@@ -97,6 +100,7 @@ class TRun {
 
   // --- The run itself
   PLRange StringRange() const { return stringRange; }
+  PLRange ShownStringRange() const;  // without what truncation has dropped
   PLIndex GlyphCount() const { return storageRange.Length(); }
   bool IsRightToLeft() const { return storageRange.IsRightToLeft(); }
   const TFont& Font() const { return attributes.Font(); }

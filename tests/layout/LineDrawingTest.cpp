@@ -174,6 +174,33 @@ TEST(LineDrawing, KeepsClustersThatColoursCutInDocuments) {
   }
 }
 
+TEST(LineDrawing, LeavesTruncatedTextOutOfDocuments) {
+  using enum QLLineTruncationType;
+  const struct {
+    const char* font;
+    const char* text;
+    QLLineTruncationType type;
+    const char* shown;
+    bool hasToken = true;
+  } cases[] = {
+      {"NotoSans-Regular", "Invoice for the second quarter", End, "Invoice for t…"},
+      {"NotoSans-Regular", "Invoice for the second quarter", End, "Invoice for the", false},
+      {"NotoSans-Regular", "Invoice for the second quarter", Middle, "Invoic…uarter"},
+      {"NotoSansHebrew-Regular", "חשבונית 12345 עבור רבעון שני", Middle, "חשבוני…עון שני"},
+  };
+  for (const auto& [name, text, type, shown, hasToken] : cases) {
+    const auto font = PLAdopt(QLFontCreateWithName(String(name), 20, nullptr));
+    const auto line = LineOf(String(text)->view(), InFont(font));
+    const auto truncated = PLAdopt(hasToken ? QLLineCreateTruncatedLineWithTokenHandler(line, 140, type, {})
+                                            : QLLineCreateTruncatedLine(line, 140, type, nullptr));
+    auto document = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 200, 40));
+    DRContextSetTextPosition(document, 20, 20);
+    QLLineDraw(truncated, document);
+    document = nullptr;
+    EXPECT_EQ(TextOfDocument(PathOfDocument()), shown);
+  }
+}
+
 TEST(LineDrawing, TellsDocumentsTheCharacterOfEachGlyph) {
   const struct {
     const char* font;

@@ -46,12 +46,14 @@ double WidthBeyond(const TRun& run, PLRange cluster) {
 
 RunText::RunText(const TRun* run) {
   if (!run || !run->line || !run->line->Stream() || run->GlyphCount() == 0) return;
+  if (run->ShownStringRange().length == 0) return;
   const TStorageRange& glyphs = run->storageRange;
   const PLIndex last = glyphs.Length() - 1;
   fRecord.runIndices = {glyphs.Storage()->_stringIndices + glyphs.Start(), size_t(glyphs.Length())};
   fRecord.rightToLeft = run->IsRightToLeft();
   fRecord.lastAdvance = glyphs.AdvanceWidthAt(last) - glyphs.OriginAt(last).x;
-  const PLRange characters = run->line->RunCount() > 1 ? CharactersInWholeClusters(*run) : run->stringRange;
+  const PLRange characters =
+      run->line->RunCount() > 1 ? CharactersInWholeClusters(*run) : run->ShownStringRange();
   fRecord.start = characters.location;
   if (const char16_t* const units = run->line->Stream()->LazyCopyChars(characters, fBuffer)) {
     fRecord.characters = {units, size_t(characters.length)};
@@ -69,7 +71,7 @@ const DRTextRecord* RunText::From(PLIndex firstGlyph) {
 // Where a colour parts the glyphs of a cluster, the run that is read first has all the characters, and the
 // others have none: the glyphs may be in another order than these.
 PLRange RunText::CharactersInWholeClusters(const TRun& run) {
-  PLRange characters = run.stringRange;
+  PLRange characters = run.ShownStringRange();
   if (const PLRange cluster = ClusterAcross(run, -1); cluster.length > 0) {
     Gather(cluster, cluster.end() - 1);
     characters = {cluster.end(), std::max(characters.end() - cluster.end(), PLIndex(0))};

@@ -14,7 +14,7 @@ class RunText {
   RunText(const RunText&) = delete;
   RunText& operator=(const RunText&) = delete;
 
-  // Without text the font has the characters of the glyphs.
+  // Without text, as of a truncation token, the font has the characters of the glyphs.
   bool IsEmpty() const { return fRecord.runIndices.empty(); }
   // The record of the glyphs from there on, until the next call. Null without text.
   const DRTextRecord* From(PLIndex firstGlyph);

@@ -143,8 +143,7 @@ DocumentText::DocumentText(const DRFont* font, DRPoint em, const uint16_t* glyph
   for (const Piece& piece : piecesOf(run, glyphs, *record)) {
     if (piece.characters.empty()) {
       fWithoutText.insert(fWithoutText.end(), piece.glyphs.begin(), piece.glyphs.end());
-    } else if (record->rightToLeft && fBlank &&
-               (piece.glyphs.size() > 1 || !IsOneCharacter(piece.characters))) {
+    } else if (record->rightToLeft && fBlank && (!hasOneGlyph(piece) || !IsOneCharacter(piece.characters))) {
       addFromRightToLeft(piece);
     } else {
       const int bridge = piece.before ? addGlyph(fBlank, pointAt(*piece.before, *piece.letter)) : 0;
@@ -232,10 +231,13 @@ std::vector<DocumentText::Piece> DocumentText::piecesOf(std::span<const PlacedGl
 // Many viewers know only one text for each glyph. That of a ligature comes from a piece where it stands
 // alone.
 bool DocumentText::needsCharacters(const Piece& piece) const {
-  const auto isShown = [](const PlacedGlyph& glyph) { return glyph.id != kQLDeletedGlyph; };
   std::u16string characters(size_t(DRFontGetMaxUnichars(fFont)), 0);
-  return std::ranges::count_if(piece.glyphs, isShown) == 1 &&
-         DRFontGetUnicharsForGlyph(fFont, piece.letter->id, characters.data()) == 0;
+  return hasOneGlyph(piece) && DRFontGetUnicharsForGlyph(fFont, piece.letter->id, characters.data()) == 0;
+}
+
+bool DocumentText::hasOneGlyph(const Piece& piece) {
+  const auto isShown = [](const PlacedGlyph& glyph) { return glyph.id != kQLDeletedGlyph; };
+  return std::ranges::count_if(piece.glyphs, isShown) == 1;
 }
 
 // At the height of a glyph.

@@ -42,6 +42,7 @@ class DocumentText {
   std::vector<PlacedGlyph> placed(const uint16_t* glyphs, const DRPoint* origins, PLIndex count) const;
   std::vector<Piece> piecesOf(std::span<const PlacedGlyph> run, const uint16_t* glyphs,
                               const DRTextRecord& text) const;
+  static bool hasOneGlyph(const Piece& piece);  // but for deleted ones
   bool needsCharacters(const Piece& piece) const;
   DRPoint pointAt(double place, const PlacedGlyph& glyph) const;
 

@@ -17,7 +17,7 @@ enum class QLRubyAlignment : uint8_t {
   Center = 2,
   End = 3,
   DistributeLetter = 4,  // space between the characters, none at the ends
-  DistributeSpace = 5,   // and half of that space at each end
+  DistributeSpace = 5,   // and half of that space at each end; words of letters are centred instead
   None = 6,              // nothing is moved
   Invalid = 255,
 };

@@ -1,5 +1,8 @@
 // Encapsulated text stands in a smaller font on a platter, like the label of a key or a badge. Adjacent runs
 // that have the same object as the value of the attribute share one platter.
+//
+// Bidi reordering may put a number that follows "@דנה" in English between its parts, which then have a
+// platter each. Text between U+2068 and U+2069 stays whole.
 #pragma once
 
 #include <quillet/QLRun.h>

@@ -17,10 +17,13 @@ DRAffineTransform MatrixOf(const TFont& font) {
   return font.GetMatrix() ? *font.GetMatrix() : DRAffineTransformIdentity;
 }
 
-// The order of feature settings does not count, so they are compared for themselves.
+// The order of feature settings does not count, so they are compared for themselves. Null when nothing else
+// is there.
 TPLRef<PLDictionary> ExtrasWithoutFeatures(const TFont& font) {
   const PLDictionary* extras = font.GetExtras();
-  if (extras && !extras->contains(kQLFontFeatureSettingsAttribute)) return PLShare(extras);
+  const bool hasFeatures = extras && extras->contains(kQLFontFeatureSettingsAttribute);
+  if (!extras || extras->count() == PLIndex(hasFeatures)) return nullptr;
+  if (!hasFeatures) return PLShare(extras);
   auto others = PLMake<PLMutableDictionary>(extras);
   others->remove(kQLFontFeatureSettingsAttribute);
   return others;

@@ -19,7 +19,9 @@ OTL::GlyphLookups::Spans SyllablesOf(const TGlyphAuxDataList& auxData) {
 uint32_t BitsOfFeatures(const uint32_t* features, const uint32_t* tags) {
   uint32_t bits = 0;
   for (; features && *features; ++features) {
-    for (int n = 0; tags[n]; ++n) bits |= uint32_t(tags[n] == *features) << n;
+    int n = 0;
+    while (tags[n] && tags[n] != *features) ++n;
+    if (tags[n]) bits |= 1u << n;
   }
   return bits;
 }
@@ -48,8 +50,9 @@ void TOpenTypeMorph::SetLookups(const uint32_t* tags, OTL::GlyphLookups& plan) c
   const auto wholeSyllables = plan.AddList(syllables);
   OTL::GlyphLookups::Spans spans;
   for (int n = 0; tags[n]; ++n) {
+    if (!(ofAnyGlyph >> n & 1)) continue;
     const OTL::PlannedLookups& lookups = fGSUB.LookupsOf({tags[n]});
-    if (lookups.empty() || !(ofAnyGlyph >> n & 1)) continue;
+    if (lookups.empty()) continue;
     if (ofAllGlyphs >> n & 1) {
       plan.SetLookupsInList(lookups, wholeSyllables);
       continue;

@@ -36,9 +36,23 @@ bool TOpenTypeMorph::HasShapingEngine() const {
     case USCRIPT_OGHAM:
     case USCRIPT_RUNIC:
       return false;
-    default:
+    case USCRIPT_HANGUL:
+    case USCRIPT_KHMER:
+    case USCRIPT_LAO:
+    case USCRIPT_MYANMAR:
+    case USCRIPT_THAI:
       return fHasPlainOrder;
+    default:
+      return fHasPlainOrder &&
+             UniversalClassTable::FirstBlockForScript(ScriptTagForScriptCode(fSystem.script));
   }
+}
+
+// Fonts that ignore scripts have Tai Tham in text of none.
+void TOpenTypeMorph::MoveSakots(SyncState& sync) {
+  const bool mayHaveSakots = fSystem.script == USCRIPT_LANNA || fSystem.script == USCRIPT_INVALID_CODE;
+  if (mayHaveSakots && fHasPlainOrder && fText)
+    sync.changed |= UniversalShapingEngine::MoveSakots(*fText, fGlyphs);
 }
 
 EngineFeatures TOpenTypeMorph::FeaturesWithoutEngine() const {
@@ -132,8 +146,6 @@ EngineFeatures TOpenTypeMorph::ShapeMyanmar(OTL::GlyphLookups& plan, SyncState& 
 }
 
 EngineFeatures TOpenTypeMorph::ShapeUniversally(OTL::GlyphLookups& plan, SyncState& sync) {
-  if (fText && (fSystem.script == USCRIPT_LANNA || fSystem.script == USCRIPT_INVALID_CODE))
-    sync.changed |= UniversalShapingEngine::MoveSakots(*fText, fGlyphs);
   const auto classes = UniversalClassTable::ClassTableForScript(ScriptTagForScriptCode(fSystem.script));
   if (!fText || !classes || fGSUB.ScriptTag() == Tag("DFLT")) return {};
   sync.changed |= UniversalShapingEngine(*fText, fGlyphs, *classes).ApplyScriptShaping(fGSUB, plan);

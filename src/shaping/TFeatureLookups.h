@@ -46,6 +46,7 @@ class TFeatureLookups {
   struct Plan {
     OTL::GlyphLookups lookups;
     OTL::GlyphSet triggers;  // most short runs have none of them
+    bool hasOptionalLigatures;
   };
   TPublishedMap<PlainRun, Plan> plans;
 

@@ -30,7 +30,13 @@ bool TOpenTypeMorph::ShapeGlyphs(SyncState& sync) {
   if (fGlyphs.GlyphRangeByTrimming(isIgnorable).length == 0) return true;
   const AttachedAuxData attached(fGlyphs, fAuxData);
   ApplyRequiredVariations(sync);
-  if (fGlyphs.RunCount() <= 1 && !HasShapingEngine()) return ShapeWithoutEngine(sync);
+  MoveSakots(sync);
+  if (!HasShapingEngine() && HasOneFont()) {
+    const TFeatureLookups::Plan& plan = PlanWithoutEngine();
+    if (fGlyphs.Coverage() && !fGlyphs.Coverage()->SharesAny(plan.triggers.view())) return true;
+    if (fGlyphs.RunCount() <= 1 || !plan.hasOptionalLigatures)
+      return fGSUB.ApplyLookups(fGlyphs, fGlyphs.Direction(), plan.lookups, sync);
+  }
 
   OTL::GlyphLookups plan;
   PlanFirstFeatures(plan);
@@ -69,30 +75,41 @@ const OTL::PlannedLookups& TOpenTypeMorph::LookupsFor(const TFont& font,
       {fSystem.script, fGSUB.ScriptTag(), fSystem.langSys, fGlyphs.IsVertical(), features});
 }
 
-bool TOpenTypeMorph::ShapeWithoutEngine(SyncState& sync) {
+// Most runs of a group differ in colour only.
+bool TOpenTypeMorph::HasOneFont() const {
+  for (PLIndex i = 0; i < fGlyphs.RunCount(); ++i)
+    if (!(fGlyphs.Line().RunAt(fGlyphs.FirstRun() + i).Font() == fFont)) return false;
+  return true;
+}
+
+const TFeatureLookups::Plan& TOpenTypeMorph::PlanWithoutEngine() const {
   const TFeatureLookups::PlainRun run{&fGSUB, fSystem.script, fHasPlainOrder, fGlyphs.Direction() < 0,
                                       fGlyphs.IsVertical()};
-  const auto& [lookups, triggers] = TFeatureLookups::Of(fFont).plans.get(run, [this] {
+  return TFeatureLookups::Of(fFont).plans.get(run, [this] {
+    const OTL::PlannedLookups& lookups = LookupsFor(fFont, FeaturesWithoutEngine());
     TFeatureLookups::Plan plan;
     PlanFirstFeatures(plan.lookups);
-    plan.lookups.SetLookupsInRange(LookupsFor(fFont, FeaturesWithoutEngine()), kAllGlyphs);
+    plan.lookups.SetLookupsInRange(lookups, kAllGlyphs);
     plan.lookups.SortLookups();
     plan.triggers = fGSUB.TriggersOf(plan.lookups);
+    plan.hasOptionalLigatures = std::ranges::any_of(
+        OptionalLigatures(),
+        [&](const OTL::PlannedLookup& lookup) { return std::ranges::binary_search(lookups, lookup); });
     return plan;
   });
-  if (fGlyphs.Coverage() && !fGlyphs.Coverage()->SharesAny(triggers.view())) return true;
-  return fGSUB.ApplyLookups(fGlyphs, fGlyphs.Direction(), lookups, sync);
+}
+
+OTL::PlannedLookups TOpenTypeMorph::OptionalLigatures() const {
+  OTL::FeatureBuffer optional;
+  GetOTFeaturesForOptionalLigatures(fGSUB.GetFeatures(), optional);
+  return fGSUB.GetLookups(optional);
 }
 
 // Each run has the features that its own font asks for. Contextual lookups see the glyphs of all runs, but no
 // ligature is formed across two of them.
 void TOpenTypeMorph::PlanFeaturesOfRuns(const EngineFeatures& features, OTL::GlyphLookups& plan) const {
-  OTL::PlannedLookups ligatures;
-  if (fSystem.script != USCRIPT_ARABIC) {
-    OTL::FeatureBuffer optional;
-    GetOTFeaturesForOptionalLigatures(fGSUB.GetFeatures(), optional);
-    ligatures = fGSUB.GetLookups(optional);
-  }
+  const OTL::PlannedLookups ligatures =
+      fSystem.script == USCRIPT_ARABIC ? OTL::PlannedLookups() : OptionalLigatures();
   // The runs of each lookup are gathered first, so that it has one step however often the features change.
   std::map<OTL::PlannedLookup, OTL::GlyphLookups::Spans> spansOfLookups;
   const auto addRuns = [&](const OTL::PlannedLookups& lookups, const OTL::GlyphLookups::Spans& runs) {

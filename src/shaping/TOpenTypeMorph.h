@@ -25,11 +25,14 @@ class TOpenTypeMorph {
  private:
   void ApplyRequiredVariations(SyncState& sync);
   void PlanFirstFeatures(OTL::GlyphLookups& plan) const;
-  bool ShapeWithoutEngine(SyncState& sync);
+  bool HasOneFont() const;
+  const TFeatureLookups::Plan& PlanWithoutEngine() const;
+  OTL::PlannedLookups OptionalLigatures() const;
   void PlanFeaturesOfRuns(const EngineFeatures& features, OTL::GlyphLookups& plan) const;
   const OTL::PlannedLookups& LookupsFor(const TFont& font, const EngineFeatures& features) const;
 
   // --- What the script needs before the features of the text (ScriptEngines.cpp)
+  void MoveSakots(SyncState& sync);
   bool HasShapingEngine() const;
   EngineFeatures FeaturesWithoutEngine() const;
   EngineFeatures ApplyShapingEngine(OTL::GlyphLookups& plan, SyncState& sync);

@@ -192,6 +192,11 @@ class TLine {
   std::pair<PLIndex, double> GetLeftPartialHangingGlyphCountAndWidth(const uint64_t* options) const;
   std::pair<PLIndex, double> GetRightPartialHangingGlyphCountAndWidth(const uint64_t* options) const;
   double GetLeftHangingWidth() const { return GetLeftHangersGlyphCountAndWidth(nullptr).second; }
+  // What hangs of that without ink: the blank sides of CJK punctuation, and tracking.
+  struct BlankEnds {
+    double left, right;
+  };
+  BlankEnds GetBlankEnds() const;
   double GetHangingWidth() const;         // at both ends, without white space
   double GetHangingWidthAtStart() const;  // of the text
   std::pair<PLIndex, double> GetLeftWhitespaceGlyphCountAndWidth() const;

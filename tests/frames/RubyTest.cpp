@@ -130,6 +130,31 @@ TEST(RubyRun, AlignsRubyAndBase) {
   }
 }
 
+TEST(RubyRun, KeepsWordsWholeAndApart) {
+  const struct {
+    const char16_t *base, *ruby;
+  } whole[] = {{u"漢字漢字", u"Nara"}, {u"Nara", u"ああああああああ"}};
+  for (const auto& [base, ruby] : whole) {
+    const auto lineWith = [&](Alignment alignment) {
+      return LineOf(Japanese(base, {0, 4}, Ruby(ruby, Before, alignment)));
+    };
+    const auto line = lineWith(Alignment::Auto), centred = lineWith(Alignment::Center);
+    EXPECT_EQ(PlacesOf(line), PlacesOf(centred));
+    EXPECT_EQ(PlacesOf(RubyOf(line, 0)), PlacesOf(RubyOf(centred, 0)));
+  }
+
+  for (const char16_t* bases : {u"漢字漢字", u"漢字 漢字", u"漢字i漢字"}) {
+    for (const char16_t* word : {u"Kyoto", u"Kumamo", u"Washington"}) {
+      const PLIndex second = bases[2] == u'漢' ? 2 : 3;
+      const auto text = Japanese(bases, {0, 2}, Ruby(word));
+      text->setAttribute({second, 2}, kQLRubyAnnotationAttributeName, Ruby(word));
+      const auto line = LineOf(text);
+      const auto first = RubyOf(line, 0), next = RubyOf(line, second - 1);
+      EXPECT_GE(PlacesOf(next)[0] - PlacesOf(first)[0] - first->object.Width(), 2.5 - 1e-6) << second;
+    }
+  }
+}
+
 TEST(RubyRun, IsAsLargeAsItsFactorSays) {
   const auto ruby = [](double factor) {
     return Ruby(u"あ", Before, Alignment::Auto, Overhang::Auto,

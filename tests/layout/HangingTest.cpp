@@ -3,6 +3,7 @@
 #include <quillet/QLParagraphStyle.h>
 
 #include "support/Cells.h"
+#include "support/SpecialRuns.h"
 
 namespace {
 
@@ -72,6 +73,30 @@ TEST(HangingTest, LetsPartOfTheFirstAndLastGlyphHang) {
   const auto ended = LineOf(u"o\n", InFont(font));
   EXPECT_EQ(ended->object.GetRightPartialHangingGlyphCountAndWidth(&optical), Hang(0, 0))
       << "a line end has the glyph of a space, but no width";
+}
+
+// The blank sides of brackets and stops hang over the margins without them.
+TEST(HangingTest, KeepsDecorationsWithinTheMargins) {
+  const auto red = PLAdopt(DRColorCreateSRGB(1, 0, 0, 1));
+  const auto style = PLAdopt(const_cast<QLParagraphStyle*>(QLParagraphStyleCreate(nullptr, 0)));
+  QLParagraphStyleSetCompositionLanguage(style, QLCompositionLanguage::Japanese);
+  const auto font = PLAdopt(QLFontCreateWithName(PLSTR("NotoSansCJKjp-Regular"), 40, nullptr));
+  const std::pair<const PLString*, TPLRef<const PLObject>> kDecorations[] = {
+      {kQLUnderlineStyleAttributeName, PLNumber::Make(1)},
+      {kQLStrikethroughStyleAttributeName, PLNumber::Make(1)},
+      {kQLBackgroundColorAttributeName, red},
+      {kQLTextEncapsulationAttributeName, With({})}};
+  for (const auto& [key, value] : kDecorations) {
+    for (const char16_t* text : {u"「漢」", u"「漢。", u"「漢」\n"}) {
+      const auto line = LineOf(PLMake<PLMutableAttributedString>(
+          PLString::Make(text),
+          With({{kQLFontAttributeName, font}, {kQLParagraphStyleAttributeName, style}, {key, value.get()}})));
+      const DRRect ink = InkOf(line);
+      const double end = ink.origin.x + ink.size.width;
+      EXPECT_GE(ink.origin.x, 0) << key->utf8();
+      EXPECT_LE(end + QLLineGetPenOffsetForFlush(line, 1, 200), 201) << key->utf8();
+    }
+  }
 }
 
 TEST(HangingTest, MeasuresWhiteSpaceAtTheEndOfTheText) {

@@ -86,6 +86,33 @@ TEST(CJKComposition, SetsPunctuationCloser) {
   EXPECT_GT(japanese, 4);
 }
 
+// Half a square is too low for them.
+TEST(CJKComposition, LeavesHighSignsOfAColumnInTheirSquares) {
+  const auto inkIn = [&](QLCompositionLanguage language) {
+    const auto text = TextOf(u"漢？漢！漢：漢；漢", NotoSansCJK(), language);
+    PLAttributedStringSetAttribute(text, {0, 9}, kQLVerticalFormsAttributeName, kPLBooleanTrue);
+    const auto line = PLAdopt(QLLineCreateWithAttributedString(text));
+    std::vector<double> edges;
+    for (PLIndex glyph = 0; glyph < 9; ++glyph)
+      edges.push_back(line->object.GetImageBounds(nullptr, {glyph, 1}).origin.x);
+    return edges;
+  };
+  for (const auto language : {kJapanese, kSimplified, kTraditional})
+    EXPECT_THAT(inkIn(language),
+                testing::Pointwise(testing::DoubleNear(0.01), inkIn(QLCompositionLanguage::None)));
+}
+
+TEST(CJKComposition, SpacesUprightDigitsAsIdeographs) {
+  const auto font = PLAdopt(QLFontCreateWithName(String("NotoSansCJKjp-Regular"), 24, nullptr));
+  const auto text = TextOf(u"漢8月88日漢", font, kJapanese);
+  for (const PLRange digits : {PLRange{1, 1}, PLRange{3, 2}})
+    PLAttributedStringSetAttribute(text, digits, kQLHorizontalInVerticalFormsAttributeName,
+                                   PLNumber::Make(digits.length));
+  const auto options = PLDictionary::Make({{kQLTypesetterOptionVerticalLayout, kPLBooleanTrue}});
+  const auto typesetter = PLAdopt(QLTypesetterCreateWithAttributedStringAndOptions(text, options));
+  EXPECT_NEAR(PLAdopt(QLTypesetterCreateLine(typesetter, {}))->object.Width() / 24, 6, 0.01);
+}
+
 // As when a hyphen is put in. In the second text the runs stand in another order by then.
 TEST(CJKComposition, StaysWhenALineIsMeasuredAgain) {
   for (const char16_t* text : {u"漢、「漢」。漢a", u"\u05D0 漢、漢。漢 \u05D1"}) {

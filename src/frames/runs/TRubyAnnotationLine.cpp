@@ -91,13 +91,6 @@ void ScaleToFit(PLMutableAttributedString& text, const QLFont* font, double maxi
                       CreateRubyFont(font, size, QLRubyPosition::After));
 }
 
-// Ideographs, kana and their like stay in their em box. Other letters may have descenders.
-bool MayHaveDescenders(std::u16string_view text) {
-  return std::ranges::any_of(text, [](char16_t unit) {
-    return u_isalpha(unit) && u_getIntPropertyValue(unit, UCHAR_EAST_ASIAN_WIDTH) != U_EA_WIDE;
-  });
-}
-
 }  // namespace
 
 TRubyAnnotationLine::Style TRubyAnnotationLine::StyleFor(const TRubyAnnotation& annotation, const TRun& base,
@@ -149,7 +142,9 @@ void TRubyAnnotationLine::InitWithAnnotation(const TRubyAnnotation& annotation, 
   line = CreateLine(text, style.isVertical);
   width = QLLineGetTypographicBounds(line, &ascent, &descent, &leading);
   isVertical = style.isVertical;
-  const double lowest = MayHaveDescenders(text->string()->view()) ? descent : 0;
+  hasWords = HasWords(text->string()->view());
+  // Ideographs, kana and their like stay in their em box. Other letters may have descenders.
+  const double lowest = hasWords ? descent : 0;
   ascent = descent = 0;
   for (PLIndex i = 0; line && i < line->object.RunCount(); ++i) {
     const TRun& run = line->object.RunAt(i);
@@ -159,20 +154,19 @@ void TRubyAnnotationLine::InitWithAnnotation(const TRubyAnnotation& annotation, 
   }
 }
 
-void TRubyAnnotationLine::UpdateWidth(QLRubyAlignment alignment, double baseWidth, double overhang) {
+void TRubyAnnotationLine::UpdateWidth(QLRubyAlignment alignment, double start, double room) {
   using enum QLRubyAlignment;
   if (!line || alignment == None) return;
-  if (width < baseWidth && IsDistributed(alignment)) {
+  if (width < room && IsDistributed(alignment, hasWords)) {
     PLIndex count = 0;
     for (PLIndex i = 0; i < line->object.RunCount(); ++i) count += CountGraphemes(line->object.RunAt(i));
-    const double ends = alignment == DistributeLetter ? 0 : (baseWidth - width) / double(count);
-    if (auto justified =
-            count >= 2 ? PLAdopt(QLLineCreateJustifiedLine(line, 1, baseWidth - ends)) : nullptr) {
+    const double ends = alignment == DistributeLetter ? 0 : (room - width) / double(count);
+    if (auto justified = count >= 2 ? PLAdopt(QLLineCreateJustifiedLine(line, 1, room - ends)) : nullptr) {
       line = std::move(justified);
-      width = baseWidth - ends;
+      width = room - ends;
     }
   }
-  offset = std::max((baseWidth - width) * PartAtStart(alignment), -overhang);
+  offset = start + (room - width) * PartAtStart(alignment);
 }
 
 LetterHeights HeightsOfLetters(const TRun& run) {
@@ -182,9 +176,16 @@ LetterHeights HeightsOfLetters(const TRun& run) {
   return {ascent, -descent};
 }
 
-bool IsDistributed(QLRubyAlignment alignment) {
+bool HasWords(std::u16string_view text) {
+  return std::ranges::any_of(text, [](char16_t unit) {
+    const int32_t width = u_getIntPropertyValue(unit, UCHAR_EAST_ASIAN_WIDTH);
+    return u_isalpha(unit) && width != U_EA_WIDE && width != U_EA_FULLWIDTH && width != U_EA_HALFWIDTH;
+  });
+}
+
+bool IsDistributed(QLRubyAlignment alignment, bool hasWords) {
   using enum QLRubyAlignment;
-  return alignment == Auto || alignment == DistributeLetter || alignment == DistributeSpace;
+  return alignment == DistributeLetter || (!hasWords && (alignment == Auto || alignment == DistributeSpace));
 }
 
 double PartAtStart(QLRubyAlignment alignment) {

@@ -17,8 +17,7 @@ struct TRubyAnnotationLine {
                         bool isVertical);
 
   void InitWithAnnotation(const TRubyAnnotation& annotation, QLRubyPosition position, const Style& style);
-  // Aligns it with a base of that width. It may begin before the base by the overhang.
-  void UpdateWidth(QLRubyAlignment alignment, double baseWidth, double overhang);
+  void UpdateWidth(QLRubyAlignment alignment, double start, double room);
   double Height() const { return ascent + descent; }
 
   TPLRef<const QLLine> line;      // null without text
@@ -30,12 +29,15 @@ struct TRubyAnnotationLine {
   double offset = 0;  // along the line, from the origin of the run
   double toneOffset = 0;
   bool isVertical = false;
+  bool hasWords = false;
 };
 
 // In an East Asian font the em box: ruby and base touch, though their lines have much air around them.
 LetterHeights HeightsOfLetters(const TRun& run);
-// Whether the alignment puts space between the characters.
-bool IsDistributed(QLRubyAlignment alignment);
+// Whether the text has letters that stand together in words, as ideographs and kana don't.
+bool HasWords(std::u16string_view text);
+// Whether the alignment puts space between the characters. Words stay whole unless it asks for just that.
+bool IsDistributed(QLRubyAlignment alignment, bool hasWords);
 // How much of the difference in width between ruby and base lies at their start, from 0 to 1.
 double PartAtStart(QLRubyAlignment alignment);
 // Whether the glyph is neither deleted nor a combining mark, and how many of those the run has.

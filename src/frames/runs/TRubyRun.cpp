@@ -121,31 +121,32 @@ double TRubyRun::UpdateWidth(TLine* inLine, PLIndex runIndex, double) {
     members.push_back(&static_cast<TRubyRun&>(inLine->RunAt(i)));
   const Base base(members.data(), members.size());
   if (base.size() > 1) ShareRuby(base);
-  return base.back()->Size(base, AllowedOverhang(*inLine, runs));
+  return base.back()->Size(base, SurroundingsOf(*inLine, runs));
 }
 
-// Of the base that this run ends. Ruby that is wider than the base waits until its overhang is known.
-double TRubyRun::Size(Base base, std::optional<Overhang> allowed) {
+// Of the base that this run ends. Ruby that needs more room than the base has waits until its neighbours are
+// known.
+double TRubyRun::Size(Base base, std::optional<Surroundings> surroundings) {
   using enum QLRubyPosition;
   const double baseWidth = WidthOf(base);
-  const double widest = std::max({baseWidth, LineAt(Before).width, LineAt(After).width,
-                                  attributes.verticalForms ? LineAt(InterCharacter).width : 0});
-  double overhang = 0;
+  const double rubyWidth = std::max({LineAt(Before).width, LineAt(After).width,
+                                     attributes.verticalForms ? LineAt(InterCharacter).width : 0});
+  const double room = std::max(baseWidth, rubyWidth);
+  double start = 0;
   double unused = 0;  // counts in the width of the line, though no glyph moves for it
-  if (widest > baseWidth) {
-    if (!allowed) return 0;
-    overhang = allowed->start;
+  if (rubyWidth + 2 * SpaceBesideRuby() > baseWidth) {
+    if (!surroundings) return 0;
     if (fAnnotation.alignment == QLRubyAlignment::None) {
-      unused = widest - baseWidth;
+      unused = room - baseWidth;
     } else {
-      MakeRoom(base, widest - baseWidth, *allowed);
+      start = MakeRoom(base, rubyWidth - baseWidth, *surroundings);
     }
   }
   for (const auto position : {Before, After})
-    LineAt(position).UpdateWidth(fAnnotation.alignment, baseWidth, overhang);
+    LineAt(position).UpdateWidth(fAnnotation.alignment, start, room);
 
   fBaseEnd = WidthOf(base);
-  const double column = PlaceInterCharacterLine(baseWidth, overhang);
+  const double column = PlaceInterCharacterLine(start, room);
   LineAt(Inline).offset = fBaseEnd + column;
   if (const double following = column + LineAt(Inline).width; following > 0)
     AddSpaceAfterGlyph(*this, GlyphCount() - 1, following);
@@ -179,24 +180,39 @@ std::pair<PLIndex, double> TRubyRun::GetLeftWhitespaceGlyphCountAndWidth() const
   return IsIndivisible() ? std::pair<PLIndex, double>() : TRun::GetLeftWhitespaceGlyphCountAndWidth();
 }
 
-// White space at the line's end may hang over the margin, where ruby must not follow.
-TRubyRun::Overhang TRubyRun::AllowedOverhang(const TLine& inLine, PLRange runs) const {
-  const PLIndex endOfText = inLine.StringRange().end() - inLine.GetTrailingWhitespace().characters;
-  const auto over = [&](PLIndex neighbour, QLRubyOverhang side) {
-    const bool isAllowed = (fAnnotation.overhang == QLRubyOverhang::Auto || fAnnotation.overhang == side) &&
-                           neighbour >= 0 && neighbour < inLine.RunCount() &&
-                           inLine.RunAt(neighbour).AcceptsOverhang() &&
-                           inLine.RunAt(neighbour).stringRange.location < endOfText;
-    return isAllowed ? Font().GetSize() / 4 : 0;
-  };
-  return {over(runs.location - 1, QLRubyOverhang::Start), over(runs.end(), QLRubyOverhang::End)};
+// Words of ruby keep half of a word space on each side, so that they don't read as one.
+double TRubyRun::SpaceBesideRuby() const {
+  const bool hasWords = std::ranges::any_of(fLines, &TRubyAnnotationLine::hasWords);
+  return hasWords ? Font().GetSize() / 16 : 0;
 }
 
-// What ruby is wider than the base, less its overhang, becomes space around and between the glyphs.
-void TRubyRun::MakeRoom(Base base, double excess, Overhang allowed) const {
+// White space at the line's end may hang over the margin, where ruby must not follow. Of a narrow neighbour
+// the other half belongs to ruby behind it.
+TRubyRun::Surroundings TRubyRun::SurroundingsOf(const TLine& inLine, PLRange runs) const {
+  const PLIndex endOfText = inLine.StringRange().end() - inLine.GetTrailingWhitespace().characters;
+  const auto over = [&](PLIndex neighbour, QLRubyOverhang side) {
+    if (neighbour < 0 || neighbour >= inLine.RunCount()) return 0.0;
+    const TRun& run = inLine.RunAt(neighbour);
+    if (!run.AcceptsOverhang()) return -SpaceBesideRuby();
+    const bool isAllowed = (fAnnotation.overhang == QLRubyOverhang::Auto || fAnnotation.overhang == side) &&
+                           run.stringRange.location < endOfText;
+    return isAllowed ? std::min(Font().GetSize() / 4, run.Width() / 2 - SpaceBesideRuby()) : 0;
+  };
+  const PLRange base =
+      PLRangeUnion(inLine.RunAt(runs.location).stringRange, inLine.RunAt(runs.end() - 1).stringRange);
+  TCharStream::Buffer buffer;
+  const char16_t* const characters = inLine.Stream()->LazyCopyChars(base, buffer);
+  return {over(runs.location - 1, QLRubyOverhang::Start), over(runs.end(), QLRubyOverhang::End),
+          characters && HasWords({characters, size_t(base.length)})};
+}
+
+// What ruby is wider than the base, less its overhang, becomes space around and between the glyphs. Answers
+// where the wider of both begins.
+double TRubyRun::MakeRoom(Base base, double excess, const Surroundings& allowed) const {
   const double atStart = excess * PartAtStart(fAnnotation.alignment), atEnd = excess - atStart;
-  double start = atStart - std::min(allowed.start, atStart), end = atEnd - std::min(allowed.end, atEnd);
-  if (IsDistributed(fAnnotation.alignment)) {
+  double start = std::max(atStart - allowed.start, 0.0), end = std::max(atEnd - allowed.end, 0.0);
+  const double startOfWider = start - std::max(atStart, 0.0);
+  if (IsDistributed(fAnnotation.alignment, allowed.isAroundWords)) {
     const double space = start + end;
     PLIndex count = 0;
     for (const TRubyRun* run : base)
@@ -204,7 +220,7 @@ void TRubyRun::MakeRoom(Base base, double excess, Overhang allowed) const {
     const bool hasEnds = fAnnotation.alignment != QLRubyAlignment::DistributeLetter && count > 0;
     const double ends = hasEnds ? space / double(count) : 0;
     // Base and ruby are flush on a side where the ruby can't overhang, if it can on the other.
-    start = (allowed.start == 0) == (allowed.end == 0) ? ends / 2 : allowed.start == 0 ? 0 : ends;
+    start = (allowed.start <= 0) == (allowed.end <= 0) ? ends / 2 : allowed.start <= 0 ? 0 : ends;
     end = ends - start;
     if (count >= 2) {
       SpreadGraphemes(base, (space - ends) / double(count - 1));
@@ -216,6 +232,7 @@ void TRubyRun::MakeRoom(Base base, double excess, Overhang allowed) const {
   base.front()->fBaseInitialAdvance = start;
   base.front()->AdvanceInitialAdvance({start, 0});
   AddSpaceAfterGlyph(*base.back(), base.back()->GlyphCount() - 1, end);
+  return startOfWider;
 }
 
 // Marks stay with their base: they follow it, and stand before it in right-to-left runs.
@@ -238,12 +255,12 @@ void TRubyRun::SpreadGraphemes(Base base, double gap) {
 
 // Answers the room that it takes in the line. Beside horizontal text three signs are higher than their
 // character, and reach beyond it on both sides.
-double TRubyRun::PlaceInterCharacterLine(double baseWidth, double overhang) {
+double TRubyRun::PlaceInterCharacterLine(double start, double room) {
   TRubyAnnotationLine& ruby = LineAt(QLRubyPosition::InterCharacter);
   if (!ruby.line) return 0;
   if (fAnnotation.alignment != QLRubyAlignment::None) {
     const double part = PartAtStart(fAnnotation.alignment);
-    ruby.offset = attributes.verticalForms ? std::max((baseWidth - ruby.width) * part, -overhang)
+    ruby.offset = attributes.verticalForms ? start + (room - ruby.width) * part
                                            : (BaseAscent() + BaseDescent() - ruby.width) * part;
   }
   if (ruby.toneLine) ruby.toneOffset = ruby.offset + (ruby.width - ruby.toneLine->object.Width()) / 2;

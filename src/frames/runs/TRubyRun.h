@@ -44,16 +44,19 @@ class TRubyRun final : public TSpecialWidthRun {
   static void ShareRuby(Base base);
   static double WidthOf(Base base);
 
-  // How far ruby may reach over the neighbours.
-  struct Overhang {
+  // How far ruby may reach over the neighbours, or has to stay away from them, and whether its base has
+  // words.
+  struct Surroundings {
     double start = 0;
     double end = 0;
+    bool isAroundWords = false;
   };
-  Overhang AllowedOverhang(const TLine& line, PLRange runs) const;
-  double Size(Base base, std::optional<Overhang> allowed);
-  void MakeRoom(Base base, double excess, Overhang allowed) const;
+  double SpaceBesideRuby() const;
+  Surroundings SurroundingsOf(const TLine& line, PLRange runs) const;
+  double Size(Base base, std::optional<Surroundings> surroundings);
+  double MakeRoom(Base base, double excess, const Surroundings& allowed) const;
   static void SpreadGraphemes(Base base, double gap);
-  double PlaceInterCharacterLine(double baseWidth, double overhang);
+  double PlaceInterCharacterLine(double start, double room);
 
   // Where the first and the last glyph of the base stand, and the origin of this run, from that of the base.
   struct Ends {

@@ -131,8 +131,9 @@ void EnumerateDecorationRuns(const DecorationSearch& search, const TLine& line,
                              const std::function<void(const TDecorationRun&)>& visit) {
   // White space at the ends of the line has no decoration.
   const double start = -line.GetLeftHangingWidth();
-  const Extent text{start + line.GetLeftWhitespaceGlyphCountAndWidth().second,
-                    start + line.Width() - line.GetRightWhitespaceGlyphCountAndWidth().second};
+  const TLine::BlankEnds blank = line.GetBlankEnds();
+  const Extent text{start + line.GetLeftWhitespaceGlyphCountAndWidth().second + blank.left,
+                    start + line.Width() - line.GetRightWhitespaceGlyphCountAndWidth().second - blank.right};
   DecorationCollector collector(search, start, text, visit);
   std::span<const DecorationOverride> pending;
   if (overrides) pending = {overrides->data(), overrides->size()};

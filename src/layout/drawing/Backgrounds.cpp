@@ -24,12 +24,17 @@ void TRun::DrawBackground(DRContext* context, PLRange range, const TAttributes* 
 
 namespace {
 
-// Leaves out the white space at the end of the line.
-DRRect Trimmed(DRRect rect, const TLine& line) {
-  const double space = line.GetTrailingWhitespace().width, width = line.Width() - space;
-  const double start = line.Has(TLine::kLineRightToLeftParagraph) ? space : 0;
-  return DRRectIntersection(rect,
-                            {{start - line.GetLeftHangingWidth(), rect.origin.y}, {width, rect.size.height}});
+// Leaves out the blank sides that hang over the margins, and perhaps the white space at the end of the line.
+DRRect Trimmed(DRRect rect, const TLine& line, bool trimsWhitespace) {
+  const TLine::BlankEnds blank = line.GetBlankEnds();
+  double left = line.GetLeftWhitespaceGlyphCountAndWidth().second > 0 ? 0 : blank.left;
+  double right = line.GetRightWhitespaceGlyphCountAndWidth().second > 0 ? 0 : blank.right;
+  if (trimsWhitespace) {
+    double& end = line.Has(TLine::kLineRightToLeftParagraph) ? left : right;
+    end = std::max(end, line.GetTrailingWhitespace().width);
+  }
+  return DRRectIntersection(rect, {{left - line.GetLeftHangingWidth(), rect.origin.y},
+                                   {line.Width() - left - right, rect.size.height}});
 }
 
 // Backgrounds of neighbours neither overlap nor leave a gap when all end where a pixel does.
@@ -59,8 +64,9 @@ void Backgrounds::Add(const TRun& run, PLRange glyphs, const TAttributes& attrib
   if (!(attributes.decoration & TAttributes::kHasBackgroundColor)) return;
   DRRect rect = run.GetBackgroundRect(glyphs);
   if (const TRun::Positions* const inLine = run.GetPositions()) rect.origin.x += inLine->offset.width;
-  if (run.line && attributes.decoration & TAttributes::kTrimsWhitespaceBackground)
-    rect = Trimmed(rect, *run.line);
+  const bool trimsWhitespace = attributes.decoration & TAttributes::kTrimsWhitespaceBackground;
+  if (run.line && (trimsWhitespace || run.line->Has(TLine::kLineComposition)))
+    rect = Trimmed(rect, *run.line, trimsWhitespace);
   if (DRRectIsNull(rect)) return;
 
   const auto color = [](const TAttributes& of) {

@@ -73,6 +73,15 @@ std::pair<PLIndex, double> TLine::GetRightPartialHangingGlyphCountAndWidth(const
   return {};
 }
 
+TLine::BlankEnds TLine::GetBlankEnds() const {
+  constexpr uint64_t kNoPunctuation = 0;
+  const auto [left, right] = std::pair(GetLeftHangersGlyphCountAndWidth(&kNoPunctuation).second,
+                                       GetRightHangersGlyphCountAndWidth(&kNoPunctuation).second);
+  return Has(kLineRightToLeftParagraph)
+             ? BlankEnds{left - GetLeftWhitespaceGlyphCountAndWidth().second, right}
+             : BlankEnds{left, right - GetRightWhitespaceGlyphCountAndWidth().second};
+}
+
 double TLine::GetHangingWidth() const {
   const double whitespace = Has(kLineRightToLeftParagraph) ? GetLeftWhitespaceGlyphCountAndWidth().second
                                                            : GetRightWhitespaceGlyphCountAndWidth().second;

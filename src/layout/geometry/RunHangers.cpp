@@ -14,13 +14,16 @@
 
 namespace {
 
+// Pictures and platters end as they are.
+constexpr auto kWithOwnEnds = TAttributes::Presence(TAttributes::kSpecialWidth & ~TAttributes::kHasRuby);
+
 class RunEnd {
  public:
   RunEnd(const TRun& run, const TCharStream& text, LeftOrRight margin)
       : fRun(run), fText(text), fMargin(margin) {}
 
   std::pair<PLIndex, double> GetHangers(PLIndex start, uint64_t options, int step) {
-    if (start < 0) return {};
+    if (start < 0 || fRun.attributes.Has(kWithOwnEnds)) return {};
     PLIndex glyph = start;
     double width = 0;
     if (options & kQLLineBoundsHangingPunctuation) glyph = PassPunctuation(start, step, &width);
@@ -62,7 +65,7 @@ class RunEnd {
     const auto isFlush = isLeft ? CJKCompositionRules::ShouldGlyphImageLeftFlush
                                 : CJKCompositionRules::ShouldGlyphImageRightFlush;
     bool isBracket = false;
-    if (!isFlush(language, CharacterOf(glyph), &isBracket)) return 0;
+    if (!isFlush(language, fRun.attributes.verticalForms, CharacterOf(glyph), &isBracket)) return 0;
     const double hair = isBracket ? 0 : fRun.Font().GetSize() / 24;
     const double side = GetOpticalBoundsAdjustment(fMargin, fRun, glyph) - hair;
     return isLeft ? std::max(side, 0.0) : side;
@@ -90,9 +93,6 @@ DRRect OpticalBoundsOf(const TFont& font, uint16_t glyph) {
   font.GetOpticalBoundsForGlyphs(&glyph, &bounds, 1, 0);
   return bounds;
 }
-
-// Pictures and platters end as they are.
-constexpr auto kWithOwnEnds = TAttributes::Presence(TAttributes::kSpecialWidth & ~TAttributes::kHasRuby);
 
 }  // namespace
 

@@ -42,6 +42,7 @@ Face::Face(FcPattern* record, bool isVariable)
     : fRecord(record),
       fFile(TextIn(record, FC_FILE, 0)),
       fPostScriptName(TextIn(record, FC_POSTSCRIPT_NAME, 0)),
+      fFamily(TextIn(record, FC_FAMILY, 0)),
       fIsVariable(isVariable) {
   if (FcPatternGetInteger(record, FC_INDEX, 0, &fIndex) == FcResultMatch) fIndex &= 0xFFFF;
 }
@@ -49,6 +50,7 @@ Face::Face(FcPattern* record, bool isVariable)
 Face::Face(const Face& base, std::vector<double> coordinates, std::string postScriptName, std::string style)
     : fRecord(base.fRecord),
       fFile(base.fFile),
+      fFamily(base.fFamily),
       fIndex(base.fIndex),
       fIsVariable(true),
       fOwnPostScriptName(std::move(postScriptName)),
@@ -61,6 +63,7 @@ Face::Face(const Face& base, std::vector<double> coordinates, std::string postSc
 Face::Face(const Face& base, std::string alias)
     : fRecord(base.fRecord),
       fFile(base.fFile),
+      fFamily(base.fFamily),
       fIndex(base.fIndex),
       fIsAlias(true),
       fOwnPostScriptName(std::move(alias)) {

@@ -31,6 +31,7 @@ class Face {
   // The path, or for a font in memory the location that its URL has in place of one.
   std::string_view file() const { return fFile; }
   std::string_view postScriptName() const { return fPostScriptName; }
+  std::string_view firstFamilyName() const { return fFamily; }  // in any language; "" for none
   FcPattern* record() const { return fRecord; }
   bool isVariable() const { return fIsVariable; }
   const std::optional<SubstituteFont>& substitute() const { return fSubstitute; }  // what it stands for
@@ -69,6 +70,7 @@ class Face {
   FcPattern* fRecord;
   std::string_view fFile;
   std::string_view fPostScriptName;
+  std::string_view fFamily;
   int fIndex = 0;
   bool fIsVariable = false;
   bool fIsAlias = false;

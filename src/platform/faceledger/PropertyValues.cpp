@@ -1,6 +1,7 @@
 #include "platform/faceledger/PropertyValues.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <iterator>
 
@@ -50,14 +51,14 @@ Value CharacterSetOf(const KnownFace& known) {
   FcChar32 map[FC_CHARSET_MAP_SIZE], next;
   for (FcChar32 page = FcCharSetFirstPage(characters, map, &next); page != FC_CHARSET_DONE;
        page = FcCharSetNextPage(characters, map, &next)) {
-    const auto has = [&](FcChar32 i) { return map[i / 32] >> (i % 32) & 1; };
-    constexpr FcChar32 kPageSize = FC_CHARSET_MAP_SIZE * 32;
-    for (FcChar32 first = 0; first < kPageSize; ++first) {
-      if (!has(first)) continue;
-      FcChar32 end = first + 1;
-      while (end < kPageSize && has(end)) ++end;
-      set->addRange(page + first, page + end - 1);
-      first = end;
+    for (FcChar32 base = page; FcChar32 bits : map) {
+      while (bits) {
+        const auto first = FcChar32(std::countr_zero(bits));
+        const auto length = FcChar32(std::countr_one(bits >> first));
+        set->addRange(base + first, base + first + length - 1);
+        bits &= bits + (1u << first);  // without that range
+      }
+      base += 32;
     }
   }
   return PLCharacterSetImmutableCopy(set);

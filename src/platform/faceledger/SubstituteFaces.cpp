@@ -18,9 +18,9 @@ bool CanStandIn(const KnownFace& known) {
 // Some families give their light and medium faces no typographic family name: "Text Light". Others have one
 // for their variable fonts: "Text Variable".
 bool BelongsTo(const Face& face, std::string_view family) {
-  const auto name = face.name(Face::NameKind::Family, 0);
-  if (!name || !name->text.starts_with(family)) return false;
-  const std::string_view rest = name->text.substr(family.size());
+  const std::string_view name = face.firstFamilyName();
+  if (name.empty() || !name.starts_with(family)) return false;
+  const std::string_view rest = name.substr(family.size());
   return rest.empty() || rest == " Light" || rest == " Medium" || rest == " Variable";
 }
 
@@ -43,17 +43,14 @@ Members MembersFor(const SubstituteFamily& family, const FaceTable& table) {
   if (constexpr std::string_view kCut = " UI"; members.empty() && family.installed.ends_with(kCut))
     members = MembersOf(family.installed.substr(0, family.installed.size() - kCut.size()), table);
   const auto orFamilyOf = [&](const KnownFace* known) {
-    if (members.empty() && known)
-      members = MembersOf(known->face->name(Face::NameKind::Family, 0)->text, table);
-  };
-  const auto named = [](const KnownFace* known) {
-    return known && known->face->name(Face::NameKind::Family, 0) ? known : nullptr;
+    if (members.empty() && known && !known->face->firstFamilyName().empty())
+      members = MembersOf(known->face->firstFamilyName(), table);
   };
   if (members.empty() && family.character)
-    orFamilyOf(named(table.covering(family.character, {kXTScopeAll, kXTForText | kXTNoHiddenFonts})));
+    orFamilyOf(table.covering(family.character, {kXTScopeAll, kXTForText | kXTNoHiddenFonts}));
   if (members.empty()) members = MembersOf(table.defaultFamily(DefaultFamilyOfKind(family.kind)), table);
   for (size_t i = 0; members.empty() && i < table.plainFaces().size(); ++i)
-    orFamilyOf(named(&table.plainFaces()[i]));
+    orFamilyOf(&table.plainFaces()[i]);
   return members;
 }
 

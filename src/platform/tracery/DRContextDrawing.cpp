@@ -160,6 +160,10 @@ void DRContext::draw(const DRImage& original, DRRect rect) {
   const DRAffineTransform pixels{place.a / width,  place.b / width, place.c / height,
                                  place.d / height, place.tx,        place.ty};
   if (!DRIsUsable(pixels)) return;
+  const bool isOwnSize = pixels.a == 1 && pixels.b == 0 && pixels.c == 0 && pixels.d == 1;
+  if (const auto box = isOwnSize ? WholePixels({{0, 0}, {width, height}}, pixels) : std::nullopt) {
+    if (const PixelCanvas* const target = canvas()) return target->draw(image, *box, state.alpha);
+  }
   DRPainting cr(*this);
   if (!cr) return;
   cairo_save(cr);

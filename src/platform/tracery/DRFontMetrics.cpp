@@ -34,7 +34,7 @@ static_assert(sizeof(PostScriptTable) == 16);
 
 // What a font says of its lines and its slant, from its tables or, in formats without tables, from FreeType.
 struct FaceMetrics {
-  DRRect box;
+  DRRect box;  // only of formats without tables
   std::optional<DRLineMetrics> line;
   double italicAngle = 0;
   bool isFixedPitch = false;
@@ -47,12 +47,15 @@ std::optional<DRLineMetrics> LineMetrics(TableView table) {
   return DRLineMetrics{line->ascent, line->descent, line->lineGap, line->maximumAdvance};
 }
 
+DRRect BoxFromTables(const FRFont& font) {
+  const auto* head = font.table(Tag("head")).record<HeadTable>();
+  if (!head) return {};
+  return {{double(head->left), double(head->bottom)},
+          {double(head->right - head->left), double(head->top - head->bottom)}};
+}
+
 FaceMetrics MetricsFromTables(const FRFont& font) {
   FaceMetrics metrics;
-  if (const auto* head = font.table(Tag("head")).record<HeadTable>()) {
-    metrics.box = {{double(head->left), double(head->bottom)},
-                   {double(head->right - head->left), double(head->top - head->bottom)}};
-  }
   metrics.line = LineMetrics(font.table(Tag("hhea")));
   if (const auto* post = font.table(Tag("post")).record<PostScriptTable>()) {
     metrics.italicAngle = DoubleOf(post->italicAngle);
@@ -132,7 +135,13 @@ int DRFontGetUnitsPerEm(const DRFont* font) {
   return parserFont ? int(parserFont->face.unitsPerEm) : 1000;
 }
 
-DRRect DRFontGetFontBBox(const DRFont* font) { return MetricsOf(font).box; }
+DRRect DRFontGetFontBBox(const DRFont* font) {
+  const FRFont* parserFont = DRFontGetParserFont(font);
+  if (!parserFont) return {};
+  return parserFont->face.directory.empty() ? MetricsFromFreeType(*parserFont).box
+                                            : BoxFromTables(*parserFont);
+}
+
 double DRFontGetItalicAngle(const DRFont* font) { return MetricsOf(font).italicAngle; }
 bool DRFontIsFixedPitch(const DRFont* font) { return MetricsOf(font).isFixedPitch; }
 double DRFontGetUnderlinePosition(const DRFont* font) { return MetricsOf(font).underlinePosition; }

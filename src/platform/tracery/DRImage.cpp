@@ -100,6 +100,11 @@ CairoSurface DRImage::surface() const {
   return surface;
 }
 
+PixmanImage DRImage::pixman() const {
+  return PixmanImage(pixman_image_create_bits(PIXMAN_a8r8g8b8, int(fWidth), int(fHeight),
+                                              reinterpret_cast<uint32_t*>(fPixels.get()), int(fRowBytes)));
+}
+
 DRImageRef DRImageCreate(PLIndex width, PLIndex height, const uint8_t* pixels, PLIndex rowBytes) {
   return DRImage::MakeFromRGBA(width, height, rowBytes, pixels, DRImage::Alpha::Straight).detach();
 }

@@ -35,6 +35,7 @@ struct DRImage final : PLTyped<DRImage> {
   // Threads share images but not surfaces: each drawing makes its own, over the same pixels. It keeps
   // the image.
   CairoSurface surface() const;
+  PixmanImage pixman() const;  // the same, but it does not keep the image
 
   // The image in fewer pixels, each the average of those it covers. The last few sizes are kept.
   TPLRef<DRImage> reduced(PLIndex width, PLIndex height) const;

@@ -87,3 +87,17 @@ void PixelCanvas::fill(const CoverageBuffer& coverage, const DRColor& color, DRF
                            seen.top - box.top, seen.left + fX, seen.top + fY, seen.width(), seen.height());
   cairo_surface_mark_dirty(fSurface);
 }
+
+void PixelCanvas::draw(const DRImage& image, const PixelBox& box, DRFloat alpha) const {
+  const PixelBox seen = box & fClip;
+  if (seen.isEmpty()) return;
+  const PixmanImage source = image.pixman();
+  const pixman_color_t opacity{0, 0, 0, uint16_t(alpha * 0xFFFF + 0.5)};
+  const PixmanImage mask(alpha < 1 ? pixman_image_create_solid_fill(&opacity) : nullptr);
+  if (!source || (alpha < 1 && !mask)) return;
+  cairo_surface_flush(fSurface);
+  pixman_image_composite32(PIXMAN_OP_OVER, source.get(), mask.get(), fImage.get(), seen.left - box.left,
+                           seen.top - box.top, 0, 0, seen.left + fX, seen.top + fY, seen.width(),
+                           seen.height());
+  cairo_surface_mark_dirty(fSurface);
+}

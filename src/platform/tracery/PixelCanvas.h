@@ -6,6 +6,7 @@
 
 #include "platform/tracery/Cairo.h"
 #include "platform/tracery/DRColor.h"
+#include "platform/tracery/DRImage.h"
 #include "platform/tracery/GlyphMask.h"
 
 // The pixels of a rectangle. None if an edge lies inside of some.
@@ -21,6 +22,7 @@ class PixelCanvas {
   const PixelBox& clip() const { return fClip; }
   void fill(const PixelBox& box, const DRColor& color, DRFloat alpha) const;
   void fill(const CoverageBuffer& coverage, const DRColor& color, DRFloat alpha) const;
+  void draw(const DRImage& image, const PixelBox& box, DRFloat alpha) const;  // of the same size
 
  private:
   PixelCanvas(cairo_surface_t* surface, PixmanImage image, const PixelBox& clip);

@@ -71,7 +71,8 @@ bool FillsSquare(char32_t character) {
 
 }  // namespace
 
-Rules::CharacterClass Rules::GetCharacterClass(char32_t character, QLCompositionLanguage language) {
+Rules::CharacterClass Rules::GetCharacterClass(char32_t character, QLCompositionLanguage language,
+                                               bool isVertical) {
   const bool isJapanese = language == QLCompositionLanguage::Japanese;
   const bool isTraditional = language == QLCompositionLanguage::TraditionalChinese;
   switch (Engine::GetCharacterClass(character)) {
@@ -90,10 +91,10 @@ Rules::CharacterClass Rules::GetCharacterClass(char32_t character, QLComposition
       return kStop;
     case Engine::kFullwidthStop:
       return isJapanese ? kStop : kNotAdjusted;
-    case Engine::kFullwidthMark:
-      return isJapanese ? kNotAdjusted : kStop;
+    case Engine::kFullwidthMark:  // too high for half a square of a column
+      return isJapanese || isVertical ? kNotAdjusted : kStop;
     case Engine::kNarrow:
-      return kNarrow;
+      return isVertical ? kWide : kNarrow;
     case Engine::kWide:
       return kWide;
     default:
@@ -126,7 +127,9 @@ Rules::Spacing Rules::GetCharacterSpacing(QLCompositionLanguage language, char32
   spacing.tightenSecond =
       IsOpening(firstClass) && IsOpening(secondClass) && isInEngineClass(second, Engine::kOpeningAngle);
 
-  if ((PLIsASCIIDigit(first) && IsDayOrMonth(second)) || (IsDayOrMonth(first) && PLIsASCIIDigit(second))) {
+  const bool endsNumber = firstClass == kNarrow && PLIsASCIIDigit(first);
+  const bool beginsNumber = secondClass == kNarrow && PLIsASCIIDigit(second);
+  if ((endsNumber && IsDayOrMonth(second)) || (IsDayOrMonth(first) && beginsNumber)) {
     spacing.firstSpace = 0.04;
     return spacing;
   }
@@ -161,14 +164,16 @@ Rules::Spacing Rules::GetCharacterSpacing(QLCompositionLanguage language, char32
   return spacing;
 }
 
-bool Rules::ShouldGlyphImageLeftFlush(QLCompositionLanguage language, char32_t character, bool* isBracket) {
-  const CharacterClass ofClass = GetCharacterClass(character, language);
+bool Rules::ShouldGlyphImageLeftFlush(QLCompositionLanguage language, bool isVertical, char32_t character,
+                                      bool* isBracket) {
+  const CharacterClass ofClass = GetCharacterClass(character, language, isVertical);
   if (isBracket) *isBracket = Engine::GetCharacterClass(character) == Engine::kOpeningAngle;
   return IsOpening(ofClass);
 }
 
-bool Rules::ShouldGlyphImageRightFlush(QLCompositionLanguage language, char32_t character, bool* isBracket) {
-  const CharacterClass ofClass = GetCharacterClass(character, language);
+bool Rules::ShouldGlyphImageRightFlush(QLCompositionLanguage language, bool isVertical, char32_t character,
+                                       bool* isBracket) {
+  const CharacterClass ofClass = GetCharacterClass(character, language, isVertical);
   if (isBracket) *isBracket = Engine::GetCharacterClass(character) == Engine::kClosingAngle;
   return ofClass == kClosingBracket || ofClass == kStop;
 }

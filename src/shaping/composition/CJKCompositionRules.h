@@ -16,7 +16,9 @@ struct CJKCompositionRules {
     kWide,
     kNotAdjusted,
   };
-  static CharacterClass GetCharacterClass(char32_t character, QLCompositionLanguage language);
+  // Vertical text stands upright in a column.
+  static CharacterClass GetCharacterClass(char32_t character, QLCompositionLanguage language,
+                                          bool isVertical = false);
 
   // For two characters that follow each other, in ems.
   struct Spacing {
@@ -34,6 +36,8 @@ struct CJKCompositionRules {
 
   // Whether the ink stands at the left or the right edge. Angle and curly brackets, which are told apart,
   // keep a little distance.
-  static bool ShouldGlyphImageLeftFlush(QLCompositionLanguage language, char32_t character, bool* isBracket);
-  static bool ShouldGlyphImageRightFlush(QLCompositionLanguage language, char32_t character, bool* isBracket);
+  static bool ShouldGlyphImageLeftFlush(QLCompositionLanguage language, bool isVertical, char32_t character,
+                                        bool* isBracket);
+  static bool ShouldGlyphImageRightFlush(QLCompositionLanguage language, bool isVertical, char32_t character,
+                                         bool* isBracket);
 };

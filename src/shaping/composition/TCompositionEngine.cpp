@@ -31,23 +31,18 @@ bool IsSkipped(char32_t character) {
   return U_GET_GC_MASK(UChar32(character)) & (U_GC_ME_MASK | U_GC_CF_MASK) && character != kZWJ;
 }
 
+Rules::CharacterClass ClassIn(const TRun& run, char32_t character, QLCompositionLanguage language) {
+  const bool isUpright =
+      run.attributes.verticalForms || run.attributes.Has(TAttributes::kHorizontalInVertical);
+  return Rules::GetCharacterClass(character, language, isUpright);
+}
+
 // --- Half-width forms
 
-bool HasHalfWidth(char32_t character, QLCompositionLanguage language) {
-  switch (CJKCompositionEngine::GetCharacterClass(character)) {
-    case CJKCompositionEngine::kFullwidthMark:
-      return language != QLCompositionLanguage::Japanese;
-    case CJKCompositionEngine::kFullwidthStop:
-      return language == QLCompositionLanguage::Japanese;
-    case CJKCompositionEngine::kNarrow:
-    case CJKCompositionEngine::kSpace:
-    case CJKCompositionEngine::kNotAdjusted:
-    case CJKCompositionEngine::kWide:
-      // Quotes count whatever the user's language makes of them.
-      return character == 0x2018 || character == 0x2019 || character == 0x201C || character == 0x201D;
-    default:
-      return true;
-  }
+// Quotes count whatever the user's language makes of them.
+bool HasHalfWidth(char32_t character, Rules::CharacterClass ofClass) {
+  return ofClass <= Rules::kStop || character == 0x2018 || character == 0x2019 || character == 0x201C ||
+         character == 0x201D;
 }
 
 using Signs = TInlineVector<PLIndex, 30>;  // glyphs
@@ -83,13 +78,10 @@ std::optional<Cut> CutByFont(TRunGlue& glyphs, const OTL::GPOS& gpos, const OTL:
   return found.width != 0 ? std::optional(found) : std::nullopt;
 }
 
-double BlankBefore(const TRun& run, PLIndex sign) {
-  return GetOpticalBoundsAdjustment(LeftOrRight::Left, run, sign);
-}
-
 // The blank side goes, or the half of each side where the ink is in the middle.
 Cut CutByInk(const TRun& run, PLIndex sign) {
-  const double half = run.Font().GetSize() / 2, left = BlankBefore(run, sign);
+  const double half = run.Font().GetSize() / 2,
+               left = GetOpticalBoundsAdjustment(LeftOrRight::Left, run, sign);
   const double right = GetOpticalBoundsAdjustment(LeftOrRight::Right, run, sign);
   const bool isInMiddle = std::abs(left - right) < half / 2;
   return {-half, isInMiddle ? -half / 2 : left > right ? -half : 0};
@@ -108,9 +100,7 @@ bool CutToHalfWidths(TRunGlue& glyphs, const Signs& signs) {
     const DRSize advance = glyphs.GetAdvance(sign);
     if (advance.width < 0.75 * font.GetSize()) continue;  // it is narrow already
     const auto ofFont = lookups.empty() ? std::nullopt : CutByFont(glyphs, gpos, lookups, sign);
-    Cut cut = ofFont ? *ofFont : CutByInk(run, sign);
-    // A question mark is higher than half a square.
-    if (glyphs.IsVertical()) cut.moved = std::max(cut.moved, -BlankBefore(run, sign));
+    const Cut cut = ofFont ? *ofFont : CutByInk(run, sign);
     const DRPoint origin = glyphs.GetOrigin(sign);
     glyphs.SetAdvance(sign, {advance.width + cut.width, advance.height});
     glyphs.SetOrigin(sign, {origin.x + cut.moved, origin.y});
@@ -125,12 +115,13 @@ bool CutToHalfWidths(TRunGlue& glyphs, const Signs& signs) {
 bool UseHalfWidths(TRunGlue& glyphs, const TCharStream& text) {
   TRun& run = glyphs.Line().RunAt(glyphs.FirstRun());
   if (!IsComposed(run) || !run.Font().GetBaseFont()) return false;
+  const QLCompositionLanguage language = run.attributes.GetCompositionLanguage();
   TCharStreamIterator characters(text);
   Signs signs;
   for (PLIndex i = 0; i < run.GlyphCount(); ++i) {
     PLIndex index = glyphs.GetStringIndex(i);
     const char32_t character = characters.GetFullChar(index);
-    if (HasHalfWidth(character, run.attributes.GetCompositionLanguage())) signs.push_back(i);
+    if (HasHalfWidth(character, ClassIn(run, character, language))) signs.push_back(i);
   }
   if (signs.empty()) return false;
   const PLIndex last = run.GlyphCount() - 1;
@@ -163,9 +154,9 @@ RunStarts RunsInTextOrder(const TLine& line) {
 }
 
 // Signs in text without rules have their whole width, and meet others as letters do.
-Rules::CharacterClass ClassIn(const TRun& run, char32_t character) {
-  if (IsComposed(run)) return Rules::GetCharacterClass(character, run.attributes.GetCompositionLanguage());
-  const Rules::CharacterClass ofClass = Rules::GetCharacterClass(character, QLCompositionLanguage::Japanese);
+Rules::CharacterClass ClassBeside(const TRun& run, char32_t character) {
+  if (IsComposed(run)) return ClassIn(run, character, run.attributes.GetCompositionLanguage());
+  const Rules::CharacterClass ofClass = ClassIn(run, character, QLCompositionLanguage::Japanese);
   return ofClass < Rules::kNarrow ? Rules::kNotAdjusted : ofClass;
 }
 
@@ -298,7 +289,7 @@ bool TCompositionEngine::AdjustSpacing(TLine& line, const TCharStream& text) {
   const auto read = [&](Place place) {
     PLIndex last = place.character;
     const char32_t code = characters.GetFullChar(last);
-    return Character{place, last + 1, code, ClassIn(line.RunAt(place.run), code)};
+    return Character{place, last + 1, code, ClassBeside(line.RunAt(place.run), code)};
   };
   Character previous = read(runs[0]);
   PLIndex next = previous.end;
@@ -307,8 +298,8 @@ bool TCompositionEngine::AdjustSpacing(TLine& line, const TCharStream& text) {
     const TRun& last = line.RunAt(previous.place.run);
     bool isAngleBracket = false;
     if (!IsComposed(last) || line.Has(TLine::kLineBidi) ||
-        !Rules::ShouldGlyphImageRightFlush(last.attributes.GetCompositionLanguage(), previous.code,
-                                           &isAngleBracket))
+        !Rules::ShouldGlyphImageRightFlush(last.attributes.GetCompositionLanguage(),
+                                           last.attributes.verticalForms, previous.code, &isAngleBracket))
       return;
     spacer.AddAfter(previous.place, {Side::After, 0, true, true, isAngleBracket});
     changed = true;

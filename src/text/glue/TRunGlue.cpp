@@ -78,13 +78,13 @@ void TRunGlue::ClearGlyphSafeToBreakAfter(PLIndex index) {
 
 void TRunGlue::ClearSafeToBreakAfter(PLRange glyphs) {
   if (!fLine || glyphs.length < 2) return;
-  PLIndex index = fDirection > 0 ? glyphs.end() - 1 : glyphs.location;
-  bool isLast = true;
-  for (PLIndex left = glyphs.length; left > 0; --left, index -= fDirection) {
-    if (IsDeleted(index)) continue;
-    if (!isLast) ClearGlyphSafeToBreakAfter(index);
-    isLast = false;
-  }
+  const PLIndex end = glyphs.end();
+  const auto next = [&](PLIndex index) {
+    return FindProps(index, end, [](uint32_t props) { return !(props & kGlyphDeleted); });
+  };
+  PLIndex left = next(glyphs.location);
+  for (PLIndex right; left < end && (right = next(left + 1)) < end; left = right)
+    ClearGlyphSafeToBreakAfter(fDirection > 0 ? left : right);
 }
 
 void TRunGlue::Tie(PLRange glyphs) {

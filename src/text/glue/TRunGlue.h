@@ -118,10 +118,11 @@ class TRunGlue {
     if (!fLine) return;
     if (tiesContexts) Tie({std::min(from, to), std::abs(to - from) + 1});
     const PLIndex first = std::min(from, to) + (fDirection < 0), end = first + std::abs(to - from);
-    for (PLIndex i = first; i < end; ++i) {
-      if (GetGlyphProps(i) & kGlyphWhitespace || fRun->shapingBits & TRun::kHasTiedSyllables)
-        OrGlyphProps(i, kGlyphInContextWithNext);
-    }
+    const auto endsLines = [this](uint32_t props) {
+      return props & kGlyphWhitespace || fRun->shapingBits & TRun::kHasTiedSyllables;
+    };
+    for (PLIndex i = first; (i = FindProps(i, end, endsLines)) < end; ++i)
+      OrGlyphProps(i, kGlyphInContextWithNext);
   }
   DRSize GetAdvance(PLIndex index);
   void SetAdvance(PLIndex index, DRSize advance);
@@ -248,6 +249,18 @@ class TRunGlue {
     if (index < fWindowStart || index >= fWindowEnd) [[unlikely]]
       SelectRunForIndex(index);
     return index + fShift;
+  }
+  // The first of some glyphs of a line whose properties a test accepts, or their end. Quick, as contexts may
+  // have a thousand deleted glyphs in them.
+  template <class Test>
+  PLIndex FindProps(PLIndex index, PLIndex end, const Test& accepts) {
+    while (index < end) {
+      const uint32_t* const props = fProps.words + Slot(index) - index;
+      const PLIndex bound = std::min(end, fWindowEnd);
+      while (index < bound && !accepts(props[index])) ++index;
+      if (index < bound) break;
+    }
+    return index;
   }
   bool DeletedBit(PLIndex slot) const { return fDeletedBits[size_t(slot) / 8] >> slot % 8 & 1; }
   void SetDeletedGlyphsBit(PLIndex slot, bool isDeleted);

@@ -19,13 +19,18 @@ namespace {
 
 constexpr size_t kBlockCount = std::size(kClassDataDirectory);
 
-// The directory in the order of the characters.
-constexpr auto kBlocksByCharacter = [] {
+constexpr auto BlocksBy(const auto& key) {
   std::array<uint8_t, kBlockCount> indices;
   std::iota(indices.begin(), indices.end(), uint8_t(0));
-  std::ranges::sort(indices, {}, [](uint8_t index) { return kClassDataDirectory[index].first; });
+  std::ranges::sort(indices, {}, key);
   return indices;
-}();
+}
+
+constexpr char32_t FirstOf(uint8_t block) { return kClassDataDirectory[block].first; }
+constexpr uint32_t ScriptOf(uint8_t block) { return kClassDataDirectory[block].scriptTag; }
+
+constexpr auto kBlocksByCharacter = BlocksBy(FirstOf);
+constexpr auto kBlocksByScript = BlocksBy([](uint8_t block) { return std::pair(ScriptOf(block), block); });
 
 bool IsShaped(char32_t character, uint32_t charClass) {
   const uint32_t category = charClass & kCategory;
@@ -42,8 +47,9 @@ uint16_t ClassBlock::ClassOf(char32_t character) const {
 }
 
 const ClassBlock* UniversalClassTable::FirstBlockForScript(uint32_t scriptTag) {
-  const auto block = std::ranges::find(kClassDataDirectory, scriptTag, &ClassBlock::scriptTag);
-  return block == std::end(kClassDataDirectory) ? nullptr : block;
+  const auto block = std::ranges::lower_bound(kBlocksByScript, scriptTag, {}, ScriptOf);
+  return block != kBlocksByScript.end() && ScriptOf(*block) == scriptTag ? &kClassDataDirectory[*block]
+                                                                         : nullptr;
 }
 
 std::optional<UniversalClassTable> UniversalClassTable::ClassTableForScript(uint32_t scriptTag) {
@@ -52,8 +58,7 @@ std::optional<UniversalClassTable> UniversalClassTable::ClassTableForScript(uint
 }
 
 uint32_t UniversalClassTable::ClassFromAnyBlock(char32_t character) {
-  const auto next = std::ranges::upper_bound(kBlocksByCharacter, character, {},
-                                             [](uint8_t index) { return kClassDataDirectory[index].first; });
+  const auto next = std::ranges::upper_bound(kBlocksByCharacter, character, {}, FirstOf);
   if (next != kBlocksByCharacter.begin()) {
     const ClassBlock& block = kClassDataDirectory[next[-1]];
     if (block.Has(character)) return block.ClassOf(character);

@@ -90,9 +90,10 @@ TPLRef<PLArray> CopyDefaultFallbacks(const TBaseFont& face, UIFontFlag ui, uint3
 }
 
 const PLCharacterSet* GetDefaultComposite(const TBaseFont& face, UIFontFlag ui, uint32_t fallbackOption) {
-  const auto fonts = CopyDefaultFallbacks(face, ui, fallbackOption);
-  if (!fonts) return nullptr;
-  return FallbacksOf(face).composites[size_t(ui)].get([&] {
+  if (!(fallbackOption & kQLFallbackToDefaultFonts)) return nullptr;
+  return FallbacksOf(face).composites[size_t(ui)].get([&]() -> TPLRef<PLCharacterSet> {
+    const auto fonts = CopyDefaultFallbacks(face, ui, fallbackOption);
+    if (!fonts) return nullptr;
     if (ui == UIFontFlag::UserInterface && TFontFallbacks::GetPresetList(face.GetPresetFallbacksKey())) {
       const PLString* name = PLSTR("QLFontDefaultFallbacksComboCharacterSet");
       if (auto preset = TDescriptorSource::CopyPredefinedCharacterSet(name, false)) return preset;

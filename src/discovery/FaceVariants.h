@@ -1,4 +1,4 @@
-// The bold, the italic or another variant of a face among its family, or the same style in another.
+// Finds the bold, italic or another variant of a face in its family, or the same style in another family.
 #pragma once
 
 #include "discovery/TDescriptor.h"

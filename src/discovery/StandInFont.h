@@ -1,8 +1,8 @@
-// What is shown in place of a font whose file cannot be opened.
+// The font that is drawn in place of one whose file cannot be opened.
 #pragma once
 
 #include "platform/tracery/DRFont.h"
 
-// A component of a font of the interface gets the default font, others the last-resort font. Null when even
-// that is gone.
+// The default font for a component of a UI font, else the last-resort font, which isTailguard then tells.
+// Null when even that is gone.
 TPLRef<DRFont> CopyStandInFont(bool isForComponent, bool* isTailguard);

@@ -1,4 +1,4 @@
-// What a face has found out of its descriptor attributes, by their keys.
+// The descriptor attributes that a face has worked out so far.
 #pragma once
 
 #include <functional>
@@ -6,16 +6,17 @@
 
 #include "platform/plinth/PLDictionary.h"
 
-// The null object stands for a value that is known to be absent. Nothing in the cache holds a face, so values
-// may go while its lock is held.
+// Values by attribute key; the null object marks one that is known to be absent. No value refers to a face,
+// so values may be released under the lock.
 class AttributeCache {
  public:
   TPLRef<const PLObject> Copy(const PLString* key) const;
   void Set(const PLString* key, PLTypeRef value) const;  // null removes
   void SetAll(const PLDictionary* values) const;
-  void Access(const std::function<void(PLMutableDictionary&)>& access) const;  // under the lock
+  // For several steps under one lock. The callback must not use the cache in another way.
+  void Access(const std::function<void(PLMutableDictionary&)>& access) const;
 
-  // Made when it is not there, outside the lock. That there is none is kept too.
+  // A missing value is made without the lock, so two threads may both make it. Null is cached too.
   template <class T, class Make>
   TPLRef<T> Get(const PLString* key, const Make& make) const {
     if (const auto known = Copy(key)) return PLShare(PLCast<T>(known));
@@ -24,7 +25,7 @@ class AttributeCache {
     return value;
   }
 
-  // Names that need no language stand in a dictionary of their own.
+  // Names that are not localized, in the dictionary under kQLFontNamesAttribute.
   TPLRef<PLString> CopyName(const PLString* nameKey) const;
   void SetName(const PLString* nameKey, const PLString* name) const;
 

@@ -1,9 +1,10 @@
-// What other parts of the library work out from a face and keep with it for as long as it lives.
+// What other parts of the library compute from a face and keep with it.
 #pragma once
 
 #include <cstddef>
 
-// The face knows only their places. TBaseFont::Cache makes each when it is first asked for, on any thread.
+// TBaseFont::Cache makes the object for a place on first use, on any thread, and the face deletes it when it
+// goes itself. So the object may refer to the face, but must not retain it or a font with it.
 struct FaceCache {
   enum Place : size_t {
     kCharacterData,  // glyphs and advances of characters
@@ -15,7 +16,7 @@ struct FaceCache {
     kParsedTables,
     kGlyphImages,
     kDefaultFallbacks,
-    kPlaces
+    kPlaces  // how many there are
   };
 
   virtual ~FaceCache() = default;

@@ -1,4 +1,4 @@
-// What a face is asked often, a bit for each answer.
+// Answers that a face is asked for often, packed into one word.
 #pragma once
 
 #include <atomic>
@@ -21,7 +21,7 @@ enum FontFlag : uint32_t {
   kFontIgnoresScriptAnalysis = 0x400,
   kFontDownloadable = 0x800,
   kFontScopeMask = 3 << kFontScopeShift,  // a QLFontManagerScope
-  kFontShapingTypeMask = 0x30000,
+  kFontShapingTypeMask = 0x30000,         // a ShapingType
   kFontHasLocales = 0x100000,
   kFontHasDesignLanguages = 0x200000,
   kFontSupportsConnectedLanguage = 0x800000,
@@ -33,7 +33,7 @@ enum FontFlag : uint32_t {
   kFontInvalid = 0x80000000,
 };
 
-// A flag counts only once it is known, and then stays. Any thread may ask.
+// A clear bit means no only once it is known. Bits are set at any time, on any thread, and never cleared.
 class FontFlags {
  public:
   FontFlags(uint32_t flags, uint32_t known) : fFlags(flags), fKnown(known) {}
@@ -44,7 +44,7 @@ class FontFlags {
     fFlags.fetch_or(flags, std::memory_order_relaxed);
     fKnown.fetch_or(known, std::memory_order_release);
   }
-  // A flag that only the face itself can tell.
+  // For a flag that DetermineFontFlags does not know.
   template <class Determine>
   bool Once(FontFlag flag, const Determine& determine) const {
     if (Unknown(flag)) Set(determine() ? flag : 0u, flag);
@@ -55,5 +55,6 @@ class FontFlags {
   mutable std::atomic<uint32_t> fFlags, fKnown;
 };
 
-// Makes the flags known that are asked for: by the registry, which tells others too, or by the face's names.
+// Makes the requested flags known: by the font registry, which tells several at once, or else by the face's
+// names.
 void DetermineFontFlags(const TBaseFont& face, const FontFlags& flags, uint32_t requested);

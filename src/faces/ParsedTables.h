@@ -1,4 +1,4 @@
-// Tables of a face that are parsed once and then kept with it.
+// The 'morx', 'ltag' and 'MERG' tables of a face, parsed once and kept with it.
 #pragma once
 
 #include "faces/tables/MergeTable.h"
@@ -7,8 +7,9 @@
 
 class TBaseFont;
 
-// The face's own morph table, or the one converted for it. Null when it has none, or gave it up.
+// The face's own 'morx' table or the one converted for it. Null without one, or once it proved invalid.
 TPLRef<const MorxTable> CopyMorphTable(const TBaseFont& face);
-// From languages to their indices in 'ltag'; null without a sound table.
+// Languages and their indices in 'ltag'. Null without a valid table.
 TPLRef<PLDictionary> CopyLanguageTags(const TBaseFont& face);
-const OTL::MergeTable* GetMergeTable(const TBaseFont& face);  // null also when it merges nothing
+// Which glyphs are drawn as one shape where they overlap. Null also when the table merges nothing.
+const OTL::MergeTable* GetMergeTable(const TBaseFont& face);

@@ -105,9 +105,8 @@ class TBaseFont : public PLTyped<TBaseFont> {
   // --- Coverage (BaseFontCoverage.cpp)
   const PLCharacterSet* GetCharacterSetInternal() const;
   TPLRef<PLCharacterSet> CopyCharacterSet() const { return PLShare(GetCharacterSetInternal()); }
-  virtual TPLRef<PLCharacterSet> CopyRepertoireRange() const {
-    return nullptr;
-  }  // what a splice limits it to
+  // The characters to which a spliced font limits it; null for no limit.
+  virtual TPLRef<PLCharacterSet> CopyRepertoireRange() const { return nullptr; }
   // The length of all covered characters, whatever stands between them.
   virtual long CharactersCovered(const char16_t* characters, long count, bool* firstCovered) const;
   virtual PLRange CharacterRangeCovered(const char16_t* characters, long count) const;  // the first stretch
@@ -181,10 +180,8 @@ class TBaseFont : public PLTyped<TBaseFont> {
   TPLRef<PLNumber> CopyWeightAxisValue() const;
   virtual TPLRef<PLDictionary> CopyOpticalSizeAxis() const;
   virtual bool GetOpticalPointSizes(double* lower, double* upper) const;
-  virtual bool HasDerivedOpticalSize() const {
-    return false;
-  }                                                     // its optical size was chosen for a font's size
-  virtual bool IsOpticalFont() const { return false; }  // it is spliced from faces for several sizes
+  virtual bool HasDerivedOpticalSize() const { return false; }  // chosen to suit a font's size
+  virtual bool IsOpticalFont() const { return false; }          // it is spliced from faces for several sizes
 
   // --- What the registry and the names of known fonts tell (BaseFontProperties.cpp, FontFlags.cpp)
   TPLRef<PLDictionary> CopyXTProperties(const PLSet* keys) const;  // null for fonts that are not registered

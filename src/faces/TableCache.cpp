@@ -108,6 +108,7 @@ void TableCache::Invalidate(uint32_t tag) const { SetFlags(FlagOfMissing(tag)); 
 // --- Tables that stay with the face
 
 const PLData* TableCache::GetCommon(uint32_t tag, uint32_t* realTag) const {
+  static_assert(std::size(kCommonTable) == kCommonTables);
   const size_t index = IndexOfCommonTable(tag);
   if (index == std::size(kCommonTable)) return nullptr;
   const CommonTable& table = kCommonTable[index];

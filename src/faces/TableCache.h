@@ -1,4 +1,4 @@
-// The tables of a face: its own, and those that were converted for it.
+// The tables of a face: its own, and the 'morx' and 'ltag' tables that were converted for it.
 #pragma once
 
 #include <atomic>
@@ -9,20 +9,20 @@
 
 class TBaseFont;
 
-// Remembers which tables are missing, and keeps those that shaping asks for all the time. Any thread may ask.
+// Remembers which tables are missing, and keeps those that shaping needs for each run. Any thread may ask.
 class TableCache {
  public:
-  explicit TableCache(const TBaseFont& face) : fFace(face) {}  // which holds them
+  explicit TableCache(const TBaseFont& face) : fFace(face) {}  // which holds the cache
 
   bool Has(uint32_t tag) const;
-  bool MayHave(uint32_t tag) const;  // as far as is known without asking the font
+  bool MayHave(uint32_t tag) const;  // false once the table is known to be missing
   TPLRef<PLData> Copy(uint32_t tag) const;
-  TPLRef<PLArray> CopyTags() const;  // null for none
-  void Invalidate(uint32_t tag) const;
+  TPLRef<PLArray> CopyTags() const;     // null for none
+  void Invalidate(uint32_t tag) const;  // it counts as missing from now on
 
-  // Those of kCommonTable, or by other tags the tables that were converted: see TBaseFont::GetCommonTable.
+  // See TBaseFont::GetCommonTable.
   const PLData* GetCommon(uint32_t tag, uint32_t* realTag = nullptr) const;
-  void SetConverted(const PLData* morx, const PLData* ltag) const;
+  void SetConverted(const PLData* morx, const PLData* ltag) const;  // null: there was nothing to convert
 
  private:
   const PLData* LoadCommon(size_t index) const;

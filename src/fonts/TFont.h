@@ -172,7 +172,7 @@ class TFont {
 
   // --- Fallback fonts (fallback/FontForString.cpp)
   // Lists of descriptors. Those that are created must not outlive the font.
-  const PLArray* GetDefaultFallbacks() const;
+  TPLRef<PLArray> CopyDefaultFallbacks() const;
   TPLRef<PLArray> CreateDefaultCascadeList(const PLArray* languages) const;  // null: the user's
   // The fallbacks before the default ones: this font's own cascade list, or those for the language. The
   // policy may be null.

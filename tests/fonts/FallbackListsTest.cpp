@@ -3,6 +3,7 @@
 
 #include <set>
 
+#include "core/Generations.h"
 #include "faces/FontAttributes.h"
 #include "fonts/TFont.h"
 #include "fonts/fallback/DefaultListOfFace.h"
@@ -116,6 +117,19 @@ TEST(FallbackLists, OutliveTheFontThatTheyWereAskedOf) {
   EXPECT_TRUE(names.contains("NotoSansCJKjp-Bold"));  // as bold as the font
   EXPECT_TRUE(names.contains("KestrelColorEmoji"));
   EXPECT_FALSE(names.contains("NotoSans-Regular"));
+}
+
+TEST(FallbackLists, AreKeptUntilFontsChangeOrTheFaceGoes) {
+  auto face = FixtureFace("Plain.ttf");
+  const auto list = [&] { return CopyDefaultFallbacks(*face, UIFontFlag::Document, kQLFallbackToAllFonts); };
+  const auto first = list();
+  EXPECT_EQ(list(), first);
+  TGenerationSeed::Advance();
+  const auto second = list();
+  EXPECT_NE(second, first);
+  EXPECT_EQ(PLGetRetainCount(first), 1) << "fonts that fall back on each other would keep each other";
+  face = nullptr;
+  EXPECT_EQ(PLGetRetainCount(second), 1);
 }
 
 TEST(FallbackLists, DependOnTheFallbackOption) {

@@ -24,7 +24,7 @@ PLArrayRef PlainCopy(const PLArray* list) {
 PLArrayRef QLFontCopyDefaultCascadeList() {
   const auto descriptor = CreateDescriptorForUIType(kQLUIFontDocument, 0, nullptr);
   const TFont font(descriptor, 0, nullptr, 0u, nullptr);
-  return PlainCopy(font.GetDefaultFallbacks());
+  return PlainCopy(font.CopyDefaultFallbacks());
 }
 
 PLArrayRef QLFontCopyDefaultCascadeListForLanguages(QLFontRef font, PLArrayRef languages) {

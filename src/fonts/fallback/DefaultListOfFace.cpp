@@ -3,7 +3,11 @@
 #include <quillet/QLFontDescriptor.h>
 #include <tracery/DRPath.h>
 
+#include <map>
+#include <mutex>
+
 #include "core/Containers.h"
+#include "core/Generations.h"
 #include "discovery/TDescriptorSource.h"
 #include "faces/FontTraits.h"
 #include "faces/KnownFonts.h"
@@ -14,13 +18,55 @@
 
 namespace {
 
-struct ListsOfFace final : FaceCache {  // for documents and for the interface
-  TPublished<TPLRef<PLArray>> fonts[2];
-  TPublished<TPLRef<PLCharacterSet>> composites[2];
+// The lists of all faces, until fonts or the locale change. A list retains the faces of its fonts, whose
+// lists may lead back to its own face. So no face may own its list: they would keep each other for ever.
+class DefaultLists {
+ public:
+  static DefaultLists& Shared() {
+    static DefaultLists& lists = *new DefaultLists;
+    return lists;
+  }
+
+  template <class Make>
+  TPLRef<PLArray> get(const TBaseFont& face, UIFontFlag ui, const Make& make) {
+    uint32_t generation;
+    Lists old;  // goes after the lock: faces may go with it, which then remove their lists
+    {
+      const std::lock_guard lock(fLock);
+      generation = TGenerationSeed::Current();
+      if (std::exchange(fGeneration, generation) != generation) old.swap(fLists);
+      if (const auto known = fLists.find({&face, ui}); known != fLists.end()) return known->second;
+    }
+    TPLRef<PLArray> list = make();
+    const std::lock_guard lock(fLock);
+    return fGeneration == generation ? fLists.try_emplace({&face, ui}, std::move(list)).first->second : list;
+  }
+
+  void remove(const TBaseFont& face) {
+    Lists::node_type removed[2];  // go after the lock too
+    const std::lock_guard lock(fLock);
+    removed[0] = fLists.extract({&face, UIFontFlag::Document});
+    removed[1] = fLists.extract({&face, UIFontFlag::UserInterface});
+  }
+
+ private:
+  using Lists = std::map<std::pair<const TBaseFont*, UIFontFlag>, TPLRef<PLArray>>;
+
+  std::mutex fLock;
+  uint32_t fGeneration = 0;
+  Lists fLists;
 };
 
-const ListsOfFace& KeptListsOf(const TBaseFont& face) {
-  return face.Cache<ListsOfFace>(FaceCache::kDefaultFallbacks);
+struct FallbacksOfFace final : FaceCache {
+  explicit FallbacksOfFace(const TBaseFont& face) : face(face) {}
+  ~FallbacksOfFace() override { DefaultLists::Shared().remove(face); }
+
+  const TBaseFont& face;
+  TPublished<TPLRef<PLCharacterSet>> composites[2];  // for documents and for the interface
+};
+
+const FallbacksOfFace& FallbacksOf(const TBaseFont& face) {
+  return face.Cache<FallbacksOfFace>(FaceCache::kDefaultFallbacks, face);
 }
 
 }  // namespace
@@ -36,16 +82,18 @@ TPLRef<PLArray> CreateFallbacks(const TBaseFont& face, UIFontFlag ui, uint32_t f
   return fonts ? PLMake<TFallbacksArray>(face, *fonts, ui) : nullptr;
 }
 
-const PLArray* GetDefaultFallbacks(const TBaseFont& face, UIFontFlag ui, uint32_t fallbackOption) {
+TPLRef<PLArray> CopyDefaultFallbacks(const TBaseFont& face, UIFontFlag ui, uint32_t fallbackOption) {
   if (!(fallbackOption & kQLFallbackToDefaultFonts)) return nullptr;
-  return KeptListsOf(face).fonts[size_t(ui)].get(
-      [&] { return CreateFallbacks(face, ui, fallbackOption, nullptr); });
+  FallbacksOf(face);  // removes the list when the face goes
+  return DefaultLists::Shared().get(face, ui,
+                                    [&] { return CreateFallbacks(face, ui, fallbackOption, nullptr); });
 }
 
 const PLCharacterSet* GetDefaultComposite(const TBaseFont& face, UIFontFlag ui, uint32_t fallbackOption) {
-  const PLArray* fonts = GetDefaultFallbacks(face, ui, fallbackOption);
-  if (!fonts) return nullptr;
-  return KeptListsOf(face).composites[size_t(ui)].get([&] {
+  if (!(fallbackOption & kQLFallbackToDefaultFonts)) return nullptr;
+  return FallbacksOf(face).composites[size_t(ui)].get([&]() -> TPLRef<PLCharacterSet> {
+    const auto fonts = CopyDefaultFallbacks(face, ui, fallbackOption);
+    if (!fonts) return nullptr;
     if (ui == UIFontFlag::UserInterface && TFontFallbacks::GetPresetList(face.GetPresetFallbacksKey())) {
       const PLString* name = PLSTR("QLFontDefaultFallbacksComboCharacterSet");
       if (auto preset = TDescriptorSource::CopyPredefinedCharacterSet(name, false)) return preset;

@@ -1,15 +1,16 @@
-// The default cascade list of a face: its fallback fonts, unless a font's user names others.
+// The default cascade list of a face: its fallback fonts after those that the program names.
 #pragma once
 
 #include "discovery/TDescriptor.h"
 
-// Descriptors, which must not outlive the face. Null when the option leaves default fonts out.
+// Descriptors, matched when they are first looked at. The array refers to the face and must not outlive it.
+// Null when the option leaves default fonts out.
 TPLRef<PLArray> CreateFallbacks(const TBaseFont& face, UIFontFlag ui, uint32_t fallbackOption,
                                 const PLArray* languages);
-// The list for the user's languages, which the face keeps.
-const PLArray* GetDefaultFallbacks(const TBaseFont& face, UIFontFlag ui, uint32_t fallbackOption);
-// All characters that its fonts have. A search that would find nothing is spared.
+// The list for the user's languages, kept until fonts or the locale change.
+TPLRef<PLArray> CopyDefaultFallbacks(const TBaseFont& face, UIFontFlag ui, uint32_t fallbackOption);
+// The characters that any font of that list has: for others there is no need to search it.
 const PLCharacterSet* GetDefaultComposite(const TBaseFont& face, UIFontFlag ui, uint32_t fallbackOption);
 
-// The generic family of a face, as style sheets name it.
+// The CSS generic family of a face, such as "serif" or "ui-monospace".
 const PLString* GetCSSFamily(const TBaseFont& face, UIFontFlag ui);

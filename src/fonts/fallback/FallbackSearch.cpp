@@ -31,7 +31,7 @@ TPLRef<PLArray> FallbackSearch::GetCascadeListForFallbackStage(FontFallbackStage
     case FontFallbackStage::DefaultFonts:
       if (fFont.CharacterSetCoversCharacters(GetDefaultComposite(fFont, fUI, fallbackOption), fText.data(),
                                              long(fText.size())))
-        list = PLShare(GetDefaultFallbacks(fFont, fUI, fallbackOption));
+        list = CopyDefaultFallbacks(fFont, fUI, fallbackOption);
       break;
   }
   return list && list->count() ? list : nullptr;

@@ -24,8 +24,8 @@ UIFontFlag UIFlagOf(const TFont& font) {
 
 }  // namespace
 
-const PLArray* TFont::GetDefaultFallbacks() const {
-  return fBaseFont ? ::GetDefaultFallbacks(*fBaseFont, UIFlagOf(*this), GetFallbackOption()) : nullptr;
+TPLRef<PLArray> TFont::CopyDefaultFallbacks() const {
+  return fBaseFont ? ::CopyDefaultFallbacks(*fBaseFont, UIFlagOf(*this), GetFallbackOption()) : nullptr;
 }
 
 TPLRef<PLArray> TFont::CreateDefaultCascadeList(const PLArray* languages) const {

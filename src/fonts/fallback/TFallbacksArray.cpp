@@ -91,7 +91,7 @@ TPLRef<QLFontDescriptor> CopySubstituteOfWeight(const QLFontDescriptor* font, do
   return found && found->object.GetBaseFont() ? found : PLShare(font);
 }
 
-// A face that kept itself would never go.
+// A face in its own list would stay until fonts change.
 TPLRef<QLFontDescriptor> CopyUnlessModel(const QLFontDescriptor* found, const TBaseFont& model) {
   const TBaseFont* face = found->object.GetBaseFont();
   return face->Equal(model) ? TPLBase_NEW<QLFontDescriptor>(CopyFace(*face).get()) : PLShare(found);

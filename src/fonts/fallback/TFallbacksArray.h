@@ -33,7 +33,7 @@ TPLRef<QLFontDescriptor> FindRelative(const QLFontDescriptor* font, const TBaseF
 // then replaced by the member of its family whose traits are nearest to the face's.
 class TFallbacksArray final : public PLArray {
  public:
-  // The array belongs to the face or to somebody who keeps the face. Others get a plain copy of it.
+  // The array must not outlive the face. Who doesn't keep the face gets a plain copy.
   TFallbacksArray(const TBaseFont& face, const PLArray& fonts, UIFontFlag ui);
   void destroy() const override { delete this; }
 

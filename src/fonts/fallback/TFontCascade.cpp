@@ -106,7 +106,7 @@ void TFontCascade::InitLists() {
   if (const TBaseFont* face = font.GetBaseFont()) fLists->own = face->CopyCascadeList();
   if (font.GetFallbackOption() == kQLFallbackToNothing) return;
   InitUserFonts();
-  fLists->defaults = font.GetDefaultFallbacks();
+  fLists->defaults = font.CopyDefaultFallbacks();
 }
 
 void TFontCascade::InitUserFonts() {

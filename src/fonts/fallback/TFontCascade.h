@@ -21,8 +21,7 @@ class TFontCascade {
 
  private:
   struct Lists {
-    TPLRef<PLArray> own, user;
-    const PLArray* defaults = nullptr;  // the face keeps them
+    TPLRef<PLArray> own, user, defaults;
     QLEmojiPolicy languagePolicy = kQLEmojiPolicyDefault;
     uint32_t number = 0;  // by which the font knows them; 0: it does not
   };

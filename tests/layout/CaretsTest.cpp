@@ -414,6 +414,18 @@ TEST(CaretsTest, SelectClustersWhole) {
   }
 }
 
+TEST(CaretsTest, SelectARectangleForEachPieceOnTheScreen) {
+  const auto line = LineOf(TextIn("DejaVuSans", u"ab אב cd"));
+  const auto countPieces = [&](PLRange range) {
+    int pieces = 0;
+    DRPathApply(PLAdopt(QLLineCopyHighlightPathForStringRange(line, range)),
+                [&](const DRPathElement& element) { pieces += element.kind == DRPathElementKind::Move; });
+    return pieces;
+  };
+  EXPECT_EQ(countPieces({0, 8}), 1);
+  EXPECT_EQ(countPieces({1, 3}), 2);
+}
+
 TEST(CaretsTest, FindAClusterForEveryCharacter) {
   const auto text = TextIn("DejaVuSans", u"\u200B\U000E0001र्क्षिো\u200Bর্কো");
   for (PLIndex colored = 0; colored < text->length(); colored += 3) {

@@ -1,5 +1,7 @@
 // The paths of carets and selection highlights.
 #include <algorithm>
+#include <cmath>
+#include <optional>
 
 #include "platform/tracery/DRPath.h"
 #include "text/LineText.h"
@@ -23,15 +25,31 @@ TPLRef<DRPath> TLine::CopyCaretPath(PLIndex character) const {
 }
 
 // From caret to caret, and as far as the line goes at its ends. A cluster is covered whole wherever the range
-// touches it, and as high as its background. Without text there are only the glyphs.
+// touches it, and as high as its background. Neighbours share a rectangle. Without text there are only the
+// glyphs.
 TPLRef<DRPath> TLine::CopyHighlightPath(PLRange characters) const {
   characters = PLRangeIntersection(characters, fStringRange);
   if (characters.length == 0 || fRuns.empty()) return nullptr;
   auto path = PLMake<DRPath>();
   const BackgroundHeights heights = GetBackgroundHeights();
+  struct Piece {
+    double left, right;
+  };
+  std::optional<Piece> piece;
+  const auto addPiece = [&] {
+    if (piece)
+      path->addRect(
+          {{piece->left, -heights.descent}, {piece->right - piece->left, heights.ascent + heights.descent}});
+  };
   const auto cover = [&](PLIndex first, PLIndex last, double left, double right) {
-    if (first < characters.end() && last >= characters.location)
-      path->addRect({{left, -heights.descent}, {right - left, heights.ascent + heights.descent}});
+    if (first >= characters.end() || last < characters.location) return;
+    constexpr double kSamePlace = 1e-6;
+    if (piece && std::abs(left - piece->right) < kSamePlace) {
+      piece->right = right;
+    } else {
+      addPiece();
+      piece = {left, right};
+    }
   };
   double x = -GetLeftHangingWidth();
   if (HasText(*this)) {
@@ -41,6 +59,7 @@ TPLRef<DRPath> TLine::CopyHighlightPath(PLRange characters) const {
       const auto [first, last] = std::minmax(left.character, right.character);
       cover(first, last, i == 0 ? x : left.offset, i + 2 == carets.size() ? x + fWidth : right.offset);
     }
+    addPiece();
     return path;
   }
   for (const QLRun* object : fRuns) {
@@ -51,5 +70,6 @@ TPLRef<DRPath> TLine::CopyHighlightPath(PLRange characters) const {
       cover(first, first + glyphs.AttachmentCountAt(i), x, x + glyphs.AdvanceWidthAt(i));
     }
   }
+  addPiece();
   return path;
 }

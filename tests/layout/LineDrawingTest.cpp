@@ -454,6 +454,31 @@ TEST(LineDrawing, LetsProgramsDrawTheGlyphs) {
   EXPECT_EQ(canvas.row(2), std::string(11, '.') + std::string(8, '#') + std::string(81, '.'));
 }
 
+// Runs out of sight are passed over, but not those that reach in.
+TEST(LineDrawing, LooksTheSameThroughAWindow) {
+  std::u16string text;
+  for (int i = 0; i < 30; ++i) text += u"fj שָׁלוֹם ";
+  const auto string = PLMake<PLMutableAttributedString>(PLString::Make(text).get(), InFont(DejaVuSans(20)));
+  for (PLIndex i = 0; i < string->length(); i += 3)
+    string->setAttribute({i, 1}, kQLForegroundColorAttributeName, Color(1, 0, 0));
+  const auto line = LineOf(string);
+  constexpr int kLine = 2400, kWindow = 50;
+  const auto draw = [&](int left, int width) {
+    Canvas canvas(width, 30);
+    DRContextSetTextPosition(canvas.context, -left, 8);
+    QLLineDraw(line, canvas.context);
+    return AlphaOf(canvas);
+  };
+  const std::vector<uint8_t> whole = draw(0, kLine);
+  for (int left = 0; left + kWindow <= kLine; left += 97) {
+    const std::vector<uint8_t> part = draw(left, kWindow);
+    for (int y = 0; y < 30; ++y)
+      ASSERT_TRUE(std::equal(&part[size_t(y * kWindow)], &part[size_t(y * kWindow)] + kWindow,
+                             &whole[size_t(y * kLine + left)]))
+          << left;
+  }
+}
+
 TEST(RunDrawing, DrawsPartsOfRunsInTheirPlaces) {
   const auto line = LineOf(Cells(u"abcd", {{kQLBackgroundColorAttributeName, Color(0, 1, 0)}}));
   QLRunRef run = QLLineGetRunAtIndex(line, 0);

@@ -6,6 +6,7 @@
 
 #include "layout/drawing/Backgrounds.h"
 #include "layout/drawing/LineDecorations.h"
+#include "layout/drawing/VisibleBand.h"
 #include "layout/typesetting/TTypesetter.h"
 #include "platform/tracery/DRContextText.h"
 
@@ -21,14 +22,21 @@ void TLine::DrawForeground(DRContext* context) const {
   DRContextSetTextPosition(context, position.x - GetLeftHangingWidth(), position.y);
   uint8_t decoration = 0;
   std::optional<DRContext::Session> session;
-  for (const QLRun* run : fRuns) {
-    if (run->run().attributes.Has(TAttributes::kSpecialRun)) {
+  constexpr size_t kManyRuns = 8;  // for fewer it costs more than it saves
+  std::optional<VisibleBand> visible;
+  if (fRuns.size() >= kManyRuns) visible.emplace(context);
+  for (const QLRun* object : fRuns) {
+    const TRun& run = object->run();
+    decoration |= run.attributes.decoration;
+    if (run.attributes.Has(TAttributes::kSpecialRun)) {
       session.reset();  // it may call the program
+    } else if (const DRPoint pen = DRContextGetTextPosition(context); visible && visible->Hides(run, pen.x)) {
+      DRContextSetTextPosition(context, pen.x + run.Width(), pen.y);
+      continue;
     } else if (!session) {
       session.emplace(*context);
     }
-    run->run().DrawGlyphs(context, {0, run->run().GlyphCount()});
-    decoration |= run->run().attributes.decoration;
+    run.DrawGlyphs(context, {0, run.GlyphCount()});
   }
   DrawDecorations(*this, drawing, decoration);
 }

@@ -44,6 +44,9 @@ VisibleBand::VisibleBand(DRContext* context) {
   const DRRect visible = context->visibleRect();
   fBottom = visible.origin.y;
   fTop = visible.origin.y + visible.size.height;
+  if (!(std::abs(text.a) <= 1 && std::abs(text.c) <= 1)) return;
+  fLeft = visible.origin.x;
+  fRight = visible.origin.x + visible.size.width;
 }
 
 bool VisibleBand::Hides(const TLine& line, double baseline) const {
@@ -56,4 +59,21 @@ bool VisibleBand::Hides(const TLine& line, double baseline) const {
     if (!HasPlainInk(run.attributes) || !(rise + ReachOf(run) < distance)) return false;
   }
   return true;
+}
+
+bool VisibleBand::Hides(const TRun& run, double pen) const {
+  double left = pen, right = pen + run.Width();
+  const auto distance = [&] { return std::max(fLeft - right, left - fRight); };
+  if (!(distance() > 0) || !HasPlainInk(run.attributes)) return false;
+  const TStorageRange& glyphs = run.storageRange;
+  const bool movesBaseline = glyphs.Has(TStorageRange::kCustomAdvances) || run.InitialAdvance().height != 0;
+  if (movesBaseline) return false;
+  if (glyphs.Has(TStorageRange::kHasOrigins)) {
+    pen += run.InitialAdvance().width;
+    for (PLIndex i = 0; i < glyphs.Length(); pen += glyphs.AdvanceWidthAt(i++)) {
+      left = std::min(left, pen + glyphs.OriginAt(i).x);
+      right = std::max(right, pen + glyphs.OriginAt(i).x);
+    }
+  }
+  return ReachOf(run) < distance();
 }

@@ -1,4 +1,4 @@
-// The heights between which a context can show ink. Lines beyond them need not be drawn.
+// Where a context can show ink. Lines above and below need not be drawn, nor runs beside it.
 #pragma once
 
 #include <limits>
@@ -10,8 +10,10 @@ class VisibleBand {
   explicit VisibleBand(DRContext* context);
 
   bool Hides(const TLine& line, double baseline) const;
+  bool Hides(const TRun& run, double pen) const;
 
  private:
-  double fBottom = -std::numeric_limits<double>::infinity();
-  double fTop = std::numeric_limits<double>::infinity();
+  static constexpr double kFar = std::numeric_limits<double>::infinity();
+  double fBottom = -kFar, fTop = kFar;
+  double fLeft = -kFar, fRight = kFar;
 };

@@ -26,6 +26,7 @@ bool TOpenTypeMorph::HasShapingEngine() const {
       return true;  // for glyphs in any order
     case USCRIPT_ARMENIAN:
     case USCRIPT_CHEROKEE:
+    case USCRIPT_COMMON:
     case USCRIPT_CYRILLIC:
     case USCRIPT_GEORGIAN:
     case USCRIPT_GREEK:
@@ -57,7 +58,9 @@ void TOpenTypeMorph::MoveSakots(SyncState& sync) {
 
 EngineFeatures TOpenTypeMorph::FeaturesWithoutEngine() const {
   const bool isHanOrKana = fSystem.script == USCRIPT_HAN || fSystem.script == USCRIPT_KATAKANA_OR_HIRAGANA;
-  return {.off = isHanOrKana && fHasPlainOrder ? Tag("calt") : 0};
+  // Fonts for code draw the whole of "=>" with its second glyph, back over the first: the wrong way here.
+  const bool isRightToLeftSigns = fSystem.script == USCRIPT_COMMON && fGlyphs.Direction() < 0;
+  return {.off = (isHanOrKana && fHasPlainOrder) || isRightToLeftSigns ? Tag("calt") : 0};
 }
 
 EngineFeatures TOpenTypeMorph::ApplyShapingEngine(OTL::GlyphLookups& plan, SyncState& sync) {

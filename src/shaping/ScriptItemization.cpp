@@ -182,6 +182,7 @@ class Itemizer {
   TRunGlue& fGlyphs;
   const TCharStream* const fText;  // null for the glyphs of a client
   ScriptItem fItem;
+  bool fHasLetters = false;  // or other characters of a script
 };
 
 // --- Selecting the script and language system
@@ -213,7 +214,13 @@ std::optional<ScriptItem> Itemizer::ItemizeFirstRuns() {
   fItem.system = first.attributes.GetScriptAndLangSys();
   if (fItem.system.script == USCRIPT_INVALID_CODE) fItem.system.script = first.scriptCode;
   SelectSystem();
-  if (DividesByScript(fItem.font, fItem.system)) return ItemizeRuns() ? Item() : std::nullopt;
+  if (DividesByScript(fItem.font, fItem.system)) {
+    if (!ItemizeRuns()) return std::nullopt;
+    // Signs between right-to-left words in another font: neither engine nor features for that script suit
+    // them.
+    if (!fHasLetters && fGlyphs.Direction() < 0) fItem.system.script = USCRIPT_COMMON;
+    return Item();
+  }
   if (face.IgnoresScriptAnalysis() && FoundOtherScript()) fItem.system.script = USCRIPT_INVALID_CODE;
   KeepAlikeRuns();
   return Item();
@@ -294,6 +301,7 @@ void Itemizer::StartScript(PLIndex run, State& state, int32_t script) {
   for (PLIndex i = state.firstRun; i <= run; ++i) fGlyphs.Line().RunAt(i).scriptCode = script;
   state.script = script;
   state.isRunFixed = true;
+  fHasLetters = true;
 }
 
 // A run without characters of any script goes with the text around it.

@@ -129,6 +129,15 @@ TEST(ShapedText, HasContextsButNoLigaturesAcrossColours) {
   }
 }
 
+// Their glyphs for joined signs reach back to the left.
+TEST(ShapedText, HasPlainSignsBetweenRightToLeftWords) {
+  const auto font = InstalledFont("truetype/jetbrains-mono/JetBrainsMono-Regular.ttf");
+  for (const char16_t* text : {u"א->ב", u"ا->ب"}) {
+    const auto names = NamesOf(LineOf(text, InFont(font))->object);
+    EXPECT_NE(names.find("| less hyphen |"), std::string::npos) << names;
+  }
+}
+
 TEST(ShapedText, IsKernedOnlyWhereTheAttributesAllowIt) {
   const auto text = PLMake<PLMutableAttributedString>(PLString::Make(u"AVAV"), InFont(InstalledFont(kSans)));
   text->setAttribute({2, 2}, kQLKernAttributeName, PLNumber::Make(0));

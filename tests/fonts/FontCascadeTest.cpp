@@ -94,6 +94,11 @@ TEST(FontCascade, AsksTheFontsOfTheProgramFirst) {
   EXPECT_EQ(covered, 1);
   const auto forPrivateUse = PLAdopt(QLFontCreateForCharacters(font, u"\uE000a", 2, &covered));
   EXPECT_EQ(forPrivateUse->object.GetBaseFont(), own.get());
+
+  const auto colored = FixtureFace("Colored.ttf", {{Tag("cmap"), CharacterMapTable({{U'😀', 1}})}});
+  const auto withEmoji = FontWithUserFonts({colored.get()});
+  const auto smile = TFontCascade(withEmoji, nullptr).CreateFallback(withEmoji->object, u"😀", {});
+  EXPECT_EQ(smile->object.GetBaseFont(), colored.get());
 }
 
 // A font that is put together of several is searched through.

@@ -239,7 +239,8 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CopyEmojiFontDescriptor(const PLArra
     if (!(QLFontDescriptorGetSymbolicTraits(descriptor) & kQLTraitColorGlyphs)) continue;
     const auto characters = descriptor->object.CopyAttribute(kIDCharacterSet, kQLFontCharacterSetAttribute);
     const auto* set = PLCast<PLCharacterSet>(characters);
-    if (set && set->contains(kEmojiSelector)) return PLShare(descriptor);
+    // Many emoji fonts have the selector only in their 'cmap' subtable for variation sequences.
+    if (set && (set->contains(kEmojiSelector) || set->contains(U'\U0001F600'))) return PLShare(descriptor);
   }
   return CopySystemFontDescriptorByName(_QLGetEmojiFontName(ui == UIFontFlag::UserInterface), ui, 0);
 }

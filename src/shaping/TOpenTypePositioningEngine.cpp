@@ -120,8 +120,49 @@ bool TOpenTypePositioningEngine::ApplyLookups(const ScriptRules& rules, SyncStat
   AttachedDeltas attached(fGlyphs);
   if (!found.lookups.empty()) fGPOS->ApplyLookups(fGlyphs, found.lookups, sync);
   if (rules.marks == MarkWidths::ZeroAfter) sync.changed |= ZeroMarkWidths(fGlyphs);
-  fGlyphs.PlaceAttachedMarks();
+  PileUpMarks(fGlyphs.PlaceAttachedMarks());
   return attached.deltas.empty();
+}
+
+// Many fonts have no mark-to-mark anchors, or not for all marks. Those on the same anchor of a letter hide
+// each other then: the tone of ɔ̃́ is lost in the tilde.
+void TOpenTypePositioningEngine::PileUpMarks(std::span<const PLIndex> attachments) {
+  const bool areMarksPiled = fScript == USCRIPT_LATIN || fScript == USCRIPT_GREEK ||
+                             fScript == USCRIPT_CYRILLIC || fScript == USCRIPT_LAO;
+  if (!areMarksPiled || fGlyphs.IsVertical()) return;
+  const auto inkOf = [&](PLIndex index) {
+    const uint16_t glyph = fGlyphs.GetGlyphID(index);
+    DRRect ink;
+    fFont.GetBoundingBoxesForGlyphs(&glyph, &ink, 1, kQLFontOrientationDefault);
+    const DRPoint origin = fGlyphs.GetOrigin(index);
+    return DRRectOffset(ink, origin.x, origin.y);
+  };
+  const auto top = [](DRRect box) { return box.origin.y + box.size.height; };
+  const auto hides = [](DRRect box, DRRect other) {
+    const DRSize common = DRRectIntersection(box, other).size;
+    return common.width > std::min(box.size.width, other.size.width) / 2 &&
+           common.height > std::min(box.size.height, other.size.height) / 2;
+  };
+  const double gap = fFont.GetSize() / 16;
+  DRRect pile;
+  for (size_t i = 1; i < attachments.size(); ++i) {
+    const PLIndex mark = PLIndex(i), letter = attachments[i];
+    if (letter < 0 || attachments[i - 1] != letter || fGlyphs.GetAdvance(mark - 1) != DRSize()) continue;
+    if (i == 1 || attachments[i - 2] != letter) pile = inkOf(mark - 1);
+    const DRRect ink = inkOf(mark);
+    if (!hides(pile, ink)) {
+      pile = ink;
+      continue;
+    }
+    const DRRect base = inkOf(letter);
+    const double middle = base.origin.y + base.size.height / 2;
+    double rise = 0;
+    if (ink.origin.y > middle) rise = top(pile) + gap - ink.origin.y;
+    if (top(ink) < middle) rise = pile.origin.y - gap - top(ink);
+    const DRPoint origin = fGlyphs.GetOrigin(mark);
+    fGlyphs.SetOrigin(mark, {origin.x, origin.y + rise});
+    pile = DRRectUnion(pile, DRRectOffset(ink, 0, rise));
+  }
 }
 
 // A 'kern' table has its turn later, but for scripts whose marks need more than that.

@@ -144,41 +144,68 @@ TEST(CombiningMarks, LeaveLettersToOtherFontsWhereTheyWouldLookWrong) {
   }
 }
 
-// In a font without rules for marks. Places are those of the ink.
+// The ink of each glyph, where it stands.
+std::vector<DRRect> InkOf(const TPLRef<QLFont>& font, const char16_t* text) {
+  const auto line = LineOf(text, InFont(font));
+  std::vector<DRRect> boxes;
+  const TRun& run = line->object.RunAt(0);
+  line->object.CachePositions();
+  for (PLIndex i = 0; i < run.GlyphCount(); ++i) {
+    if (run.storageRange.IsDeleted(i)) continue;
+    const uint16_t glyph = run.storageRange.GlyphAt(i);
+    DRRect box;
+    font->object.GetBoundingBoxesForGlyphs(&glyph, &box, 1, kQLFontOrientationDefault);
+    const DRPoint place = run.GetPositions()->points[size_t(i)];
+    boxes.push_back({{box.origin.x + place.x, box.origin.y + place.y}, box.size});
+  }
+  return boxes;
+}
+
+double TopOf(DRRect box) { return box.origin.y + box.size.height; }
+
+// In a font without rules for marks.
 TEST(CombiningMarks, StandOnTheirLetterByTheirShapes) {
   const auto font = Installed("dejavu/DejaVuMathTeXGyre.ttf");
-  const auto boxesOf = [&](const char16_t* text) {
-    const auto line = LineOf(text, InFont(font));
-    std::vector<DRRect> boxes;
-    const TRun& run = line->object.RunAt(0);
-    line->object.CachePositions();
-    for (PLIndex i = 0; i < run.GlyphCount(); ++i) {
-      const uint16_t glyph = run.storageRange.GlyphAt(i);
-      DRRect box;
-      font->object.GetBoundingBoxesForGlyphs(&glyph, &box, 1, kQLFontOrientationDefault);
-      const DRPoint place = run.GetPositions()->points[size_t(i)];
-      boxes.push_back({{box.origin.x + place.x, box.origin.y + place.y}, box.size});
-    }
-    return boxes;
-  };
+  const auto boxesOf = [&](const char16_t* text) { return InkOf(font, text); };
   const auto middle = [](DRRect box) { return box.origin.x + box.size.width / 2; };
-  const auto top = [](DRRect box) { return box.origin.y + box.size.height; };
 
   const auto above = boxesOf(u"x\u0302\u0303z");
   ASSERT_EQ(above.size(), 4u);
   EXPECT_NEAR(middle(above[1]), middle(above[0]), 0.5);
   EXPECT_NEAR(middle(above[2]), middle(above[1]), 0.01);
-  EXPECT_GT(above[1].origin.y, top(above[0]));
-  EXPECT_GT(above[2].origin.y, top(above[1])) << "the second stands on the first";
+  EXPECT_GT(above[1].origin.y, TopOf(above[0]));
+  EXPECT_GT(above[2].origin.y, TopOf(above[1])) << "the second stands on the first";
   EXPECT_GT(above[3].origin.x, middle(above[0]));
 
   const auto joined = boxesOf(u"e\u0323\u0301z");
   EXPECT_NEAR(middle(joined[1]), middle(joined[0]), 1) << "the letter took in the other mark";
-  EXPECT_GT(joined[1].origin.y, top(joined[0]));
+  EXPECT_GT(joined[1].origin.y, TopOf(joined[0]));
 
   const auto below = boxesOf(u"x\u0323z");
-  EXPECT_LT(top(below[1]), below[0].origin.y);
+  EXPECT_LT(TopOf(below[1]), below[0].origin.y);
   EXPECT_NEAR(middle(below[1]), middle(below[0]), 0.5);
+}
+
+// Tones of African languages and accents of Slavonic, in fonts that have places for some marks only.
+TEST(CombiningMarks, HideNoOtherMark) {
+  const struct {
+    const char* file;
+    const char16_t* text;
+    const char* why;
+  } cases[] = {
+      {"dejavu/DejaVuSans.ttf", u"\u0254\u0303\u0301", "the font puts marks on marks first"},
+      {"dejavu/DejaVuSans.ttf", u"\u0100\u0300", "capitals have another form of the mark, and no anchor"},
+      {"dejavu/DejaVuSans.ttf", u"\u0430\u0486\u0301", "the mark has no anchor for others"},
+      {"dejavu/DejaVuSansMono.ttf", u"\u0254\u0303\u0304\u0301", "nor has any"},
+      {"roboto/unhinted/RobotoTTF/Roboto-Regular.ttf", u"\u0430\u0486\u0301",
+       "only one has a place on the letter"},
+  };
+  for (const auto& [file, text, why] : cases) {
+    const std::vector<DRRect> ink = InkOf(Installed(file), text);
+    EXPECT_GT(ink.size(), 1u);
+    for (size_t i = 1; i < ink.size(); ++i)
+      EXPECT_GT(ink[i].origin.y, TopOf(ink[i - 1])) << file << ": " << why;
+  }
 }
 
 // As the Slavonic signs of large numbers do.
@@ -254,6 +281,19 @@ TEST(CombiningMarks, KeepTheirColoursInAnotherOrder) {
     EXPECT_EQ(bool(run.attributes.foregroundColor), run.stringRange.contains(3));
   }
   EXPECT_THAT(characters, ElementsAre(2, 3, 1, 0));
+}
+
+// As books show tones: the letter is black and its last mark red.
+TEST(CombiningMarks, KeepTheirColoursOnALetter) {
+  const auto font = Installed("noto/NotoSans-Regular.ttf");
+  const auto red = PLAdopt(DRColorCreateSRGB(1, 0, 0, 1));
+  for (const char16_t* const characters : {u"e\u0301", u"o\u0323\u0300"}) {
+    const auto text = PLAdopt(PLAttributedStringCreateMutable(PLString::Make(characters), InFont(font)));
+    PLAttributedStringSetAttribute(text, {text->length() - 1, 1}, kQLForegroundColorAttributeName, red);
+    const auto line = PLAdopt(QLLineCreateWithAttributedString(text));
+    ASSERT_EQ(line->object.RunCount(), 2);
+    for (PLIndex run = 0; run < 2; ++run) EXPECT_FALSE(NamesOf(line->object.RunAt(run)).empty());
+  }
 }
 
 // A glyph of one font cannot stand in a run that has another.

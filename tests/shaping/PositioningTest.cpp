@@ -88,6 +88,7 @@ TEST(Positioning, PutsGlyphsWhereTheLookupsSay) {
       {{"mark"}, "1a", "1 0,0  a 200,0  700", "a mark on nothing"},
       {{"mark"}, "F1", "F 0,0  1 300,800  700", "on the last part of a ligature"},
       {{"mark", "mkmk"}, "a12", "a 0,0  1 150,700  2 150,850  900", "a mark on a mark"},
+      {{"mkmk", "mark"}, "a12", "a 0,0  1 150,700  2 150,850  900", "whichever lookup is first"},
       {{"mark", "mkcl"},
        "a132",
        "a 0,0  1 150,700  3 200,-10  2 150,850  1100",

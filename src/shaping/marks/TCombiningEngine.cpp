@@ -131,7 +131,16 @@ TCombiningEngine::Result TCombiningEngine::ResolveCombiningMarks(bool isRightToL
   Result result;
   ForEachCluster(
       isRightToLeft ? -1 : 1,
-      [&](const Cluster& cluster) {
+      [&](Cluster cluster) {
+        if (fGlyphs.HasLine() && cluster.direction > 0) {  // marks in another colour keep it
+          const TLine& line = fGlyphs.Line();
+          const PLIndex start = cluster.characters.location;
+          const PLIndex end = line.RunAt(line.FindRunWithCharIndex(start)).stringRange.end();
+          if (end < cluster.characters.end()) {
+            cluster.characters.length = end - start;
+            result.resolvedAll = false;
+          }
+        }
         TCharStream::Buffer buffer;
         MarkedText::Sources indices;
         const char16_t* const characters = CharactersWithGlyphs(cluster, buffer, indices, true);
@@ -265,12 +274,17 @@ bool TCombiningEngine::Apply(const Cluster& cluster, const QLFont* font, const M
 bool TCombiningEngine::PlaceCombiningMarks() {
   bool changed = false;
   PLIndex skipped = 0;  // up to here
-  ForEachCluster(1, [&](const Cluster& cluster) {
+  ForEachCluster(1, [&](Cluster cluster) {
     if (cluster.characters.location < skipped) return;
     if (cluster.hasBase) {
       const auto type = PLStringCharacterClusterType::ComposedCharacter;
       const PLRange whole = fText.GetClusterRangeForRange(cluster.characters, type);
       skipped = whole.end();
+      // The font may have put the first marks on their letter, and have no place for the others.
+      const bool isBehindMark =
+          whole.location < cluster.characters.location && whole.end() == cluster.characters.end() &&
+          IsCombiningMark(TCharStreamIterator(fText).GetChar(cluster.characters.location));
+      if (isBehindMark) cluster.characters = whole;
       if (whole != cluster.characters) return;
     }
     TCharStream::Buffer buffer;

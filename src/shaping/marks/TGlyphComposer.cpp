@@ -160,13 +160,24 @@ bool TGlyphComposer::ComposeHorizontally(const Place& base, Marks& marks, PLInde
                   0,         BoxOfNextLetter(*base.run, end), 0};
   if (cluster.box.size.width == 0) cluster.box.size.width = cluster.advance.width;
 
+  // From left to right the pen is behind the base when it comes to the marks.
+  const auto passed = [&] { return glyphs.IsRightToLeft() ? DRSize() : cluster.advance; };
+  const DRSize before = passed();
   size_t placed = 0;
   for (; placed < marks.size(); ++placed) {
     TRun& run = *marks[placed].place.run;
     const bool isAlike =
         MayCompose(run.Font()) && !run.attributes.verticalForms && run.storageRange.Level() == glyphs.Level();
     if (!isAlike) break;
-    PlaceMark(marks[placed], BoxOf(marks[placed].place), cluster);
+    Mark& mark = marks[placed];
+    const DRRect box = BoxOf(mark.place);
+    if (run.storageRange.PropsAt(mark.place.glyph) & kGlyphCombiningMark) {
+      PlaceMark(mark, box, cluster);
+    } else {  // by the font
+      const DRPoint place = run.storageRange.OriginAt(mark.place.glyph);
+      mark.offset = {place.x + before.width, place.y + before.height};
+      cluster.box = DRRectUnion(cluster.box, Moved(box, mark.offset));
+    }
   }
   marks.resize(placed);
   if (placed == 0) return false;
@@ -175,12 +186,11 @@ bool TGlyphComposer::ComposeHorizontally(const Place& base, Marks& marks, PLInde
     cluster.advance.width = std::max(cluster.advance.width, cluster.rightmost);
   glyphs.SetAdvance(base.glyph, cluster.advance);
   glyphs.SetOrigin(base.glyph, {origin.x + cluster.shift, origin.y});
-  // From left to right the pen is behind the base by then.
-  const DRSize passed = glyphs.IsRightToLeft() ? DRSize() : cluster.advance;
+  const DRSize behind = passed();
   for (const Mark& mark : marks) {
     const auto& [run, glyph] = mark.place;
     TStorageRange& range = run->storageRange;
-    range.SetOrigin(glyph, {mark.offset.x - passed.width + cluster.shift, mark.offset.y - passed.height});
+    range.SetOrigin(glyph, {mark.offset.x - behind.width + cluster.shift, mark.offset.y - behind.height});
     if (&mark != &marks.back()) range.SetProps(glyph, range.PropsAt(glyph) | kGlyphUnsafeToBreakAfter);
   }
   return true;

@@ -195,10 +195,17 @@ PLIndex PositioningPass::FindLetter(TGlyphIterator& glyphs, const Coverage& part
   return isFound ? letter : -1;
 }
 
+// Some fonts, such as DejaVu, have their mark-to-mark lookups first. A later one would put all marks of a
+// letter on the same anchor.
+bool PositioningPass::StandsOnMark(PLIndex mark) const {
+  const PLIndex lower = fGlyphs.AttachmentOf(mark);
+  return lower >= 0 && IsMark(fGlyphs.GetGlyphID(lower));
+}
+
 bool PositioningPass::ApplyMarkBasePos(TableView subtable, const Place& place) {
   const MarkSubtable table(subtable);
   const PLIndex base = FindLetter(place.glyphs, table.attachments);
-  if (base < 0) return false;
+  if (base < 0 || StandsOnMark(place.glyphs.current)) return false;
   const auto anchors = table.AnchorsOn(fGlyphs.GetGlyphID(base), place.coverageIndex - 1);
   return AlignMarkAnchor(base, place.glyphs.current, anchors.attachment, anchors.mark);
 }
@@ -221,7 +228,7 @@ bool PositioningPass::ApplyMarkLigPos(TableView subtable, const Place& place) {
   const MarkSubtable table(subtable);
   const PLIndex ligature = FindLetter(place.glyphs, Coverage());
   const uint32_t covered = ligature < 0 ? 0 : table.attachments.Search(fGlyphs.GetGlyphID(ligature));
-  if (!covered) return false;
+  if (!covered || StandsOnMark(place.glyphs.current)) return false;
   const uint16_t offset = CountedArray<BE16>(table.anchors)[covered - 1];
   const TableView components = offset ? table.anchors.from(offset) : TableView();
   const uint32_t count = CountOf(components);

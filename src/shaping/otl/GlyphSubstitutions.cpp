@@ -4,10 +4,16 @@
 
 namespace OTL {
 
-// Counts as done also when the glyph stays the same, so that no further subtable is tried.
+// Counts as done also when the glyph stays the same, so that no further subtable is tried. Another form of a
+// mark is still placed by its bounding box where the font has no anchor for it.
 void SubstitutionPass::SetGlyph(const Place& place, uint16_t glyph) {
-  fGlyphs.SetGlyphID(place.glyphs.current, glyph);
-  Substituted({place.glyphs.current, 1}, 1);
+  const PLIndex index = place.glyphs.current;
+  const bool isMark = fGlyphs.GetGlyphProps(index) & kGlyphCombiningMark;
+  fGlyphs.SetGlyphID(index, glyph);
+  if (isMark && !fGlyphs.IsDeleted(index))
+    fGlyphs.SetGlyphProps(index,
+                          (fGlyphs.GetGlyphProps(index) & ~uint32_t(kGlyphFormerMark)) | kGlyphCombiningMark);
+  Substituted({index, 1}, 1);
 }
 
 bool SubstitutionPass::ApplySingleSubst(TableView subtable, const Place& place) {

@@ -154,9 +154,9 @@ void TRunGlue::AttachMark(PLIndex mark, PLIndex to, DRPoint distance) {
 }
 
 // In the order of the text, so that a mark on a mark finds that one in its place.
-void TRunGlue::PlaceAttachedMarks() {
-  const std::vector<PLIndex> attachments = std::exchange(fAttachments, {});
-  if (attachments.empty() || !KeepsOrigins()) return;
+std::vector<PLIndex> TRunGlue::PlaceAttachedMarks() {
+  std::vector<PLIndex> attachments = std::exchange(fAttachments, {});
+  if (attachments.empty() || !KeepsOrigins()) return {};
   const PLIndex count = length();
   // The advance of a few glyphs is summed up by itself, so that it is the same wherever they stand. For many
   // marks on one letter all sums are kept.
@@ -188,6 +188,7 @@ void TRunGlue::PlaceAttachedMarks() {
     SetOrigin(mark,
               {distance.x + origin.x + sign * advance.width, distance.y + origin.y + sign * advance.height});
   }
+  return attachments;
 }
 
 void TRunGlue::TGlyph::AdjustXPositionBy(double delta) {

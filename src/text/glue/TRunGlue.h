@@ -147,7 +147,7 @@ class TRunGlue {
   PLIndex AttachmentOf(PLIndex mark) const {  // -1 for none
     return fAttachments.empty() ? -1 : fAttachments[size_t(mark)];
   }
-  void PlaceAttachedMarks();
+  std::vector<PLIndex> PlaceAttachedMarks();  // what each glyph was attached to, or -1; empty without marks
   void SetGlyphID(PLIndex index, uint16_t glyph);  // measures it; 0xFFFF deletes
   void Delete(PLIndex index, uint32_t props = 0);
   GlyphEntry GetGlyphEntry(PLIndex index);

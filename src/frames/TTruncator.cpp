@@ -322,7 +322,7 @@ void TTruncator::Append(Pieces pieces, RunSequence token) {
     TRun& last = beginning.parts.back().object->run();
     last.storageRange.DetachStorage();
     last.IncrementAttachCountForChar(last.stringRange.end() - 1, pieces.dropped.length);
-    last.EnsureRareData().truncatedFrom = last.stringRange.end();
+    last.EnsureRareData().truncatedFrom = last.ShownStringRange().end();
     last.stringRange.length += pieces.dropped.length;
   }
 

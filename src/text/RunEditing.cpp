@@ -143,7 +143,9 @@ void TRun::TruncateUnorderedEnd(PLRange range, bool keepsStart, const TCharStrea
 // --- Joining and reversing
 
 bool TRun::AbsorbFollowingRun(const TRun& following) {
-  return storageRange.AbsorbFollowing(following.storageRange);
+  if (!storageRange.AbsorbFollowing(following.storageRange)) return false;
+  shapingBits |= following.shapingBits;
+  return true;
 }
 
 void TRun::ReverseGlyphs() {

@@ -414,6 +414,8 @@ TEST(GlyphEncoding, ChoosesTheFontsOfALine) {
       {"DejaVuSansMono", u"👨\u200D👩\u200D👧", nullptr, "KestrelColorEmoji", "but goes with its emoji"},
       {"NotoSansHebrew-Bold", u"\u2212$250", nullptr, "NotoSansTamil-Bold NotoSans-Bold",
        "signs decide only for themselves"},
+      {"NotoSansArabic-Regular", u"[漢]", PLSTR("ja"),
+       "NotoSans-Regular NotoSansCJKjp-Regular NotoSans-Regular", "brackets for each other"},
   };
   for (const auto& [font, text, language, fonts, why] : kCases) {
     const auto line = LineOf(TextIn(font, text, language));

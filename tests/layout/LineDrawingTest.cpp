@@ -188,17 +188,26 @@ TEST(LineDrawing, LeavesTruncatedTextOutOfDocuments) {
       {"NotoSans-Regular", "Invoice for the second quarter", Middle, "Invoic…uarter"},
       {"NotoSansHebrew-Regular", "חשבונית 12345 עבור רבעון שני", Middle, "חשבוני…עון שני"},
   };
+  const auto textIn = [](const QLLine* line) {
+    auto document = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 200, 40));
+    DRContextSetTextPosition(document, 20, 20);
+    QLLineDraw(line, document);
+    document = nullptr;
+    return TextOfDocument(PathOfDocument());
+  };
   for (const auto& [name, text, type, shown, hasToken] : cases) {
     const auto font = PLAdopt(QLFontCreateWithName(String(name), 20, nullptr));
     const auto line = LineOf(String(text)->view(), InFont(font));
     const auto truncated = PLAdopt(hasToken ? QLLineCreateTruncatedLineWithTokenHandler(line, 140, type, {})
                                             : QLLineCreateTruncatedLine(line, 140, type, nullptr));
-    auto document = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 200, 40));
-    DRContextSetTextPosition(document, 20, 20);
-    QLLineDraw(truncated, document);
-    document = nullptr;
-    EXPECT_EQ(TextOfDocument(PathOfDocument()), shown);
+    EXPECT_EQ(textIn(truncated), shown);
   }
+
+  const auto font = PLAdopt(QLFontCreateWithName(String("NotoSans-Regular"), 20, nullptr));
+  const auto once = PLAdopt(QLLineCreateTruncatedLine(LineOf(u"Invoice for the second quarter", InFont(font)),
+                                                      140, Middle, nullptr));
+  const double beginning = once->object.RunAt(0).Width();
+  EXPECT_EQ(textIn(PLAdopt(QLLineCreateTruncatedLine(once, beginning + 0.5, End, nullptr))), "Invoice");
 }
 
 TEST(LineDrawing, TellsDocumentsTheCharacterOfEachGlyph) {

@@ -62,6 +62,7 @@ TEST(Tracking, KeepsTogetherWhatIsReadAsOne) {
       {u"NotoSansMongolian-Regular", u"ᠮᠣᠩ ᠮᠣ", 1, "from left to right too"},
       {u"NotoSansMongolian-Regular", u"ᠮᠣᠩ᠂ ᠮᠣ", 2, "which punctuation does not"},
       {u"NotoNaskhArabic-Regular", u"دار 12 ۱۲", 6, "nor do digits"},
+      {u"NotoSans-Regular", u"་དོ", 2, "a vowel of a fallback font, behind a sign"},
   };
   for (const auto& [name, text, spaces, why] : cases) {
     const auto font = PLAdopt(QLFontCreateWithName(PLString::Make(name), 10, nullptr));

@@ -378,9 +378,9 @@ TGlyphEncoder::Gap TGlyphEncoder::FindGap(Piece& piece, PLRange cluster) {
   return {missing, missing, endsText && isNew};
 }
 
-// Up to a closing quotation mark, which belongs to the text around it, to a letter that the run's own font
-// can build, or to an emoji. Signs and spaces choose no font for what is behind them, so that an amount looks
-// alike with and without a minus.
+// Up to a closing quotation mark or bracket, which belongs to the text around it, to a letter that the run's
+// own font can build, or to an emoji. Signs and spaces choose no font for what is behind them, so that an
+// amount looks alike with and without a minus.
 PLRange TGlyphEncoder::WidenGap(const TRun& run, PLRange missing, PLRange first, PLRange cluster,
                                 PLRange limit) const {
   if (first.end() >= cluster.end() || std::min(cluster.end(), missing.end()) <= first.end()) return first;
@@ -395,15 +395,18 @@ PLRange TGlyphEncoder::WidenGap(const TRun& run, PLRange missing, PLRange first,
   const bool isForEmoji =
       !endsAtEmoji && missing.location == first.location && HasProperty(firstCode, UCHAR_EMOJI_PRESENTATION);
   const bool isForSign = U_GET_GC_MASK(UChar32(firstCode)) & (U_GC_S_MASK | U_GC_P_MASK | U_GC_Z_MASK);
+  int openBrackets = U_GET_GC_MASK(UChar32(firstCode)) & U_GC_PS_MASK ? 1 : 0;
   for (PLIndex index = isForEmoji ? missing.end() : first.end(); index < missing.end(); ++index) {
     PLRange character;
     const char32_t code = characters.GetFullChar(index, &character);
     constexpr uint32_t kOfEmoji = U_GC_S_MASK | U_GC_P_MASK | U_GC_ND_MASK;
     constexpr uint32_t kBehindSigns = U_GC_L_MASK | U_GC_ND_MASK | U_GC_SC_MASK;
     const uint32_t category = U_GET_GC_MASK(UChar32(code));
-    const bool isQuote = category & (U_GC_PI_MASK | U_GC_PF_MASK);
+    if (category & U_GC_PS_MASK) ++openBrackets;
+    const bool isClosing =
+        category & (U_GC_PI_MASK | U_GC_PF_MASK) || (category & U_GC_PE_MASK && --openBrackets < 0);
     const bool mayBeEmoji = endsAtEmoji && category & kOfEmoji && HasProperty(code, UCHAR_EMOJI);
-    if (isQuote || (isForSign && category & kBehindSigns) || WidthModelOf(code) ||
+    if (isClosing || (isForSign && category & kBehindSigns) || WidthModelOf(code) ||
         (mayBeEmoji && isEmoji(ClusterAt(character.location))) ||
         TCombiningEngine::CanBuild(run.attributes.FontObject(), code))
       return RangeBetween(first.location, character.location);

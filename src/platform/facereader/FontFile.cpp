@@ -17,6 +17,7 @@
 #include "platform/facereader/FRNameTable.h"
 #include "platform/facereader/FreeTypeFace.h"
 #include "platform/facereader/HeadTable.h"
+#include "platform/system/SignalsBlocked.h"
 
 struct FontFile::Origin {
   explicit Origin(const struct stat& status)
@@ -146,11 +147,13 @@ void* MapFile(const std::string& path, struct stat& status) {
 }
 
 // For a process that has all file descriptors in use. One is needed only until the file is mapped, and a
-// thread that has its own copy of their table can make room there. Some sandboxes forbid that.
+// thread that has its own copy of their table can make room there. Some sandboxes forbid that. No signal
+// handler may run there, as the files that it opens or closes would be those of the copy.
 void* MapFileInOtherTable(const std::string& path, struct stat& status) {
   void* mapped = MAP_FAILED;
   int error = EMFILE;
   try {
+    const SignalsBlocked blocked;
     std::thread([&] {
       if (unshare(CLONE_FILES) != 0) return;
       close(STDIN_FILENO);

@@ -1,7 +1,5 @@
 #include "platform/system/SerialQueue.h"
 
-#include <pthread.h>
-#include <signal.h>
 #include <unistd.h>
 
 #include <condition_variable>
@@ -11,6 +9,8 @@
 #include <mutex>
 #include <system_error>
 #include <thread>
+
+#include "platform/system/SignalsBlocked.h"
 
 // The queues whose work the thread is doing, innermost first.
 struct SerialQueue::Frame {
@@ -61,9 +61,7 @@ struct SerialQueue::State {
   // False when the system gives no thread.
   bool ensureWorker(const SerialQueue* queue) {
     if (working) return true;
-    sigset_t all, before;
-    sigfillset(&all);
-    pthread_sigmask(SIG_SETMASK, &all, &before);  // signals are for the program's own threads
+    const SignalsBlocked blocked;
     const auto previous = std::make_shared<std::thread>(std::move(worker));  // may still be ending
     try {
       worker = std::thread([this, queue, previous] {
@@ -74,7 +72,6 @@ struct SerialQueue::State {
     } catch (const std::system_error&) {
       worker = std::move(*previous);
     }
-    pthread_sigmask(SIG_SETMASK, &before, nullptr);
     return working;
   }
 

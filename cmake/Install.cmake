@@ -7,6 +7,7 @@ install(TARGETS quillet EXPORT quillet)
 install(DIRECTORY include/ DESTINATION ${CMAKE_INSTALL_INCLUDEDIR})
 # The library's own texts in other languages lie where its bundle is looked for.
 install(DIRECTORY resources/ DESTINATION ${CMAKE_INSTALL_DATADIR}/quillet/kestrelhq.Quillet)
+install(FILES docs/licences.txt DESTINATION ${CMAKE_INSTALL_DOCDIR})
 
 # The exported targets need nothing else, so they are the whole package.
 install(EXPORT quillet NAMESPACE quillet:: FILE quillet-config.cmake DESTINATION ${PACKAGE_FOLDER})

@@ -16,6 +16,7 @@ install(FILES ${PROJECT_BINARY_DIR}/quillet-config-version.cmake DESTINATION ${P
 
 # Relative to the file itself, so that the installed folder can be moved.
 file(RELATIVE_PATH PREFIX_FROM_PC ${CMAKE_INSTALL_FULL_LIBDIR}/pkgconfig ${CMAKE_INSTALL_PREFIX})
+file(RELATIVE_PATH HEADERS_FROM_PC ${CMAKE_INSTALL_FULL_LIBDIR}/pkgconfig ${CMAKE_INSTALL_FULL_INCLUDEDIR})
 configure_file(cmake/quillet.pc.in quillet.pc @ONLY)
 install(FILES ${PROJECT_BINARY_DIR}/quillet.pc DESTINATION ${CMAKE_INSTALL_LIBDIR}/pkgconfig)
 

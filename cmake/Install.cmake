@@ -7,6 +7,7 @@ install(TARGETS quillet EXPORT quillet)
 install(DIRECTORY include/ DESTINATION ${CMAKE_INSTALL_INCLUDEDIR})
 # The library's own texts in other languages lie where its bundle is looked for.
 install(DIRECTORY resources/ DESTINATION ${CMAKE_INSTALL_DATADIR}/quillet/kestrelhq.Quillet)
+install(FILES docs/licences.txt DESTINATION ${CMAKE_INSTALL_DOCDIR})
 
 # The exported targets need nothing else, so they are the whole package.
 install(EXPORT quillet NAMESPACE quillet:: FILE quillet-config.cmake DESTINATION ${PACKAGE_FOLDER})
@@ -15,6 +16,7 @@ install(FILES ${PROJECT_BINARY_DIR}/quillet-config-version.cmake DESTINATION ${P
 
 # Relative to the file itself, so that the installed folder can be moved.
 file(RELATIVE_PATH PREFIX_FROM_PC ${CMAKE_INSTALL_FULL_LIBDIR}/pkgconfig ${CMAKE_INSTALL_PREFIX})
+file(RELATIVE_PATH HEADERS_FROM_PC ${CMAKE_INSTALL_FULL_LIBDIR}/pkgconfig ${CMAKE_INSTALL_FULL_INCLUDEDIR})
 configure_file(cmake/quillet.pc.in quillet.pc @ONLY)
 install(FILES ${PROJECT_BINARY_DIR}/quillet.pc DESTINATION ${CMAKE_INSTALL_LIBDIR}/pkgconfig)
 

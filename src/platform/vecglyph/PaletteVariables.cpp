@@ -24,11 +24,12 @@ size_t ClosingBracket(std::string_view text, size_t from) {
   return text.npos;
 }
 
+// In digits that are the same in every locale.
 std::string TextOf(const DRColor& color) {
   const auto byte = [](double component) { return int(std::lround(component * 255)); };
-  char text[40];
-  std::snprintf(text, sizeof text, "rgba(%d,%d,%d,%.3f)", byte(color.red), byte(color.green),
-                byte(color.blue), color.alpha);
+  char text[10];
+  std::snprintf(text, sizeof text, "#%02x%02x%02x%02x", byte(color.red), byte(color.green), byte(color.blue),
+                byte(color.alpha));
   return text;
 }
 

@@ -79,6 +79,30 @@ TEST(GenericFamilies, AreTheSameForAllUsers) {
   }
 }
 
+TEST(MissingFamilies, HaveThePlaceTakenThatFontconfigNames) {
+  const std::string serif = FontOfFamily("serif"), monospace = FontOfFamily("monospace");
+  const struct {
+    const char* family;
+    std::string font, bold;
+  } kCases[] = {
+      {"Times New Roman", "LiberationSerif", "LiberationSerif-Bold"},  // of the same widths
+      {"Courier New", "LiberationMono", "LiberationMono-Bold"},
+      {"Garamond", serif, "NotoSerif-Bold"},
+      {"Consolas", monospace, "DejaVuSansMono-Bold"},
+      {"monospace", monospace, "DejaVuSansMono-Bold"},
+      {"Nowhere", PhysicalName(FontNamed("")), "NotoSans-Bold"},
+  };
+  for (const auto& [family, font, bold] : kCases) {
+    const auto name = String(family);
+    const auto traits = PLDictionary::Make({{kQLFontSymbolicTrait, PLNumber::Make(kQLTraitBold).get()}});
+    const auto descriptor = PLAdopt(QLFontDescriptorCreateWithAttributes(PLDictionary::Make(
+        {{kQLFontFamilyNameAttribute, name.get()}, {kQLFontTraitsAttribute, traits.get()}})));
+    EXPECT_EQ(PhysicalName(FontNamed(family)), font) << family;
+    EXPECT_EQ(PhysicalName(FontFor(descriptor)), bold) << family;
+    EXPECT_FALSE(QLFontCreateWithNameAndOptions(name, 12, nullptr, kQLFontOptionNoSubstitute)) << family;
+  }
+}
+
 TEST(ExternalNames, StandForHiddenOnes) {
   const auto arabic = PLAdopt(
       QLFontCreateWithNameAndOptions(PLSTR(".ZRArabic-Semibold"), 12, nullptr, kQLFontOptionSystemUI));

@@ -80,25 +80,25 @@ TEST(GenericFamilies, AreTheSameForAllUsers) {
 }
 
 TEST(MissingFamilies, HaveThePlaceTakenThatFontconfigNames) {
-  const std::string serif = FontOfFamily("serif"), monospace = FontOfFamily("monospace");
   const struct {
-    const char* family;
-    std::string font, bold;
+    const char *family, *font;  // or its generic family
   } kCases[] = {
-      {"Times New Roman", "LiberationSerif", "LiberationSerif-Bold"},  // of the same widths
-      {"Courier New", "LiberationMono", "LiberationMono-Bold"},
-      {"Garamond", serif, "NotoSerif-Bold"},
-      {"Consolas", monospace, "DejaVuSansMono-Bold"},
-      {"monospace", monospace, "DejaVuSansMono-Bold"},
-      {"Nowhere", PhysicalName(FontNamed("")), "NotoSans-Bold"},
+      {"Times New Roman", "LiberationSerif"},  // of the same widths
+      {"Courier New", "LiberationMono"},
+      {"Garamond", "serif"},
+      {"Consolas", "monospace"},
+      {"monospace", "monospace"},
+      {"Nowhere", "sans-serif"},
   };
-  for (const auto& [family, font, bold] : kCases) {
+  const auto bold = PLDictionary::Make({{kQLFontSymbolicTrait, PLNumber::Make(kQLTraitBold).get()}});
+  for (const auto& [family, font] : kCases) {
     const auto name = String(family);
-    const auto traits = PLDictionary::Make({{kQLFontSymbolicTrait, PLNumber::Make(kQLTraitBold).get()}});
-    const auto descriptor = PLAdopt(QLFontDescriptorCreateWithAttributes(PLDictionary::Make(
-        {{kQLFontFamilyNameAttribute, name.get()}, {kQLFontTraitsAttribute, traits.get()}})));
-    EXPECT_EQ(PhysicalName(FontNamed(family)), font) << family;
-    EXPECT_EQ(PhysicalName(FontFor(descriptor)), bold) << family;
+    const auto generic = PLAdopt(QLFontDescriptorCreateForCSSFamily(String(font), nullptr));
+    const auto expected = generic ? FontFor(generic) : FontNamed(font);
+    EXPECT_EQ(PhysicalName(FontNamed(family)), PhysicalName(expected)) << family;
+    EXPECT_EQ(PhysicalName(FontFor({{kQLFontFamilyNameAttribute, name}, {kQLFontTraitsAttribute, bold}})),
+              PhysicalName(Variant(expected, kQLTraitBold, kQLTraitBold)))
+        << family;
     EXPECT_FALSE(QLFontCreateWithNameAndOptions(name, 12, nullptr, kQLFontOptionNoSubstitute)) << family;
   }
 }

@@ -50,14 +50,16 @@ extern "C" {
 // Of the matrix, which may be null, only the first four numbers count. Options are bits of QLFontOptions.
 
 // Null only without a descriptor. Its names, file and traits choose the font, as for a single match
-// (QLFontDescriptor.h): the default font when none matches, and the nearest of a family without such traits.
+// (QLFontDescriptor.h), and the nearest of a family without such traits. When none matches, it is what
+// fontconfig's rules put in place of the family (Liberation Serif for "Times New Roman"), or the default
+// font.
 PL_EXPORT QLFontRef QLFontCreateWithFontDescriptor(QLFontDescriptorRef descriptor, double size,
                                                    const DRAffineTransform* matrix);
 PL_EXPORT QLFontRef QLFontCreateWithFontDescriptorAndOptions(QLFontDescriptorRef descriptor, double size,
                                                              const DRAffineTransform* matrix,
                                                              uint64_t options);
-// By PostScript name ("DejaVuSans-Bold"), or else by full or family name. The default font when there is no
-// such font.
+// By PostScript name ("DejaVuSans-Bold"), or else by full or family name. When there is no such font, as
+// above.
 PL_EXPORT QLFontRef QLFontCreateWithName(PLStringRef name, double size, const DRAffineTransform* matrix);
 PL_EXPORT QLFontRef QLFontCreateWithNameAndOptions(PLStringRef name, double size,
                                                    const DRAffineTransform* matrix, uint64_t options);

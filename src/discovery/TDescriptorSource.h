@@ -86,6 +86,9 @@ class TDescriptorSource {
   static int CompareFamilyNames(PLTypeRef a, PLTypeRef b, void* context);
 
   // --- Defaults (DefaultFonts.cpp)
+  // For a family that is not installed, in the style that was asked for: Liberation Serif for Times New
+  // Roman. Null where the default font does.
+  TPLRef<QLFontDescriptor> CreateSubstitute(const PLDictionary* request) const;
   TPLRef<QLFontDescriptor> CreateDefaultDescriptor(UIFontFlag ui) const;
   TPLRef<QLFont> CreateDefaultUserFont() const;
   // The PostScript name of the family's regular face; null without fonts.

@@ -20,6 +20,21 @@ TPLRef<PLString> TDescriptorSource::CopyDefaultFontName(XTGenericFamily family) 
   return font ? PLShare(font->GetPostScriptName()) : name;
 }
 
+TPLRef<QLFontDescriptor> TDescriptorSource::CreateSubstitute(const PLDictionary* request) const {
+  if (!request) return nullptr;
+  const auto* name = request->value<PLString>(kQLFontFamilyNameAttribute);
+  if (!name) name = request->value<PLString>(kQLFontNameAttribute);
+  if (!name) return nullptr;
+  const auto* traits = request->value<PLDictionary>(kQLFontTraitsAttribute);
+  auto family = XTCopyFamilyInPlaceOf(name);
+  if (!family && traits) family = XTCopyDefaultFamilyName(XTGenericFamily::SansSerif);
+  if (!family) return nullptr;
+  auto attributes = PLMake<PLMutableDictionary>();
+  attributes->set(kQLFontFamilyNameAttribute, family.get());
+  if (traits) attributes->set(kQLFontTraitsAttribute, traits);
+  return TDescriptor(attributes).CreateMatchingDescriptor(nullptr, 0, 0);
+}
+
 TPLRef<QLFontDescriptor> TDescriptorSource::CreateDefaultDescriptor(UIFontFlag ui) const {
   const bool isForInterface = ui == UIFontFlag::UserInterface;
   auto descriptor =

@@ -30,7 +30,8 @@ QLFontRef QLFontCreateWithFontDescriptor(QLFontDescriptorRef descriptor, double 
   if (!descriptor) return nullptr;
   if (auto recent = size == 0 && !matrix ? CreateFontOfRecentDescriptor(descriptor->object) : nullptr)
     return recent.detach();
-  const auto match = descriptor->object.CreateMatchingDescriptor(nullptr, size, 0);
+  auto match = descriptor->object.CreateMatchingDescriptor(nullptr, size, 0);
+  if (!match) match = TDescriptorSource().CreateSubstitute(descriptor->object.GetAttributes(false));
   return TPLBase_NEW<QLFont>(match.get(), size, matrix, descriptor).detach();
 }
 
@@ -43,6 +44,9 @@ QLFontRef QLFontCreateWithFontDescriptorAndOptions(QLFontDescriptorRef descripto
   auto match = request->object.CreateMatchingDescriptor(nullptr, size, MatchingOptionsOf(options));
   if (!match) {
     if (options & kQLFontOptionNoSubstitute) return nullptr;
+    match = TDescriptorSource().CreateSubstitute(request->object.GetAttributes(false));
+  }
+  if (!match) {
     match = TDescriptorSource().CreateDefaultDescriptor(
         request->object.IsSystemUIFont() ? UIFontFlag::UserInterface : UIFontFlag::Document);
   }

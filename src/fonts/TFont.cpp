@@ -60,6 +60,7 @@ TPLRef<QLFontDescriptor> DescriptorWithName(const PLString* name, double size, u
   if (!match) {  // the name of a family
     const auto request = PLDictionary::Make({{kQLFontNameAttribute, name}});
     match = source.CopyDescriptorForRequest(request, nullptr, options);
+    if (!match) match = source.CreateSubstitute(request);
   }
   const TBaseFont* face = match && size > 0 ? match->object.GetBaseFont() : nullptr;
   const bool hasFaceForSize = face && face->IsSpliced() && face->IsOpticalFont();

@@ -109,6 +109,15 @@ TEST(DecorationTest, UnderlinesAllFontsAsThickAsTheLargest) {
   const auto decorations = DecorationsOf(LineOf(text));
   ASSERT_EQ(decorations.size(), 1);
   EXPECT_EQ(decorations[0].segment.thickness, 3);
+
+  text = Cells(u"ab cd");
+  text->setAttributes({0, 5}, Underlined(1, DejaVuSans(10)));
+  const double y = DecorationsOf(LineOf(text)).at(0).segment.y;
+  text->setAttributes({2, 1}, Underlined(1, DejaVuSans(60)));
+  const auto words = DecorationsOf(LineOf(text));
+  ASSERT_EQ(words.size(), 1);
+  EXPECT_EQ(words[0].segment.thickness, 1) << "a space has no say";
+  EXPECT_EQ(words[0].segment.y, y);
 }
 
 TEST(DecorationTest, FollowsOverrides) {
@@ -313,16 +322,18 @@ TEST(DecorationTest, IsSeenUnderASingleLetter) {
     PLRange letter;
     PLRange cluster;
     const char* why;
+    int style = kQLDecorationSingle;
   } kCases[] = {
       {u"big", {2, 1}, {2, 1}, "steps around the letter would leave nothing"},
       {u"jam", {0, 1}, {0, 1}, ""},
       {u"بلا", {2, 1}, {1, 1}, "the alef of a ligature has no width"},
+      {u"gym", {0, 2}, {0, 2}, "what is left may be a gap between dots", 0x101},
   };
-  for (const auto& [text, letter, cluster, why] : kCases) {
+  for (const auto& [text, letter, cluster, why, style] : kCases) {
     const auto underlined = [&](PLRange range) {
       const auto string =
           PLMake<PLMutableAttributedString>(PLString::Make(text).get(), InFont(DejaVuSans(13)));
-      string->setAttribute(range, kQLUnderlineStyleAttributeName, PLNumber::Make(1).get());
+      string->setAttribute(range, kQLUnderlineStyleAttributeName, PLNumber::Make(style).get());
       return DecorationsOf(LineOf(string));
     };
     const auto found = underlined(letter), expected = underlined(cluster);

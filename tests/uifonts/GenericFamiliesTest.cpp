@@ -79,6 +79,30 @@ TEST(GenericFamilies, AreTheSameForAllUsers) {
   }
 }
 
+TEST(MissingFamilies, HaveThePlaceTakenThatFontconfigNames) {
+  const struct {
+    const char *family, *font;  // or its generic family
+  } kCases[] = {
+      {"Times New Roman", "LiberationSerif"},  // of the same widths
+      {"Courier New", "LiberationMono"},
+      {"Garamond", "serif"},
+      {"Consolas", "monospace"},
+      {"monospace", "monospace"},
+      {"Nowhere", "sans-serif"},
+  };
+  const auto bold = PLDictionary::Make({{kQLFontSymbolicTrait, PLNumber::Make(kQLTraitBold).get()}});
+  for (const auto& [family, font] : kCases) {
+    const auto name = String(family);
+    const auto generic = PLAdopt(QLFontDescriptorCreateForCSSFamily(String(font), nullptr));
+    const auto expected = generic ? FontFor(generic) : FontNamed(font);
+    EXPECT_EQ(PhysicalName(FontNamed(family)), PhysicalName(expected)) << family;
+    EXPECT_EQ(PhysicalName(FontFor({{kQLFontFamilyNameAttribute, name}, {kQLFontTraitsAttribute, bold}})),
+              PhysicalName(Variant(expected, kQLTraitBold, kQLTraitBold)))
+        << family;
+    EXPECT_FALSE(QLFontCreateWithNameAndOptions(name, 12, nullptr, kQLFontOptionNoSubstitute)) << family;
+  }
+}
+
 TEST(ExternalNames, StandForHiddenOnes) {
   const auto arabic = PLAdopt(
       QLFontCreateWithNameAndOptions(PLSTR(".ZRArabic-Semibold"), 12, nullptr, kQLFontOptionSystemUI));

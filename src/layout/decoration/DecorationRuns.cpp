@@ -32,6 +32,13 @@ void EnumerateOverrides(PLIndex glyphCount, PLIndex run, std::span<const Decorat
   if (next < glyphCount) visit(PLRange{next, glyphCount - next}, nullptr);
 }
 
+bool IsBlank(const TRun& run, PLRange glyphs) {
+  for (PLIndex i = glyphs.location; i < glyphs.end(); ++i) {
+    if (!(run.storageRange.PropsAt(i) & kGlyphWhitespace)) return false;
+  }
+  return true;
+}
+
 struct Extent {
   double start, end;
 };
@@ -51,8 +58,11 @@ class DecorationCollector {
     if (!found || !Continues(run, *found, color)) Finish();
     const double width = WidthOf(run, glyphs);
     if (found) {
-      if (fCurrent.IsEmpty()) Begin(runIndex, *found, color);
-      Extend(runIndex, run, *found);
+      const bool isFirst = fCurrent.IsEmpty();
+      if (isFirst) Begin(runIndex, *found, color);
+      // Spaces are often in another font than the words, and would make some lines of a link thicker.
+      if (isFirst || !IsBlank(run, glyphs)) Fit(*found);
+      Extend(runIndex, run);
       fCurrent.width += width;
     }
     fX += width;
@@ -105,12 +115,15 @@ class DecorationCollector {
     fCurrent.runs.location = runIndex;
   }
 
-  void Extend(PLIndex runIndex, const TRun& run, const DecorationAttributes& found) {
+  void Fit(const DecorationAttributes& found) {
     fCurrent.thickness = std::max(fCurrent.thickness, found.thickness);
     fCurrent.doubleLineOffset = std::max(fCurrent.doubleLineOffset, found.doubleLineOffset);
     fCurrent.y = found.position;
     fTop = std::min(fTop, found.position + found.style.Breadth(found.thickness) / 2);
     fCurrent.isMirrored = fCurrent.isMirrored || found.isMirrored;
+  }
+
+  void Extend(PLIndex runIndex, const TRun& run) {
     if (!fCurrent.IsEmpty() && fCurrent.glyphRuns.back() == &run) return;
     fCurrent.glyphRuns.push_back(&run);
     fCurrent.runs.length = runIndex + 1 - fCurrent.runs.location;

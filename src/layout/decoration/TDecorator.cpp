@@ -36,8 +36,11 @@ void ForEachPiece(const TDecorationRun& decoration, const DRAffineTransform& gly
     longest = std::max(longest, to - from);
     from = std::max(from, high);
   }
-  // Below a single letter, like the g of an access key, there would be nothing but dots.
-  if (longest <= 2 * thickness && gaps.size() > 1 && !decoration.HasPictures()) {
+  // Below a single letter, like the g of an access key, there would be nothing but dots, or a gap of the
+  // pattern.
+  const auto dashes = decoration.Dashes();
+  const double least = 2 * thickness + (dashes.empty() ? 0 : dashes[1]);
+  if (longest <= least && gaps.size() > 1 && !decoration.HasPictures()) {
     pieces.clear();
     pieces.push_back({decoration.x, end});
   }

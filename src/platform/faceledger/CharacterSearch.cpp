@@ -1,5 +1,6 @@
 #include "platform/faceledger/CharacterSearch.h"
 
+#include <algorithm>
 #include <unordered_map>
 
 #include "platform/faceledger/FontLanguages.h"
@@ -105,10 +106,18 @@ std::string FamilyFor(const char* generic, FcConfig* configuration, const FaceSo
   return font ? std::string(Face(font.get(), false).name(Face::NameKind::Family)) : std::string();
 }
 
-bool IsSerifFamily(const char* family, FcConfig* configuration) {
+std::vector<std::string> FamiliesLike(const char* family, FcConfig* configuration) {
   const Pattern request = RequestForFamily(configuration, family);
-  FcChar8* name = nullptr;
-  for (int i = 0; FcPatternGetString(request.get(), FC_FAMILY, i, &name) == FcResultMatch; ++i)
-    if (std::string_view(reinterpret_cast<const char*>(name)) == "serif") return true;
-  return false;
+  std::vector<std::string> families;
+  FcValue name;
+  FcValueBinding binding;
+  for (int i = 0; FcPatternGetWithBinding(request.get(), FC_FAMILY, i, &name, &binding) == FcResultMatch;
+       ++i) {
+    const std::string_view text(reinterpret_cast<const char*>(name.u.s));
+    const bool isGeneric =
+        std::ranges::find(kGenericFonts, text, &GenericFont::family) != std::end(kGenericFonts);
+    if (isGeneric || binding != FcValueBindingWeak) families.emplace_back(text);
+    if (isGeneric) break;
+  }
+  return families;
 }

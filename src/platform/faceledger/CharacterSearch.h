@@ -26,5 +26,6 @@ class CharacterSearch {
 
 // The family that the system's rules choose for a generic one, such as "sans-serif"; "" without fonts.
 std::string FamilyFor(const char* generic, FcConfig* configuration, const FaceSource& fonts);
-// Whether those rules count a family among the ones with serifs.
-bool IsSerifFamily(const char* family, FcConfig* configuration);
+// What those rules name for a family: itself, those with the same metrics, installed or not, and at the end
+// the generic one.
+std::vector<std::string> FamiliesLike(const char* family, FcConfig* configuration);

@@ -33,12 +33,28 @@ std::string FaceTable::defaultFamily(XTGenericFamily family) const {
   return family == XTGenericFamily::Fantasy ? std::string() : genericFamily(family);
 }
 
-bool FaceTable::isSerifFamily(const std::string& name) const {
-  return IsSerifFamily(name.c_str(), fInstalled.configuration.get());
+TPLRef<const PLArray> FaceTable::familiesLike(const PLString* name) const {
+  if (const auto known = fFamiliesLike.value(name)) return PLShare(PLCast<PLArray>(known));
+  auto families = PLMake<PLMutableArray>();
+  for (const std::string& family : FamiliesLike(name->utf8().c_str(), fInstalled.configuration.get())) {
+    if (family == "serif" || family == "monospace" || hasFamily(family))
+      families->append(PLString::MakeUTF8(family).get());
+  }
+  fFamiliesLike.set(name, families.get());
+  return families;
 }
 
 bool XTIsSerifFamily(const PLString* family) {
-  return family && Registry::Shared().table()->isSerifFamily(family->utf8());
+  return family && Registry::Shared().table()->familiesLike(family)->contains(PLSTR("serif"));
+}
+
+TPLRef<PLString> XTCopyFamilyInPlaceOf(const PLString* name) {
+  const auto families = name ? Registry::Shared().table()->familiesLike(name) : nullptr;
+  if (!families || !families->count()) return nullptr;
+  const auto* family = families->at<PLString>(0);
+  if (PLEqual(family, PLSTR("serif"))) return XTCopyDefaultFamilyName(XTGenericFamily::Serif);
+  if (PLEqual(family, PLSTR("monospace"))) return XTCopyDefaultFamilyName(XTGenericFamily::Monospaced);
+  return PLShare(family);
 }
 
 TPLRef<PLString> XTCopyDefaultFamilyName(XTGenericFamily family) {

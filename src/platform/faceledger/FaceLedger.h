@@ -48,6 +48,9 @@ TPLRef<PLURL> XTCopyFontForCharacter(char32_t character, uint32_t scopes, uint32
 enum class XTGenericFamily { SansSerif, Serif, Monospaced, Cursive, Fantasy, Emoji };
 TPLRef<PLString> XTCopyDefaultFamilyName(XTGenericFamily family);
 bool XTIsSerifFamily(const PLString* family);  // by fontconfig's rules
+// What the same rules put in place of a family that is not installed: one with the same metrics, or else the
+// default family with serifs or of fixed width. Null for all others.
+TPLRef<PLString> XTCopyFamilyInPlaceOf(const PLString* name);
 
 TPLRef<PLArray> XTCopyAvailableFamilyNames(uint32_t scopes, uint32_t options);
 // In that language where a family has such a name.

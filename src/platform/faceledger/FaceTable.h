@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/bedrock/KXCache.h"
 #include "platform/faceledger/CharacterSearch.h"
 #include "platform/faceledger/EmojiAliases.h"
 #include "platform/faceledger/FontLocation.h"
@@ -67,7 +68,9 @@ class FaceTable {
   const std::string& genericFamily(XTGenericFamily family) const;  // fontconfig's choice; "" without fonts
   std::string defaultFamily(XTGenericFamily family) const;         // the user's choice, else the generic one
   bool hasFamily(std::string_view name) const;
-  bool isSerifFamily(const std::string& name) const;
+  // The installed families that fontconfig's rules name for one: itself and those with the same metrics. Then
+  // "serif" or "monospace", if it is such a family.
+  TPLRef<const PLArray> familiesLike(const PLString* name) const;
 
  private:
   void sort(std::vector<KnownFace>& faces) const;
@@ -87,5 +90,6 @@ class FaceTable {
   TPublished<std::unique_ptr<const CharacterSearch>> fCharacters;
   TPublished<std::unique_ptr<const EmojiAliases>> fEmoji;
   SubstituteFaces fSubstitutes;
+  mutable KXCache fFamiliesLike{"Families alike", 128};
   TPublished<std::unique_ptr<const std::string>> fGenericFamilies[size_t(XTGenericFamily::Emoji) + 1];
 };

@@ -23,7 +23,7 @@ PL_EXPORT void QLFontDrawGlyphsWithAdvances(QLFontRef font, const uint16_t* glyp
 PL_EXPORT void QLFontDrawGlyphsAtPoint(QLFontRef font, const uint16_t* glyphs, PLIndex count, DRPoint point,
                                        DRContextRef context);
 
-// The outline of a glyph, in points; null without one. The matrix may be null.
+// The outline of a glyph, in points, with the font's matrix; null without one. The matrix may be null.
 PL_EXPORT DRPathRef QLFontCreatePathForGlyph(QLFontRef font, uint16_t glyph, const DRAffineTransform* matrix);
 
 // The colours of the palette that the font was made with, as DRColors; none for most fonts.

@@ -141,7 +141,7 @@ PL_EXPORT double QLLineGetTypographicBounds(QLLineRef line, double* ascent, doub
 // With the heights that the font of the first character has by itself.
 PL_EXPORT double QLLineGetDefaultBounds(QLLineRef line, double* ascent, double* descent, double* leading);
 PL_EXPORT DRRect QLLineGetBoundsWithOptions(QLLineRef line, uint64_t options);  // of QLLineBoundsOptions
-// Around the ink; with a context, from where that would draw the line.
+// Around the ink, without underlines and backgrounds; with a context, from its text position on.
 PL_EXPORT DRRect QLLineGetImageBounds(QLLineRef line, DRContextRef context);
 PL_EXPORT double QLLineGetTrailingWhitespaceWidth(QLLineRef line);
 // Where the line begins in a column of that width: at the left with a factor of 0, in the middle with 0.5, at

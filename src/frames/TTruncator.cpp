@@ -50,8 +50,6 @@ void TTruncator::Truncate(double width, QLLineTruncationType type, const QLLine*
 
 void TTruncator::TruncateWithToken(double width, QLLineTruncationType type, const TLine& token) {
   Pieces pieces = Keep(type, {}, width - token.Width(), RoomOfEnd::Half, token.RunCount() > 0);
-  if (type == QLLineTruncationType::Middle)
-    pieces.level = std::max(pieces.level, LevelAt(pieces.dropped.end() - 1));
   RunSequence copy;
   for (PLIndex i = 0; i < token.RunCount(); ++i) copy.Append(token.RunObjectAt(i)->CloneEntire());
   Append(std::move(pieces), std::move(copy));
@@ -128,7 +126,7 @@ TTruncator::Pieces TTruncator::Keep(QLLineTruncationType type, PLRange wanted, d
     KeepBeginning(pieces, std::min(limit, end), room - pieces.end.width, true);
     pieces.dropped.length = end - pieces.dropped.location;
   }
-  if (!pieces.end.IsEmpty()) pieces.level = LevelAt(pieces.dropped.location);
+  if (!pieces.end.IsEmpty()) pieces.level = LevelBetween(pieces.dropped);
   return pieces;
 }
 
@@ -258,6 +256,18 @@ const TRun& TTruncator::RunAt(PLIndex index) const {
       fRuns.begin() + 1, fRuns.end(), index,
       [](PLIndex i, const SourceRun& run) { return i < run.object->run().stringRange.location; });
   return after[-1].object->run();
+}
+
+// What stands in place of the characters parts the text on both sides of them, so it stays outside of words
+// that run the other way.
+uint8_t TTruncator::LevelBetween(PLRange dropped) const {
+  uint8_t lowest = RunAt(dropped.location).storageRange.Level();
+  for (const auto& [object, place] : fRuns) {
+    const TRun& run = object->run();
+    if (run.stringRange.location <= dropped.end() && run.stringRange.end() >= dropped.location)
+      lowest = std::min(lowest, run.storageRange.Level());
+  }
+  return lowest;
 }
 
 // A base with ruby stays or goes as a whole, too. Invisible characters share a glyph with the text before

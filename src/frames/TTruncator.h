@@ -58,7 +58,7 @@ class TTruncator {
   PLRange ClusterAt(PLIndex index) const;
   bool IsBlank(PLRange cluster) const;
   const TRun& RunAt(PLIndex index) const;
-  uint8_t LevelAt(PLIndex index) const { return RunAt(index).storageRange.Level(); }
+  uint8_t LevelBetween(PLRange dropped) const;
 
   // --- The truncation token
   RunSequence CreateToken(PLRange& dropped, const TLine::TokenHandler& handler) const;

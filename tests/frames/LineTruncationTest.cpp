@@ -67,6 +67,7 @@ TEST(LineTruncationTest, PutsAnEllipsisInPlaceOfText) {
       {u"אב abcd", End, 65, "…ab בא", ""},
       {u"ab אבגד", Start, 35, "…דג", "where the line begins"},
       {u"אב abcd הו", Middle, 75, "וה d…בא", "between the two"},
+      {u"א abcd הוזח", Middle, 85, "חזוה…a א", "where a word goes to its end, too"},
       {u"a אב \u200Eגד הו", End, 85, "a בא \u200Eדג…",
        "words stay where they are, as the mark between them wants it"},
   };

@@ -256,16 +256,21 @@ TEST(Documents, GoOnAfterNoncharacters) {
 }
 
 TEST(GlyphMasks, StandAtTheNearestQuarterPixelUnlessAskedOtherwise) {
-  const auto at = [](DRPoint origin, bool quantizes) {
-    return Drawn([&](DRContextRef context) {
-      DRContextSetShouldSubpixelQuantizeFonts(context, quantizes);
-      DrawLabel(context, "W", origin, 20);
-    });
-  };
-  for (const DRPoint quarter : {DRPoint{10.25, 20.5}, {-3.75, -2.25}}) {
-    const DRPoint near{quarter.x + 0.1, quarter.y - 0.1};
-    EXPECT_EQ(at(near, true), at(quarter, false));
-    EXPECT_NE(at(near, false), at(quarter, false));
+  for (const auto mode :
+       {DRTextDrawingMode::Fill, DRTextDrawingMode::Stroke, DRTextDrawingMode::FillStroke}) {
+    const auto at = [&](DRPoint origin, bool quantizes) {
+      return Drawn([&](DRContextRef context) {
+        DRContextSetShouldSubpixelQuantizeFonts(context, quantizes);
+        DRContextSetTextDrawingMode(context, mode);
+        DRContextSetLineWidth(context, 5);
+        DrawLabel(context, "W", origin, 20);
+      });
+    };
+    for (const DRPoint quarter : {DRPoint{10.25, 20.5}, {-3.75, -2.25}}) {
+      const DRPoint near{quarter.x + 0.1, quarter.y - 0.1};
+      EXPECT_EQ(at(near, true), at(quarter, false));
+      EXPECT_NE(at(near, false), at(quarter, false));
+    }
   }
 }
 

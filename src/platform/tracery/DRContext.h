@@ -123,7 +123,9 @@ struct DRContext final : PLTyped<DRContext> {
   void show(const uint16_t* glyphs, const DRPoint* origins, PLIndex count, const DRTextRecord* text);
   // Until the next call. None when only the outlines can be drawn, and then showText is false.
   std::optional<CoverageBuffer> coverageOf(const uint16_t* glyphs, const DRPoint* origins, PLIndex count,
-                                           const PixelBox& clip);
+                                           const PixelBox& clip, DRFloat pen = 0);
+  // The width in pixels of strokes around text, where nothing is asked for but a round pen; else 0.
+  DRFloat roundPen(cairo_t* cairo) const;
   bool showText(const uint16_t* glyphs, const DRPoint* origins, PLIndex count, const DRTextRecord* text,
                 bool visible);
   // Adds to the outlines that are to be painted as one shape.

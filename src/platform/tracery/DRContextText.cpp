@@ -52,15 +52,19 @@ void DRContext::show(const uint16_t* glyphs, const DRPoint* origins, PLIndex cou
   }
   const DRPainting whole(*this);  // one shadow for the fill and the stroke
   if (!whole) return;
-  const auto showInPixels = [&] {
-    const auto coverage = coverageOf(glyphs, origins, count, whole->clipBox());
-    if (coverage && !coverage->box.isEmpty()) whole.mask(*coverage, *state.fill);
+  const auto showInPixels = [&](const DRColor& color, DRFloat pen) {
+    const auto coverage = coverageOf(glyphs, origins, count, whole->clipBox(), pen);
+    if (coverage && !coverage->box.isEmpty()) whole.mask(*coverage, color);
     return bool(coverage);
   };
   const bool filled = type == DRContextType::PDF
                           ? state.keepsText && showText(glyphs, origins, count, text, fills)
-                          : fills && showInPixels();
+                          : fills && showInPixels(*state.fill, 0);
   if (filled && !strokes) return;
+  if (type != DRContextType::PDF && filled == fills) {
+    const DRFloat pen = roundPen(whole);
+    if (pen > 0 && showInPixels(*state.stroke, pen)) return;
+  }
 
   // All glyphs are one shape, so that they do not show through each other where they overlap.
   fOutlines.clear();
@@ -78,14 +82,23 @@ void DRContext::addOutline(uint16_t glyph, DRPoint origin) {
 }
 
 std::optional<CoverageBuffer> DRContext::coverageOf(const uint16_t* glyphs, const DRPoint* origins,
-                                                    PLIndex count, const PixelBox& clip) {
+                                                    PLIndex count, const PixelBox& clip, DRFloat pen) {
   if (!state.antialias || !state.font->parserFont) return std::nullopt;
   const DRAffineTransform pixels = toPixels();
   const DRFloat scale = state.fontSize / DRFontGetUnitsPerEm(state.font);
   fMask.begin(*state.font, DRAffineTransformConcat(DRAffineTransformScale(textMatrix, scale, scale), pixels),
-              state.quantizesGlyphs, clip);
+              pen, state.quantizesGlyphs, clip);
   for (PLIndex i = 0; i < count; ++i) fMask.add(glyphs[i], DRTransformed(origins[i], pixels));
   return fMask.finish();
+}
+
+DRFloat DRContext::roundPen(cairo_t* cairo) const {
+  const cairo_line_join_t join = cairo_get_line_join(cairo);
+  if (!state.dashes.empty() || (join != CAIRO_LINE_JOIN_MITER && join != CAIRO_LINE_JOIN_ROUND)) return 0;
+  const DRAffineTransform m = toPixels();
+  const DRFloat x = std::hypot(m.a, m.b), y = std::hypot(m.c, m.d);
+  const bool isRound = std::abs(x - y) <= x * 1e-3 && std::abs(m.a * m.c + m.b * m.d) <= x * y * 1e-3;
+  return isRound ? state.lineWidth * x : 0;
 }
 
 bool DRContext::showText(const uint16_t* glyphs, const DRPoint* origins, PLIndex count,

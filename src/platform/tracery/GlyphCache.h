@@ -1,10 +1,12 @@
-// Glyphs as they were rasterized, at quarter-pixel positions. Each thread has its own, so none waits.
+// Glyphs as they were filled or stroked, at quarter-pixel positions. Each thread has its own, so none waits.
 #pragma once
 
 #include <cstdint>
 #include <vector>
 
 #include "platform/tracery/DRFont.h"
+
+struct PixelBox;
 
 class GlyphCache {
  public:
@@ -16,6 +18,7 @@ class GlyphCache {
   struct Strike {
     uint64_t font;  // its token
     DRAffineTransform shape;
+    double pen;  // the width of the strokes in pixels; 0 for glyphs that are filled
     friend bool operator==(const Strike&, const Strike&) = default;
   };
   struct Mask {
@@ -28,10 +31,10 @@ class GlyphCache {
 
   static GlyphCache& OfThread();
   // Whether glyphs of this size are worth keeping.
-  static bool Takes(const DRFont& font, const DRAffineTransform& toPixels);
+  static bool Takes(const DRFont& font, const DRAffineTransform& toPixels, double pen);
 
   // Begins a run of glyphs, and is the only call that discards masks.
-  void select(const DRFont& font, const DRAffineTransform& toPixels);
+  void select(const DRFont& font, const DRAffineTransform& toPixels, double pen);
   // The fractions are in quarters. Null for a glyph that is too large to keep, and when the cache is full.
   const Mask* find(uint16_t glyph, int fractionX, int fractionY) {
     const uint32_t key = fStrike << 20 | uint32_t(glyph) << 4 | uint32_t(fractionY * kSubpixels + fractionX);
@@ -56,11 +59,13 @@ class GlyphCache {
   void addSlots();
   bool isFull() const;
   const Mask* add(Slot& slot, uint32_t key, uint16_t glyph, int fractionX, int fractionY);
+  // Room for the glyph's pixels, which are 0. Null when it is too large.
+  const Mask* addRoom(Slot& slot, uint32_t key, const PixelBox& box);
 
   std::vector<Slot> fSlots;  // open addressing
   size_t fUsedSlots = 0;
   std::vector<uint8_t> fPixels;
   std::vector<Strike> fStrikes;
   uint32_t fStrike = 0;  // the selected one, counted from 1
-  const FRFont* fFont = nullptr;
+  const DRFont* fFont = nullptr;
 };

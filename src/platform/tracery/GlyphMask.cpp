@@ -104,17 +104,19 @@ void GlyphOutlines::addCoverage(const CoverageBuffer& buffer) {
 
 // --- The mask of a run
 
-void GlyphMask::begin(const DRFont& font, const DRAffineTransform& shape, bool quantizes,
+void GlyphMask::begin(const DRFont& font, const DRAffineTransform& shape, double pen, bool quantizes,
                       const PixelBox& clip) {
   fFont = &font;
   fShape = shape;
   fShape.tx = fShape.ty = 0;
+  fPen = pen;
   fClip = clip;
   fPlaced.clear();
   fPlacedBounds = {};
   fOutlines.clear();
-  fCache = quantizes && GlyphCache::Takes(font, shape) ? &GlyphCache::OfThread() : nullptr;
-  if (fCache) fCache->select(font, shape);
+  fCache = quantizes && GlyphCache::Takes(font, shape, pen) ? &GlyphCache::OfThread() : nullptr;
+  if (fCache) fCache->select(font, shape, pen);
+  fLacksStrokes = pen > 0 && !fCache;
 
   if (fToken != font.token) {
     // The font's box may be too small: variable fonts have that of their default instance.
@@ -122,7 +124,7 @@ void GlyphMask::begin(const DRFont& font, const DRAffineTransform& shape, bool q
     fFontBox = DRRectInset(DRFontGetFontBBox(&font), -slack, -slack);
     fToken = font.token;
   }
-  const DRRect ink = DRRectApplyAffineTransform(fFontBox, fShape);
+  const DRRect ink = DRRectInset(DRRectApplyAffineTransform(fFontBox, fShape), -pen / 2, -pen / 2);
   fOrigins = {{clip.left - ink.origin.x - ink.size.width, clip.top - ink.origin.y - ink.size.height},
               {clip.width() + ink.size.width, clip.height() + ink.size.height}};
 }
@@ -131,6 +133,10 @@ void GlyphMask::add(uint16_t glyph, DRPoint origin) {
   const double x = origin.x - fOrigins.origin.x, y = origin.y - fOrigins.origin.y;
   if (!(x >= 0 && x <= fOrigins.size.width && y >= 0 && y <= fOrigins.size.height)) return;
   if (fCache && addCached(glyph, origin)) return;
+  if (fPen > 0) {
+    fLacksStrokes = true;
+    return;
+  }
   DRAffineTransform matrix = fShape;
   matrix.tx = origin.x;
   matrix.ty = origin.y;
@@ -154,24 +160,33 @@ bool GlyphMask::addCached(uint16_t glyph, DRPoint origin) {
 // Whole blocks: the zeros at the end of a row may reach into the next row of the buffer, or behind the last.
 void GlyphMask::addCoverage(const Placed& glyph, const CoverageBuffer& buffer) const {
   using Block = uint8_t __attribute__((vector_size(GlyphCache::kBlock)));
-  const uint8_t* const pixels = fCache->pixels() + glyph.offset;
-  const ptrdiff_t fromStep = glyph.rowBytes, toStep = buffer.rowBytes;
-  for (int x = 0; x < glyph.rowBytes; x += GlyphCache::kBlock) {
-    const uint8_t* from = pixels + x;
-    uint8_t* to = buffer.at(glyph.box.left + x, glyph.box.top);
-    for (int rows = glyph.box.height(); rows > 0; --rows, from += fromStep, to += toStep) {
-      Block present, added;
-      std::memcpy(&present, to, sizeof present);
-      std::memcpy(&added, from, sizeof added);
-      const Block room = ~present;
-      present += added < room ? added : room;
-      std::memcpy(to, &present, sizeof present);
+  const auto combine = [&](auto sum) {
+    const uint8_t* const pixels = fCache->pixels() + glyph.offset;
+    const ptrdiff_t fromStep = glyph.rowBytes, toStep = buffer.rowBytes;
+    for (int x = 0; x < glyph.rowBytes; x += GlyphCache::kBlock) {
+      const uint8_t* from = pixels + x;
+      uint8_t* to = buffer.at(glyph.box.left + x, glyph.box.top);
+      for (int rows = glyph.box.height(); rows > 0; --rows, from += fromStep, to += toStep) {
+        Block present, added;
+        std::memcpy(&present, to, sizeof present);
+        std::memcpy(&added, from, sizeof added);
+        present = sum(present, added);
+        std::memcpy(to, &present, sizeof present);
+      }
     }
+  };
+  if (fPen > 0) {  // strokes of joined letters overlap
+    combine([](Block a, Block b) { return a > b ? a : b; });
+  } else {
+    combine([](Block a, Block b) {
+      const Block room = ~a;
+      return a + (b < room ? b : room);
+    });
   }
 }
 
 std::optional<CoverageBuffer> GlyphMask::finish() {
-  if (fOutlines.isTooLarge()) return {};
+  if (fOutlines.isTooLarge() || fLacksStrokes) return {};
   const PixelBox outlines = fOutlines.bounds() & fClip;
   const PixelBox box = outlines.isEmpty() ? fPlacedBounds : fPlacedBounds | outlines;
   if (box.isEmpty()) return CoverageBuffer{};

@@ -71,10 +71,11 @@ class GlyphOutlines {
 class GlyphMask {
  public:
   // The matrix leads from font units to pixels; its translation does not count. Quantized glyphs stand at the
-  // nearest quarter of a pixel, where they are small.
-  void begin(const DRFont& font, const DRAffineTransform& shape, bool quantizes, const PixelBox& clip);
+  // nearest quarter of a pixel, where they are small. The pen is as in the cache.
+  void begin(const DRFont& font, const DRAffineTransform& shape, double pen, bool quantizes,
+             const PixelBox& clip);
   void add(uint16_t glyph, DRPoint origin);
-  // Until the next call. None when the glyphs are too large.
+  // Until the next call. None when the glyphs are too large, or are to be stroked and not in the cache.
   std::optional<CoverageBuffer> finish();
 
  private:
@@ -91,6 +92,8 @@ class GlyphMask {
   std::optional<uint64_t> fToken;  // of the font whose box is known
   DRRect fFontBox;
   DRAffineTransform fShape;
+  double fPen = 0;
+  bool fLacksStrokes = false;
   PixelBox fClip;
   DRRect fOrigins;  // of glyphs that may reach into the clip
   GlyphCache* fCache = nullptr;

@@ -69,4 +69,5 @@ TEST(ItemVariationStore, DeviceTablesNameADelta) {
   EXPECT_DOUBLE_EQ(table.Variations().ValueForDevice(TableView(parent), 2, coordinates), 100);
   EXPECT_EQ(table.Variations().ValueForDevice(TableView(parent), 8, coordinates), 0) << "a table for pixels";
   EXPECT_EQ(table.Variations().ValueForDevice(TableView(parent), 0, coordinates), 0);
+  EXPECT_EQ(table.Variations().ValueForDevice(TableView(parent), 2, {}), 0) << "a font without axes";
 }

@@ -65,11 +65,10 @@ TableView TVXTLookupTable::ValueForGlyph(uint16_t glyph) const {
     case kSegmentSingle:
       return glyph == kEndOfUnits ? TableView() : FindSegment(glyph).from(offsetof(Segment, value));
     case kSegmentArray: {
-      const TableView segment = glyph == kEndOfUnits ? TableView() : FindSegment(glyph);
-      if (!segment) return {};
-      return fTable.part(segment.u16(offsetof(Segment, value)) +
-                             2 * size_t(glyph - segment.u16(offsetof(Segment, firstGlyph))),
-                         2);
+      const TableView unit = glyph == kEndOfUnits ? TableView() : FindSegment(glyph);
+      if (!unit) return {};
+      const auto& segment = unit.header<Segment>();
+      return fTable.part(segment.value + 2 * size_t(glyph - segment.firstGlyph), 2);
     }
     default:
       return {};

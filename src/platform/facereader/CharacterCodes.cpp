@@ -16,7 +16,7 @@ size_t FindEnd(const Array<Record>& records, char32_t code, const EndOf& endOf) 
 // Format 0: one byte for each code of one byte.
 class ByteCodes final : public CharacterCodes {
  public:
-  explicit ByteCodes(TableView table) : fGlyphs(table.part(6, 256)) {}
+  explicit ByteCodes(TableView table) : fGlyphs(table.part(sizeof(ShortCodesHeader), 256)) {}
   bool valid() const { return !fGlyphs.empty(); }
   unsigned glyph(char32_t code) const override { return fGlyphs.u8(code); }
   void forEachRange(const VisitRange& visit) const override { visit(0, 0xFF); }
@@ -28,14 +28,15 @@ class ByteCodes final : public CharacterCodes {
 // Format 2: codes of one and of two bytes mixed, for the old encodings of East Asia.
 class MixedCodes final : public CharacterCodes {
  public:
-  explicit MixedCodes(TableView table) : fTable(table), fKeys(table.array<BE16>(6, 256)) {}
+  explicit MixedCodes(TableView table)
+      : fTable(table), fKeys(table.array<BE16>(sizeof(ShortCodesHeader), 256)) {}
   bool valid() const { return !fKeys.empty(); }
 
   unsigned glyph(char32_t code) const override {
     if (code > 0xFFFF) return 0;
     const unsigned key = fKeys[code > 0xFF ? code >> 8 : code];  // eight times the subheader's index
     if ((key != 0) != (code > 0xFF)) return 0;                   // subheader 0 is for single bytes
-    const size_t at = 6 + 512 + key;
+    const size_t at = sizeof(ShortCodesHeader) + fKeys.size() * sizeof(BE16) + key;
     const auto* header = fTable.record<Subheader>(at);
     const unsigned index = (code & 0xFF) - unsigned(header ? header->firstCode : BE16{});
     if (!header || index >= header->entryCount) return 0;
@@ -62,9 +63,10 @@ class MixedCodes final : public CharacterCodes {
 class SegmentCodes final : public CharacterCodes {
  public:
   explicit SegmentCodes(TableView table) : fTable(table) {
-    const size_t count = table.header<Header>().doubledSegmentCount / 2u, size = count * sizeof(BE16);
-    fEnds = table.array<BE16>(sizeof(Header), count);
-    const size_t startsAt = sizeof(Header) + size + sizeof(BE16);  // behind a reserved field
+    const size_t count = table.header<SegmentCodesHeader>().doubledSegmentCount / 2u,
+                 size = count * sizeof(BE16);
+    fEnds = table.array<BE16>(sizeof(SegmentCodesHeader), count);
+    const size_t startsAt = sizeof(SegmentCodesHeader) + size + sizeof(BE16);  // behind a reserved field
     fStarts = table.array<BE16>(startsAt, count);
     fDeltas = table.array<BE16>(startsAt + size, count);
     fRangeOffsetsAt = startsAt + 2 * size;
@@ -86,13 +88,6 @@ class SegmentCodes final : public CharacterCodes {
   }
 
  private:
-  struct Header {
-    BE16 format, length, language;
-    BE16 doubledSegmentCount;
-    BE16 searchHints[3];
-  };
-  static_assert(sizeof(Header) == 14);
-
   TableView fTable;
   Array<BE16> fEnds, fStarts, fDeltas, fRangeOffsets;
   size_t fRangeOffsetsAt;
@@ -101,13 +96,10 @@ class SegmentCodes final : public CharacterCodes {
 // Formats 6 and 10: one stretch of codes.
 class StretchCodes final : public CharacterCodes {
  public:
-  struct Header6 {
-    BE16 format, length, language;
+  struct Header6 : ShortCodesHeader {
     BE16 firstCode, glyphCount;
   };
-  struct Header10 {
-    BE16 format, reserved;
-    BE32 length, language;
+  struct Header10 : LongCodesHeader {
     BE32 firstCode, glyphCount;
   };
   static_assert(sizeof(Header6) == 10 && sizeof(Header10) == 20);
@@ -151,9 +143,7 @@ class GroupCodes final : public CharacterCodes {
   }
 
  private:
-  struct Header {
-    BE16 format, reserved;
-    BE32 length, language;
+  struct Header : LongCodesHeader {
     BE32 groupCount;
   };
   struct Group {

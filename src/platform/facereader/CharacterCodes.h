@@ -6,6 +6,21 @@
 
 #include "platform/facereader/TableView.h"
 
+// What subtables of formats 0 to 6 begin with, and those of formats 8 to 13.
+struct ShortCodesHeader {
+  BE16 format, length, language;
+};
+struct LongCodesHeader {
+  BE16 format, reserved;
+  BE32 length, language;
+};
+struct SegmentCodesHeader : ShortCodesHeader {  // of format 4
+  BE16 doubledSegmentCount;
+  BE16 searchHints[3];
+};
+static_assert(sizeof(ShortCodesHeader) == 6 && sizeof(LongCodesHeader) == 12 &&
+              sizeof(SegmentCodesHeader) == 14);
+
 class CharacterCodes {
  public:
   virtual ~CharacterCodes() = default;

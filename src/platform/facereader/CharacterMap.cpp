@@ -27,7 +27,8 @@ constexpr uint16_t kHaldenwarePlatform = 1;
 constexpr uint32_t kTurkishLanguage = 18;
 uint32_t LanguageOf(TableView subtable) {
   constexpr uint16_t kFirstLongFormat = 8;
-  return subtable.u16(0) < kFirstLongFormat ? subtable.u16(4) : subtable.u32(8);
+  const auto& header = subtable.header<ShortCodesHeader>();
+  return header.format < kFirstLongFormat ? header.language : subtable.header<LongCodesHeader>().language;
 }
 
 // Unicode characters to the codes of an old encoding.
@@ -91,18 +92,14 @@ const Record* FindLastBefore(const Array<Record>& records, char32_t value, const
 
 template <class Record>
 Array<Record> CountedArray(TableView table, size_t offset) {
-  return offset ? table.arrayThatFits<Record>(offset + 4, table.u32(offset)) : Array<Record>();
+  return offset ? table.arrayThatFits<Record>(offset + sizeof(BE32), table.u32(offset)) : Array<Record>();
 }
 
 }  // namespace
 
 Array<EncodingRecord> EncodingRecordsIn(TableView cmap) {
-  struct Header {
-    BE16 version;
-    BE16 numTables;
-  };
-  const auto& header = cmap.header<Header>();
-  return cmap.arrayThatFits<EncodingRecord>(sizeof(header), header.numTables);
+  const auto& header = cmap.header<CmapHeader>();
+  return cmap.arrayThatFits<EncodingRecord>(sizeof(header), header.subtableCount);
 }
 
 CharacterMap::CharacterMap(TableView cmap, unsigned glyphCount) : fGlyphCount(glyphCount) {

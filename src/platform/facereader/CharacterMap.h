@@ -12,12 +12,16 @@
 #include "platform/facereader/CharacterCodes.h"
 #include "platform/facereader/TableView.h"
 
+struct CmapHeader {
+  BE16 version;
+  BE16 subtableCount;
+};
 struct EncodingRecord {
   BE16 platform;
   BE16 encoding;
   BE32 offset;
 };
-static_assert(sizeof(EncodingRecord) == 8);
+static_assert(sizeof(CmapHeader) == 4 && sizeof(EncodingRecord) == 8);
 Array<EncodingRecord> EncodingRecordsIn(TableView cmap);
 
 class CharacterMap {

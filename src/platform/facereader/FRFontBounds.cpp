@@ -48,7 +48,7 @@ DRSize FRFontGetVerticalOffset(const FRFont* font, uint16_t glyph) {
     const DRRect box = GlyphOutlineBounds(*font, glyph);
     if (box.size.height > 0) return {-width / 2, -OriginAboveOutline(*font, glyph, box)};
   }
-  return {-width / 2, -double(font->table(Tag("hhea")).i16(offsetof(LineHeader, ascent)))};
+  return {-width / 2, -double(font->table(Tag("hhea")).header<LineHeader>().ascent)};
 }
 
 DRRect FRFontGetGlyphIdealBounds(const FRFont* font, uint16_t glyph) {

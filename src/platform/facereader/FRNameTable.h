@@ -19,19 +19,6 @@ enum FRNameID : uint16_t {
 // A named instance of a variable font answers with its own style, full and PostScript name.
 class FRNameTable {
  public:
-  explicit FRNameTable(const FRFont* font);       // keeps the font
-  static FRNameTable OfFace(const FRFont* font);  // as if the font were at its standard coordinates
-
-  // In English, else as first recorded. Null when there is no such name.
-  TPLRef<PLString> name(uint16_t nameID) const;
-  TPLRef<PLString> name(uint16_t nameID, const PLString* locale) const;  // exactly that locale's
-  // Identifiers such as "zh-Hant", in table order; of one name or of all.
-  TPLRef<PLArray> locales(std::optional<uint16_t> nameID = {}) const;
-
-  // Of all records of a 'name' table together, which may share their texts.
-  static size_t lengthOfTexts(TableView table);
-
- private:
   struct Header {
     BE16 version;
     BE16 count;
@@ -47,6 +34,19 @@ class FRNameTable {
   };
   static_assert(sizeof(Header) == 6 && sizeof(Record) == 12);
 
+  explicit FRNameTable(const FRFont* font);       // keeps the font
+  static FRNameTable OfFace(const FRFont* font);  // as if the font were at its standard coordinates
+
+  // In English, else as first recorded. Null when there is no such name.
+  TPLRef<PLString> name(uint16_t nameID) const;
+  TPLRef<PLString> name(uint16_t nameID, const PLString* locale) const;  // exactly that locale's
+  // Identifiers such as "zh-Hant", in table order; of one name or of all.
+  TPLRef<PLArray> locales(std::optional<uint16_t> nameID = {}) const;
+
+  // Of all records of a 'name' table together, which may share their texts.
+  static size_t lengthOfTexts(TableView table);
+
+ private:
   // The locale is null for the name in English.
   TPLRef<PLString> find(uint16_t nameID, const PLString* locale) const;
   TPLRef<PLString> findRecorded(uint16_t nameID, const PLString* locale) const;

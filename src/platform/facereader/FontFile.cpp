@@ -53,9 +53,14 @@ struct CollectionHeader {
   BE32 faceCount;
 };
 
-constinit std::atomic<uint32_t> sRefusals{0};
+struct FaceHeader {  // the table records follow
+  BE32 signature;
+  BE16 tableCount;
+  BE16 searchHints[3];
+};
+static_assert(sizeof(FaceHeader) == 12);
 
-constexpr size_t kDirectoryOffset = 12;  // of the table records, from the start of a face
+constinit std::atomic<uint32_t> sRefusals{0};
 
 bool IsFaceSignature(uint32_t signature) {
   return signature == 0x00010000 || signature == Tag("OTTO") || signature == Tag("true") ||
@@ -72,22 +77,23 @@ bool IsVital(uint32_t tag) {
 // Tables that reach past the end of the file are left out, as FreeType does. Null when the others are no use
 // then.
 std::unique_ptr<FaceTables> ReadFace(TableView file, size_t offset) {
-  if (!IsFaceSignature(file.u32(offset))) return nullptr;
+  const auto& header = file.from(offset).header<FaceHeader>();
+  if (!IsFaceSignature(header.signature)) return nullptr;
   auto face = std::make_unique<FaceTables>();
   face->file = file;
-  for (const TableRecord& record : file.array<TableRecord>(offset + kDirectoryOffset, file.u16(offset + 4))) {
+  for (const TableRecord& record : file.array<TableRecord>(offset + sizeof(header), header.tableCount)) {
     if (file.holds(record.offset, record.length)) {
       face->directory.push_back(record);
     } else if (IsVital(record.tag)) {
       return nullptr;
     }
   }
-  const TableView maxp = face->table(Tag("maxp"));
+  const auto* const maxp = face->table(Tag("maxp")).record<MaximaHeader>();
   const TableView headOfBitmaps = face->table(Tag("bhed"));  // of fonts that have nothing else
   const TableView headOfOutlines = face->table(Tag("head"));
   const auto* head = (headOfOutlines ? headOfOutlines : headOfBitmaps).record<HeadTable>();
-  if (maxp.size() < 6 || !head) return nullptr;
-  face->glyphCount = maxp.u16(4);
+  if (!maxp || !head) return nullptr;
+  face->glyphCount = maxp->glyphCount;
   if (head->unitsPerEm != 0) face->unitsPerEm = head->unitsPerEm;
   return face;
 }
@@ -212,7 +218,8 @@ bool FontFile::readFaces() {
     // Faces share tables but not their directories, which therefore fit into the file together.
     size_t directories = 0;
     for (const BE32& offset : bytes.array<BE32>(sizeof(CollectionHeader), count)) {
-      directories += kDirectoryOffset + bytes.u16(offset + 4) * sizeof(TableRecord);
+      const auto& header = bytes.from(offset).header<FaceHeader>();
+      directories += sizeof(header) + header.tableCount * sizeof(TableRecord);
       if (directories > bytes.size()) return false;
       faces.push_back(ReadFace(bytes, offset));
       if (!faces.back()) return false;

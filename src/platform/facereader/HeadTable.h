@@ -1,4 +1,4 @@
-// The tables that give a font's measures: 'head', and for each direction 'hhea' or 'vhea'.
+// The tables that give a font's measures: 'head', 'maxp', and for each direction 'hhea' or 'vhea'.
 #pragma once
 
 #include "platform/facereader/TableView.h"
@@ -14,6 +14,12 @@ struct HeadTable {
   BE16 glyphDataFormat;
 };
 static_assert(sizeof(HeadTable) == 54);
+
+struct MaximaHeader {  // the beginning of 'maxp'
+  BE32 version;
+  BE16 glyphCount;
+};
+static_assert(sizeof(MaximaHeader) == 6);
 
 struct LineHeader {  // the beginning of 'hhea' and 'vhea'
   BE32 version;

@@ -31,6 +31,11 @@ struct VariationIndex {
 };
 static_assert(sizeof(VariationIndex) == 6);
 
+struct IndexMapHeader {  // the count follows, in format 1 of 32 bits
+  uint8_t format;
+  uint8_t entryFormat;
+};
+
 // One row of deltas: the first of them are stored in twice the width of the others.
 class DeltaRow {
  public:
@@ -137,12 +142,13 @@ double InstanceDeltas::delta(unsigned outer, unsigned inner) const {
 }
 
 DeltaSetIndexMap::DeltaSetIndexMap(TableView map) {
-  const unsigned format = map.u8(0), entryFormat = map.u8(1);
+  const auto& [format, entryFormat] = map.header<IndexMapHeader>();
   if (map.empty() || format > 1) return;
   fEntrySize = (entryFormat >> 4 & 0x3) + 1;
   fInnerBits = (entryFormat & 0xF) + 1;
-  fEntries = map.from(format == 0 ? 4 : 6);
-  const size_t count = format == 0 ? map.u16(2) : map.u32(2);
+  constexpr size_t kCountAt = sizeof(IndexMapHeader);
+  fEntries = map.from(kCountAt + (format == 0 ? sizeof(BE16) : sizeof(BE32)));
+  const size_t count = format == 0 ? map.u16(kCountAt) : map.u32(kCountAt);
   fCount = unsigned(std::min(count, fEntries.size() / fEntrySize));
 }
 

@@ -2,11 +2,13 @@
 
 #include <algorithm>
 
+#include "platform/facereader/CharacterMap.h"
+#include "platform/facereader/FRNameTable.h"
 #include "platform/facereader/HeadTable.h"
 
 namespace {
 
-constexpr size_t kMaxpNumGlyphsAt = 4, kTrueTypeMaxpSize = 32;
+constexpr size_t kTrueTypeMaxpSize = 32;
 
 // FreeType, through which cairo reads, must find the tables that are checked here.
 bool HasSoundDirectory(const FaceTables& face) {
@@ -20,12 +22,8 @@ bool HasSoundDirectory(const FaceTables& face) {
 }
 
 bool HasSoundNames(TableView table) {
-  struct Header {
-    BE16 version, count, storageOffset;
-  };
-  struct NameRecord {
-    BE16 platformID, encodingID, languageID, nameID, length, offset;
-  };
+  using Header = FRNameTable::Header;
+  using NameRecord = FRNameTable::Record;
   constexpr uint16_t kFamilyName = 1, kPostScriptName = 6, kOneBytePlatform = 1;
   constexpr size_t kLongestName = 126;
   if (!table) return true;
@@ -36,7 +34,7 @@ bool HasSoundNames(TableView table) {
         if (name.nameID != kFamilyName && name.nameID != kPostScriptName) return true;
         const TableView text = table.part(size_t(header->storageOffset) + name.offset, name.length);
         if (!text) return false;
-        if (name.platformID == kOneBytePlatform) return text.size() <= kLongestName;
+        if (name.platform == kOneBytePlatform) return text.size() <= kLongestName;
         const auto isCharacter = [](uint16_t unit) { return unit != 0 && (unit < 0xD800 || unit > 0xDFFF); };
         return text.size() % 2 == 0 && text.size() <= 2 * kLongestName &&
                std::ranges::all_of(text.array<BE16>(0, text.size() / 2), isCharacter);
@@ -45,22 +43,15 @@ bool HasSoundNames(TableView table) {
 
 // Glyphs are mapped back to characters through subtables of format 4.
 bool HasSoundCmap(TableView table) {
-  struct EncodingRecord {
-    BE16 platformID, encodingID;
-    BE32 offset;
-  };
-  struct Format4 {
-    BE16 format, length, language, segCountX2, searchRange, entrySelector, rangeShift;
-  };
-  constexpr size_t kNumTablesAt = 2, kRecordsAt = 4;
   if (!table) return true;
-  const auto records = table.array<EncodingRecord>(kRecordsAt, table.u16(kNumTablesAt));
+  const auto& header = table.header<CmapHeader>();
+  const auto records = table.array<EncodingRecord>(sizeof(header), header.subtableCount);
   return !records.empty() && std::ranges::all_of(records, [&](const EncodingRecord& record) {
     if (!table.holds(record.offset, sizeof(BE16))) return false;
     if (table.u16(record.offset) != 4) return true;
-    const auto* map = table.record<Format4>(record.offset);
+    const auto* map = table.record<SegmentCodesHeader>(record.offset);
     return map && table.holds(record.offset, map->length) &&
-           map->length >= sizeof(Format4) + sizeof(BE16) + 4 * size_t(map->segCountX2);
+           map->length >= sizeof(*map) + sizeof(BE16) + 4 * size_t(map->doubledSegmentCount);
   });
 }
 
@@ -68,9 +59,9 @@ bool HasSoundMetrics(const FaceTables& face) {
   const auto* head = face.table(Tag("head")).record<HeadTable>();
   const size_t glyphs = face.glyphCount;
   const size_t longMetrics = face.table(Tag("hhea")).header<AdvancesHeader>().advanceCount;
-  return head && head->unitsPerEm >= 16 && face.table(Tag("maxp")).u16(kMaxpNumGlyphsAt) == glyphs &&
-         longMetrics >= 1 && longMetrics <= glyphs &&
-         face.table(Tag("hmtx")).size() >= 2 * (longMetrics + glyphs);
+  return head && head->unitsPerEm >= 16 &&
+         face.table(Tag("maxp")).header<MaximaHeader>().glyphCount == glyphs && longMetrics >= 1 &&
+         longMetrics <= glyphs && face.table(Tag("hmtx")).size() >= 2 * (longMetrics + glyphs);
 }
 
 }  // namespace

@@ -151,9 +151,14 @@ std::vector<KnownFace> FaceTable::withInstances(const std::vector<KnownFace>& pl
 }
 
 void FaceTable::sort(std::vector<KnownFace>& faces) const {
-  if (faces.size() < 2) return;  // the ranks of all families take long
+  // The order of all families takes long to find out, and most lists have only one.
+  const auto isOfFirstFamily = [&](const KnownFace& known) {
+    return known.face->name(Face::NameKind::Family) == faces.front().face->name(Face::NameKind::Family);
+  };
   std::unordered_map<std::string_view, size_t> ranks;
-  for (std::string_view family : families()) ranks.emplace(family, ranks.size());
+  if (!std::ranges::all_of(faces, isOfFirstFamily)) {
+    for (std::string_view family : families()) ranks.emplace(family, ranks.size());
+  }
 
   struct Place {
     size_t family;

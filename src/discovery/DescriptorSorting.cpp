@@ -10,7 +10,6 @@
 #include "faces/FontAttributes.h"
 #include "faces/FontTraits.h"
 #include "faces/FontVariation.h"
-#include "platform/faceledger/FontProperties.h"
 #include "platform/plinth/PLText.h"
 
 namespace {
@@ -62,19 +61,6 @@ TTraitsValues TraitsOf(const TBaseFont& font) {
   return values ? *values : TTraitsValues();
 }
 
-// As far as the registry knows them without the font's file: no class, and not how far an italic leans.
-std::optional<TTraitsValues> ListedTraitsOf(const TBaseFont& font) {
-  if (font.GetType() != Tag("TBFD")) return std::nullopt;
-  const auto style = font.Attributes().Get<PLDictionary>(kXTFontPropertyListedStyle, [&] {
-    return PLShare(PLCast<PLDictionary>(font.CopyXTPropertyValue(kXTFontPropertyListedStyle)));
-  });
-  if (!style) return std::nullopt;
-  const auto numberOf = [&](const PLString* key) { return uint16_t(*PLIntegerOf(style->value(key))); };
-  const uint32_t symbolic = numberOf(kXTSymbolicTrait);
-  return TTraitsValues{symbolic, WeightOfClass(numberOf(kXTWeightClass)),
-                       kWidthScale[numberOf(kXTWidthClass)], symbolic & kQLTraitItalic ? 1.0 : 0.0};
-}
-
 int CompareTraitsValues(const TBaseFont& a, const TTraitsValues& left, const TBaseFont& b,
                         const TTraitsValues& right, DescriptorOrder order) {
   const auto isFromZero = [](double left, double right) { return std::abs(left) > std::abs(right) ? 1 : -1; };
@@ -106,7 +92,7 @@ int CompareFonts(const TBaseFont& a, const TBaseFont& b, DescriptorOrder order) 
   constexpr uint32_t kOthers =
       ~(kQLTraitItalic | kQLTraitBold | kQLTraitExpanded | kQLTraitCondensed | kQLTraitClassMask);
   // Most members of a family differ in width, weight or slant, and then their files stay closed.
-  const auto listedA = ListedTraitsOf(a), listedB = ListedTraitsOf(b);
+  const auto listedA = a.GetListedTraits(), listedB = b.GetListedTraits();
   if (listedA && listedB && !((listedA->symbolic ^ listedB->symbolic) & kOthers)) {
     if (const int result = CompareTraitsValues(a, *listedA, b, *listedB, order)) return result;
   }

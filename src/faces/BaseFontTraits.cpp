@@ -73,9 +73,24 @@ uint32_t TBaseFont::GetSymbolicTraitsInternal() const {
   return values ? values->symbolic : 0;
 }
 
+std::optional<TTraitsValues> TBaseFont::GetListedTraits() const {
+  if (GetSplicedDict()) return std::nullopt;  // it has a style of its own
+  const auto style = fAttributes.Get<PLDictionary>(kXTFontPropertyListedStyle, [this] {
+    return PLShare(PLCast<PLDictionary>(CopyXTPropertyValue(kXTFontPropertyListedStyle)));
+  });
+  if (!style) return std::nullopt;
+  const auto numberOf = [&](const PLString* key) { return uint16_t(*PLIntegerOf(style->value(key))); };
+  const uint32_t symbolic = numberOf(kXTSymbolicTrait);
+  return TTraitsValues{symbolic, WeightOfClass(numberOf(kXTWeightClass)),
+                       kWidthScale[numberOf(kXTWidthClass)], symbolic & kQLTraitItalic ? 1.0 : 0.0};
+}
+
 // --- Distance
 
+// Fallback compares many fonts that it never draws: the files of upright ones stay closed.
 double TBaseFont::TraitsDistance(const TTraitsValues& values) const {
+  const auto listed = fTraitsValues.isPublished() ? std::nullopt : GetListedTraits();
+  if (listed && listed->slant == 0) return DistanceBetween(*listed, values);
   const TTraitsValues* own = CreateTraitsValues();
   return own ? DistanceBetween(*own, values) : std::numeric_limits<double>::infinity();
 }

@@ -13,6 +13,7 @@
 
 #include <atomic>
 #include <memory>
+#include <optional>
 
 #include "core/TInlineVector.h"
 #include "faces/AttributeCache.h"
@@ -162,6 +163,8 @@ class TBaseFont : public PLTyped<TBaseFont> {
 
   // --- Style (BaseFontTraits.cpp)
   const TTraitsValues* CreateTraitsValues() const;  // made once; null when the face has no traits
+  // As far as the registry knows them without the font's file: no class, and not how far an italic leans.
+  std::optional<TTraitsValues> GetListedTraits() const;
   TPLRef<PLDictionary> CopyTraits(bool vertical) const;
   virtual TPLRef<PLDictionary> CopyTraitsInternal() const;
   virtual uint32_t GetSymbolicTraitsInternal() const;

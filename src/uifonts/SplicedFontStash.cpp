@@ -99,13 +99,17 @@ TPLRef<const PLObject> StashKeyFor(const SpliceRequest& request) {
 // Under the lock. Null when it was purged.
 constinit PLMutableDictionary* gSplicedFonts = nullptr;
 constinit uint32_t gSplicedFontsGeneration = 0;
+// Each keeps some 60 to 150 KB of shaping data, and an animated grade or weight asks for one after the other.
+constexpr PLIndex kMostSplicedFonts = 128;
 
 constinit std::atomic<uint32_t> gSplicedFontPurges{0};
 
-// Returns the fonts of before a change, for the caller to release once the lock is free.
+// Returns the old fonts after a change and when they are too many. The caller releases them once the lock is
+// free.
 TPLRef<PLDictionary> EnsureSplicedFontStash() {
   const uint32_t generation = TGenerationSeed::Current();
-  if (gSplicedFonts && gSplicedFontsGeneration == generation) return nullptr;
+  if (gSplicedFonts && gSplicedFontsGeneration == generation && gSplicedFonts->count() < kMostSplicedFonts)
+    return nullptr;
   gSplicedFontsGeneration = generation;
   return PLAdopt(std::exchange(gSplicedFonts, new PLMutableDictionary));
 }

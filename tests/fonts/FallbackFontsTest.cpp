@@ -2,6 +2,8 @@
 #include <quillet/QLFontDescriptor.h>
 
 #include <array>
+#include <fstream>
+#include <iterator>
 #include <thread>
 
 #include "discovery/TDescriptorSource.h"
@@ -53,6 +55,16 @@ TEST(FallbackFonts, SuitSigns) {
     EXPECT_EQ(NameOf(PLAdopt(QLFontCreateForCharacters(Named("NotoSans-Regular"), text, 1, nullptr))), font);
   EXPECT_EQ(NameOf(PLAdopt(QLFontCreateForCharacters(Named("NotoSans-Bold"), u"♯", 1, nullptr))),
             "DejaVuSans-Bold");
+}
+
+// Khmer comes late in the list.
+TEST(FallbackFonts, LeaveFilesThatTheyPassOverClosed) {
+  ASSERT_EQ(NameOf(PLAdopt(QLFontCreateForCharacters(Named("NotoSans-Regular"), u"ក", 1, nullptr))),
+            "NotoSansKhmer-Regular");
+  std::ifstream file("/proc/self/maps");
+  const std::string open(std::istreambuf_iterator<char>(file), {});
+  EXPECT_NE(open.find("NotoSansKhmer"), std::string::npos);
+  EXPECT_EQ(open.find("NotoSansGurmukhi"), std::string::npos);
 }
 
 // On a machine that has none of the fonts that are listed.

@@ -5,6 +5,7 @@
 
 #include <cmath>
 #include <mutex>
+#include <unordered_map>
 
 #include "core/Containers.h"
 #include "core/Generations.h"
@@ -45,11 +46,10 @@ struct KeptFallbacks final : PLTyped<KeptFallbacks> {
     std::optional<double> weight;
     TPLRef<QLFont> font;
   };
-  struct Answer {
-    char32_t character;
-    QLEmojiPolicy policy;
-    TPLRef<QLFont> font;
-  };
+  using Answers = std::unordered_map<uint64_t, TPLRef<QLFont>>;
+  static uint64_t Question(char32_t character, QLEmojiPolicy policy) {
+    return uint64_t(policy) << 32 | character;
+  }
   // The list for the language of the last text, as long as the fonts and the locale stay. Each word asks for
   // its first letter, so what all lists together gave for that is kept.
   struct LanguageList {
@@ -58,9 +58,9 @@ struct KeptFallbacks final : PLTyped<KeptFallbacks> {
     TPLRef<PLArray> fonts;
     QLEmojiPolicy policy;
     uint32_t number;
-    std::vector<Answer> answers;
+    Answers answers;
   };
-  static constexpr size_t kMostAnswers = 64;
+  static constexpr size_t kMostAnswers = 1024;  // a page of Korean begins words with some hundred syllables
 
   mutable std::mutex lock;
   mutable std::vector<Fallback> fonts;
@@ -76,16 +76,15 @@ struct KeptFallbacks final : PLTyped<KeptFallbacks> {
   TPLRef<QLFont> answer(uint32_t listNumber, char32_t character, QLEmojiPolicy policy) const {
     const std::lock_guard guard(lock);
     if (!list || list->number != listNumber) return nullptr;
-    for (const Answer& known : list->answers)
-      if (known.character == character && known.policy == policy) return known.font;
-    return nullptr;
+    const auto known = list->answers.find(Question(character, policy));
+    return known != list->answers.end() ? known->second : nullptr;
   }
-  void keepAnswer(uint32_t listNumber, Answer answer) const {
-    std::vector<Answer> old;  // they go after the lock
+  void keepAnswer(uint32_t listNumber, char32_t character, QLEmojiPolicy policy, TPLRef<QLFont> font) const {
+    Answers old;  // they go after the lock
     const std::lock_guard guard(lock);
     if (!list || list->number != listNumber) return;
     if (list->answers.size() >= kMostAnswers) old.swap(list->answers);
-    list->answers.push_back(std::move(answer));
+    list->answers.emplace(Question(character, policy), std::move(font));
   }
 
   static const KeptFallbacks& Of(const TFont& font) {
@@ -181,7 +180,7 @@ TPLRef<QLFont> TFontCascade::FindInLists(const TFont& font, const Character& cha
   auto found = FindInList(font, fLists->own, false, character);
   if (!found) found = FindInList(font, fLists->user, true, character);
   if (!found) found = FindInList(font, fLists->defaults, false, character);
-  if (found && isOwn) kept.keepAnswer(fLists->number, {character.code, character.policy, found});
+  if (found && isOwn) kept.keepAnswer(fLists->number, character.code, character.policy, found);
   return found;
 }
 

@@ -126,11 +126,9 @@ FaceTable::FaceTable(InstalledFonts installed, std::vector<RegisteredFonts> regi
   }
 }
 
-std::vector<KnownFace> FaceTable::withInstances(const std::vector<KnownFace>& plain) const {
-  std::vector<KnownFace> faces;
-  faces.reserve(plain.size());
-  Gatherer gatherer(faces);
-  for (const KnownFace& known : plain) gatherer.add(known);
+std::vector<KnownFace> FaceTable::instancesOf(const std::vector<KnownFace>& plain) const {
+  std::vector<KnownFace> instances;
+  Gatherer gatherer(instances);
   for (const KnownFace& known : plain) {
     if (!known.variable) continue;
     for (const auto& instance : known.variable->instances()) {
@@ -138,14 +136,29 @@ std::vector<KnownFace> FaceTable::withInstances(const std::vector<KnownFace>& pl
       if (!hasStaticFile) gatherer.add({instance.get(), known.scopes, true, known.isUserInstalled, nullptr});
     }
   }
-  for (KnownFace& known : faces) known.isEnabled = fSettings.enable(known);
+  for (KnownFace& known : instances) known.isEnabled = fSettings.enable(known);
+  return instances;
+}
+
+std::vector<KnownFace> FaceTable::withInstances(const std::vector<KnownFace>& plain) const {
+  std::vector<KnownFace> faces;
+  faces.reserve(plain.size());
+  Gatherer gatherer(faces);
+  for (const KnownFace& known : plain) gatherer.add(known);
+  for (const KnownFace& known : instancesOf(plain)) gatherer.add(known);
   sort(faces);
   return faces;
 }
 
 void FaceTable::sort(std::vector<KnownFace>& faces) const {
+  // The order of all families takes long to find out, and most lists have only one.
+  const auto isOfFirstFamily = [&](const KnownFace& known) {
+    return known.face->name(Face::NameKind::Family) == faces.front().face->name(Face::NameKind::Family);
+  };
   std::unordered_map<std::string_view, size_t> ranks;
-  for (std::string_view family : families()) ranks.emplace(family, ranks.size());
+  if (!std::ranges::all_of(faces, isOfFirstFamily)) {
+    for (std::string_view family : families()) ranks.emplace(family, ranks.size());
+  }
 
   struct Place {
     size_t family;
@@ -194,8 +207,20 @@ const NameIndex& FaceTable::plainNames() const {
   return *fPlainNames.get([&] { return std::make_unique<NameIndex>(fPlain); });
 }
 
-const NameIndex& FaceTable::allNames() const {
-  return *fAllNames.get([&] { return std::make_unique<NameIndex>(faces()); });
+const NameIndex& FaceTable::instanceNames() const {
+  return *fInstanceNames.get([&] {
+    const auto& instances =
+        *fInstances.get([&] { return std::make_unique<std::vector<KnownFace>>(instancesOf(fPlain)); });
+    return std::make_unique<NameIndex>(instances);
+  });
+}
+
+std::vector<KnownFace> FaceTable::plainFacesNamed(std::string_view name) const {
+  return plainNames().all(name);
+}
+
+std::vector<KnownFace> FaceTable::instancesNamed(std::string_view name) const {
+  return fHasVariableFaces ? instanceNames().all(name) : std::vector<KnownFace>();
 }
 
 const KnownFace* FaceTable::emojiAlias(std::string_view name) const {
@@ -215,7 +240,7 @@ const KnownFace* FaceTable::alias(std::string_view name) const {
 const KnownFace* FaceTable::named(std::string_view name, const FaceFilter& filter) const {
   if (const KnownFace* known = plainNames().find(name, filter)) return known;
   if (const KnownFace* known = alias(name)) return filter.admits(*known) ? known : nullptr;
-  return fHasVariableFaces ? allNames().find(name, filter) : nullptr;
+  return fHasVariableFaces ? instanceNames().find(name, filter) : nullptr;
 }
 
 std::optional<KnownFace> FaceTable::at(const FontLocation& location) const {

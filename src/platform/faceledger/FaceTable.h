@@ -52,6 +52,9 @@ class FaceTable {
   const std::vector<std::string_view>& families() const;  // sorted, each once
 
   const KnownFace* named(std::string_view name, const FaceFilter& filter) const;
+  // By PostScript or full name. The second opens the variable fonts.
+  std::vector<KnownFace> plainFacesNamed(std::string_view name) const;
+  std::vector<KnownFace> instancesNamed(std::string_view name) const;
   std::optional<KnownFace> at(const FontLocation& location) const;  // none when it names no known face
   const KnownFace* plainFaceNamed(std::string_view name) const;     // opens no font file
   const KnownFace* emojiAlias(std::string_view name) const;         // null for names that are none
@@ -73,10 +76,11 @@ class FaceTable {
   TPLRef<const PLArray> familiesLike(const PLString* name) const;
 
  private:
+  std::vector<KnownFace> instancesOf(const std::vector<KnownFace>& plain) const;
   void sort(std::vector<KnownFace>& faces) const;
   const KnownFace* alias(std::string_view name) const;  // by a name of the library's own
   const NameIndex& plainNames() const;
-  const NameIndex& allNames() const;
+  const NameIndex& instanceNames() const;
 
   InstalledFonts fInstalled;
   std::vector<RegisteredFonts> fRegistered;
@@ -84,8 +88,8 @@ class FaceTable {
   std::vector<KnownFace> fPlain;
   bool fHasVariableFaces = false;
 
-  TPublished<std::unique_ptr<const NameIndex>> fPlainNames, fAllNames;
-  TPublished<std::unique_ptr<const std::vector<KnownFace>>> fFaces;
+  TPublished<std::unique_ptr<const NameIndex>> fPlainNames, fInstanceNames;
+  TPublished<std::unique_ptr<const std::vector<KnownFace>>> fFaces, fInstances;
   TPublished<std::unique_ptr<const std::vector<std::string_view>>> fFamilies;
   TPublished<std::unique_ptr<const CharacterSearch>> fCharacters;
   TPublished<std::unique_ptr<const EmojiAliases>> fEmoji;

@@ -40,21 +40,16 @@ class Request {
  private:
   std::vector<KnownFace> findByNames(const FaceTable& table) const {
     if (const KnownFace* emoji = fName ? table.emojiAlias(*fName) : nullptr) return matching({*emoji});
-    std::vector<KnownFace> plain;
-    const auto take = [&](const std::vector<KnownFace>& faces) {
-      for (const KnownFace& known : faces) {
-        if (isOrLacks(*known.face, Face::NameKind::Family, fFamily)) plain.push_back(known);
-      }
-    };
-    if (fLocation) {
-      take(table.plainFacesOf(fLocation->file));
-    } else {
-      take(table.plainFaces());
-    }
     // A name is mostly that of a plain face: then the variable fonts stay closed.
-    auto found = fName ? matching(plain) : std::vector<KnownFace>();
-    if (found.empty()) found = matching(table.withInstances(plain));
-    return found;
+    if (fName && !fLocation) {
+      auto found = matching(table.plainFacesNamed(*fName));
+      return found.empty() ? matching(table.instancesNamed(*fName)) : found;
+    }
+    auto plain = fLocation ? table.plainFacesOf(fLocation->file) : table.plainFaces();
+    std::erase_if(plain, [&](const KnownFace& known) {
+      return !isOrLacks(*known.face, Face::NameKind::Family, fFamily);
+    });
+    return matching(table.withInstances(plain));
   }
 
   void add(const PLString* key, PLTypeRef value) {
@@ -107,7 +102,8 @@ class Request {
     if (fLocation && !fLocation->postScriptName.empty() && face.postScriptName() != fLocation->postScriptName)
       return false;
     if (fFamily && fStyle && !face.hasNames(*fFamily, *fStyle)) return false;
-    return isOrLacks(face, Face::NameKind::Style, fStyle) && isOrLacks(face, Face::NameKind::Full, fFullName);
+    return isOrLacks(face, Face::NameKind::Family, fFamily) &&
+           isOrLacks(face, Face::NameKind::Style, fStyle) && isOrLacks(face, Face::NameKind::Full, fFullName);
   }
 
   static bool hasValue(const KnownFace& known, const PLString* key, PLTypeRef wanted) {

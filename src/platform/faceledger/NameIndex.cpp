@@ -1,6 +1,7 @@
 #include "platform/faceledger/NameIndex.h"
 
 #include <algorithm>
+#include <set>
 
 namespace {
 
@@ -57,4 +58,13 @@ const KnownFace* NameIndex::find(std::string_view postScriptName, std::string_vi
       return candidate.known;
   }
   return nullptr;
+}
+
+std::vector<KnownFace> NameIndex::all(std::string_view name) const {
+  std::set<const KnownFace*> found;  // one may have the name twice
+  const auto [first, last] = fEntries.equal_range(name);
+  for (auto entry = first; entry != last; ++entry) found.insert(entry->second.known);
+  std::vector<KnownFace> faces;
+  for (const KnownFace* known : found) faces.push_back(*known);
+  return faces;
 }

@@ -4,6 +4,7 @@
 #include <span>
 #include <string_view>
 #include <unordered_map>
+#include <vector>
 
 #include "platform/faceledger/KnownFace.h"
 
@@ -16,6 +17,7 @@ class NameIndex {
   // The first of the faces with that name; one with the very same PostScript name comes before others.
   const KnownFace* find(std::string_view name, const FaceFilter& filter) const;
   const KnownFace* find(std::string_view postScriptName, std::string_view file) const;
+  std::vector<KnownFace> all(std::string_view name) const;  // in their order
 
  private:
   struct IgnoringCase {

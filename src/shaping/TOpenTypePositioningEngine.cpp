@@ -120,16 +120,17 @@ bool TOpenTypePositioningEngine::ApplyLookups(const ScriptRules& rules, SyncStat
   AttachedDeltas attached(fGlyphs);
   if (!found.lookups.empty()) fGPOS->ApplyLookups(fGlyphs, found.lookups, sync);
   if (rules.marks == MarkWidths::ZeroAfter) sync.changed |= ZeroMarkWidths(fGlyphs);
-  PileUpMarks(fGlyphs.PlaceAttachedMarks());
+  const std::vector<PLIndex> attachments = fGlyphs.PlaceAttachedMarks();
+  // In Hebrew, Arabic and Indic scripts marks share a place on purpose, as the dot and the vowel of में do.
+  const bool pilesUp =
+      rules.marks == MarkWidths::ZeroAfter && fGlyphs.Direction() > 0 && !fGlyphs.IsVertical();
+  if (pilesUp) PileUpMarks(attachments);
   return attached.deltas.empty();
 }
 
 // Many fonts have no mark-to-mark anchors, or not for all marks. Those on the same anchor of a letter hide
 // each other then: the tone of ɔ̃́ is lost in the tilde.
 void TOpenTypePositioningEngine::PileUpMarks(std::span<const PLIndex> attachments) {
-  const bool areMarksPiled = fScript == USCRIPT_LATIN || fScript == USCRIPT_GREEK ||
-                             fScript == USCRIPT_CYRILLIC || fScript == USCRIPT_LAO;
-  if (!areMarksPiled || fGlyphs.IsVertical()) return;
   const auto inkOf = [&](PLIndex index) {
     const uint16_t glyph = fGlyphs.GetGlyphID(index);
     DRRect ink;

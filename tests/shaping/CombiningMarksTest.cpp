@@ -186,7 +186,8 @@ TEST(CombiningMarks, StandOnTheirLetterByTheirShapes) {
   EXPECT_NEAR(middle(below[1]), middle(below[0]), 0.5);
 }
 
-// Tones of African languages and accents of Slavonic, in fonts that have places for some marks only.
+// Tones of African languages and Thai, and accents of Slavonic, in fonts that have places for some marks
+// only.
 TEST(CombiningMarks, HideNoOtherMark) {
   const struct {
     const char* file;
@@ -199,6 +200,7 @@ TEST(CombiningMarks, HideNoOtherMark) {
       {"dejavu/DejaVuSansMono.ttf", u"\u0254\u0303\u0304\u0301", "nor has any"},
       {"roboto/unhinted/RobotoTTF/Roboto-Regular.ttf", u"\u0430\u0486\u0301",
        "only one has a place on the letter"},
+      {"noto/NotoLoopedThai-Regular.ttf", u"\u0E17\u0E35\u0E48", "the tone has no anchor on the vowel"},
   };
   for (const auto& [file, text, why] : cases) {
     const std::vector<DRRect> ink = InkOf(Installed(file), text);

@@ -85,9 +85,11 @@ TEST(MissingFamilies, HaveThePlaceTakenThatFontconfigNames) {
   } kCases[] = {
       {"Times New Roman", "LiberationSerif"},  // of the same widths
       {"Courier New", "LiberationMono"},
+      {"TeX Gyre Heros", "LiberationSans"},
       {"Garamond", "serif"},
       {"Consolas", "monospace"},
       {"monospace", "monospace"},
+      {"Monospace", "monospace"},
       {"Nowhere", "sans-serif"},
   };
   const auto bold = PLDictionary::Make({{kQLFontSymbolicTrait, PLNumber::Make(kQLTraitBold).get()}});

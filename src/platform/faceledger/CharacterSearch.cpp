@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "platform/faceledger/FontLanguages.h"
+#include "platform/faceledger/NameIndex.h"
 #include "platform/plinth/PLLocale.h"
 
 namespace {
@@ -95,13 +96,13 @@ const KnownFace* CharacterSearch::find(char32_t character, const FaceFilter& fil
   return position < fOrder.size() ? fOrder[position] : nullptr;
 }
 
-std::string FamilyFor(const char* generic, FcConfig* configuration, const FaceSource& fonts) {
+std::string FamilyFor(const char* family, FcConfig* configuration, const FaceSource& fonts) {
   std::vector<FcPattern*> records;
   for (const auto& face : fonts.faces()) records.push_back(face->record());
   FcFontSet set{int(records.size()), int(records.size()), records.data()};
   FcFontSet* sets[] = {&set};
   FcResult result;
-  const Pattern request = RequestForFamily(configuration, generic);
+  const Pattern request = RequestForFamily(configuration, family);
   const Pattern font(FcFontSetMatch(configuration, sets, 1, request.get(), &result), FcPatternDestroy);
   return font ? std::string(Face(font.get(), false).name(Face::NameKind::Family)) : std::string();
 }
@@ -109,14 +110,13 @@ std::string FamilyFor(const char* generic, FcConfig* configuration, const FaceSo
 std::vector<std::string> FamiliesLike(const char* family, FcConfig* configuration) {
   const Pattern request = RequestForFamily(configuration, family);
   std::vector<std::string> families;
-  FcValue name;
-  FcValueBinding binding;
-  for (int i = 0; FcPatternGetWithBinding(request.get(), FC_FAMILY, i, &name, &binding) == FcResultMatch;
-       ++i) {
-    const std::string_view text(reinterpret_cast<const char*>(name.u.s));
-    const bool isGeneric =
-        std::ranges::find(kGenericFonts, text, &GenericFont::family) != std::end(kGenericFonts);
-    if (isGeneric || binding != FcValueBindingWeak) families.emplace_back(text);
+  FcChar8* name = nullptr;
+  for (int i = 0; FcPatternGetString(request.get(), FC_FAMILY, i, &name) == FcResultMatch; ++i) {
+    const std::string_view text(reinterpret_cast<const char*>(name));
+    const auto* generic = std::ranges::find_if(
+        kGenericFonts, [&](const GenericFont& font) { return EqualIgnoringCase(font.family, text); });
+    const bool isGeneric = generic != std::end(kGenericFonts);
+    families.emplace_back(isGeneric ? generic->family : text);
     if (isGeneric) break;
   }
   return families;

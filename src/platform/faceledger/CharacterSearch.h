@@ -24,8 +24,9 @@ class CharacterSearch {
   mutable std::array<std::atomic<uint64_t>, 512> fAnswers{};
 };
 
-// The family that the system's rules choose for a generic one, such as "sans-serif"; "" without fonts.
-std::string FamilyFor(const char* generic, FcConfig* configuration, const FaceSource& fonts);
-// What those rules name for a family: itself, those with the same metrics, installed or not, and at the end
-// the generic one.
+// The installed family that the system's rules choose for one that is generic, such as "sans-serif", or
+// missing. Any, where they name none; "" without fonts.
+std::string FamilyFor(const char* family, FcConfig* configuration, const FaceSource& fonts);
+// What those rules name for a family, installed or not: itself, those with the same metrics, those that they
+// prefer for its generic family, and at the end that one.
 std::vector<std::string> FamiliesLike(const char* family, FcConfig* configuration);

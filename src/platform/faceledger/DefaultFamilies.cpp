@@ -1,4 +1,6 @@
 // The default font families, for text that names none.
+#include <algorithm>
+
 #include "platform/faceledger/CharacterSearch.h"
 #include "platform/faceledger/Registry.h"
 #include "platform/plinth/PLPreferences.h"
@@ -33,28 +35,39 @@ std::string FaceTable::defaultFamily(XTGenericFamily family) const {
   return family == XTGenericFamily::Fantasy ? std::string() : genericFamily(family);
 }
 
-TPLRef<const PLArray> FaceTable::familiesLike(const PLString* name) const {
-  if (const auto known = fFamiliesLike.value(name)) return PLShare(PLCast<PLArray>(known));
-  auto families = PLMake<PLMutableArray>();
-  for (const std::string& family : FamiliesLike(name->utf8().c_str(), fInstalled.configuration.get())) {
-    if (family == "serif" || family == "monospace" || hasFamily(family))
-      families->append(PLString::MakeUTF8(family).get());
-  }
-  fFamiliesLike.set(name, families.get());
-  return families;
+TPLRef<PLString> FaceTable::familyInPlaceOf(const PLString* name) const {
+  if (const auto known = fFamiliesInPlace.value(name)) return PLShare(PLCast<PLString>(known));
+  const std::string text = name->utf8();
+  const auto named = FamiliesLike(text.c_str(), fInstalled.configuration.get());
+  std::string family = FamilyFor(text.c_str(), fInstalled.configuration.get(), *fInstalled.faces);
+  // Without any of those that its rules name, fontconfig takes the first font that there is.
+  if (!named.empty() && std::ranges::find(named, family) == named.end()) family = named.back();
+  auto result = PLString::MakeUTF8(family);
+  fFamiliesInPlace.set(name, result.get());
+  return result;
+}
+
+bool FaceTable::isSerifFamily(const std::string& name) const {
+  const auto named = FamiliesLike(name.c_str(), fInstalled.configuration.get());
+  return !named.empty() && named.back() == "serif";
 }
 
 bool XTIsSerifFamily(const PLString* family) {
-  return family && Registry::Shared().table()->familiesLike(family)->contains(PLSTR("serif"));
+  return family && Registry::Shared().table()->isSerifFamily(family->utf8());
 }
 
 TPLRef<PLString> XTCopyFamilyInPlaceOf(const PLString* name) {
-  const auto families = name ? Registry::Shared().table()->familiesLike(name) : nullptr;
-  if (!families || !families->count()) return nullptr;
-  const auto* family = families->at<PLString>(0);
-  if (PLEqual(family, PLSTR("serif"))) return XTCopyDefaultFamilyName(XTGenericFamily::Serif);
-  if (PLEqual(family, PLSTR("monospace"))) return XTCopyDefaultFamilyName(XTGenericFamily::Monospaced);
-  return PLShare(family);
+  if (!name) return nullptr;
+  const auto table = Registry::Shared().table();
+  auto family = table->familyInPlaceOf(name);
+  const std::string text = family->utf8();
+  const auto isDefault = [&](XTGenericFamily generic) {  // for which the user may have chosen another
+    return text == kGenericFamilies[size_t(generic)].alias || text == table->genericFamily(generic);
+  };
+  if (isDefault(XTGenericFamily::SansSerif)) return nullptr;
+  for (const auto generic : {XTGenericFamily::Serif, XTGenericFamily::Monospaced})
+    if (isDefault(generic)) return XTCopyDefaultFamilyName(generic);
+  return family;
 }
 
 TPLRef<PLString> XTCopyDefaultFamilyName(XTGenericFamily family) {

@@ -71,9 +71,9 @@ class FaceTable {
   const std::string& genericFamily(XTGenericFamily family) const;  // fontconfig's choice; "" without fonts
   std::string defaultFamily(XTGenericFamily family) const;         // the user's choice, else the generic one
   bool hasFamily(std::string_view name) const;
-  // The installed families that fontconfig's rules name for one: itself and those with the same metrics. Then
-  // "serif" or "monospace", if it is such a family.
-  TPLRef<const PLArray> familiesLike(const PLString* name) const;
+  // Fontconfig's choice for a family that is not installed: another, or "sans-serif" and the like.
+  TPLRef<PLString> familyInPlaceOf(const PLString* name) const;
+  bool isSerifFamily(const std::string& name) const;
 
  private:
   std::vector<KnownFace> instancesOf(const std::vector<KnownFace>& plain) const;
@@ -94,6 +94,6 @@ class FaceTable {
   TPublished<std::unique_ptr<const CharacterSearch>> fCharacters;
   TPublished<std::unique_ptr<const EmojiAliases>> fEmoji;
   SubstituteFaces fSubstitutes;
-  mutable KXCache fFamiliesLike{"Families alike", 128};
+  mutable KXCache fFamiliesInPlace{"Families in place of others", 128};
   TPublished<std::unique_ptr<const std::string>> fGenericFamilies[size_t(XTGenericFamily::Emoji) + 1];
 };

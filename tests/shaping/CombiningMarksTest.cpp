@@ -200,6 +200,9 @@ TEST(CombiningMarks, HideNoOtherMark) {
       {"dejavu/DejaVuSansMono.ttf", u"\u0254\u0303\u0304\u0301", "nor has any"},
       {"roboto/unhinted/RobotoTTF/Roboto-Regular.ttf", u"\u0430\u0486\u0301",
        "only one has a place on the letter"},
+      {"roboto/unhinted/RobotoTTF/Roboto-Regular.ttf", u"\u0186\u0303\u0301",
+       "the second has a place on the first, which has none"},
+      {"inter-vf/Inter.var.ttf", u"\u025B\u0303\u0304", "only the second has a place on the letter"},
       {"noto/NotoLoopedThai-Regular.ttf", u"\u0E17\u0E35\u0E48", "the tone has no anchor on the vowel"},
   };
   for (const auto& [file, text, why] : cases) {

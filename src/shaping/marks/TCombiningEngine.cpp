@@ -280,11 +280,13 @@ bool TCombiningEngine::PlaceCombiningMarks() {
       const auto type = PLStringCharacterClusterType::ComposedCharacter;
       const PLRange whole = fText.GetClusterRangeForRange(cluster.characters, type);
       skipped = whole.end();
-      // The font may have put the first marks on their letter, and have no place for the others.
-      const bool isBehindMark =
-          whole.location < cluster.characters.location && whole.end() == cluster.characters.end() &&
-          IsCombiningMark(TCharStreamIterator(fText).GetChar(cluster.characters.location));
-      if (isBehindMark) cluster.characters = whole;
+      // The font may have places for some of the marks only.
+      TCharStreamIterator text(fText);
+      const bool isBehindMark = IsCombiningMark(text.GetChar(cluster.characters.location));
+      PLIndex end = cluster.characters.end();
+      while (end < whole.end() && IsCombiningMark(text.GetChar(end))) ++end;
+      if (end == whole.end() && (isBehindMark || cluster.characters.location == whole.location))
+        cluster.characters = whole;
       if (whole != cluster.characters) return;
     }
     TCharStream::Buffer buffer;

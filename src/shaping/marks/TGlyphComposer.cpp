@@ -163,6 +163,7 @@ bool TGlyphComposer::ComposeHorizontally(const Place& base, Marks& marks, PLInde
   // From left to right the pen is behind the base when it comes to the marks.
   const auto passed = [&] { return glyphs.IsRightToLeft() ? DRSize() : cluster.advance; };
   const DRSize before = passed();
+  bool hasPlaces = true;  // from the font
   size_t placed = 0;
   for (; placed < marks.size(); ++placed) {
     TRun& run = *marks[placed].place.run;
@@ -171,12 +172,14 @@ bool TGlyphComposer::ComposeHorizontally(const Place& base, Marks& marks, PLInde
     if (!isAlike) break;
     Mark& mark = marks[placed];
     const DRRect box = BoxOf(mark.place);
-    if (run.storageRange.PropsAt(mark.place.glyph) & kGlyphCombiningMark) {
-      PlaceMark(mark, box, cluster);
-    } else {  // by the font
+    // The font may have put later marks on one for which it has no place itself.
+    hasPlaces = hasPlaces && !(run.storageRange.PropsAt(mark.place.glyph) & kGlyphCombiningMark);
+    if (hasPlaces) {
       const DRPoint place = run.storageRange.OriginAt(mark.place.glyph);
       mark.offset = {place.x + before.width, place.y + before.height};
       cluster.box = DRRectUnion(cluster.box, Moved(box, mark.offset));
+    } else {
+      PlaceMark(mark, box, cluster);
     }
   }
   marks.resize(placed);

@@ -146,15 +146,8 @@ bool PositioningPass::AlignMarkAnchor(PLIndex attachment, PLIndex mark, TableVie
   if (fGlyphs.IsVertical()) distance = {-distance.y, distance.x};
   fGlyphs.AttachMark(mark, attachment, distance);
 
-  // The glyphs in between need no fallback mark positioning either. Those before an earlier mark of the same
-  // glyph have been told so already.
   const int direction = mark > attachment ? 1 : -1;
   fGlyphs.ClearGlyphCombiningMark(mark);
-  for (PLIndex i = mark - direction; i != attachment && fGlyphs.AttachmentOf(i) != attachment;
-       i -= direction) {
-    if (!fBudget.Spend(1)) break;
-    fGlyphs.ClearGlyphCombiningMark(i);
-  }
   fGlyphs.NoteContext(attachment, attachment + direction);
   fGlyphs.ClearGlyphSafeToBreakAfter(attachment);
   return true;

@@ -299,6 +299,12 @@ TEST(CombiningMarks, KeepTheirColoursOnALetter) {
     ASSERT_EQ(line->object.RunCount(), 2);
     for (PLIndex run = 0; run < 2; ++run) EXPECT_FALSE(NamesOf(line->object.RunAt(run)).empty());
   }
+
+  const auto plain = Installed("liberation/LiberationSans-Regular.ttf");
+  const auto text = PLAdopt(PLAttributedStringCreateMutable(PLSTR("e\u0301"), InFont(plain)));
+  PLAttributedStringSetAttribute(text, {1, 1}, kQLForegroundColorAttributeName, red);
+  const auto line = PLAdopt(QLLineCreateWithAttributedString(text));
+  EXPECT_EQ(NamesOf(line->object.RunAt(0)), "eacute") << "the font has no mark that could be red";
 }
 
 // A glyph of one font cannot stand in a run that has another.

@@ -115,6 +115,16 @@ const char16_t* TCombiningEngine::CharactersWithGlyphs(const Cluster& cluster, T
   return indices.empty() ? nullptr : characters;
 }
 
+bool TCombiningEngine::HasGlyphs(PLRange characters) const {
+  const TLine& line = fGlyphs.Line();
+  for (PLIndex i = characters.location; i < characters.end(); ++i) {
+    const TRun& run = line.RunAt(line.FindRunWithCharIndex(i));
+    const PLIndex glyph = run.GetGlyphIndexForCharIndex<false>(i);
+    if (glyph >= 0 && glyph < run.GlyphCount() && run.storageRange.GlyphAt(glyph) == 0) return false;
+  }
+  return true;
+}
+
 const QLFont* TCombiningEngine::FontOf(const Cluster& cluster) {
   if (!fGlyphs.HasLine()) return fGlyphs.FontHandle();
   const TLine& line = fGlyphs.Line();
@@ -132,11 +142,12 @@ TCombiningEngine::Result TCombiningEngine::ResolveCombiningMarks(bool isRightToL
   ForEachCluster(
       isRightToLeft ? -1 : 1,
       [&](Cluster cluster) {
-        if (fGlyphs.HasLine() && cluster.direction > 0) {  // marks in another colour keep it
+        if (fGlyphs.HasLine() && cluster.direction > 0) {
           const TLine& line = fGlyphs.Line();
           const PLIndex start = cluster.characters.location;
           const PLIndex end = line.RunAt(line.FindRunWithCharIndex(start)).stringRange.end();
-          if (end < cluster.characters.end()) {
+          // Marks in another colour keep it, if the font has them at all.
+          if (end < cluster.characters.end() && HasGlyphs({end, cluster.characters.end() - end})) {
             cluster.characters.length = end - start;
             result.resolvedAll = false;
           }

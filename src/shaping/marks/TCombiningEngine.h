@@ -43,6 +43,7 @@ class TCombiningEngine {
   const char16_t* CharactersWithGlyphs(const Cluster& cluster, TCharStream::Buffer& buffer,
                                        MarkedText::Sources& indices, bool keepsJoiners);
   const QLFont* FontOf(const Cluster& cluster);
+  bool HasGlyphs(PLRange characters) const;
   static bool Compose(int direction, const TFont& font, MarkedText& text, bool& needsShaping);
   static bool ComposeArabic(MarkedText& text, bool& needsShaping);
   static bool ComposeHebrew(const TFont& font, MarkedText& text, bool& needsShaping);

@@ -47,6 +47,9 @@ class ScriptReader {
     return before != USCRIPT_COMMON ? before : ScriptNear(stretch.end() - 1, 1);
   }
 
+  // Letters, or other characters of a script, up to the end of the paragraph.
+  bool HasLettersFrom(PLIndex index) { return ScriptFrom(index) != USCRIPT_COMMON; }
+
   // Where Latin text has the first character at which it may end: most has none.
   PLIndex SkipPlainLatin(PLIndex index, PLIndex end) {
     const std::u16string_view text = fCharacters.GetPiece(index).substr(0, size_t(end - index));
@@ -121,6 +124,10 @@ const PLDictionary* TextSpacingOf(const TRun& run) {
   return run.Font().GetFeatureSettings().GetVXTSettingOfType(kTextSpacingType);
 }
 
+bool HasLetters(const TCharStream& text, PLRange characters) {
+  return ScriptReader(text, characters.end()).HasLettersFrom(characters.location);
+}
+
 // Whether neighbouring runs may be shaped together.
 bool CompareRuns(const TRun& run, const TRun& next) {
   if (run.storageRange.Level() != next.storageRange.Level()) return false;
@@ -182,7 +189,6 @@ class Itemizer {
   TRunGlue& fGlyphs;
   const TCharStream* const fText;  // null for the glyphs of a client
   ScriptItem fItem;
-  bool fHasLetters = false;  // or other characters of a script
 };
 
 // --- Selecting the script and language system
@@ -216,13 +222,13 @@ std::optional<ScriptItem> Itemizer::ItemizeFirstRuns() {
   SelectSystem();
   if (DividesByScript(fItem.font, fItem.system)) {
     if (!ItemizeRuns()) return std::nullopt;
-    // Signs between right-to-left words in another font: neither engine nor features for that script suit
-    // them.
-    if (!fHasLetters && fGlyphs.Direction() < 0) fItem.system.script = USCRIPT_COMMON;
-    return Item();
+  } else {
+    if (face.IgnoresScriptAnalysis() && FoundOtherScript()) fItem.system.script = USCRIPT_INVALID_CODE;
+    KeepAlikeRuns();
   }
-  if (face.IgnoresScriptAnalysis() && FoundOtherScript()) fItem.system.script = USCRIPT_INVALID_CODE;
-  KeepAlikeRuns();
+  // Signs between right-to-left words in another font: neither engine nor features for that script suit them.
+  if (fGlyphs.Direction() < 0 && fText && !HasLetters(*fText, fGlyphs.CharRange()))
+    fItem.system.script = USCRIPT_COMMON;
   return Item();
 }
 
@@ -301,7 +307,6 @@ void Itemizer::StartScript(PLIndex run, State& state, int32_t script) {
   for (PLIndex i = state.firstRun; i <= run; ++i) fGlyphs.Line().RunAt(i).scriptCode = script;
   state.script = script;
   state.isRunFixed = true;
-  fHasLetters = true;
 }
 
 // A run without characters of any script goes with the text around it.

@@ -3,6 +3,8 @@
 #include <plinth/PLAttributedString.h>
 #include <quillet/QLTypesetter.h>
 
+#include <filesystem>
+
 #include "core/Strings.h"
 #include "core/TCharStreamPLString.h"
 #include "shaping/marks/MarkedText.h"
@@ -189,6 +191,8 @@ TEST(CombiningMarks, StandOnTheirLetterByTheirShapes) {
 // Tones of African languages and Thai, and accents of Slavonic, in fonts that have places for some marks
 // only.
 TEST(CombiningMarks, HideNoOtherMark) {
+  const bool isNewInter = std::filesystem::exists("/usr/share/fonts/truetype/inter-vf/InterVariable.ttf");
+  const char* const inter = isNewInter ? "inter-vf/InterVariable.ttf" : "inter-vf/Inter.var.ttf";
   const struct {
     const char* file;
     const char16_t* text;
@@ -202,7 +206,7 @@ TEST(CombiningMarks, HideNoOtherMark) {
        "only one has a place on the letter"},
       {"roboto/unhinted/RobotoTTF/Roboto-Regular.ttf", u"\u0186\u0303\u0301",
        "the second has a place on the first, which has none"},
-      {"inter-vf/Inter.var.ttf", u"\u025B\u0303\u0304", "only the second has a place on the letter"},
+      {inter, u"\u025B\u0303\u0304", "only the second has a place on the letter"},
       {"noto/NotoLoopedThai-Regular.ttf", u"\u0E17\u0E35\u0E48", "the tone has no anchor on the vowel"},
   };
   for (const auto& [file, text, why] : cases) {
@@ -304,7 +308,10 @@ TEST(CombiningMarks, KeepTheirColoursOnALetter) {
   const auto text = PLAdopt(PLAttributedStringCreateMutable(PLSTR("e\u0301"), InFont(plain)));
   PLAttributedStringSetAttribute(text, {1, 1}, kQLForegroundColorAttributeName, red);
   const auto line = PLAdopt(QLLineCreateWithAttributedString(text));
-  EXPECT_EQ(NamesOf(line->object.RunAt(0)), "eacute") << "the font has no mark that could be red";
+  const char16_t mark = u'\u0301';
+  uint16_t glyph = 0;
+  const bool hasMark = QLFontGetGlyphsForCharacters(plain, &mark, &glyph, 1);  // in its newer versions
+  EXPECT_EQ(NamesOf(line->object.RunAt(0)), hasMark ? "e" : "eacute") << "a missing mark can't be red";
 }
 
 // A glyph of one font cannot stand in a run that has another.

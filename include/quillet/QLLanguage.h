@@ -7,7 +7,7 @@
 // Whose rules place the punctuation of Chinese and Japanese.
 enum class QLCompositionLanguage : uint8_t {
   Unset = 0,
-  None = 1,
+  Off = 1,
   Japanese = 2,
   SimplifiedChinese = 3,
   TraditionalChinese = 4,

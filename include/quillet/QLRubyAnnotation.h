@@ -18,12 +18,12 @@ enum class QLRubyAlignment : uint8_t {
   End = 3,
   DistributeLetter = 4,  // space between the characters, none at the ends
   DistributeSpace = 5,   // and half of that space at each end; Latin and other words are centred
-  None = 6,              // nothing is moved
+  Unmoved = 6,
   Invalid = 255,
 };
 
 // On which sides ruby that is wider than its base may reach over other text, by a quarter of the font size.
-enum class QLRubyOverhang : uint8_t { Auto = 0, Start = 1, End = 2, None = 3, Invalid = 255 };
+enum class QLRubyOverhang : uint8_t { Auto = 0, Start = 1, End = 2, Neither = 3, Invalid = 255 };
 
 enum class QLRubyPosition : uint8_t {
   Before = 0,          // above a horizontal line, right of a vertical one

@@ -22,7 +22,7 @@ bool CJKCompositionEngine::IsEnabled() {
 // Explicit letter spacing turns punctuation spacing off.
 bool CJKCompositionEngine::IsEnabled(QLCompositionLanguage language, const TAttributes& attributes) {
   const bool isSpaced = attributes.rareData && attributes.rareData->hasKern;
-  return language > QLCompositionLanguage::None && !attributes.Has(TAttributes::kHorizontalInVertical) &&
+  return language > QLCompositionLanguage::Off && !attributes.Has(TAttributes::kHorizontalInVertical) &&
          !isSpaced && IsEnabled();
 }
 

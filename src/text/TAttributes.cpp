@@ -91,11 +91,11 @@ void TAttributes::Parse(const PLDictionary& dictionary, const TCharStream* strea
 }
 
 void TAttributes::CheckComposition() {
-  if (compositionLanguage > QLCompositionLanguage::None &&
+  if (compositionLanguage > QLCompositionLanguage::Off &&
       CJKCompositionEngine::IsEnabled(compositionLanguage, *this)) {
     presence |= kChangesSpacing;
   } else {
-    compositionLanguage = QLCompositionLanguage::None;
+    compositionLanguage = QLCompositionLanguage::Off;
   }
 }
 

@@ -265,7 +265,7 @@ bool QLParagraphStyleGetValueForSpecifier(QLParagraphStyleRef style, Specifier s
 
 QLCompositionLanguage QLParagraphStyleGetCompositionLanguage(QLParagraphStyleRef style) {
   const auto* source = PLCast<QLParagraphStyle>(style);
-  return source ? source->object.compositionLanguage : QLCompositionLanguage::None;
+  return source ? source->object.compositionLanguage : QLCompositionLanguage::Off;
 }
 
 void QLParagraphStyleSetCompositionLanguage(QLParagraphStyleRef style, QLCompositionLanguage language) {

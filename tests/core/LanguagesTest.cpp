@@ -118,8 +118,8 @@ TEST(Languages, CompositionFollowsTheFirstLanguageThatHasRulesForIt) {
     std::initializer_list<const char*> languages;
     QLCompositionLanguage composition;
   } cases[] = {
-      {{"en"}, QLCompositionLanguage::None},
-      {{}, QLCompositionLanguage::None},
+      {{"en"}, QLCompositionLanguage::Off},
+      {{}, QLCompositionLanguage::Off},
       {{"yue-Hans", "ja"}, QLCompositionLanguage::SimplifiedChinese},
       {{"en", "ja"}, QLCompositionLanguage::Japanese},
       {{"zh-HK"}, QLCompositionLanguage::TraditionalChinese},
@@ -127,7 +127,7 @@ TEST(Languages, CompositionFollowsTheFirstLanguageThatHasRulesForIt) {
   };
   for (const auto& c : cases)
     EXPECT_EQ(CompositionLanguageWithPreferences(Strings(c.languages)), c.composition);
-  EXPECT_EQ(CompositionLanguageWithPreferences(nullptr), QLCompositionLanguage::None);
+  EXPECT_EQ(CompositionLanguageWithPreferences(nullptr), QLCompositionLanguage::Off);
 }
 
 TEST(Languages, TheLibrarysTextsComeFromTheBundleThatIsSet) {

@@ -49,11 +49,11 @@ TEST(RubyAnnotation, HasNoRubyOfItsOwn) {
 
 TEST(RubyAnnotation, KeepsWhatItIsGivenAndEqualsOnlyItself) {
   const auto factor = With({{kQLRubyAnnotationSizeFactorAttributeName, PLNumber::Make(0.3)}});
-  const auto ruby = Ruby(u"a", InterCharacter, Alignment::End, Overhang::None, factor);
+  const auto ruby = Ruby(u"a", InterCharacter, Alignment::End, Overhang::Neither, factor);
   const auto copy = PLAdopt(QLRubyAnnotationCreateCopy(ruby));
   EXPECT_FALSE(PLEqual(ruby, copy));
   EXPECT_EQ(PLHash(ruby), PLHash(copy));
-  EXPECT_NE(PLHash(ruby), PLHash(Ruby(u"b", InterCharacter, Alignment::End, Overhang::None, factor)));
+  EXPECT_NE(PLHash(ruby), PLHash(Ruby(u"b", InterCharacter, Alignment::End, Overhang::Neither, factor)));
   EXPECT_EQ(QLRubyAnnotationGetSizeFactor(copy), 0.3);
 
   const std::string_view allowed[] = {"KXRubyAnnotation"};
@@ -61,7 +61,7 @@ TEST(RubyAnnotation, KeepsWhatItIsGivenAndEqualsOnlyItself) {
   const auto* const back = PLCast<QLRubyAnnotation>(read);
   EXPECT_EQ(QLRubyAnnotationGetSizeFactor(back), double(0.3f));
   EXPECT_EQ(QLRubyAnnotationGetAlignment(back), Alignment::End);
-  EXPECT_EQ(QLRubyAnnotationGetOverhang(back), Overhang::None);
+  EXPECT_EQ(QLRubyAnnotationGetOverhang(back), Overhang::Neither);
   for (int i = 0; i < 6; ++i)
     EXPECT_EQ(QLRubyAnnotationGetTextForPosition(back, QLRubyPosition(i)) != nullptr, i == 2);
 
@@ -82,12 +82,12 @@ TEST(RubyRun, AlignsRubyAndBase) {
     std::vector<double> above;
   } cases[] = {
       {u"の字の", u"ああああ", Alignment::Auto, Overhang::Auto, {25, 50}, {15, 25, 35, 45}},
-      {u"の字の", u"ああああ", Alignment::Center, Overhang::None, {30, 60}, {20, 30, 40, 50}},
+      {u"の字の", u"ああああ", Alignment::Center, Overhang::Neither, {30, 60}, {20, 30, 40, 50}},
       {u"の字の", u"ああああ", Alignment::Center, Overhang::Start, {25, 55}, {15, 25, 35, 45}},
       {u"の字の", u"ああああ", Alignment::Center, Overhang::End, {30, 55}, {20, 30, 40, 50}},
       {u"の字の", u"ああああ", Alignment::Start, Overhang::Auto, {20, 55}, {20, 30, 40, 50}},
       {u"の字の", u"ああああ", Alignment::End, Overhang::Auto, {35, 55}, {15, 25, 35, 45}},
-      {u"の字の", u"ああああ", Alignment::None, Overhang::Auto, {20, 40}, {20, 30, 40, 50}},
+      {u"の字の", u"ああああ", Alignment::Unmoved, Overhang::Auto, {20, 40}, {20, 30, 40, 50}},
       {u"の漢字の",
        u"ああああああ",
        Alignment::DistributeSpace,
@@ -103,13 +103,13 @@ TEST(RubyRun, AlignsRubyAndBase) {
       {u"の漢字の",
        u"ああああああ",
        Alignment::DistributeSpace,
-       Overhang::None,
+       Overhang::Neither,
        {25, 55, 80},
        {20, 30, 40, 50, 60, 70}},
       {u"の漢字の",
        u"ああああああ",
        Alignment::DistributeLetter,
-       Overhang::None,
+       Overhang::Neither,
        {20, 60, 80},
        {20, 30, 40, 50, 60, 70}},
       {u"の漢字の", u"ああ", Alignment::Start, Overhang::Auto, {20, 40, 60}, {20, 30}},
@@ -126,7 +126,7 @@ TEST(RubyRun, AlignsRubyAndBase) {
     const auto places = PlacesOf(line);
     EXPECT_EQ(std::vector(places.begin() + 1, places.end()), c.base);
     EXPECT_EQ(PlacesOf(RubyOf(line, 1)), c.above);
-    EXPECT_DOUBLE_EQ(line->object.Width(), c.base.back() + (c.alignment == Alignment::None ? 40 : 20));
+    EXPECT_DOUBLE_EQ(line->object.Width(), c.base.back() + (c.alignment == Alignment::Unmoved ? 40 : 20));
   }
 }
 
@@ -225,7 +225,7 @@ TEST(RubyRun, StandsOnceOverABaseOfSeveralRuns) {
 }
 
 TEST(RubyRun, KeepsItsRoomAtTheEndOfARightToLeftLineAndBeforeAHyphen) {
-  const auto ruby = Ruby(u"ああああ", Before, Alignment::Center, Overhang::None);
+  const auto ruby = Ruby(u"ああああ", Before, Alignment::Center, Overhang::Neither);
   EXPECT_EQ(PlacesOf(RubyOf(LineOf(Japanese(u"\u05D0", {0, 1}, ruby)), 0))[0], 0);
   const auto hyphenated = PLAdopt(
       QLLineCreateHyphenatedLineWithOffset(LineOf(Japanese(u"字の", {0, 1}, ruby)), 0, 1, PLSTR("-"), 0));

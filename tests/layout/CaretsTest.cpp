@@ -336,7 +336,7 @@ TEST(CaretsTest, FindTheSyllableWhereTheColorChangesWithinIt) {
 
 TEST(CaretsTest, FindEachCharacterInOneRunWhereRubyCutsASyllable) {
   PLStringRef texts[] = {PLSTR("a"), nullptr, nullptr, nullptr};
-  const auto ruby = PLAdopt(QLRubyAnnotationCreate(QLRubyAlignment::Auto, QLRubyOverhang::None, 1, texts));
+  const auto ruby = PLAdopt(QLRubyAnnotationCreate(QLRubyAlignment::Auto, QLRubyOverhang::Neither, 1, texts));
   const auto text = TextIn("NotoSansTamil-Regular", u"ஒ்வொ");
   text->setAttribute({2, 2}, kQLRubyAnnotationAttributeName, ruby);
   const auto line = LineOf(text);
@@ -361,7 +361,7 @@ TEST(CaretsTest, StandBetweenTrackedArabicLetters) {
 
 TEST(CaretsTest, BoundSelections) {
   PLStringRef texts[] = {PLSTR("abcdefgh"), nullptr, nullptr, nullptr};
-  const auto ruby = PLAdopt(QLRubyAnnotationCreate(QLRubyAlignment::Auto, QLRubyOverhang::None, 1, texts));
+  const auto ruby = PLAdopt(QLRubyAnnotationCreate(QLRubyAlignment::Auto, QLRubyOverhang::Neither, 1, texts));
   const struct {
     std::u16string text;
     TPLRef<PLDictionary> attributes;  // of the fourth and fifth character

@@ -77,7 +77,7 @@ TEST(CJKComposition, SetsPunctuationCloser) {
   const auto widthOf = [&](const char16_t* text, QLCompositionLanguage language) {
     return LineOf(text, font, language)->object.Width() / 24;
   };
-  EXPECT_NEAR(widthOf(u"漢、「漢」。", QLCompositionLanguage::None), 6, 0.01);
+  EXPECT_NEAR(widthOf(u"漢、「漢」。", QLCompositionLanguage::Off), 6, 0.01);
   EXPECT_NEAR(widthOf(u"漢字漢字", kJapanese), 4, 0.01);
   EXPECT_NEAR(widthOf(u"漢、漢。漢", kJapanese), 5, 0.01) << "where nothing meets, a sign keeps its square";
   for (const auto language : {kJapanese, kSimplified, kTraditional})
@@ -100,7 +100,7 @@ TEST(CJKComposition, LeavesHighSignsOfAColumnInTheirSquares) {
   };
   for (const auto language : {kJapanese, kSimplified, kTraditional})
     EXPECT_THAT(inkIn(language),
-                testing::Pointwise(testing::DoubleNear(0.01), inkIn(QLCompositionLanguage::None)));
+                testing::Pointwise(testing::DoubleNear(0.01), inkIn(QLCompositionLanguage::Off)));
 }
 
 // Chinese fonts have the same forms for both.

@@ -102,10 +102,10 @@ TEST(ParagraphStyle, KnowsWhoseCompositionItHas) {
   QLParagraphStyleSetCompositionLanguage(style, QLCompositionLanguage::Japanese);
   EXPECT_EQ(QLParagraphStyleGetCompositionLanguage(style), QLCompositionLanguage::Japanese);
   EXPECT_NE(DescriptionOf(style).find("composition language = Japanese"), std::string::npos);
-  EXPECT_EQ(QLParagraphStyleGetCompositionLanguage(nullptr), QLCompositionLanguage::None);
+  EXPECT_EQ(QLParagraphStyleGetCompositionLanguage(nullptr), QLCompositionLanguage::Off);
   EXPECT_EQ(QLParagraphStyleGetCompositionLanguageForLanguage(PLSTR("zh-Hant-TW")),
             QLCompositionLanguage::TraditionalChinese);
-  EXPECT_EQ(QLParagraphStyleGetCompositionLanguageForLanguage(PLSTR("fr")), QLCompositionLanguage::None);
+  EXPECT_EQ(QLParagraphStyleGetCompositionLanguageForLanguage(PLSTR("fr")), QLCompositionLanguage::Off);
 }
 
 TEST(TextTab, HasALocationAnAlignmentAndOptions) {

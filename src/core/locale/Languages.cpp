@@ -264,7 +264,7 @@ QLCompositionLanguage CompositionLanguageWithPreferences(const PLArray* language
   bool anyComposed = false;
   for (PLIndex i = 0; languages && i < languages->count() && !anyComposed; ++i)
     anyComposed = isComposed(languages->at(i));
-  if (!anyComposed) return QLCompositionLanguage::None;
+  if (!anyComposed) return QLCompositionLanguage::Off;
 
   static const PLArray* const localizations =
       PLArray::Make({PLSTR("zxx"), PLSTR("ja"), PLSTR("zh-Hans"), PLSTR("zh-Hant"), PLSTR("yue-Hant"),
@@ -276,7 +276,7 @@ QLCompositionLanguage CompositionLanguageWithPreferences(const PLArray* language
     return QLCompositionLanguage::SimplifiedChinese;
   if (Is(best, u"zh-Hant") || Is(best, u"yue-Hant") || Is(best, u"wuu-Hant"))
     return QLCompositionLanguage::TraditionalChinese;
-  return QLCompositionLanguage::None;
+  return QLCompositionLanguage::Off;
 }
 
 PLStringRef QLCopyLanguageIdentifierNormalizedForLocalizedNames(PLStringRef language) {

@@ -136,7 +136,7 @@ double TRubyRun::Size(Base base, std::optional<Surroundings> surroundings) {
   double unused = 0;  // counts in the width of the line, though no glyph moves for it
   if (rubyWidth + 2 * SpaceBesideRuby() > baseWidth) {
     if (!surroundings) return 0;
-    if (fAnnotation.alignment == QLRubyAlignment::None) {
+    if (fAnnotation.alignment == QLRubyAlignment::Unmoved) {
       unused = room - baseWidth;
     } else {
       start = MakeRoom(base, rubyWidth - baseWidth, *surroundings);
@@ -262,7 +262,7 @@ void TRubyRun::SpreadGraphemes(Base base, double gap) {
 double TRubyRun::PlaceInterCharacterLine(double start, double room) {
   TRubyAnnotationLine& ruby = LineAt(QLRubyPosition::InterCharacter);
   if (!ruby.line) return 0;
-  if (fAnnotation.alignment != QLRubyAlignment::None) {
+  if (fAnnotation.alignment != QLRubyAlignment::Unmoved) {
     const double part = PartAtStart(fAnnotation.alignment);
     ruby.offset = attributes.verticalForms ? start + (room - ruby.width) * part
                                            : (BaseAscent() + BaseDescent() - ruby.width) * part;

@@ -59,7 +59,7 @@ class RunEnd {
 
   double GetEmptySide(PLIndex glyph) {
     const QLCompositionLanguage language = fRun.attributes.GetCompositionLanguage();
-    if (language <= QLCompositionLanguage::None || !CJKCompositionEngine::IsEnabled()) return 0;
+    if (language <= QLCompositionLanguage::Off || !CJKCompositionEngine::IsEnabled()) return 0;
     const bool isLeft = fMargin == LeftOrRight::Left;
     if (isLeft && fRun.attributes.HasRare(TAttributes::kBuiltForClientGlyphs)) return 0;
     const auto isFlush = isLeft ? CJKCompositionRules::ShouldGlyphImageLeftFlush

@@ -24,7 +24,7 @@ using Rules = CJKCompositionRules;
 constexpr double kHair = 1.0 / 24;  // of an em
 
 bool IsComposed(const TRun& run) {
-  return run.attributes.GetCompositionLanguage() > QLCompositionLanguage::None;
+  return run.attributes.GetCompositionLanguage() > QLCompositionLanguage::Off;
 }
 
 bool IsSkipped(char32_t character) {

@@ -35,6 +35,7 @@ class TOpenTypePositioningEngine {
   bool ApplyLookups(const ScriptRules& rules, SyncState& sync, KerningStatus& kerning);
   void PileUpMarks(std::span<const PLIndex> attachments);
   void PositionWithoutFeatures(const ScriptRules& rules, SyncState& sync, KerningStatus& kerning);
+  void MoveMarksOverLetters();
 
   TRunGlue& fGlyphs;
   const TFont& fFont;

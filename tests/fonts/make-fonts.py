@@ -276,7 +276,7 @@ lookup SPLIT { sub m by r n; sub z by NULL; } SPLIT;
 lookup JOIN { lookupflag IgnoreMarks; sub a e by E; } JOIN;
 
 feature delt { lookup NEXT; } delt;
-feature sngl { sub a by x; sub b by a; sub x by x; } sngl;
+feature sngl { sub a by x; sub b by a; sub x by x; sub one by two; sub two by a; } sngl;
 feature mult { lookup SPLIT; } mult;
 feature grow { sub w by w w w w w w w w w w; } grow;
 feature altn { sub a from [x y z]; } altn;

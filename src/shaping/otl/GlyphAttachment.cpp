@@ -148,6 +148,8 @@ bool PositioningPass::AlignMarkAnchor(PLIndex attachment, PLIndex mark, TableVie
 
   const int direction = mark > attachment ? 1 : -1;
   fGlyphs.ClearGlyphCombiningMark(mark);
+  const bool isOnMark = fGlyphs.GetGlyphProps(attachment) & (kGlyphCombiningMark | kGlyphFormerMark);
+  if (isOnMark && mark == attachment + direction) fGlyphs.OrGlyphProps(mark, kGlyphOnMark);
   fGlyphs.NoteContext(attachment, attachment + direction);
   fGlyphs.ClearGlyphSafeToBreakAfter(attachment);
   return true;

@@ -178,6 +178,10 @@ TEST_F(FontManager, FollowsTheFilesOfTheProcess) {
   ASSERT_TRUE(
       QLFontManagerRegisterFontsForURL(PLURL::MakeWithPath(file), kQLFontManagerScopeProcess, nullptr));
   std::filesystem::remove(file);
+  const auto other = DataOf("Upright.otf");
+  ASSERT_TRUE(QLFontManagerRegisterFontForData(other, nullptr));
+  EXPECT_TRUE(IsFound(PLSTR("Plain-Regular"))) << "until the program says that files have changed";
+  ASSERT_TRUE(QLFontManagerUnregisterFontForData(other, nullptr));
   QLFontManagerInstalledFontsChanged();
   EXPECT_FALSE(IsFound(PLSTR("Plain-Regular")));
   std::filesystem::copy_file(TEST_FONTS "/Plain.ttf", file);

@@ -14,6 +14,7 @@
 #include "platform/system/Files.h"
 #include "platform/system/Folders.h"
 #include "platform/tracery/DRFont.h"
+#include "support/Fonts.h"
 #include "support/Objects.h"
 
 namespace {
@@ -207,6 +208,24 @@ TEST_F(FontManager, RegistersFontsInMemory) {
   EXPECT_FALSE(QLFontManagerUnregisterGraphicsFont(font, &error));
   EXPECT_TRUE(
       TextFor(PLAdopt(error), kPLErrorDescriptionKey).starts_with("Could not unregister the DRFont '"));
+}
+
+TEST_F(FontManager, LetsGoOfTheDataOfUnregisteredFonts) {
+  const std::pair<TPLRef<PLData>, std::vector<const char*>> cases[] = {
+      {DataOf("Collection.ttc"), {"Plain-Regular", "Plain-Bold"}},
+      {PLMake<PLData>(FontWithTables("Colored.ttf", {{Tag("cmap"), CharacterMapTable({{U'😀', 1}})}})),
+       {"Colored-Regular", "KestrelColorEmoji"}},
+  };
+  for (const auto& [data, names] : cases) {
+    ASSERT_TRUE(QLFontManagerRegisterFontForData(data, nullptr));
+    for (const char* name : names) {
+      const auto font = PLAdopt(QLFontCreateWithName(String(name), 12, nullptr));
+      EXPECT_EQ(Text(PLAdopt(QLFontCopyPostScriptName(font))), name);
+      PLAdopt(QLFontCreateForString(font, PLSTR("\u6F22"), {0, 1}));  // which keeps the fallback fonts
+    }
+    ASSERT_TRUE(QLFontManagerUnregisterFontForData(data, nullptr));
+    EXPECT_EQ(data->refs, 1) << names[0];
+  }
 }
 
 TEST_F(FontManager, MakesFontsThatNobodyElseSees) {

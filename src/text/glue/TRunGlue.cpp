@@ -28,8 +28,9 @@ void TRunGlue::InitFont(QLFontRef font) {
 }
 
 void TRunGlue::InitScale() {
-  const DRPoint scale = Font().InitStrikeMetrics().scale;
-  fScale = scale == DRPoint() ? Scale() : Scale{scale.x, scale.y};
+  const StrikeMetrics& metrics = Font().InitStrikeMetrics();
+  const DRPoint scale = metrics.scale;
+  fScale = scale == DRPoint() ? Scale() : Scale{scale.x, scale.y, fIsVertical ? 0 : metrics.slant};
   if (fIsVertical) std::swap(fScale.x, fScale.y);
 }
 
@@ -135,7 +136,8 @@ DRPoint TRunGlue::GetUnscaledPosition(PLIndex index) {
   const Scale scale = GetLineScale();
   if (KeepsOrigins()) {
     const DRPoint origin = GetOrigin(index);
-    return {origin.x / scale.x, origin.y / scale.y};
+    const double y = origin.y / scale.y;
+    return {(origin.x - y * scale.slant) / scale.x, y};
   }
   const auto found = deltas->find(index);
   return found == deltas->end() ? DRPoint() : found->second;
@@ -143,7 +145,7 @@ DRPoint TRunGlue::GetUnscaledPosition(PLIndex index) {
 
 void TRunGlue::SetUnscaledPosition(PLIndex index, DRPoint position) {
   const Scale scale = GetLineScale();
-  if (KeepsOrigins()) return SetOrigin(index, {position.x * scale.x, position.y * scale.y});
+  if (KeepsOrigins()) return SetOrigin(index, scale(position));
   (*deltas)[index] = position;
 }
 

@@ -126,6 +126,7 @@ bool TOpenTypePositioningEngine::ApplyLookups(const ScriptRules& rules, SyncStat
   const bool pilesUp =
       rules.marks == MarkWidths::ZeroAfter && fGlyphs.Direction() > 0 && !fGlyphs.IsVertical();
   if (pilesUp) PileUpMarks(attachments);
+  if (fScript == USCRIPT_HEBREW && fText && !fGlyphs.IsVertical()) PartVowels(attachments);
   return attached.deltas.empty();
 }
 
@@ -158,6 +159,29 @@ void TOpenTypePositioningEngine::PileUpMarks(std::span<const PLIndex> attachment
     const DRPoint origin = fGlyphs.GetOrigin(mark), shift = Slant(fFont).Apply({0, rise});
     fGlyphs.SetOrigin(mark, {origin.x + shift.x, origin.y + shift.y});
     pile = DRRectUnion(pile, DRRectOffset(ink, 0, rise));
+  }
+}
+
+// A Hebrew letter with two vowels, as in "Jerusalem", has the second one on the left. Few fonts have a lookup
+// for it.
+void TOpenTypePositioningEngine::PartVowels(std::span<const PLIndex> attachments) {
+  TCharStreamIterator text(*fText);
+  const auto isVowel = [&](PLIndex mark) {
+    const char16_t character = text.GetChar(fGlyphs.GetStringIndex(mark));
+    return character >= 0x05B0 && character <= 0x05BB;
+  };
+  PLIndex first = -1;
+  for (PLIndex mark = std::ssize(attachments) - 1; mark >= 0; --mark) {
+    const PLIndex letter = attachments[size_t(mark)];
+    if (letter < 0 || !isVowel(mark)) continue;
+    const PLIndex other = std::exchange(first, mark);
+    if (other < 0 || attachments[size_t(other)] != letter) continue;
+    DRRect others = InkOf(other);
+    for (PLIndex i = other - 1; i > mark; --i) others = DRRectUnion(others, InkOf(i));
+    const DRRect ink = InkOf(mark);
+    if (!HideEachOther(others, ink)) continue;
+    const DRPoint origin = fGlyphs.GetOrigin(mark);
+    fGlyphs.SetOrigin(mark, {origin.x + others.origin.x - ink.origin.x - 1.5 * ink.size.width, origin.y});
   }
 }
 

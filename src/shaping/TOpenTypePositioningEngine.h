@@ -35,6 +35,7 @@ class TOpenTypePositioningEngine {
   bool ApplyLookups(const ScriptRules& rules, SyncState& sync, KerningStatus& kerning);
   DRRect InkOf(PLIndex index) const;
   void PileUpMarks(std::span<const PLIndex> attachments);
+  void PartVowels(std::span<const PLIndex> attachments);
   void PositionWithoutFeatures(const ScriptRules& rules, SyncState& sync, KerningStatus& kerning);
 
   TRunGlue& fGlyphs;

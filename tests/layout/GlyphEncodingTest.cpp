@@ -135,6 +135,11 @@ TEST(GlyphEncoding, MakesFigureSpacesAsWideAsTheFiguresOfTheText) {
     const bool hasHan = text[0] == 0x6F22 || text[1] == 0x6F22;
     EXPECT_EQ(line->object.Width(), 10 * double(std::u16string_view(text).size())) << hasHan;
   }
+  const auto text = Cells(u"\u2007");
+  const auto line = LineOf(text);
+  const auto* const reported = line->object.RunAt(0).attributes.GetDictionary();
+  EXPECT_EQ(reported->value(kQLFontAttributeName), text->attributesAt(0)->value(kQLFontAttributeName))
+      << "other text may take it over";
 }
 
 TEST(GlyphEncoding, MeasuresLongTextBesideAnotherFont) {

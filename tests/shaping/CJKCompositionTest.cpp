@@ -173,6 +173,16 @@ TEST(CJKComposition, SpacesNothingWhereLinesAreCut) {
   }
 }
 
+// Or else a line that ends with both would be wider than was measured for the full stop.
+TEST(CJKComposition, SpacesNothingBeforeWhiteSpaceWhereLinesAreCut) {
+  const auto typesetter =
+      PLAdopt(QLTypesetterCreateWithAttributedString(TextOf(u"漢。 漢", NotoSansCJK(), kJapanese)));
+  const auto withSpace = PLAdopt(QLTypesetterCreateLine(typesetter, {0, 3})),
+             without = PLAdopt(QLTypesetterCreateLine(typesetter, {0, 2}));
+  EXPECT_NEAR(withSpace->object.Width() - QLLineGetTrailingWhitespaceWidth(withSpace),
+              without->object.Width(), 1e-6);
+}
+
 TEST(CJKComposition, LeavesCaretsBetweenTheSigns) {
   const auto line = LineOf(u"「漢」字", NotoSansCJK(), kJapanese);
   const TStorageRange& glyphs = line->object.RunAt(0).storageRange;

@@ -82,21 +82,24 @@ double TRubyRun::WidthOf(Base base) {
   return width;
 }
 
-// --- Heights
+// --- Heights. Ruby beside a character reaches beyond it by less than a sign, unless it is no reading.
 
 double TRubyRun::GetAscent() const {
   using enum QLRubyPosition;
   const TRubyAnnotationLine& beside = LineAt(InterCharacter);
   double ascent = BaseAscent() + LineAt(Before).Height();
   if (beside.isVertical) ascent += beside.Height() * (beside.toneLine ? 2 : 1);
-  if (!attributes.verticalForms) ascent = std::max(ascent, BaseAscent() - beside.offset);
+  if (!attributes.verticalForms)
+    ascent = std::max(ascent, BaseAscent() + std::min(-beside.offset, beside.Height()));
   return std::max({TRun::GetAscent(), ascent, LineAt(Inline).ascent});
 }
 
 double TRubyRun::GetDescent() const {
   using enum QLRubyPosition;
   const TRubyAnnotationLine& beside = LineAt(InterCharacter);
-  const double bottom = attributes.verticalForms ? 0 : beside.offset + beside.width - BaseAscent();
+  const double bottom = attributes.verticalForms ? 0
+                                                 : std::min(beside.offset + beside.width - BaseAscent(),
+                                                            BaseDescent() + beside.Height());
   return std::max(
       {TRun::GetDescent(), BaseDescent() + LineAt(After).Height(), LineAt(Inline).descent, bottom});
 }

@@ -156,7 +156,7 @@ void TRubyAnnotationLine::InitWithAnnotation(const TRubyAnnotation& annotation, 
 
 void TRubyAnnotationLine::UpdateWidth(QLRubyAlignment alignment, double start, double room) {
   using enum QLRubyAlignment;
-  if (!line || alignment == None) return;
+  if (!line || alignment == Unmoved) return;
   if (width < room && IsDistributed(alignment, hasWords)) {
     PLIndex count = 0;
     for (PLIndex i = 0; i < line->object.RunCount(); ++i) count += CountGraphemes(line->object.RunAt(i));

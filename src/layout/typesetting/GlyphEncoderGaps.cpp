@@ -1,7 +1,6 @@
 // Font fallback during encoding: encodes text with a font, and the clusters that the font lacks with its
 // cascade.
 #include <unicode/uchar.h>
-#include <unicode/uscript.h>
 
 #include <algorithm>
 #include <atomic>
@@ -144,37 +143,6 @@ QLEmojiPolicy PolicyOfCluster(std::u16string_view cluster, QLEmojiPolicy policy)
   if (second == kZWJ && HasProperty(first, UCHAR_EXTENDED_PICTOGRAPHIC)) return kQLEmojiPolicyEmoji;
   const auto asked = PolicyOfModifier(second);
   return asked ? asked : policy;
-}
-
-// Whether a character is a sign that no script owns, or a letter that the font only lacks among others of its
-// script.
-bool IsAmongScriptsOf(const TFont& font, char32_t character) {
-  const auto code = UChar32(character);
-  if (u_isUWhiteSpace(code) || HasProperty(character, UCHAR_DEFAULT_IGNORABLE_CODE_POINT)) return true;
-  UScriptCode scripts[32];
-  UErrorCode status = U_ZERO_ERROR;
-  const int32_t count = uscript_getScriptExtensions(code, scripts, std::size(scripts), &status);
-  return U_SUCCESS(status) && std::any_of(scripts, scripts + count, [&](UScriptCode script) {
-           char16_t sample[2];
-           UErrorCode error = U_ZERO_ERROR;
-           const int32_t length = uscript_getSampleString(script, sample, std::size(sample), &error);
-           return script == USCRIPT_COMMON || script == USCRIPT_INHERITED ||
-                  (U_SUCCESS(error) && HasGlyphsFor(font, {sample, size_t(length)}));
-         });
-}
-
-// Whether a piece in a fallback font leaves lines as high as the text's own font has them. Other scripts have
-// the lines that their fonts ask for, and emoji fill their own.
-bool FitsLinesOf(const TFont& font, const TRun& piece, const TCharStream& text) {
-  if (IsColorEmoji(piece.attributes.FontObject())) return false;
-  TCharStreamIterator characters(text);
-  for (PLIndex index = piece.stringRange.location; index < piece.stringRange.end(); ++index) {
-    if (!IsAmongScriptsOf(font, characters.GetFullChar(index))) return false;
-  }
-  double x = 0, y = -piece.attributes.BaselineOffset();
-  const DRRect ink = piece.TRun::GetImageBounds(nullptr, {0, piece.GlyphCount()}, x, y);
-  return ink.origin.y + ink.size.height <= font.GetAscent() + font.GetLeading() &&
-         -ink.origin.y <= font.GetDescent();
 }
 
 }  // namespace
@@ -484,14 +452,13 @@ void TGlyphEncoder::AppendRunClone(const Search& search, const QLRun* run, PLRan
 // one run again.
 void TGlyphEncoder::AppendRun(const Search& search, TPLRef<QLRun> run) {
   run->run().storageRange.SyncWithStorage();
-  if (run->run().attributes.FontObject() != search.font)
-    run->run().attributes.fitsOwnLines = FitsLinesOf(search.font->object, run->run(), fText);
+  // Until FitFallbackHeights knows the whole text.
+  if (run->run().attributes.FontObject() != search.font) run->run().attributes.fitsOwnLines = true;
   fLine.AppendRun(std::move(run));
   const PLIndex before = fLine.RunCount() - 2;
   if (before < search.firstRun) return;
-  TRun& a = fLine.RunAt(before);
+  const TRun& a = fLine.RunAt(before);
   const TRun& b = fLine.RunAt(before + 1);
-  if (a.storageRange.Storage() != b.storageRange.Storage() || !(a.Font() == b.Font())) return;
-  const bool fitsOwnLines = a.attributes.fitsOwnLines && b.attributes.fitsOwnLines;
-  if (fLine.AbsorbRunFollowing(before)) a.attributes.fitsOwnLines = fitsOwnLines;
+  if (a.storageRange.Storage() == b.storageRange.Storage() && a.Font() == b.Font())
+    fLine.AbsorbRunFollowing(before);
 }

@@ -58,7 +58,7 @@ void TRubyRun::ShareRuby(Base base) {
     present = PLRangeUnion(present, run->stringRange);
     whole = PLRangeUnion(whole, run->fCreationRange);
     if (run->attributes.verticalForms != leader.attributes.verticalForms) continue;
-    const LetterHeights letters = HeightsOfLetters(*run);
+    const LetterHeights letters = HeightsOfBase(*run);
     ascent = std::max(ascent, letters.ascent);
     descent = std::max(descent, letters.descent);
   }

@@ -99,6 +99,15 @@ char32_t FirstCharacter(std::u16string_view text) {
   return text.empty() ? U'\0' : PLNextCodePoint(text, next);
 }
 
+bool IsBracket(char32_t character) {
+  return U_GET_GC_MASK(UChar32(character)) & (U_GC_PS_MASK | U_GC_PE_MASK | U_GC_PI_MASK | U_GC_PF_MASK);
+}
+
+// A letter or a figure. Currencies belong to their figures.
+bool IsOfWord(char32_t character) {
+  return U_GET_GC_MASK(UChar32(character)) & (U_GC_L_MASK | U_GC_ND_MASK | U_GC_SC_MASK);
+}
+
 // The characters that a font is chosen for, without those that don't show, and how they want to appear.
 struct WantedCharacters {
   TInlineVector<char16_t, 30> text;
@@ -288,8 +297,17 @@ uint32_t TGlyphEncoder::FallBack(Piece& piece, PLRange cluster) {
   // A letter that only came along with a mark goes back to the font that the text is in.
   const bool goesBack = piece.depth > 0 && wanted.policy == kQLEmojiPolicyDefault &&
                         HasGlyphsFor(piece.search.font->object, wanted.Text());
-  TPLRef<QLFont> font = goesBack ? PLShare(piece.search.font)
-                                 : cascade.CreateFallback(lacking->object, wanted.Text(), wanted.policy);
+  TPLRef<QLFont> font = goesBack ? PLShare(piece.search.font) : nullptr;
+  // Signs before a word take its font where that has them, as those behind it do. Else they choose one for
+  // themselves alone.
+  if (const PLIndex word = StartOfWord(range); !font && word > range.location && word < range.end()) {
+    font = cascade.CreateFallback(lacking->object, textOf(ClusterAt(word)), wanted.policy);
+    if (!font || !HasGlyphsFor(font->object, wanted.Text())) {
+      font = nullptr;
+      range.length = word - range.location;
+    }
+  }
+  if (!font) font = cascade.CreateFallback(lacking->object, wanted.Text(), wanted.policy);
   if (!font && gap.missing.location > gap.range.location) {
     font =
         PLShare(attributes.FontObject());  // which has the letter, so that only its mark is left to look for
@@ -346,35 +364,23 @@ TGlyphEncoder::Gap TGlyphEncoder::FindGap(Piece& piece, PLRange cluster) {
   return {missing, missing, endsText && isNew};
 }
 
-// Up to a closing quotation mark or bracket, which belongs to the text around it, to a letter that the run's
-// own font can build, or to an emoji. Signs and spaces choose no font for what is behind them, so that an
-// amount looks alike with and without a minus.
+// Up to where brackets and quotation marks begin or end, which look alike on both sides of whatever they
+// enclose, to a letter that the run's own font can build, or to an emoji.
 PLRange TGlyphEncoder::WidenGap(const TRun& run, PLRange missing, PLRange first, PLRange cluster,
                                 PLRange limit) const {
   if (first.end() >= cluster.end() || std::min(cluster.end(), missing.end()) <= first.end()) return first;
   const auto isEmoji = [&](PLRange cluster) {
     return PolicyOf(cluster, kQLEmojiPolicyDefault) == kQLEmojiPolicyEmoji;
   };
-  const bool endsAtEmoji = !isEmoji(first);
   TCharStreamIterator characters(fText);
-  // Only emoji go to a colour font together, whatever else is missing (FindEmojiGroup).
   PLIndex start = first.location;
-  const char32_t firstCode = characters.GetFullChar(start);
-  const bool isForEmoji =
-      !endsAtEmoji && missing.location == first.location && HasProperty(firstCode, UCHAR_EMOJI_PRESENTATION);
-  const bool isForSign = U_GET_GC_MASK(UChar32(firstCode)) & (U_GC_S_MASK | U_GC_P_MASK | U_GC_Z_MASK);
-  int openBrackets = U_GET_GC_MASK(UChar32(firstCode)) & U_GC_PS_MASK ? 1 : 0;
-  for (PLIndex index = isForEmoji ? missing.end() : first.end(); index < missing.end(); ++index) {
+  const bool isForBracket = IsBracket(characters.GetFullChar(start));
+  // FindEmojiGroup tells where emoji end.
+  for (PLIndex index = isEmoji(first) ? missing.end() : first.end(); index < missing.end(); ++index) {
     PLRange character;
     const char32_t code = characters.GetFullChar(index, &character);
-    constexpr uint32_t kOfEmoji = U_GC_S_MASK | U_GC_P_MASK | U_GC_ND_MASK;
-    constexpr uint32_t kBehindSigns = U_GC_L_MASK | U_GC_ND_MASK | U_GC_SC_MASK;
-    const uint32_t category = U_GET_GC_MASK(UChar32(code));
-    if (category & U_GC_PS_MASK) ++openBrackets;
-    const bool isClosing =
-        category & (U_GC_PI_MASK | U_GC_PF_MASK) || (category & U_GC_PE_MASK && --openBrackets < 0);
-    const bool mayBeEmoji = endsAtEmoji && category & kOfEmoji && HasProperty(code, UCHAR_EMOJI);
-    if (isClosing || (isForSign && category & kBehindSigns) || WidthModelOf(code) ||
+    const bool mayBeEmoji = !u_isalpha(UChar32(code)) && HasProperty(code, UCHAR_EMOJI);
+    if (IsBracket(code) != isForBracket || WidthModelOf(code) ||
         (mayBeEmoji && isEmoji(ClusterAt(character.location))) ||
         TCombiningEngine::CanBuild(run.attributes.FontObject(), code))
       return RangeBetween(first.location, character.location);
@@ -382,6 +388,13 @@ PLRange TGlyphEncoder::WidenGap(const TRun& run, PLRange missing, PLRange first,
   const PLRange last = GetClusterRange(ClusterMatching::First, {missing.end() - 1, 1}, limit);
   return RangeBetween(std::min(first.location, last.location),
                       std::max({first.end(), last.end(), missing.end()}));
+}
+
+PLIndex TGlyphEncoder::StartOfWord(PLRange range) {
+  PLIndex start = range.location;
+  for (PLIndex index = start; start < range.end() && !IsOfWord(fCharacters.GetFullChar(index)); index = start)
+    start = ClusterAt(start).end();
+  return start;
 }
 
 // How a cluster wants to appear.

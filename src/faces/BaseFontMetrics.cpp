@@ -73,22 +73,19 @@ StrikeMetrics TBaseFont::CalculateFontMetrics(bool vertical, double) const {
 
 namespace {
 
-// Whether accented capitals reach out of a line that leaves no gap to the next one. Fonts that stand in for
-// others have lines that were made for other accents.
+// Whether accented capitals reach out of a line that leaves no gap to the next one.
 bool ReachesOutOfLine(const TBaseFont& font, const StrikeMetrics& metrics) {
-  const DRFont* const file = font.GetInitializedGraphicsFont();
-  const auto line = DRFontGetHMetrics(file);  // the metrics are rounded
   const auto reachesOut = [&](const DRRect& box) {
-    return box.origin.y + box.size.height > line->ascent || box.origin.y < -std::abs(line->descent);
+    constexpr double kRounding = 1;
+    return box.origin.y + box.size.height > metrics.ascent + kRounding ||
+           box.origin.y < -metrics.descent - kRounding;
   };
-  if (!line || file->reportedMetrics || metrics.leading != 0 || !reachesOut(DRFontGetFontBBox(file)) ||
-      font.HasTable(Tag("STAT")))
-    return false;
+  if (metrics.leading != 0 || !reachesOut(metrics.bbox) || font.HasTable(Tag("STAT"))) return false;
   constexpr char16_t kCapitalAGrave = 0x00C0;
   uint16_t glyph = 0;
   DRRect box;
   return font.GetGlyphsForCharacters(&kCapitalAGrave, &glyph, 1) && glyph &&
-         DRFontGetGlyphBBoxes(file, &glyph, 1, &box) && reachesOut(box);
+         DRFontGetGlyphBBoxes(font.GetInitializedGraphicsFont(), &glyph, 1, &box) && reachesOut(box);
 }
 
 }  // namespace

@@ -29,7 +29,6 @@ class UniversalShapingEngine {
   using Syllable = GlyphCluster<UniversalCluster::Type>;
   struct Stage;
 
-  static bool MoveSakots(TCharStreamIterator& text, TRunGlue& glyphs);
   bool OrderMarks(std::span<ClassifiedCharacter> text) const;
   bool FindSyllables();
   bool InsertDottedCircles();

@@ -174,6 +174,16 @@ TEST(Justification, MovesNoJoinedLettersApart) {
   }
 }
 
+TEST(Justification, KeepsPunctuationAtWordsThatAreWrittenWithoutSpaces) {
+  const auto font = PLAdopt(QLFontCreateWithName(PLSTR("NotoSansMyanmar-Regular"), 10, nullptr));
+  const auto line = LineOf(u"စာ၊စာ", InFont(font)), wider = Justified(line, WidthOf(line) + 6);
+  const auto caretAt = [](const QLLine* of, PLIndex index) {
+    return QLLineGetOffsetForStringIndex(of, index, nullptr);
+  };
+  EXPECT_NEAR(caretAt(wider, 2), caretAt(line, 2), 0.01);
+  EXPECT_GT(caretAt(wider, 3), caretAt(line, 3) + 1);
+}
+
 TEST(Justification, LetsPunctuationHang) {
   const uint64_t options = kQLLineBoundsHangingPunctuation;
   const QLParagraphStyleSetting setting{Specifier::LineBoundsOptions, sizeof options, &options};

@@ -205,7 +205,7 @@ TEST(Justification, LengthensArabicWordsByKashidas) {
       {u"سلم", 6, {{1, 6}}, "after an initial seen"},
       {u"بحسن", 6, {{1, 6}}, "before the marked letter, once the word has ended"},
       {u"سلم", 13, {{1, 8}, {2, 5}}, "then at all other joins"},
-      {u"بب بب", 40, {{1, 20}, {4, 20}}, "without limit, and no space grows"},
+      {u"بب بب", 42, {{1, 16}, {4, 16}}, "beyond its limit, the gap is shared with the space"},
       {u"بَب", 6, {{2, 6}}, "behind a vowel sign"},
       {u" بب بلا", 6, {{2, 3}, {5, 3}}, "a space at the start and a lam-alef at the end"},
       {u"a بب b", 6, {{3, 6}}, "Latin text waits on both sides"},

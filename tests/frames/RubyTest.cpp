@@ -320,6 +320,15 @@ TEST(RubyRun, TakesItsAttributesFromTheAnnotationAndTheBase) {
     EXPECT_GT(InkOf(LineOf(Japanese(u"字", {0, 1}, alone)), way).origin.y, 17);
 }
 
+TEST(RubyRun, StandsEquallyHighOverDigitsAndIdeographs) {
+  const auto text = PLMake<PLMutableAttributedString>(PLString::Make(u"1人友達"), InFont(DejaVuSans(20)));
+  text->setAttribute({0, 2}, kQLRubyAnnotationAttributeName, Ruby(u"ひとり"));
+  text->setAttribute({2, 2}, kQLRubyAnnotationAttributeName, Ruby(u"ともだち"));
+  const auto line = LineOf(text);
+  const TRun* const last = line->object.LastRun();
+  EXPECT_EQ(line->object.RunAt(0).GetAscent(), last->GetAscent());
+}
+
 TEST(RubyRun, GoesToTheNextLineAsAWhole) {
   const struct {
     const char16_t *text, *ruby;

@@ -135,6 +135,11 @@ TEST(GlyphEncoding, MakesFigureSpacesAsWideAsTheFiguresOfTheText) {
     const bool hasHan = text[0] == 0x6F22 || text[1] == 0x6F22;
     EXPECT_EQ(line->object.Width(), 10 * double(std::u16string_view(text).size())) << hasHan;
   }
+  const auto text = Cells(u"\u2007");
+  const auto line = LineOf(text);
+  const auto* const reported = line->object.RunAt(0).attributes.GetDictionary();
+  EXPECT_EQ(reported->value(kQLFontAttributeName), text->attributesAt(0)->value(kQLFontAttributeName))
+      << "other text may take it over";
 }
 
 TEST(GlyphEncoding, MeasuresLongTextBesideAnotherFont) {
@@ -436,6 +441,9 @@ TEST(GlyphEncoding, ChoosesTheFontsOfALine) {
        "signs decide only for themselves"},
       {"NotoSansArabic-Regular", u"[漢]", PLSTR("ja"),
        "NotoSans-Regular NotoSansCJKjp-Regular NotoSans-Regular", "brackets for each other"},
+      {"NotoSans-Regular", u"♪音楽♪", nullptr, "NotoSansCJKsc-Regular",
+       "signs look like those behind a word"},
+      {"NotoColorEmoji", u"a)", nullptr, "DejaVuSansMono", "and no font for Arabic"},
   };
   for (const auto& [font, text, language, fonts, why] : kCases) {
     const auto line = LineOf(TextIn(font, text, language));

@@ -184,6 +184,14 @@ TEST(Justification, KeepsPunctuationAtWordsThatAreWrittenWithoutSpaces) {
   EXPECT_GT(caretAt(wider, 3), caretAt(line, 3) + 1);
 }
 
+TEST(Justification, KeepsKoreanBracketsAtTheirWord) {
+  const auto line =
+      LineOf(u"『책』 책", InFont(PLAdopt(QLFontCreateUIFontForLanguage(kQLUIFontSystem, 10, nullptr))));
+  const auto wider = Justified(line, WidthOf(line) + 4);
+  EXPECT_NEAR(QLLineGetOffsetForStringIndex(wider, 3, nullptr),
+              QLLineGetOffsetForStringIndex(line, 3, nullptr), 1e-6);
+}
+
 TEST(Justification, LetsPunctuationHang) {
   const uint64_t options = kQLLineBoundsHangingPunctuation;
   const QLParagraphStyleSetting setting{Specifier::LineBoundsOptions, sizeof options, &options};

@@ -58,7 +58,7 @@ void TRubyRun::ShareRuby(Base base) {
     present = PLRangeUnion(present, run->stringRange);
     whole = PLRangeUnion(whole, run->fCreationRange);
     if (run->attributes.verticalForms != leader.attributes.verticalForms) continue;
-    const LetterHeights letters = HeightsOfLetters(*run);
+    const LetterHeights letters = HeightsOfBase(*run);
     ascent = std::max(ascent, letters.ascent);
     descent = std::max(descent, letters.descent);
   }
@@ -85,7 +85,7 @@ double TRubyRun::WidthOf(Base base) {
 // --- Heights. Ruby beside a character reaches beyond it by less than a sign, unless it is no reading.
 
 LetterHeights TRubyRun::BaseHeights() const {
-  const LetterHeights own = HeightsOfLetters(*this);
+  const LetterHeights own = HeightsOfBase(*this);
   return {std::max(own.ascent, fBaseAscent), std::max(own.descent, fBaseDescent)};
 }
 

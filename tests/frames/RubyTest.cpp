@@ -274,6 +274,12 @@ TEST(RubyRun, StandsInEachPosition) {
     const auto text = Japanese(u"字", {0, 1}, Ruby(ruby, InterCharacter));
     return QLLineGetImageBounds(VerticalLineOf(text), nullptr).size.height;
   };
+  const auto inkOf = [](const char16_t* ruby) {
+    return QLLineGetImageBounds(LineOf(Japanese(u"一", {0, 1}, Ruby(ruby, InterCharacter))), nullptr);
+  };
+  const DRRect sign = inkOf(u"ㄧ"), withTone = inkOf(u"ㄧˋ");
+  EXPECT_GT(withTone.origin.y + withTone.size.height, sign.origin.y + sign.size.height)
+      << "beside the upper corner of a single sign";
   EXPECT_LT(heightInColumn(u"ㄏㄢˋ"), heightInColumn(u"ㄏㄢ") + 10) << "the tone mark is right beside them";
   const auto light =
       RubyOf(LineOf(Japanese(u"字", {0, 1}, Ruby(u"ㄉㄜ˙", InterCharacter))), 0, InterCharacter);

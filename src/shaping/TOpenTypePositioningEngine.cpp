@@ -194,7 +194,21 @@ void TOpenTypePositioningEngine::PositionWithoutFeatures(const ScriptRules& rule
   } else if (fFont.GetBaseFont()->GetCommonTable(Tag("kern"))) {
     return;
   } else {
+    MoveMarksOverLetters();
     sync.changed |= ZeroMarkWidths(fGlyphs);
   }
   kerning = KerningStatus::Done;
+}
+
+// Typewriter fonts draw marks in cells of their own. Without their widths these would lie over the next
+// letter.
+void TOpenTypePositioningEngine::MoveMarksOverLetters() {
+  for (PLIndex i = 1; i < fGlyphs.length() && fGlyphs.Direction() > 0; ++i) {
+    const double width = fGlyphs.GetAdvance(i).width;
+    if (width == 0 || !(fGlyphs.GetGlyphProps(i) & kGlyphFormerMark)) continue;
+    const uint16_t glyph = fGlyphs.GetGlyphID(i);
+    DRRect ink;
+    fFont.GetBoundingBoxesForGlyphs(&glyph, &ink, 1, kQLFontOrientationDefault);
+    if (ink.origin.x >= 0) fGlyphs.SetOrigin(i, {-width, 0});
+  }
 }

@@ -37,6 +37,7 @@ class TOpenTypePositioningEngine {
   void PileUpMarks(std::span<const PLIndex> attachments);
   void PartVowels(std::span<const PLIndex> attachments);
   void PositionWithoutFeatures(const ScriptRules& rules, SyncState& sync, KerningStatus& kerning);
+  void MoveMarksOverLetters();
 
   TRunGlue& fGlyphs;
   const TFont& fFont;

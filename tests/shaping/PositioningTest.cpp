@@ -312,3 +312,27 @@ TEST(Positioning, ReadsDamagedTablesSafely) {
 }
 
 }  // namespace
+
+// The font has tables of rules, but none for Thai, and tells of no glyph that it is a mark.
+TEST(Positioning, PutsThaiMarksOfTypewriterFontsOverTheirLetter) {
+  const std::map<char32_t, uint16_t> characters = {
+      {0x0E01, 2}, {0x0E32, 2}, {0x0E33, 2}, {0x0E4D, 4}, {0x0E48, 5}};
+  TableWriter metrics;
+  for (int glyph = 0; glyph < 6; ++glyph) metrics.u16({600, 0});
+  const auto script = TableWriter().offset16(TableWriter().u16({0, 0xFFFF, 0})).u16({0});
+  const auto rules = TableWriter()
+                         .u16({1, 0})
+                         .offset16(TableWriter().u16({1}).u32(Tag("thai")).offset16(script))
+                         .offset16(TableWriter().u16({0}))
+                         .offset16(TableWriter().u16({0}));
+  const auto face = FixtureFace("Plain.ttf", {{Tag("cmap"), CharacterMapTable(characters)},
+                                              {Tag("hmtx"), BytesOf(metrics)},
+                                              {Tag("GSUB"), BytesOf(rules)},
+                                              {Tag("GPOS"), BytesOf(rules)}});
+  const auto line = LineOf(u"\u0E01\u0E48\u0E33\u0E01\u0E48", InFont(FontOf(face, 1000)));
+  DRPoint places[6];
+  QLRunGetPositions(line->object.RunObjectAt(0), {0, 6}, places);
+  std::vector<double> cells;
+  for (const DRPoint place : places) cells.push_back(place.x / 600);
+  EXPECT_THAT(cells, testing::ElementsAre(0, 0, 0, 1, 2, 2)) << "letter, ring, tone, vowel; letter, tone";
+}

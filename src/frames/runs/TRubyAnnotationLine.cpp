@@ -170,9 +170,10 @@ void TRubyAnnotationLine::UpdateWidth(QLRubyAlignment alignment, double start, d
 }
 
 LetterHeights HeightsOfLetters(const TRun& run) {
-  if (run.Font().IsVertical() || !run.Font().GetBaseFont()->IsCJK())
+  const TFont& font = run.FontForHeights();
+  if (font.IsVertical() || !font.GetBaseFont()->IsCJK())
     return {run.TRun::GetAscent(), run.TRun::GetDescent()};
-  const auto [ascent, descent] = GetTypoAscentDescent(run.Font());
+  const auto [ascent, descent] = GetTypoAscentDescent(font);
   return {ascent, -descent};
 }
 

@@ -11,7 +11,9 @@
 
 void StrikeMetrics::ApplyTransform(const DRAffineTransform& transform) {
   bbox = DRRectApplyAffineTransform(bbox, transform);
-  scale = {transform.a + transform.c, transform.b + transform.d};
+  const bool isTurned = transform.a == 0;
+  scale = {isTurned ? transform.c : transform.a, transform.b + transform.d};
+  slant = isTurned ? 0 : transform.c;
   // A font that is only turned upside down keeps lines that rise above the baseline.
   const double factor = scale.y < 0 ? -transform.d : transform.d;
   for (double* value : {&ascent, &descent, &leading, &capHeight}) *value *= factor;

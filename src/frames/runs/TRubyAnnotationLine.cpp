@@ -179,7 +179,8 @@ LetterHeights HeightsOfLetters(const TRun& run) {
 
 LetterHeights HeightsOfBase(const TRun& run) {
   const auto isCJK = [](const TFont& font) { return font.GetBaseFont() && font.GetBaseFont()->IsCJK(); };
-  if (run.Font().IsVertical() || !isCJK(run.Font())) return HeightsOfLetters(run);
+  if (!run.attributes.fontSubstituted || run.Font().IsVertical() || !isCJK(run.Font()))
+    return HeightsOfLetters(run);
   const TPLRef<QLFont> own = run.attributes.OriginalFont();
   if (isCJK(own->object) || own->object.GetSize() != run.Font().GetSize()) return HeightsOfLetters(run);
   return {own->object.GetAscent(), own->object.GetDescent()};

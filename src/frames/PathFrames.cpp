@@ -272,6 +272,8 @@ class PathFiller {
   using Result = TPathFrameLinesetter::Result;
   // Text whose lines have hardly any height must not keep a large frame busy for ever.
   static constexpr int kMostEmptyBands = 10'000;
+  // Nor must text that fits on no step of a staircase.
+  static constexpr int kMostReturns = 100;
 
   // The bands since text found no room.
   struct Wait {
@@ -294,10 +296,11 @@ class PathFiller {
                   band.endsParagraph,
                   band.isRightToLeft};
         emptyBands = 0;
+        fWait = {};
         fRoom.ForgetWork();
       } else if (band.fitsNowhere || !(step > 0) || ++emptyBands > kMostEmptyBands) {
         break;
-      } else if (emptyBands == 1) {
+      } else if (fWait.firstPlace == 0) {
         fWait = {fPosition, band.heights.Height(), linesBefore, band.widestPlace};
       } else {
         fWait.laterPlace = std::max(fWait.laterPlace, band.widestPlace);
@@ -313,11 +316,13 @@ class PathFiller {
   // column.
   bool GoesBackForWaitingText() {
     const double widest = std::max(fWait.firstPlace, fWait.laterPlace);
-    if (fPlace.rest.length == 0 || fRoom.IsExhausted() || !(widest > 0 && widest < fRoom.WidestPlace()) ||
+    if (fPlace.rest.length == 0 || fRoom.IsExhausted() || fReturns == kMostReturns ||
+        !(widest > 0 && widest < fRoom.WidestPlace()) ||
         !IsWiderThan(widest, fTypesetter, fPlace.rest.location))
       return false;
     const bool isColumn = fWait.firstPlace >= fWait.height && fWait.laterPlace >= fWait.firstPlace;
     if (!isColumn && !IsWiderThan(fWidestPlace, fTypesetter, fPlace.rest.location)) return false;
+    ++fReturns;
     fRoom.SetWidestPlace(widest);
     fRoom.ForgetWork();
     fPosition = fWait.position;
@@ -370,6 +375,7 @@ class PathFiller {
   double fPosition;         // where the band begins
   double fWidestPlace = 0;  // of all bands
   Wait fWait;
+  int fReturns = 0;
   TextPlace fPlace;
   PlacedLines fPlaced;
 };

@@ -8,6 +8,7 @@
 #include "frames/TPathProcessor.h"
 #include "platform/plinth/PLLog.h"
 #include "support/Frames.h"
+#include "support/InstalledFonts.h"
 
 namespace {
 
@@ -263,6 +264,19 @@ TEST(PathTest, ShowsTextBehindWhatFitsNowhere) {
     const auto around = With({{kQLFramePathClippingPathAttributeName, RectPath(picture)}});
     EXPECT_EQ(LinesOf(FrameOf(text, path, around)), lines) << why;
   }
+}
+
+// The first ruby waits for the third band, and the second one comes when the frame is full.
+TEST(PathTest, KeepsLinesThatHadToWait) {
+  const auto text = TextIn("DejaVuSansMono", u"abcde fg hijkl mn");
+  PLStringRef texts[] = {PLSTR("a"), nullptr, nullptr, nullptr};
+  for (const PLIndex start : {0, 9})
+    text->setAttribute(
+        {start, 5}, kQLRubyAnnotationAttributeName,
+        PLAdopt(QLRubyAnnotationCreate(QLRubyAlignment::Center, QLRubyOverhang::Neither, 0.5, texts)));
+  const auto picture = With({{kQLFramePathClippingPathAttributeName, RectPath({{24, 17}, {60, 100}})}});
+  const auto frame = FrameOf(text, RectPath({{0, 0}, {60, 51}}), picture);
+  EXPECT_EQ(QLFrameGetVisibleStringRange(frame).length, 9);
 }
 
 TEST(PathTest, MeasuresTabsFromWhereLinesBegin) {

@@ -274,6 +274,12 @@ TEST(RubyRun, StandsInEachPosition) {
     const auto text = Japanese(u"字", {0, 1}, Ruby(ruby, InterCharacter));
     return QLLineGetImageBounds(VerticalLineOf(text), nullptr).size.height;
   };
+  const auto inkOf = [](const char16_t* ruby) {
+    return QLLineGetImageBounds(LineOf(Japanese(u"一", {0, 1}, Ruby(ruby, InterCharacter))), nullptr);
+  };
+  const DRRect sign = inkOf(u"ㄧ"), withTone = inkOf(u"ㄧˋ");
+  EXPECT_GT(withTone.origin.y + withTone.size.height, sign.origin.y + sign.size.height)
+      << "beside the upper corner of a single sign";
   EXPECT_LT(heightInColumn(u"ㄏㄢˋ"), heightInColumn(u"ㄏㄢ") + 10) << "the tone mark is right beside them";
   const auto light =
       RubyOf(LineOf(Japanese(u"字", {0, 1}, Ruby(u"ㄉㄜ˙", InterCharacter))), 0, InterCharacter);
@@ -314,13 +320,17 @@ TEST(RubyRun, TakesItsAttributesFromTheAnnotationAndTheBase) {
     EXPECT_GT(InkOf(LineOf(Japanese(u"字", {0, 1}, alone)), way).origin.y, 17);
 }
 
-TEST(RubyRun, StandsEquallyHighOverDigitsAndIdeographs) {
-  const auto text = PLMake<PLMutableAttributedString>(PLString::Make(u"1人友達"), InFont(DejaVuSans(20)));
-  text->setAttribute({0, 2}, kQLRubyAnnotationAttributeName, Ruby(u"ひとり"));
-  text->setAttribute({2, 2}, kQLRubyAnnotationAttributeName, Ruby(u"ともだち"));
-  const auto line = LineOf(text);
-  const TRun* const last = line->object.LastRun();
-  EXPECT_EQ(line->object.RunAt(0).GetAscent(), last->GetAscent());
+TEST(RubyRun, StandsEquallyHighOverBasesInFallbackFonts) {
+  const auto cjk = PLAdopt(QLFontCreateWithName(PLSTR("NotoSansCJKjp-Regular"), 20, nullptr));
+  const std::pair<TPLRef<QLFont>, const char16_t*> cases[] = {{DejaVuSans(20), u"1人友達"}, {cjk, u"abəə"}};
+  for (const auto& [font, bases] : cases) {
+    const auto text = PLMake<PLMutableAttributedString>(PLString::Make(bases), InFont(font));
+    text->setAttribute({0, 2}, kQLRubyAnnotationAttributeName, Ruby(u"ひとり"));
+    text->setAttribute({2, 2}, kQLRubyAnnotationAttributeName, Ruby(u"ともだち"));
+    const auto line = LineOf(text);
+    EXPECT_GT(line->object.RunCount(), 1);
+    EXPECT_NEAR(line->object.RunAt(0).GetAscent(), line->object.LastRun()->GetAscent(), 1e-6);
+  }
 }
 
 TEST(RubyRun, GoesToTheNextLineAsAWhole) {

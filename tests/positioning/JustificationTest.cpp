@@ -174,6 +174,16 @@ TEST(Justification, MovesNoJoinedLettersApart) {
   }
 }
 
+TEST(Justification, KeepsPunctuationAtWordsThatAreWrittenWithoutSpaces) {
+  const auto font = PLAdopt(QLFontCreateWithName(PLSTR("NotoSansMyanmar-Regular"), 10, nullptr));
+  const auto line = LineOf(u"စာ၊စာ", InFont(font)), wider = Justified(line, WidthOf(line) + 6);
+  const auto caretAt = [](const QLLine* of, PLIndex index) {
+    return QLLineGetOffsetForStringIndex(of, index, nullptr);
+  };
+  EXPECT_NEAR(caretAt(wider, 2), caretAt(line, 2), 0.01);
+  EXPECT_GT(caretAt(wider, 3), caretAt(line, 3) + 1);
+}
+
 TEST(Justification, KeepsKoreanBracketsAtTheirWord) {
   const auto line =
       LineOf(u"『책』 책", InFont(PLAdopt(QLFontCreateUIFontForLanguage(kQLUIFontSystem, 10, nullptr))));
@@ -203,7 +213,7 @@ TEST(Justification, LengthensArabicWordsByKashidas) {
       {u"سلم", 6, {{1, 6}}, "after an initial seen"},
       {u"بحسن", 6, {{1, 6}}, "before the marked letter, once the word has ended"},
       {u"سلم", 13, {{1, 8}, {2, 5}}, "then at all other joins"},
-      {u"بب بب", 40, {{1, 20}, {4, 20}}, "without limit, and no space grows"},
+      {u"بب بب", 42, {{1, 16}, {4, 16}}, "beyond its limit, the gap is shared with the space"},
       {u"بَب", 6, {{2, 6}}, "behind a vowel sign"},
       {u" بب بلا", 6, {{2, 3}, {5, 3}}, "a space at the start and a lam-alef at the end"},
       {u"a بب b", 6, {{3, 6}}, "Latin text waits on both sides"},

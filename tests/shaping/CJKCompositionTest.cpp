@@ -30,7 +30,9 @@ TEST(CJKComposition, SpacesPairsOfCharacters) {
       {kJapanese, u"가。", 0, 0},      {kJapanese, u"」―", 0.4, 0},      {kJapanese, u"？「", 0, 0.4},
       {kJapanese, u"」々", 0.4, 0},    {kTraditional, u"…「", 0, 0.4},   {kJapanese, u"」가", 0, 0},
       {kJapanese, u"」\u3000", 0, 0},  {kTraditional, u"」”", 0, 0},     {kTraditional, u"…。", 0, 0.25},
-      {kTraditional, u"。—", 0.25, 0}, {kJapanese, u"」：", 0, 0},
+      {kTraditional, u"。—", 0.25, 0}, {kJapanese, u"」：", 0, 0},       {kJapanese, u"￥1", 0, 0},
+      {kTraditional, u"0％", 0, 0},    {kJapanese, u"漢{", 0, 0.125},    {kJapanese, u"{漢", 0, 0},
+      {kSimplified, u"漢»", 0, 0},     {kSimplified, u"»漢", 0.125, 0},
   };
   for (const auto& [language, pair, first, second] : cases) {
     const Rules::Spacing spacing =

@@ -278,7 +278,9 @@ double TRubyRun::PlaceInterCharacterLine(double start, double room) {
     ruby.offset = attributes.verticalForms ? start + (room - ruby.width) * part
                                            : (ofBase.ascent + ofBase.descent - ruby.width) * part;
   }
-  if (ruby.toneLine) ruby.toneOffset = ruby.offset + (ruby.width - ruby.toneLine->object.Width()) / 2;
+  // In the middle, but no lower than the upper corner of the last sign.
+  const double tone = std::min(ruby.width / 2, ruby.width - ruby.Height());
+  if (ruby.toneLine) ruby.toneOffset = ruby.offset + tone - ruby.toneLine->object.Width() / 2;
   return attributes.verticalForms ? 0 : ruby.Height() * (ruby.toneLine ? 2 : 1);
 }
 

@@ -47,38 +47,41 @@ bool Fits(const TRun& piece, const TCharStream& text, bool isAmongOthers) {
          -ink.origin.y <= own->object.GetDescent();
 }
 
-PLIndex EndOfParagraph(const TCharStream& text, PLIndex start) {
-  while (start < text.length() && !text.IsParagraphSeparator(start)) ++start;
-  return start + 1;
+PLIndex EndOfParagraph(TCharStreamIterator& text, PLIndex start, PLIndex length) {
+  while (start < length) {
+    const char16_t unit = text.GetChar(start++);
+    if (unit == '\n' || unit == '\r' || unit == 0x2029) break;
+  }
+  return start;
 }
 
 }  // namespace
 
 // Lines of a paragraph stand evenly: where one piece in a fallback font doesn't fit, none in that font does.
 void TTypesetter::FitFallbackHeights() {
-  PLIndex first = 0;
-  while (first < RunCount() && !RunAt(first).attributes.fitsOwnLines) ++first;
-  if (first == RunCount()) return;
+  bool hasFallbacks = false, changed = false;
+  for (PLIndex i = 0; i < RunCount(); ++i) hasFallbacks |= RunAt(i).attributes.isFallback;
+  if (!hasFallbacks) return;
+  TCharStreamIterator characters(*Stream());
   PLIndex start = 0;
   for (TRun* run = FirstRun(); run;) {
-    const PLIndex end = EndOfParagraph(*Stream(), start);
+    const PLIndex end = EndOfParagraph(characters, start, Stream()->length());
     TRun* const first = run;
     PLIndex others = 0;
     for (; run && run->stringRange.location < end; run = run->next) {
-      if (run->attributes.fitsOwnLines) others += run->stringRange.length;
+      if (run->attributes.isFallback) others += run->stringRange.length;
     }
     TInlineVector<const TBaseFont*, 8> tall;
     const auto mayFit = [&](const TRun& piece) {
-      return piece.attributes.fitsOwnLines &&
-             std::ranges::find(tall, piece.Font().GetBaseFont()) == tall.end();
+      return piece.attributes.isFallback && std::ranges::find(tall, piece.Font().GetBaseFont()) == tall.end();
     };
-    for (const TRun* piece = first; others && piece != run; piece = piece->next) {
+    for (const TRun* piece = first; piece != run; piece = piece->next) {
       if (mayFit(*piece) && !Fits(*piece, *Stream(), 2 * others < end - start))
         tall.push_back(piece->Font().GetBaseFont());
     }
-    for (TRun* piece = first; !tall.empty() && piece != run; piece = piece->next)
-      piece->attributes.fitsOwnLines = mayFit(*piece);
+    for (TRun* piece = first; piece != run; piece = piece->next)
+      changed |= piece->attributes.fitsOwnLines = mayFit(*piece);
     start = end;
   }
-  SyncWithRuns();
+  if (changed) SyncWithRuns();
 }

@@ -101,13 +101,14 @@ char32_t FirstCharacter(std::u16string_view text) {
   return text.empty() ? U'\0' : PLNextCodePoint(text, next);
 }
 
-bool IsBracket(char32_t character) {
-  return U_GET_GC_MASK(UChar32(character)) & (U_GC_PS_MASK | U_GC_PE_MASK | U_GC_PI_MASK | U_GC_PF_MASK);
-}
+// General categories.
+constexpr uint32_t kBrackets = U_GC_PS_MASK | U_GC_PE_MASK | U_GC_PI_MASK | U_GC_PF_MASK;
+constexpr uint32_t kOfWords =
+    U_GC_L_MASK | U_GC_ND_MASK | U_GC_SC_MASK;  // currencies belong to their figures
+constexpr uint32_t kOfEmoji = U_GC_S_MASK | U_GC_P_MASK | U_GC_ND_MASK;
 
-// A letter or a figure. Currencies belong to their figures.
-bool IsOfWord(char32_t character) {
-  return U_GET_GC_MASK(UChar32(character)) & (U_GC_L_MASK | U_GC_ND_MASK | U_GC_SC_MASK);
+bool IsAmong(uint32_t categories, char32_t character) {
+  return U_GET_GC_MASK(UChar32(character)) & categories;
 }
 
 // The characters that a font is chosen for, without those that don't show, and how they want to appear.
@@ -380,13 +381,13 @@ PLRange TGlyphEncoder::WidenGap(const TRun& run, PLRange missing, PLRange first,
   };
   TCharStreamIterator characters(fText);
   PLIndex start = first.location;
-  const bool isForBracket = IsBracket(characters.GetFullChar(start));
+  const bool isForBracket = IsAmong(kBrackets, characters.GetFullChar(start));
   // FindEmojiGroup tells where emoji end.
   for (PLIndex index = isEmoji(first) ? missing.end() : first.end(); index < missing.end(); ++index) {
     PLRange character;
     const char32_t code = characters.GetFullChar(index, &character);
-    const bool mayBeEmoji = !u_isalpha(UChar32(code)) && HasProperty(code, UCHAR_EMOJI);
-    if (IsBracket(code) != isForBracket || WidthModelOf(code) ||
+    const bool mayBeEmoji = IsAmong(kOfEmoji, code) && HasProperty(code, UCHAR_EMOJI);
+    if (IsAmong(kBrackets, code) != isForBracket || WidthModelOf(code) ||
         (mayBeEmoji && isEmoji(ClusterAt(character.location))) ||
         TCombiningEngine::CanBuild(run.attributes.FontObject(), code))
       return RangeBetween(first.location, character.location);
@@ -398,7 +399,8 @@ PLRange TGlyphEncoder::WidenGap(const TRun& run, PLRange missing, PLRange first,
 
 PLIndex TGlyphEncoder::StartOfWord(PLRange range) {
   PLIndex start = range.location;
-  for (PLIndex index = start; start < range.end() && !IsOfWord(fCharacters.GetFullChar(index)); index = start)
+  for (PLIndex index = start; start < range.end() && !IsAmong(kOfWords, fCharacters.GetFullChar(index));
+       index = start)
     start = ClusterAt(start).end();
   return start;
 }
@@ -471,8 +473,7 @@ void TGlyphEncoder::AppendRunClone(const Search& search, const QLRun* run, PLRan
 // one run again.
 void TGlyphEncoder::AppendRun(const Search& search, TPLRef<QLRun> run) {
   run->run().storageRange.SyncWithStorage();
-  // Until FitFallbackHeights knows the whole text.
-  if (run->run().attributes.FontObject() != search.font) run->run().attributes.fitsOwnLines = true;
+  if (run->run().attributes.FontObject() != search.font) run->run().attributes.isFallback = true;
   fLine.AppendRun(std::move(run));
   const PLIndex before = fLine.RunCount() - 2;
   if (before < search.firstRun) return;

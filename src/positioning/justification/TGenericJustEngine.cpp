@@ -4,6 +4,7 @@
 #include <unicode/uscript.h>
 
 #include <algorithm>
+#include <utility>
 
 #include "core/locale/Scripts.h"
 #include "faces/TBaseFont.h"
@@ -104,6 +105,15 @@ constexpr bool JoinsItsLike(char32_t character) {
   }
 }
 
+// In scripts that are written without spaces. Their letters are spaced out with the words.
+bool StandsAtWordBefore(char32_t character) {
+  constexpr char32_t kFirstThai = 0xE00, kFirstOfCJK = 0x2E80;
+  if (character < kFirstThai || character >= kFirstOfCJK) return false;
+  UErrorCode status = U_ZERO_ERROR;
+  return u_hasBinaryProperty(UChar32(character), UCHAR_TERMINAL_PUNCTUATION) &&
+         uscript_breaksBetweenLetters(uscript_getScript(UChar32(character), &status));
+}
+
 }  // namespace
 
 bool TGenericJustEngine::GenerateMaximas(const Request& request, JustMaximaList& maxima,
@@ -141,13 +151,16 @@ bool TGenericJustEngine::GenerateMaximas(const Request& request, JustMaximaList&
     if (!cluster.continuesLeft && !isBehindFixed) ofRun[cluster.left].left = limit.left;
     isBehindFixed = isFixed;
     if (!cluster.continuesRight) ofRun[cluster.right].right = limit.right;
-    if (isSpace && pendingBoundary) CloseGapBefore(maxima, fPlace.glyphOffset + cluster.left);
-    pendingBoundary = !isSpace;
-    if (JoinsItsLike(character) && isJustified &&
-        text.GetChar(index + (fRun.IsRightToLeft() ? 1 : -1)) == character) {
-      ofRun[cluster.left].left = 0;
-      CloseGapBefore(maxima, fPlace.glyphOffset + cluster.left);
-    }
+    const bool isBehindLetter = std::exchange(pendingBoundary, !isSpace);
+    const auto isBesideItsLike = [&] {
+      return JoinsItsLike(character) && text.GetChar(index + (fRun.IsRightToLeft() ? 1 : -1)) == character;
+    };
+    const bool staysClose =
+        isSpace ? isBehindLetter
+                : isJustified && (isBesideItsLike() || (isBehindLetter && StandsAtWordBefore(character)));
+    if (!staysClose) continue;
+    ofRun[cluster.left].left = 0;
+    CloseGapBefore(maxima, fPlace.glyphOffset + cluster.left);
   }
   return true;
 }

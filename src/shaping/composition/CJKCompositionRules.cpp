@@ -56,6 +56,9 @@ constexpr bool IsOpening(uint8_t c) { return c == Rules::kOpeningBracket || c ==
 constexpr bool IsClosing(uint8_t c) { return c == Rules::kClosingBracket || c == Rules::kClosingQuote; }
 constexpr bool IsDayOrMonth(char32_t c) { return c == 0x65E5 || c == 0x6708; }
 
+constexpr bool OpensNarrow(char32_t c) { return c == '(' || c == '{' || c == 0xAB || c == 0x2039; }
+constexpr bool ClosesNarrow(char32_t c) { return c == ')' || c == '}' || c == 0xBB || c == 0x203A; }
+
 // As dashes, ellipses, question marks, iteration marks and stars do, of all that isn't adjusted itself.
 bool FillsSquare(char32_t character) {
   constexpr uint32_t kUnseen = U_GC_ZS_MASK | U_GC_MN_MASK | U_GC_ME_MASK | U_GC_CF_MASK;
@@ -136,10 +139,10 @@ Rules::Spacing Rules::GetCharacterSpacing(QLCompositionLanguage language, char32
     return spacing;
   }
 
-  // Parentheses and quotes that belong to narrow text are spaced like it.
+  // Brackets and quotes that belong to narrow text are spaced like it, outside.
   uint8_t row = firstClass, column = secondClass;
-  if (firstClass == kNotAdjusted && secondClass == kWide && first == ')') row = kNarrow;
-  if (firstClass == kWide && secondClass == kNotAdjusted && second == '(') column = kNarrow;
+  if (firstClass == kNotAdjusted && secondClass == kWide && ClosesNarrow(first)) row = kNarrow;
+  if (firstClass == kWide && secondClass == kNotAdjusted && OpensNarrow(second)) column = kNarrow;
   if (second == kOpeningSingle && row == kNarrow) {
     column = kNarrow;
     spacing.trimSecond = false;

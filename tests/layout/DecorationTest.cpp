@@ -170,6 +170,15 @@ TEST(DecorationTest, CoversWholePixels) {
   }
 }
 
+TEST(DecorationTest, IsThickerThanASingleLineWhereItIsThick) {
+  for (double size = 8; size <= 24; ++size) {
+    const auto thickness = [&](int32_t style) {
+      return DecorationsOf(LineOf(u"a", Underlined(style, DejaVuSans(size)))).at(0).segment.thickness;
+    };
+    EXPECT_GT(thickness(kQLDecorationThick), thickness(kQLDecorationSingle)) << size;
+  }
+}
+
 TEST(DecorationTest, StrikesThroughWholePixels) {
   for (const double scale : {1.0, 2.0}) {
     for (const double baseline : {0.0, 0.25, 7.9}) {

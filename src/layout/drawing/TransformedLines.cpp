@@ -48,6 +48,7 @@ struct Segment {
   const TRun* run;
   PLRange glyphs;
   TAttributes attributes;
+  const PLDictionary* overrides;
   double left = -kUnlimited;
   double right = kUnlimited;
   bool IsClipped() const { return left > -kUnlimited || right < kUnlimited; }
@@ -72,7 +73,7 @@ void AddSegments(const TLine& line, PLIndex runIndex, const QLAttributeOverrides
       segments.back().glyphs.length += glyphs.length;
       if (overrides) decorations.back().glyphs.length += glyphs.length;
     } else {
-      segments.push_back({&run, glyphs, TAttributes(run.attributes, overrides)});
+      segments.push_back({&run, glyphs, TAttributes(run.attributes, overrides), overrides});
       if (overrides) decorations.push_back({runIndex, glyphs, PLShare(overrides)});
     }
     last = overrides;
@@ -167,8 +168,9 @@ void TLine::DrawGlyphsWithAttributeOverrides(const TLineDrawContext& drawing,
       ClipToSegment(context, matrix, segment);
     }
     SetTextMatrix(context, run, matrix);
-    run.DrawGlyphsAtPositions(context, segment.glyphs, positions->points.data(),
-                              {.drawsBackground = false, .attributes = &segment.attributes});
+    run.DrawGlyphsAtPositions(
+        context, segment.glyphs, positions->points.data(),
+        {.drawsBackground = false, .attributes = &segment.attributes, .overrides = segment.overrides});
     if (segment.IsClipped()) DRContextRestoreGState(context);
   }
   DRContextSetTextMatrix(context, matrix);

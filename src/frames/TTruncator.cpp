@@ -223,11 +223,15 @@ void TTruncator::CollapseTrailingSpace(Text& end) const {
   }
 }
 
+// Where invisible characters link the clusters of a whole line, those of its characters lie within one
+// another. They are gone through in larger and larger steps.
 PLIndex TTruncator::EndBeforeSpace(PLIndex end) const {
-  while (end > fRange.location) {
-    const PLRange last = ClusterAt(end - 1);
-    if (last.end() <= end && !IsBlank(last)) break;
-    end = std::max(last.location, fRange.location);
+  for (PLIndex step = 1; end > fRange.location;) {
+    const PLRange last = ClusterAt(std::max(end - step, fRange.location));
+    const bool goesOn = last.end() > end;
+    if (step == 1 && !goesOn && !IsBlank(last)) break;
+    if (step == 1 || goesOn) end = std::max(last.location, fRange.location);
+    step = goesOn ? 2 * step : 1;
   }
   return end;
 }

@@ -3,6 +3,7 @@
 
 #include <quillet/QLFrame.h>
 
+#include <atomic>
 #include <vector>
 
 #include "core/Containers.h"
@@ -45,6 +46,7 @@ class TFrame {
   friend class TFramesetter;  // fills it
 
   void ReadAttributes();
+  double GetLargestReach() const;
   bool IsHorizontal() const { return fProgression == kQLFrameProgressionTopToBottom; }
 
   PLRange fStringRange;
@@ -63,6 +65,7 @@ class TFrame {
   bool fHangingLeading = true;
   bool fIntegerLineMetrics;
   bool fForceNonRectPath = false;
+  mutable std::atomic<double> fLargestReach{-1};  // not known yet
 };
 
 template <>

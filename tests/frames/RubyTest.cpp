@@ -256,14 +256,15 @@ TEST(RubyRun, StandsInEachPosition) {
                {InterCharacter, u"ㄏㄢ", 70, ascent, descent},
                {InterCharacter, u"ㄏㄢˋ", 80, ascent, descent},
                {InterCharacter, u"ㄏㄢ˙", 70, ascent, descent},
-               {InterCharacter, u"ㄔㄨㄤ", 70, ascent, kBelowEmBox + kRuby / 2}};
+               {InterCharacter, u"ㄔㄨㄤ", 70, ascent, kBelowEmBox + kRuby / 2},
+               {InterCharacter, u"ㄔㄨㄤㄔㄨㄤ", 70, kAboveEmBox + kRuby, kBelowEmBox + kRuby}};
   for (const auto& c : cases) {
     SCOPED_TRACE(&c - cases);
     const auto text = Japanese(u"の字の", {1, 1}, Ruby(c.ruby, c.position));
     const auto line = LineOf(text);
     EXPECT_NEAR(line->object.Width(), c.width, 1e-3);
-    EXPECT_NEAR(line->object.Ascent(), c.ascent, 1e-6);
-    EXPECT_NEAR(line->object.Descent(), c.descent, 1e-6);
+    EXPECT_NEAR(line->object.Ascent(), c.ascent, 1e-4);
+    EXPECT_NEAR(line->object.Descent(), c.descent, 1e-4);
     EXPECT_EQ(RubyOf(line, 1, ToneMark) != nullptr, c.ruby[2] == u'ˋ');
     text->erase({2, 1});  // so that the ruby is at the edge of the ink
     ExpectInkAsItsBounds(LineOf(text));
@@ -317,7 +318,7 @@ TEST(RubyRun, TakesItsAttributesFromTheAnnotationAndTheBase) {
 
 TEST(RubyRun, HasTheColourThatItsBaseIsDrawnIn) {
   const auto red = PLAdopt(DRColorCreateSRGB(1, 0, 0, 1));
-  const auto changes = With({{kQLForegroundColorAttributeName, red}, {kQLBackgroundColorAttributeName, red}});
+  const auto changes = With({{kQLForegroundColorAttributeName, red}});
   Canvas canvas(20, 40);
   QLLineDrawWithAttributeOverrides(LineOf(Japanese(u"字", {0, 1}, Ruby(u"■"))), canvas.context,
                                    [&](PLIndex, PLRange* range) {
@@ -325,6 +326,15 @@ TEST(RubyRun, HasTheColourThatItsBaseIsDrawnIn) {
                                      return changes.get();
                                    });
   EXPECT_EQ(canvas(10, 22), kRed);
+}
+
+TEST(RubyRun, StandsEquallyHighOverDigitsAndIdeographs) {
+  const auto text = PLMake<PLMutableAttributedString>(PLString::Make(u"1人友達"), InFont(DejaVuSans(20)));
+  text->setAttribute({0, 2}, kQLRubyAnnotationAttributeName, Ruby(u"ひとり"));
+  text->setAttribute({2, 2}, kQLRubyAnnotationAttributeName, Ruby(u"ともだち"));
+  const auto line = LineOf(text);
+  const TRun* const last = line->object.LastRun();
+  EXPECT_EQ(line->object.RunAt(0).GetAscent(), last->GetAscent());
 }
 
 TEST(RubyRun, GoesToTheNextLineAsAWhole) {

@@ -176,6 +176,14 @@ LetterHeights HeightsOfLetters(const TRun& run) {
   return {ascent, -descent};
 }
 
+LetterHeights HeightsOfBase(const TRun& run) {
+  const auto isCJK = [](const TFont& font) { return font.GetBaseFont() && font.GetBaseFont()->IsCJK(); };
+  if (run.Font().IsVertical() || !isCJK(run.Font())) return HeightsOfLetters(run);
+  const TPLRef<QLFont> own = run.attributes.OriginalFont();
+  if (isCJK(own->object) || own->object.GetSize() != run.Font().GetSize()) return HeightsOfLetters(run);
+  return {own->object.GetAscent(), own->object.GetDescent()};
+}
+
 bool HasWords(std::u16string_view text) {
   return std::ranges::any_of(text, [](char16_t unit) {
     const int32_t width = u_getIntPropertyValue(unit, UCHAR_EAST_ASIAN_WIDTH);

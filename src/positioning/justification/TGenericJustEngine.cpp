@@ -13,11 +13,10 @@ namespace {
 
 // Ideographs and kana share a gap with the spaces, which among them are few and set off words of other
 // scripts.
-bool GrowsWithSpaces(char32_t character, const TRun& run) {
+bool GrowsWithSpaces(char32_t character, const TRun& run, bool isKorean) {
   constexpr char32_t kFirstOfCJK = 0x2E80;
   if (run.attributes.Has(TAttributes::kHorizontalInVertical)) return true;
   if (character < kFirstOfCJK) return false;
-  // Fonts without layout tables leave runs undivided.
   const int32_t script = run.scriptCode < 0 ? ScriptCodeForLongCharacter(character) : run.scriptCode;
   switch (script) {
     case USCRIPT_BOPOMOFO:
@@ -28,10 +27,20 @@ bool GrowsWithSpaces(char32_t character, const TRun& run) {
     case USCRIPT_YI:
       return true;
     case USCRIPT_COMMON:  // punctuation among them, but no emoji
-      return character >= 0x3000 && character <= 0xFFFF;
+      return !isKorean && character >= 0x3000 && character <= 0xFFFF;
     default:
       return false;
   }
+}
+
+// Fonts that treat their scripts alike leave runs undivided.
+bool IsUndividedKorean(const TRun& run, const TCharStream& text) {
+  if (run.scriptCode >= 0) return false;
+  TCharStreamIterator characters(text);
+  for (PLIndex i = run.stringRange.location; i < run.stringRange.end(); ++i) {
+    if (ScriptCodeForLongCharacter(characters.GetChar(i)) == USCRIPT_HANGUL) return true;
+  }
+  return false;
 }
 
 struct GenericLimits {
@@ -112,6 +121,7 @@ bool TGenericJustEngine::GenerateMaximas(const Request& request, JustMaximaList&
 
   const PLIndex before = fPlace.glyphOffset + request.glyphs.location - 1;
   bool isBehindFixed = before >= 0 && maxima[size_t(before)].priority == kFixedSpace.priority;
+  const bool isKorean = isJustified && IsUndividedKorean(fRun, fPlace.text);
   TCharStreamIterator text(fPlace.text);
   TClusterWalk clusters(fPlace, request.glyphs);
   for (TClusterWalk::Cluster cluster; clusters.Next(cluster);) {
@@ -123,10 +133,10 @@ bool TGenericJustEngine::GenerateMaximas(const Request& request, JustMaximaList&
     if (!isSpace && (isCursive || !TakesLetterSpacing(character, request))) continue;
 
     const bool isFixed = isSpace && isJustified && !IsWordSpace(character);
-    const JustLeftRightMaxima& limit = isFixed                            ? kFixedSpace
-                                       : isSpace                          ? limits.space
-                                       : GrowsWithSpaces(character, fRun) ? limits.ideograph
-                                                                          : limits.letter;
+    const JustLeftRightMaxima& limit = isFixed                                      ? kFixedSpace
+                                       : isSpace                                    ? limits.space
+                                       : GrowsWithSpaces(character, fRun, isKorean) ? limits.ideograph
+                                                                                    : limits.letter;
     ofRun[cluster.left].priority = ofRun[cluster.right].priority = limit.priority;
     if (!cluster.continuesLeft && !isBehindFixed) ofRun[cluster.left].left = limit.left;
     isBehindFixed = isFixed;

@@ -61,7 +61,8 @@ bool FillsSquare(char32_t character) {
   constexpr uint32_t kUnseen = U_GC_ZS_MASK | U_GC_MN_MASK | U_GC_ME_MASK | U_GC_CF_MASK;
   const auto isIn = [=](char32_t first, char32_t last) { return character >= first && character <= last; };
   const bool isQuote = isIn(0x2018, 0x201F), isLetterlike = isIn(0x2100, 0x214F);
-  if (character < 0x2010 || isQuote || isLetterlike) return false;
+  const bool isColon = isIn(0xFF1A, 0xFF1B);  // has room on both sides
+  if (character < 0x2010 || isQuote || isLetterlike || isColon) return false;
   const auto code = UChar32(character);
   const int32_t width = u_getIntPropertyValue(code, UCHAR_EAST_ASIAN_WIDTH);
   UErrorCode status = U_ZERO_ERROR;

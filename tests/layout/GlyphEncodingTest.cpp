@@ -43,6 +43,26 @@ std::string GlyphsInFonts(const TLine& line) {
   return glyphs;
 }
 
+// As file names of some systems have them. None of the fonts has rules to join them.
+TEST(GlyphEncoding, ShowsKoreanLettersAsSyllables) {
+  const auto syllables = FaceWith({{0xAC01, 5}});
+  const auto withLetters = FaceWith({{0xAC01, 5}, {0x1100, 1}, {0x1161, 2}, {0x11A8, 3}, {0x1113, 4}});
+  const auto latin = FaceWith({{'a', 1}});
+  const struct {
+    TPLRef<QLFont> font;
+    const char16_t* text;
+    const char* glyphs;
+    const char* why;
+  } cases[] = {
+      {FontWith(syllables, {}), u"\u1100\u1161\u11A8", "smile", "a font without the letters"},
+      {FontWith(withLetters, {}), u"\u1100\u1161\u11A8\u1100", "smile space", "a font that has them too"},
+      {FontWith(withLetters, {}), u"\u1113\u1161\u11A8", "x A B", "an old letter is in no such syllable"},
+      {FontWith(latin, {syllables}), u"a\u1100\u1161\u11A8", "space | smile",
+       "a fallback font without the letters"},
+  };
+  for (const auto& c : cases) EXPECT_EQ(NamesOf(LineOf(c.text, InFont(c.font))->object), c.glyphs) << c.why;
+}
+
 TEST(GlyphEncoding, GivesEachCharacterItsGlyph) {
   const auto face = FaceWith({{' ', 1}, {'a', 2}, {'b', 3}, {0x301, 4}, {0x3B1, 5}, {0x1F600, 5}});
   const auto font = FontOf(face, 20);

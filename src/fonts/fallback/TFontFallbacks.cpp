@@ -12,6 +12,7 @@
 #include "core/locale/LanguageCaches.h"
 #include "core/locale/Languages.h"
 #include "discovery/MatchingRequest.h"
+#include "fonts/fallback/DefaultListOfFace.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLFormat.h"
 
@@ -241,6 +242,7 @@ TPLRef<PLArray> TDescriptorSource::CreatePresetFallbacks(const PLString* key, co
 }
 
 void TFontFallbacks::Clear() {
+  ForgetDefaultFallbacks();
   KeptLists old;
   const std::lock_guard lock(sFontFallbacksLock);
   std::swap(GetKeptLists(), old);

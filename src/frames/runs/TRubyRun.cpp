@@ -84,21 +84,28 @@ double TRubyRun::WidthOf(Base base) {
 
 // --- Heights
 
+LetterHeights TRubyRun::BaseHeights() const {
+  const LetterHeights own = HeightsOfLetters(*this);
+  return {std::max(own.ascent, fBaseAscent), std::max(own.descent, fBaseDescent)};
+}
+
 double TRubyRun::GetAscent() const {
   using enum QLRubyPosition;
   const TRubyAnnotationLine& beside = LineAt(InterCharacter);
-  double ascent = BaseAscent() + LineAt(Before).Height();
+  const double ofBase = BaseHeights().ascent;
+  double ascent = ofBase + LineAt(Before).Height();
   if (beside.isVertical) ascent += beside.Height() * (beside.toneLine ? 2 : 1);
-  if (!attributes.verticalForms) ascent = std::max(ascent, BaseAscent() - beside.offset);
+  if (!attributes.verticalForms) ascent = std::max(ascent, ofBase - beside.offset);
   return std::max({TRun::GetAscent(), ascent, LineAt(Inline).ascent});
 }
 
 double TRubyRun::GetDescent() const {
   using enum QLRubyPosition;
   const TRubyAnnotationLine& beside = LineAt(InterCharacter);
-  const double bottom = attributes.verticalForms ? 0 : beside.offset + beside.width - BaseAscent();
+  const LetterHeights ofBase = BaseHeights();
+  const double bottom = attributes.verticalForms ? 0 : beside.offset + beside.width - ofBase.ascent;
   return std::max(
-      {TRun::GetDescent(), BaseDescent() + LineAt(After).Height(), LineAt(Inline).descent, bottom});
+      {TRun::GetDescent(), ofBase.descent + LineAt(After).Height(), LineAt(Inline).descent, bottom});
 }
 
 // --- Width
@@ -264,8 +271,9 @@ double TRubyRun::PlaceInterCharacterLine(double start, double room) {
   if (!ruby.line) return 0;
   if (fAnnotation.alignment != QLRubyAlignment::Unmoved) {
     const double part = PartAtStart(fAnnotation.alignment);
+    const LetterHeights ofBase = BaseHeights();
     ruby.offset = attributes.verticalForms ? start + (room - ruby.width) * part
-                                           : (BaseAscent() + BaseDescent() - ruby.width) * part;
+                                           : (ofBase.ascent + ofBase.descent - ruby.width) * part;
   }
   if (ruby.toneLine) ruby.toneOffset = ruby.offset + (ruby.width - ruby.toneLine->object.Width()) / 2;
   return attributes.verticalForms ? 0 : ruby.Height() * (ruby.toneLine ? 2 : 1);

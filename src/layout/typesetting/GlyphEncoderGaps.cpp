@@ -56,6 +56,8 @@ bool IsSpacingToneMark(char32_t character) {
          character == 0x2EA || character == 0x2EB;
 }
 
+bool IsLeadingJamo(char16_t character) { return character >= 0x1100 && character <= 0x1112; }
+
 bool IsColorEmoji(const QLFont* font) {
   const TBaseFont* const face = font ? font->object.GetBaseFont() : nullptr;
   return face && face->IsKestrelColorEmoji();
@@ -274,16 +276,18 @@ uint32_t TGlyphEncoder::FallBack(Piece& piece, PLRange cluster) {
     const char16_t* const units = fText.LazyCopyChars(range, buffer);
     return std::u16string_view(units, units ? size_t(range.length) : 0);
   };
-  // A mark that the font lacks may be part of a character that it has, and the other way round.
-  const bool lacksMark = gap.missing.location > gap.range.location;
+  // A mark that the font lacks may be part of a character that it has, and the other way round. Many Korean
+  // fonts have syllables and none of their letters.
+  const bool isJamo = IsLeadingJamo(fCharacters.GetChar(gap.range.location));
+  const bool lacksPart = isJamo || gap.missing.location > gap.range.location;
   const PLRange letter = PLRangeIntersection(ClusterAt(gap.range.location), gap.range);
   const auto equivalent =
-      lacksMark ? TCombiningEngine::ComposedForm(piece.run.Font(), textOf(letter))
+      lacksPart ? TCombiningEngine::ComposedForm(piece.run.Font(), textOf(letter))
                 : TCombiningEngine::BuiltForm(piece.run.attributes.FontObject(), textOf(letter));
   if (HasGlyphsFor(piece.run.Font(), {equivalent.data(), equivalent.size()})) {
     AppendRunClone(piece.search, piece.object, RangeBetween(piece.placed, letter.end()));
     piece.placed = letter.end();
-    return lacksMark ? 0 : uint32_t(kEncodingHasUnmapped);
+    return lacksPart ? 0 : uint32_t(kEncodingHasUnmapped);
   }
   AppendRunClone(piece.search, piece.object, RangeBetween(piece.placed, gap.range.location));
 
@@ -295,7 +299,9 @@ uint32_t TGlyphEncoder::FallBack(Piece& piece, PLRange cluster) {
     return 0;
   }
   TFontCascade& cascade = *piece.search.cascade;
-  WantedCharacters wanted(textOf(gap.missing), gap.missing.location == gap.range.location);
+  const std::u16string_view syllable(equivalent.data(), isJamo ? equivalent.size() : 0);
+  WantedCharacters wanted(syllable.empty() ? textOf(gap.missing) : syllable,
+                          gap.missing.location == gap.range.location);
   if (gap.isCluster && wanted.policy == kQLEmojiPolicyDefault)
     wanted.policy = PolicyOf(ClusterAt(gap.range.location), kQLEmojiPolicyDefault);
 

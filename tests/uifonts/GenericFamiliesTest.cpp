@@ -129,6 +129,20 @@ TEST(MissingFamilies, HaveThePlaceTakenThatFontconfigNames) {
   }
 }
 
+TEST(MissingFamilies, KeepTheStyle) {
+  const std::pair<const char*, const char*> kCases[] = {
+      {"Arial Bold", "LiberationSans-Bold"},
+      {"Arial-BoldItalicMT", "LiberationSans-BoldItalic"},
+      {"Times New Roman Semibold Italic", "LiberationSerif-BoldItalic"},
+      {"Nowhere Bold", "NotoSans-Bold"},
+      {"Nowhere Nordica", "NotoSans-Regular"},  // no style, though "Nord" is one
+  };
+  for (const auto& [name, font] : kCases) EXPECT_EQ(PhysicalName(FontNamed(name)), font) << name;
+  EXPECT_EQ(PhysicalName(FontFor(
+                {{kQLFontFamilyNameAttribute, PLSTR("Arial")}, {kQLFontStyleNameAttribute, PLSTR("Bold")}})),
+            "LiberationSans-Bold");
+}
+
 TEST(ExternalNames, StandForHiddenOnes) {
   const auto arabic = PLAdopt(
       QLFontCreateWithNameAndOptions(PLSTR(".ZRArabic-Semibold"), 12, nullptr, kQLFontOptionSystemUI));

@@ -103,10 +103,12 @@ class ScriptReader {
   } fFollowing;
 };
 
-// The script of a character that does not go with the current one; else that of the current one.
+// The script of a character that does not go with the current one; else that of the current one. Enclosing
+// marks of Cyrillic stand around letters of any script.
 int32_t ScriptAfter(int32_t current, ScriptReader::Character character) {
   const auto [code, script] = character;
-  if (script == USCRIPT_COMMON || script == current) return current;
+  if (script == USCRIPT_COMMON || script == current || u_charType(UChar32(code)) == U_ENCLOSING_MARK)
+    return current;
   const bool isShared =
       current != USCRIPT_INVALID_CODE && uscript_hasScript(UChar32(code), UScriptCode(current));
   return isShared ? current : script;

@@ -170,6 +170,15 @@ TEST(DecorationTest, CoversWholePixels) {
   }
 }
 
+// Thumbnails have no room for a whole pixel, however far letters reach down.
+TEST(DecorationTest, IsThinInThumbnailsOfAnyScript) {
+  for (const PLStringRef name : {PLSTR("NotoSans-Regular"), PLSTR("NotoNaskhArabic-Regular")}) {
+    const auto font = PLAdopt(QLFontCreateWithName(name, 20, nullptr));
+    const auto line = LineOf(u"abc", Underlined(kQLDecorationSingle, font));
+    EXPECT_LT(DecorationsOf(line, 0.25).at(0).segment.thickness * 0.25, 0.5);
+  }
+}
+
 TEST(DecorationTest, StrikesThroughWholePixels) {
   for (const double scale : {1.0, 2.0}) {
     for (const double baseline : {0.0, 0.25, 7.9}) {

@@ -441,6 +441,9 @@ TEST(GlyphEncoding, ChoosesTheFontsOfALine) {
        "signs decide only for themselves"},
       {"NotoSansArabic-Regular", u"[漢]", PLSTR("ja"),
        "NotoSans-Regular NotoSansCJKjp-Regular NotoSans-Regular", "brackets for each other"},
+      {"NotoSans-Regular", u"♪音楽♪", nullptr, "NotoSansCJKsc-Regular",
+       "signs look like those behind a word"},
+      {"NotoColorEmoji", u"a)", nullptr, "DejaVuSansMono", "and no font for Arabic"},
   };
   for (const auto& [font, text, language, fonts, why] : kCases) {
     const auto line = LineOf(TextIn(font, text, language));

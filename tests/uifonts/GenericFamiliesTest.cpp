@@ -55,10 +55,11 @@ TEST(GenericFamilies, FollowFontconfigAndTheLanguage) {
       {"ui-serif", "en", ".ZRSerif-Regular"},
       {"ui-monospace", nullptr, ".ZRMono-Regular"},
       {"ui-rounded", nullptr, ".ZRKXRounded-Regular"},
-      {"serif", "ja-JP", "NotoSerifCJKjp-Regular"},  // from the list
-      {"serif", "th", "NotoSerifThai-Regular"},      // by the letters of the language
-      {"monospace", "ur", "DejaVuSansMono"},         // the listed font is proportional
-      {"monospace", "th", "DejaVuSansMono"},         // and so is the fallback
+      {"serif", "ja-JP", "NotoSerifCJKjp-Regular"},      // from the list
+      {"serif", "th", "NotoSerifThai-Regular"},          // by the letters of the language
+      {"monospace", "ja", "NotoSansMonoCJKjp-Regular"},  // ideographs take two columns
+      {"monospace", "ur", "DejaVuSansMono"},             // the listed font is proportional
+      {"monospace", "th", "DejaVuSansMono"},             // and so is the fallback
       {"gothic", nullptr, "none"},
   };
   for (const auto& [family, language, font] : kCases)

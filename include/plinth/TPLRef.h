@@ -7,6 +7,13 @@
 #include <type_traits>
 #include <utility>
 
+// Clang then warns of `QLFontRef font = PLAdopt(...)`, where the object is gone at the semicolon.
+#if __has_cpp_attribute(clang::lifetimebound)
+#define PL_LIFETIME_BOUND [[clang::lifetimebound]]
+#else
+#define PL_LIFETIME_BOUND
+#endif
+
 // Whether an object may change is a matter of its class, so a reference takes const and plain
 // pointers alike. A TPLRef<void> holds an object of any type.
 template <class T>
@@ -41,8 +48,8 @@ class TPLRef {
   // Hands the reference to the caller, who must release it.
   [[nodiscard]] T* detach() { return std::exchange(fRef, nullptr); }
 
-  T* get() const { return fRef; }
-  operator T*() const { return fRef; }
+  T* get() const PL_LIFETIME_BOUND { return fRef; }
+  operator T*() const PL_LIFETIME_BOUND { return fRef; }
   T* operator->() const { return fRef; }
   std::add_lvalue_reference_t<T> operator*() const { return *fRef; }
 

@@ -23,8 +23,9 @@ PL_EXPORT QLFramesetterRef QLFramesetterCreateWithUniCharProvider(QLCharacterPro
 // Null for text from a provider.
 PL_EXPORT QLTypesetterRef QLFramesetterGetTypesetter(QLFramesetterRef framesetter);
 
-// Fills the path with the text of the range, as far as there is room. A length of 0 means the rest of the
-// text. The attributes are those of QLFrame.h, or null. Null for a range that the text does not have.
+// Fills the path with the text of the range, as far as there is room: a path lower than its first line stays
+// empty. A length of 0 means the rest of the text. The attributes are those of QLFrame.h, or null. Null for a
+// range that the text does not have.
 PL_EXPORT QLFrameRef QLFramesetterCreateFrame(QLFramesetterRef framesetter, PLRange range, DRPathRef path,
                                               PLDictionaryRef attributes);
 // The size that the lines need in a rectangle of that size. A side of 0 has no limit. The range that fits

@@ -143,6 +143,7 @@ PL_EXPORT double QLLineGetDefaultBounds(QLLineRef line, double* ascent, double* 
 PL_EXPORT DRRect QLLineGetBoundsWithOptions(QLLineRef line, uint64_t options);  // of QLLineBoundsOptions
 // Around the ink, without underlines and backgrounds; with a context, from its text position on.
 PL_EXPORT DRRect QLLineGetImageBounds(QLLineRef line, DRContextRef context);
+// In a right-to-left line, trailing whitespace lies to the left of the origin.
 PL_EXPORT double QLLineGetTrailingWhitespaceWidth(QLLineRef line);
 // Where the line begins in a column of that width: at the left with a factor of 0, in the middle with 0.5, at
 // the right with 1.

@@ -7,6 +7,7 @@
 #include "shaping/TPositioningLookups.h"
 #include "shaping/engines/joining/JoiningScriptShapingEngine.h"
 #include "shaping/engines/universal/UniversalClassTable.h"
+#include "shaping/marks/MarkPlacement.h"
 
 namespace {
 
@@ -139,11 +140,6 @@ void TOpenTypePositioningEngine::PileUpMarks(std::span<const PLIndex> attachment
     return DRRectOffset(ink, origin.x, origin.y);
   };
   const auto top = [](DRRect box) { return box.origin.y + box.size.height; };
-  const auto hides = [](DRRect box, DRRect other) {
-    const DRSize common = DRRectIntersection(box, other).size;
-    return common.width > std::min(box.size.width, other.size.width) / 2 &&
-           common.height > std::min(box.size.height, other.size.height) / 2;
-  };
   const double gap = fFont.GetSize() / 16;
   DRRect pile;
   for (size_t i = 1; i < attachments.size(); ++i) {
@@ -151,7 +147,7 @@ void TOpenTypePositioningEngine::PileUpMarks(std::span<const PLIndex> attachment
     if (letter < 0 || attachments[i - 1] != letter || fGlyphs.GetAdvance(mark - 1) != DRSize()) continue;
     if (i == 1 || attachments[i - 2] != letter) pile = inkOf(mark - 1);
     const DRRect ink = inkOf(mark);
-    if (!hides(pile, ink)) {
+    if (!HideEachOther(pile, ink)) {
       pile = ink;
       continue;
     }

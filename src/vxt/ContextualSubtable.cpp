@@ -1,14 +1,17 @@
 // 'morx' subtable type 1: the current glyph and a marked one before it are replaced, each by a lookup table.
+#include <optional>
+
 #include "vxt/MorphStateMachine.h"
 
 class TVXTMorphSubtable::Contextual {
  public:
   using Entry = MorxContextualEntry;
 
-  explicit Contextual(TVXTMorphSubtable& pass) : fPass(pass), fMark(pass.StartOfView()) {}
+  explicit Contextual(TVXTMorphSubtable& pass) : fPass(pass) {}
 
   bool Perform(const Entry& entry, PLIndex current) {
-    if (entry.markIndex != kNoMorxIndex && !DoContextualSubstitution(entry.markIndex, fMark, "mark"))
+    if (entry.markIndex != kNoMorxIndex &&
+        !DoContextualSubstitution(entry.markIndex, fMark.value_or(fPass.StartOfView()), "mark"))
       return false;
     if (entry.currentIndex != kNoMorxIndex &&
         !DoContextualSubstitution(entry.currentIndex, current, "current"))
@@ -20,6 +23,8 @@ class TVXTMorphSubtable::Contextual {
   void Mark(const Entry& entry, PLIndex current) {
     if (entry.flags & Entry::kSetMark) fMark = current;
   }
+
+  bool ActsAtEnd() const { return fMark.has_value(); }
 
   static bool IsTraced() { return MORPH_PROBE_ENABLED(morph_contextual_state); }
   void Trace(int state, uint16_t glyph, int glyphClass, const Entry& entry) const {
@@ -41,7 +46,7 @@ class TVXTMorphSubtable::Contextual {
   }
 
   TVXTMorphSubtable& fPass;
-  PLIndex fMark;
+  std::optional<PLIndex> fMark;
 };
 
 void TVXTMorphSubtable::DoContextualSubtable() {

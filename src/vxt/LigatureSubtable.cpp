@@ -46,6 +46,7 @@ class TVXTMorphSubtable::Ligatures {
     if (entry.flags & Entry::kSetComponent) fStack.Push(current);
   }
 
+  static constexpr bool ActsAtEnd() { return true; }
   static bool IsTraced() { return MORPH_PROBE_ENABLED(morph_ligature_state); }
   void Trace(int state, uint16_t glyph, int glyphClass, const Entry& entry) const {
     const Entry* const first = fPass.fSubtable.states.GetTransitions<Entry>().entries.begin();

@@ -68,6 +68,7 @@ template <class Actions, class Glyph>
 //   Entry                       the record of their entry table
 //   bool Perform(entry, index)  false ends the pass
 //   Mark(entry, index)          for entries that change no glyph
+//   ActsAtEnd()                 whether the end of the text may change glyphs
 //   IsTraced(), Trace(state, glyph, class, entry)
 template <class Actions>
 void TVXTMorphSubtable::RunStateMachine(Actions& actions) {
@@ -101,6 +102,7 @@ void TVXTMorphSubtable::RunStateMachineFrom(Glyph glyph, Actions& actions) {
       transitions.state =
           TakePlainSteps(fSubtable, transitions.table, transitions.state, glyph, step, last, actions);
   }
+  if (!actions.ActsAtEnd()) return;
   while (transit(TVXTStateTable::kEndOfText) == Transitions::kStay) {
   }
 }

@@ -57,6 +57,7 @@ class TVXTMorphSubtable::Rearrangement {
     if (entry.flags & Entry::kMarkLast) fLast = current;
   }
 
+  static constexpr bool ActsAtEnd() { return true; }
   static bool IsTraced() { return MORPH_PROBE_ENABLED(morph_rearrangement_state); }
   void Trace(int state, uint16_t glyph, int glyphClass, const Entry& entry) const {
     FIRE_MORPH_PROBE(morph_rearrangement_state, state, GlyphName(fGlyphs.Font(), glyph).c_str(), glyphClass,

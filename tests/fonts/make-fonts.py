@@ -276,7 +276,7 @@ lookup SPLIT { sub m by r n; sub z by NULL; } SPLIT;
 lookup JOIN { lookupflag IgnoreMarks; sub a e by E; } JOIN;
 
 feature delt { lookup NEXT; } delt;
-feature sngl { sub a by x; sub b by a; sub x by x; } sngl;
+feature sngl { sub a by x; sub b by a; sub x by x; sub one by two; sub two by a; } sngl;
 feature mult { lookup SPLIT; } mult;
 feature grow { sub w by w w w w w w w w w w; } grow;
 feature altn { sub a from [x y z]; } altn;
@@ -375,6 +375,8 @@ feature mark {
 } mark;
 feature mkmk { pos mark one <anchor 100 150> mark @TOP; } mkmk;
 feature mkcl { lookupflag MarkAttachmentType [one two]; pos mark one <anchor 100 150> mark @TOP; } mkcl;
+lookup ASIDE { pos base a <anchor 400 700> mark @TOP; } ASIDE;
+feature side { pos a one two' lookup ASIDE; } side;
 feature dist { lookupflag IgnoreMarks; pos a c <-30 0 -40 0>; } dist;
 feature ctxt { pos x a' lookup WIDEN b' lookup RAISE y; } ctxt;
 feature vari { pos y <0 0 (wght=400:-100 wght=900:-300) 0>; } vari;

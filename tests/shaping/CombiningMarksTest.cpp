@@ -217,6 +217,17 @@ TEST(CombiningMarks, HideNoOtherMark) {
   }
 }
 
+// Accents for capitals, in a font that has anchors for few letters.
+TEST(CombiningMarks, StayWhereTheFontHasDrawnThem) {
+  for (const char* const font : {"JetBrainsMono-Regular", "JetBrainsMono-Italic"}) {
+    const auto line = LineOf(u"\u042F\u0301", InFont(FontNamed(font)));
+    const TRun& run = line->object.RunAt(0);
+    EXPECT_EQ(NamesOf(run), "uni042F acutecomb.case");
+    EXPECT_EQ(run.storageRange.OriginAt(1), DRPoint()) << font;
+    EXPECT_EQ(run.storageRange.AdvanceWidthAt(0), line->object.Width()) << font;
+  }
+}
+
 // As the Slavonic signs of large numbers do.
 TEST(CombiningMarks, EncloseTheirLetter) {
   const auto line = LineOf(u"\u0430\u0488", InFont(Installed("noto/NotoSans-Regular.ttf")));

@@ -138,6 +138,20 @@ TEST(ShapedText, HasPlainSignsBetweenRightToLeftWords) {
   }
 }
 
+// As primers show vowels. None of these characters is a letter of the script.
+TEST(ShapedText, JoinsMarksOnATatweel) {
+  const auto font = InstalledFont("truetype/dejavu/DejaVuSans.ttf");
+  const auto names = NamesOf(LineOf(u"\u0640\u0651\u064E", InFont(font))->object);
+  EXPECT_NE(names.find("uni0651064E"), std::string::npos) << names;
+}
+
+// A font with features for no script in particular.
+TEST(ShapedText, HasTheRingOfAThaiVowelBelowTheTone) {
+  const auto font = InstalledFont("truetype/noto/NotoLoopedThaiUI-Regular.ttf");
+  EXPECT_EQ(NamesOf(LineOf(u"\u0E19\u0E49\u0E33", InFont(font))->object),
+            "uni0E19 uni0E4D uni0E49.small uni0E32");
+}
+
 TEST(ShapedText, IsKernedOnlyWhereTheAttributesAllowIt) {
   const auto text = PLMake<PLMutableAttributedString>(PLString::Make(u"AVAV"), InFont(InstalledFont(kSans)));
   text->setAttribute({2, 2}, kQLKernAttributeName, PLNumber::Make(0));

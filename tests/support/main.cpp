@@ -1,4 +1,4 @@
-// Every test starts with settings, languages and folders of its own, so the machine's do not matter.
+// Every test starts with settings, languages, folders and fonts of its own, so the machine's do not matter.
 #include <gtest/gtest.h>
 
 #include <cstdlib>
@@ -15,6 +15,7 @@ int main(int argc, char** argv) {
   if (!mkdtemp(folder)) return 1;
   for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_DATA_DIRS", "XDG_RUNTIME_DIR"})
     setenv(name, folder, 1);
+  setenv("FONTCONFIG_FILE", TEST_FONTS "/installed.conf", 1);
   setenv("LANG", "en_US.UTF-8", 1);
   for (const char* name : {"LANGUAGE", "LC_ALL", "LC_MESSAGES", "LC_CTYPE"}) unsetenv(name);
   testing::InitGoogleTest(&argc, argv);

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <fstream>
 
 #include "UIFonts.h"
@@ -21,12 +22,11 @@ std::string ExternalName(const QLFont* font, bool visible) {
 }  // namespace
 
 TEST(GenericFamilies, FollowFontconfigAndTheLanguage) {
-  const std::string folder = getenv("XDG_CONFIG_HOME"), file = folder + "/fonts.conf";
+  const auto folder = std::filesystem::path(getenv("XDG_CONFIG_HOME")) / "fontconfig";
+  std::filesystem::create_directory(folder);
   {
-    std::ofstream configuration(file);
-    configuration
-        << "<fontconfig><dir>/usr/share/fonts</dir><cachedir>/var/cache/fontconfig</cachedir><cachedir>"
-        << folder << "</cachedir>";
+    std::ofstream configuration(folder / "fonts.conf");  // the user's
+    configuration << "<fontconfig>";
     for (const auto& [generic, family] : {std::pair("serif", "Noto Serif Display"),
                                           {"sans-serif", "Noto Sans Display"},
                                           {"monospace", "DejaVu Sans Mono"},
@@ -37,7 +37,6 @@ TEST(GenericFamilies, FollowFontconfigAndTheLanguage) {
     }
     configuration << "</fontconfig>";
   }
-  setenv("FONTCONFIG_FILE", file.c_str(), 1);
 
   const struct {
     const char *family, *language, *font;

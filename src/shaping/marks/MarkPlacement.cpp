@@ -55,6 +55,12 @@ bool IsEnclosing(char32_t character) { return u_charType(UChar32(character)) == 
 
 }  // namespace
 
+bool HideEachOther(DRRect box, DRRect other) {
+  const DRSize common = DRRectIntersection(box, other).size;
+  return common.width > std::min(box.size.width, other.size.width) / 2 &&
+         common.height > std::min(box.size.height, other.size.height) / 2;
+}
+
 const MarkPlacement* MarkPlacement::OfCharacter(char32_t character) {
   const uint8_t combiningClass =
       IsEnclosing(character) ? 2 : ResolveCombiningClass(u_getCombiningClass(UChar32(character)));

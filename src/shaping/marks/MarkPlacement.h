@@ -5,6 +5,9 @@
 
 #include <cstdint>
 
+// Whether one of two marks can't be read where they stand.
+bool HideEachOther(DRRect box, DRRect other);
+
 struct MarkPlacement {
   enum Across : uint8_t { Left, Center, Right, BeforeLeft, BeyondRight, Double };
   enum Up : uint8_t { Below, Above, Middle, Bottom, Through };

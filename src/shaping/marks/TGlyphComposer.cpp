@@ -172,15 +172,22 @@ bool TGlyphComposer::ComposeHorizontally(const Place& base, Marks& marks, PLInde
     if (!isAlike) break;
     Mark& mark = marks[placed];
     const DRRect box = BoxOf(mark.place);
-    // The font may have put later marks on one for which it has no place itself.
-    hasPlaces = hasPlaces && !(run.storageRange.PropsAt(mark.place.glyph) & kGlyphCombiningMark);
-    if (hasPlaces) {
-      const DRPoint place = run.storageRange.OriginAt(mark.place.glyph);
-      mark.offset = {place.x + before.width, place.y + before.height};
-      cluster.box = DRRectUnion(cluster.box, Moved(box, mark.offset));
-    } else {
+    const uint32_t markProps = run.storageRange.PropsAt(mark.place.glyph);
+    const DRPoint place = run.storageRange.OriginAt(mark.place.glyph);
+    mark.offset = {place.x + before.width, place.y + before.height};
+    // Other forms of marks, such as those for capitals, are mostly drawn where they belong. The font may have
+    // put later marks on one for which it has no place itself.
+    const bool isDrawnInPlace =
+        markProps & kGlyphFormerMark && !HideEachOther(cluster.box, Moved(box, mark.offset));
+    hasPlaces = hasPlaces && (!(markProps & kGlyphCombiningMark) || isDrawnInPlace);
+    if (!hasPlaces && placed > 0 && markProps & kGlyphOnMark) {
+      const Mark& lower = marks[placed - 1];
+      const DRPoint from = lower.place.run->storageRange.OriginAt(lower.place.glyph);
+      mark.offset = {lower.offset.x + place.x - from.x, lower.offset.y + place.y - from.y};
+    } else if (!hasPlaces) {
       PlaceMark(mark, box, cluster);
     }
+    cluster.box = DRRectUnion(cluster.box, Moved(box, mark.offset));
   }
   marks.resize(placed);
   if (placed == 0) return false;
@@ -209,7 +216,6 @@ void TGlyphComposer::PlaceMark(Mark& mark, DRRect box, Cluster& cluster) {
       mark.offset = {cluster.advance.width, cluster.advance.height};
       const DRSize advance = run->storageRange.AdvanceAt(glyph);
       cluster.advance = {cluster.advance.width + advance.width, cluster.advance.height + advance.height};
-      cluster.box = DRRectUnion(cluster.box, Moved(box, mark.offset));
       run->storageRange.SetAdvance(glyph, {});
       return;
     }
@@ -246,5 +252,4 @@ void TGlyphComposer::PlaceMark(Mark& mark, DRRect box, Cluster& cluster) {
       cluster.shift += missing;
     }
   }
-  cluster.box = DRRectUnion(cluster.box, ink);
 }

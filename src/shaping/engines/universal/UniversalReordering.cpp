@@ -26,16 +26,7 @@ bool IsSignBeforeBase(uint32_t classWord) {
 
 bool UniversalShapingEngine::MoveSakots(const TCharStream& stream, TRunGlue& view) {
   TCharStreamIterator text(stream);
-  const PLRange characters = view.CharRange();
-  for (PLIndex index = characters.location; index < characters.end();) {
-    const std::u16string_view piece = text.GetPiece(index).substr(0, size_t(characters.end() - index));
-    if (piece.find(char16_t(kTaiThamSakot)) != piece.npos) return MoveSakots(text, view);
-    index += std::max(std::ssize(piece), PLIndex(1));
-  }
-  return false;
-}
-
-bool UniversalShapingEngine::MoveSakots(TCharStreamIterator& text, TRunGlue& view) {
+  if (!text.Contains(view.CharRange(), kTaiThamSakot)) return false;
   const GlyphsInTextOrder glyphs(view);
   const auto characterAt = [&](PLIndex i) { return text.GetChar(glyphs.StringIndexOf(i)); };
   const uint8_t sakotClass = u_getCombiningClass(kTaiThamSakot);

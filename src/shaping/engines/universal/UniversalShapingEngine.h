@@ -29,7 +29,6 @@ class UniversalShapingEngine {
   using Syllable = GlyphCluster<UniversalCluster::Type>;
   struct Stage;
 
-  static bool MoveSakots(TCharStreamIterator& text, TRunGlue& glyphs);
   void FindSyllables();
   bool InsertDottedCircles();
   bool SplitVowels();

@@ -180,6 +180,8 @@ TEST_F(Fonts, AreMadeAgainByTheirDescriptor) {
       Named("Variable-Bold", 15, &slanted),
       Plain({{kQLFontOrientationAttribute, PLNumber::Make(2).get()},
              {kQLFontFixedAdvanceAttribute, Number(9)}}),
+      Plain({{kQLFontCacheGlyphImagesAttribute, kPLBooleanFalse},
+             {kQLFontDisableColorBitmapSizeModificationAttribute, PLSTR("1")}}),
       Plain({{kQLFontFallbackOptionAttribute, PLNumber::Make(1).get()}, {kQLFontSizeAttribute, Number(24)}},
             12),
       Named("Optical-Bold", 20),

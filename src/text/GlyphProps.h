@@ -23,6 +23,7 @@ enum GlyphProps : uint32_t {
   kGlyphTiedToNext = 0x20000,         // the text on both sides of a cut behind it has to be shaped again
   kGlyphHorizontalAdvance = 0x40000,  // white space among upright glyphs, as long as in a horizontal line
   kGlyphOnMark = 0x80000,             // attached to the mark before it
+  kGlyphNonJoiner = 0x100000,         // a space in place of a ZWNJ, which parts ligatures only
   kGlyphComponentMask = 0xF000000,
   kGlyphComponentShift = 24,
   kGlyphInLigature = 0x10000000,

@@ -11,6 +11,7 @@
 #include "shaping/marks/TCombiningEngine.h"
 #include "support/FontNames.h"
 #include "support/Lines.h"
+#include "support/TextGlyphs.h"
 
 namespace {
 
@@ -215,6 +216,14 @@ TEST(CombiningMarks, HideNoOtherMark) {
     for (size_t i = 1; i < ink.size(); ++i)
       EXPECT_GT(ink[i].origin.y, TopOf(ink[i - 1])) << file << ": " << why;
   }
+}
+
+// The second vowel of "Jerusalem", with an accent between them.
+TEST(CombiningMarks, StandSideBySideBelowHebrewLetters) {
+  const std::vector<DRRect> ink =
+      InkOf(NotoFont("NotoSansHebrew-Regular"), u"\u05DC\u05B7\u05A3\u034F\u05B4");
+  ASSERT_EQ(ink.size(), 4u);  // from left to right
+  EXPECT_LT(ink[0].origin.x + ink[0].size.width, ink[2].origin.x);
 }
 
 // Accents for capitals, in a font that has anchors for few letters.

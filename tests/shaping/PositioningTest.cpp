@@ -7,6 +7,7 @@
 #include "faces/TInstanceFont.h"
 #include "shaping/TOpenTypePositioningEngine.h"
 #include "support/DamagedFonts.h"
+#include "support/FontNames.h"
 #include "support/GlyphText.h"
 #include "support/InstalledFonts.h"
 #include "support/Lines.h"
@@ -122,6 +123,38 @@ TEST(Positioning, WorksFromRightToLeft) {
       {{"curs"}, "pqp", "p 970,110  q 490,150  p 0,0  1470", "letters that lean on the next one"},
   };
   for (const Case& c : cases) EXPECT_EQ(Fixture().Apply(c.text, c.features, true), c.places) << c.why;
+}
+
+// Positions are told as if the font were upright.
+TEST(Positioning, IsTheSameInASlantedFont) {
+  const struct {
+    const char* font;
+    const char16_t* text;
+    const char* why;
+  } cases[] = {
+      {"NotoNastaliqUrdu-Regular", u"محبّت", "letters that join, and a mark"},
+      {"NotoSansThai-Regular", u"ที่", "a mark on a mark"},
+      {"NotoSans-Regular", u"AVA", "kerning"},
+      {"DejaVuSans", u"\u0254\u0303\u0301", "marks that the font puts on each other"},
+      {"DejaVuMathTeXGyre-Regular", u"x\u0302\u0323", "marks that it puts nowhere"},
+  };
+  const DRAffineTransform slant{1, 0, 0.3, 1, 0, 0};
+  for (const auto& [font, text, why] : cases) {
+    const auto named = FontNamed(font);
+    const auto positionsIn = [&](const DRAffineTransform* matrix) {
+      const auto line = LineOf(text, InFont(FontOf(named->object.GetBaseFont(), 20, matrix)));
+      const QLRunRef run = QLLineGetRunAtIndex(line, 0);
+      std::vector<DRPoint> positions(size_t(QLRunGetGlyphCount(run)));
+      QLRunGetPositions(run, {0, 0}, positions.data());
+      return positions;
+    };
+    const std::vector<DRPoint> upright = positionsIn(nullptr), slanted = positionsIn(&slant);
+    ASSERT_EQ(upright.size(), slanted.size());
+    for (size_t i = 0; i < upright.size(); ++i) {
+      EXPECT_NEAR(slanted[i].x, upright[i].x, 0.02) << why;
+      EXPECT_NEAR(slanted[i].y, upright[i].y, 0.02) << why;
+    }
+  }
 }
 
 TEST(Positioning, AttachesMarksToTheirPartOfALigature) {

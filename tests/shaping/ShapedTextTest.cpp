@@ -129,6 +129,12 @@ TEST(ShapedText, HasContextsButNoLigaturesAcrossColours) {
   }
 }
 
+// German has it between the parts of a word. This font lacks it, and has a narrow f before tall letters.
+TEST(ShapedText, FitsLettersAcrossANonJoiner) {
+  const auto font = InstalledFont("truetype/vollkorn/Vollkorn-Italic.ttf");
+  EXPECT_EQ(NamesOf(LineOf(u"f\u200Cl", InFont(font))->object), "f.calt l");
+}
+
 // Their glyphs for joined signs reach back to the left.
 TEST(ShapedText, HasPlainSignsBetweenRightToLeftWords) {
   const auto font = InstalledFont("truetype/jetbrains-mono/JetBrainsMono-Regular.ttf");

@@ -102,7 +102,7 @@ bool IsInstalled(const PLString* name) {
 // The cut of a listed font that the interface prefers: "NotoSansLaoUI-Regular" has lower lines than
 // "NotoSansLao-Regular".
 TPLRef<PLString> InterfaceCutOf(const PLString* name) {
-  for (const auto& [font, cut] : kInterfaceSymbols) {
+  for (const auto& [font, cut] : kInterfaceNames) {
     if (name->view() == font && IsInstalled(name)) return PLString::Borrow(cut);
   }
   const size_t hyphen = name->view().find(u'-');

@@ -3,7 +3,6 @@
 #include FT_MULTIPLE_MASTERS_H
 
 #include <algorithm>
-#include <new>
 
 #include "platform/facereader/Fixed.h"
 
@@ -15,12 +14,10 @@ std::mutex& LibraryMutex() {
   return mutex;
 }
 
+// Null until there is memory for it. Call it with the lock.
 FT_Library Library() {
-  static const FT_Library library = [] {
-    FT_Library made = nullptr;
-    if (FT_Init_FreeType(&made)) throw std::bad_alloc();
-    return made;
-  }();
+  static constinit FT_Library library = nullptr;
+  if (!library && FT_Init_FreeType(&library)) library = nullptr;
   return library;
 }
 
@@ -79,11 +76,13 @@ bool FreeTypeFace::closeUnlessLocked() const {
 
 void FreeTypeFace::open() const {
   const auto* bytes = reinterpret_cast<const FT_Byte*>(fFile.bytes().data());
-  const FT_Error error = FT_New_Memory_Face(Library(), bytes, FT_Long(fFile.size()), FT_Long(fIndex), &fFace);
+  const FT_Library library = Library();
+  const FT_Error error =
+      library ? FT_New_Memory_Face(library, bytes, FT_Long(fFile.size()), FT_Long(fIndex), &fFace)
+              : FT_Err_Out_Of_Memory;
   if (error) {
     fFace = nullptr;
-    if (FT_ERROR_BASE(error) == FT_Err_Out_Of_Memory) throw std::bad_alloc();
-    fIsDamaged = true;
+    fIsDamaged = FT_ERROR_BASE(error) != FT_Err_Out_Of_Memory;  // with more memory it may open
     return;
   }
   if (!FT_IS_SCALABLE(fFace) && fFace->num_fixed_sizes > 0) FT_Select_Size(fFace, 0);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "platform/facereader/FreeTypeFace.h"
 #include "platform/plinth/PLPerThread.h"
 #include "platform/tracery/DRPainting.h"
 #include "platform/tracery/GlyphMask.h"
@@ -98,7 +99,10 @@ const GlyphCache::Mask* GlyphCache::add(Slot& slot, uint32_t key, uint16_t glyph
   outline.clear();
   outline.add(*fFont->parserFont, glyph, matrix);
   if (outline.isTooLarge()) return nullptr;
-  const PixelBox box = outline.bounds().isEmpty() ? PixelBox{0, 0, 0, 0} : outline.bounds();
+  const bool isBlank = outline.bounds().isEmpty();
+  if (isBlank && !fFont->parserFont->freeType->lock())
+    return nullptr;  // it may open when there is more memory
+  const PixelBox box = isBlank ? PixelBox{0, 0, 0, 0} : outline.bounds();
   const Mask* const mask = addRoom(slot, key, box);
   if (mask) outline.addCoverage({fPixels.data() + mask->offset, mask->rowBytes(), box});
   return mask;

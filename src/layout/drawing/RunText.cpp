@@ -19,6 +19,13 @@ const TRun* Neighbour(const TRun& run, int direction) {
   return other.GlyphCount() > 0 && other.IsRightToLeft() == run.IsRightToLeft() ? &other : nullptr;
 }
 
+// Marks after it stand on dotted circles of their own.
+bool StartsWithSpace(const TLine& line, PLRange cluster) {
+  char16_t first = 0;
+  line.Stream()->CopyChars({cluster.location, 1}, &first);
+  return first == ' ';
+}
+
 // The cluster at the start or end of a run that has glyphs in its neighbour there too.
 PLRange ClusterAcross(const TRun& run, int direction) {
   const TRun* const other = Neighbour(run, direction);
@@ -29,7 +36,7 @@ PLRange ClusterAcross(const TRun& run, int direction) {
   constexpr auto kComposed = PLStringCharacterClusterType::ComposedCharacter;
   const PLRange cluster = PLRangeIntersection(
       run.line->Stream()->GetClusterRangeAtIndex(character, kComposed), run.line->StringRange());
-  return cluster.contains(next) ? cluster : PLRange{};
+  return cluster.contains(next) && !StartsWithSpace(*run.line, cluster) ? cluster : PLRange{};
 }
 
 double WidthBeyond(const TRun& run, PLRange cluster) {
@@ -93,7 +100,6 @@ PLRange RunText::CharactersInWholeClusters(const TRun& run) {
     Gather(cluster, cluster.location);
     characters = PLRangeUnion(characters, cluster);
     fRecord.lastAdvance += WidthBeyond(run, cluster);
-    fRecord.endsInCluster = true;
   } else if (const TRun* const next = Neighbour(run, 1)) {
     // The next run takes all of a cluster that begins here without glyphs.
     const PLRange begun = ClusterAcross(*next, 1);

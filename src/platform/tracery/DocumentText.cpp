@@ -44,11 +44,11 @@ void DocumentText::addRun(const std::vector<PlacedGlyph>& run, const DRTextRecor
   std::optional<double> end;
   if (text.indices + run.size() == text.runIndices.data() + text.runIndices.size())
     end = run.back().begin + text.lastAdvance / std::hypot(fEm.x, fEm.y);
+  const bool hasEdges = text.rightToLeft && fBlanks.edge.id;
   for (const TextPiece& piece : TextPiecesOf(run, text, end)) {
-    const bool isPlain = piece.hasOneGlyph() && IsOneCharacter(piece.characters);
     if (piece.characters.empty()) {
       fWithoutText.insert(fWithoutText.end(), piece.glyphs.begin(), piece.glyphs.end());
-    } else if (text.rightToLeft && !isPlain && fBlanks.edge.id) {
+    } else if (hasEdges && !(piece.hasOneGlyph() && IsOneCharacter(piece.characters))) {
       addFromRightToLeft(piece);
     } else {
       addCluster(piece.characters, addGlyphs(piece, text.rightToLeft ? kTextGap : kSurelyTextGap));
@@ -67,22 +67,23 @@ bool DocumentText::isWhitespace() const {
 
 std::vector<PlacedGlyph> DocumentText::placed(const uint16_t* glyphs, const DRPoint* origins, PLIndex count,
                                               const DRTextRecord& text) const {
-  // It may have the glyph of a space, but no width. From right to left it stands for itself.
-  const auto isJoiner = [&](PLIndex i) {
-    const size_t character = size_t(text.indices[i] - text.start);
-    return glyphs[i] == fBlanks.space.id && !text.rightToLeft && character < text.characters.size() &&
-           text.characters[character] != ' ' &&
-           u_hasBinaryProperty(text.characters[character], UCHAR_DEFAULT_IGNORABLE_CODE_POINT);
+  // Joiners may have the glyph of a space, but no width. From right to left they stand for themselves.
+  const uint16_t joiner = text.rightToLeft ? kQLDeletedGlyph : fBlanks.space.id;
+  const auto isJoiner = [&](PLIndex index) {
+    const size_t at = size_t(index - text.start);
+    return at < text.characters.size() && text.characters[at] != ' ' &&
+           u_hasBinaryProperty(text.characters[at], UCHAR_DEFAULT_IGNORABLE_CODE_POINT);
   };
   std::vector<double> widths(static_cast<size_t>(count));
   FRFontGetGlyphIdealAdvanceWidths(fFont.font->parserFont, glyphs, widths.data(), count);
   const double em = DRFontGetUnitsPerEm(fFont.font), square = fEm.x * fEm.x + fEm.y * fEm.y;
   std::vector<PlacedGlyph> run;
   run.reserve(widths.size());
-  for (PLIndex i = 0; i < count; ++i) {
+  for (size_t i = 0; i < widths.size(); ++i) {
     const double begin = (origins[i].x * fEm.x + origins[i].y * fEm.y) / square;
-    run.push_back({isJoiner(i) ? kQLDeletedGlyph : glyphs[i], text.indices[i], origins[i], begin,
-                   begin + widths[size_t(i)] / em});
+    const bool isDeleted = glyphs[i] == joiner && isJoiner(text.indices[i]);
+    run.push_back({isDeleted ? kQLDeletedGlyph : glyphs[i], text.indices[i], origins[i], begin,
+                   begin + widths[i] / em});
   }
   return run;
 }
@@ -161,8 +162,11 @@ void DocumentText::addSpace(DRPoint origin) {
 
 void DocumentText::addCluster(std::u16string_view characters, int glyphCount) {
   const size_t before = fText.size();
-  AppendForDocument(characters, fText);
+  if (characters.size() == 1 && characters[0] > ' ' && characters[0] < 0x7F) {  // most text
+    fText.push_back(char(characters[0]));
+  } else {
+    AppendForDocument(characters, fText);
+  }
   const int byteCount = int(fText.size() - before);
   if (byteCount || glyphCount) fClusters.push_back({byteCount, glyphCount});
-  if (byteCount && glyphCount == 1) fFont.samples.noteAlone(uint16_t(fGlyphs.back().index));
 }

@@ -16,49 +16,39 @@ constexpr cairo_rectangle_t kPattern{-8, 0, 16, 2};
 constexpr double kLeft = -5, kBaseline = 1;
 }  // namespace
 
-void GlyphSamples::noteAlone(uint16_t glyph) {
-  if (glyph >= fShown.size()) fShown.resize(size_t(glyph) + 1);
-  fShown[glyph] = true;
-}
-
 // Cairo finds the characters that the font maps to a glyph by itself.
 bool GlyphSamples::isKnown(uint16_t glyph) const {
-  return (glyph < fShown.size() && fShown[glyph]) ||
-         !fFont.parserFont->face.glyphCharacters().of(glyph).empty();
+  return fShown.contains(glyph) || !fFont.parserFont->face.glyphCharacters().of(glyph).empty();
 }
 
 void GlyphSamples::add(const TextPiece& piece) {
-  const auto isNew = [this](const PlacedGlyph& glyph) {
-    return glyph.id != kQLDeletedGlyph && !isKnown(glyph.id);
-  };
-  if (std::ranges::none_of(piece.glyphs, isNew)) return;
-  std::vector<PlacedGlyph> shown;
-  std::ranges::copy_if(piece.glyphs, std::back_inserter(shown),
-                       [](const PlacedGlyph& glyph) { return glyph.id != kQLDeletedGlyph; });
+  const auto isShown = [](const PlacedGlyph& glyph) { return glyph.id != kQLDeletedGlyph; };
+  const auto isNew = [&](const PlacedGlyph& glyph) { return isShown(glyph) && !isKnown(glyph.id); };
+  if (piece.hasOneGlyph() || std::ranges::none_of(piece.glyphs, isNew)) return;
+  std::vector<PlacedGlyph> glyphs;
+  std::ranges::copy_if(piece.glyphs, std::back_inserter(glyphs), isShown);
   // Where some come before their time, nobody knows which characters are whose.
   const bool isInOrder =
-      std::ranges::adjacent_find(shown, std::greater_equal(), &PlacedGlyph::character) == shown.end();
-  if (shown.size() < 2 || !isInOrder) return;
+      std::ranges::adjacent_find(glyphs, std::greater_equal(), &PlacedGlyph::character) == glyphs.end();
+  if (!isInOrder) return;
   const PLIndex length = PLIndex(piece.characters.size());
-  const auto firstOf = [&](size_t i) {
-    if (i == 0) return size_t(0);
-    return i < shown.size() ? size_t(std::clamp(shown[i].character - piece.start, PLIndex(0), length))
-                            : size_t(length);
-  };
-  for (size_t i = 0; i < shown.size(); ++i) {
-    if (!isNew(shown[i])) continue;
+  PLIndex end = 0;
+  for (size_t i = 0; i < glyphs.size(); ++i) {
+    const PLIndex begin = end;
+    end = i + 1 < glyphs.size() ? std::clamp(glyphs[i + 1].character - piece.start, begin, length) : length;
     const size_t before = fText.size();
-    AppendForDocument(piece.characters.substr(firstOf(i), firstOf(i + 1) - firstOf(i)), fText);
+    if (isNew(glyphs[i]))
+      AppendForDocument(piece.characters.substr(size_t(begin), size_t(end - begin)), fText);
     if (fText.size() == before) continue;
-    fGlyphs.push_back({shown[i].id, kLeft, kBaseline});
+    fGlyphs.push_back({glyphs[i].id, kLeft, kBaseline});
     fClusters.push_back({int(fText.size() - before), 1});
-    noteAlone(shown[i].id);
+    fShown.insert(glyphs[i].id);
   }
 }
 
 void GlyphSamples::show(cairo_surface_t* document, cairo_font_face_t* face) {
   if (fGlyphs.empty()) return;
-  // Cairo writes a Type 3 font for each size, and can't do so for a pattern.
+  // A Type 3 font would need its gauge first.
   const bool isEmbedded = cairo_font_face_get_type(face) != CAIRO_FONT_TYPE_USER;
   if (isEmbedded && cairo_surface_get_type(document) == CAIRO_SURFACE_TYPE_PDF) paint(document, face);
   fText.clear();

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <string>
+#include <unordered_set>
 #include <vector>
 
 #include "platform/tracery/Cairo.h"
@@ -13,8 +14,8 @@ class GlyphSamples {
  public:
   explicit GlyphSamples(const DRFont& font) : fFont(font) {}
 
-  void noteAlone(uint16_t glyph);    // in the text itself
-  void add(const TextPiece& piece);  // those of its glyphs that the document doesn't know
+  // Takes those glyphs of a piece whose characters the document doesn't know.
+  void add(const TextPiece& piece);
   // What was added since the last time.
   void show(cairo_surface_t* document, cairo_font_face_t* face);
 
@@ -23,7 +24,7 @@ class GlyphSamples {
   void paint(cairo_surface_t* document, cairo_font_face_t* face) const;
 
   const DRFont& fFont;
-  std::vector<bool> fShown;  // by glyph
+  std::unordered_set<uint16_t> fShown;
   std::string fText;
   std::vector<cairo_glyph_t> fGlyphs;
   std::vector<cairo_text_cluster_t> fClusters;

@@ -3,6 +3,7 @@
 #include <quillet/QLFramesetter.h>
 #include <quillet/QLParagraphStyle.h>
 #include <quillet/QLStringAttributes.h>
+#include <quillet/QLSystemFont.h>
 
 #include <fstream>
 #include <iterator>
@@ -74,10 +75,12 @@ int main() {
   } scripts[] = {{BENCH_TEXTS "/hindi.txt", "Hindi", "NotoSansDevanagari-Regular"},
                  {BENCH_TEXTS "/tamil.txt", "Tamil", "NotoSansTamil-Regular"},
                  {BENCH_TEXTS "/japanese.txt", "Japanese", "NotoSansCJKjp-Regular"},
+                 {BENCH_TEXTS "/japanese.txt", "Japanese interface", nullptr},
                  {BENCH_TEXTS "/thai.txt", "Thai", "NotoSansThai-Regular"},
                  {BENCH_TEXTS "/persian.txt", "Nastaliq", "NotoNastaliqUrdu-Regular"}};
   for (const auto& [path, name, fontName] : scripts) {
-    const auto ownFont = PLAdopt(QLFontCreateWithName(PLString::MakeASCII(fontName), 12, nullptr));
+    const auto ownFont = PLAdopt(fontName ? QLFontCreateWithName(PLString::MakeASCII(fontName), 12, nullptr)
+                                          : QLFontCreateUIFontForLanguage(kQLUIFontSystem, 12, nullptr));
     const auto inOwnFont = PLDictionary::Make({{kQLFontAttributeName, ownFont}});
     const std::string of = std::string("characters of ") + name + " text in a ";
     const auto text = PLMake<PLAttributedString>(TextOf(path, kLength).get(), inOwnFont.get());

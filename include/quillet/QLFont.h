@@ -98,7 +98,8 @@ PL_EXPORT QLFontRef QLFontCreateForCharacterRange(QLFontRef font, const char16_t
 PL_EXPORT QLFontRef QLFontCreateEmojiFontForFont(QLFontRef font);
 
 // Cascade lists: the descriptors of the fallback fonts, in the order in which they are tried. Without
-// languages those for the user's.
+// languages those for the user's. Some serve only a few characters: store descriptors by their attributes,
+// not by name.
 PL_EXPORT PLArrayRef QLFontCopyDefaultCascadeList();  // of the font for text that names none
 PL_EXPORT PLArrayRef QLFontCopyDefaultCascadeListForLanguages(QLFontRef font, PLArrayRef languages);
 // Null for fonts that are not of the user interface.

@@ -70,7 +70,8 @@ PL_EXPORT QLLineRef QLLineCreateWithRunArray(PLArrayRef runs);
 // offset, the new line does not begin at the margin.
 PL_EXPORT QLLineRef QLLineCreateFromLineWithOffset(QLLineRef line, PLIndex location, PLIndex length,
                                                    double offset);
-// The same with a hyphen at its end.
+// The same with a hyphen at its end. Suggested breaks leave no room for it, not even behind a soft hyphen:
+// where the line gets too wide, ask again with less width.
 PL_EXPORT QLLineRef QLLineCreateHyphenatedLineWithOffset(QLLineRef line, PLIndex location, PLIndex length,
                                                          PLStringRef hyphen, double offset);
 // As wide as asked for with a factor of 1, the width it has with 0. Whitespace at its end loses its width,

@@ -28,6 +28,15 @@ class TCharStreamIterator {
     return unit;
   }
 
+  bool Contains(PLRange range, char16_t unit) {
+    for (PLIndex index = range.location; index < range.end();) {
+      const std::u16string_view piece = GetPiece(index).substr(0, size_t(range.end() - index));
+      if (piece.find(unit) != piece.npos) return true;
+      index += std::max(std::ssize(piece), PLIndex(1));
+    }
+    return false;
+  }
+
   // What can be read at once from the index on.
   std::u16string_view GetPiece(PLIndex index) {
     GetChar(index);

@@ -1,4 +1,7 @@
 // The descriptors of fonts that were asked for by URL, kept for the whole process until fonts change.
+#include <string_view>
+#include <unordered_set>
+
 #include "core/Collections.h"
 #include "core/Generations.h"
 #include "core/TPurgeableCache.h"
@@ -102,15 +105,24 @@ void TDescriptorSource::PurgeFromCaches(const PLURL* url) const {
 // What is both gone and come has changed: it is read anew, and fonts made from it go on.
 void TDescriptorSource::FontsChangedCallback(const PLArray* removed, const PLArray* added) {
   TGenerationSeed::Advance();
-  if (!removed) return;
-  const TDescriptorSource source;
+  if (!removed || !removed->count()) return;
   const auto stillThere = CreateSetWithArray(added);
   auto gone = PLMake<PLMutableArray>();
+  std::unordered_set<std::u16string_view> files;  // or the places of fonts in memory
+  const auto fileOf = [](const PLString* text) { return text->view().substr(0, text->view().find(u'#')); };
   for (PLTypeRef text : *removed) {
     const auto url = PLURL::MakeWithString(PLCast<PLString>(text));
     if (!url) continue;
-    source.PurgeFromCaches(url);
+    if (files.insert(fileOf(PLCast<PLString>(text))).second) {
+      if (const std::string path = url->path(); !path.empty()) FRFontPurgeCaches(&path);
+    }
     if (!stillThere || !stillThere->contains(text)) gone->append(url.get());
   }
+  // Also instances at other axis values, and what has a name of the library's own, such as the emoji font.
+  const auto isRemoved = [&](const PLURL* url) { return files.contains(fileOf(url->string())); };
+  GetDescriptorCache()->removeIf([&](PLTypeRef key) { return isRemoved(PLCast<PLURL>(key)); });
+  TDRFontCache::RemoveFonts(isRemoved);
+  TFontFallbacks::Clear();
+  PurgeAttributesCache();
   TFontValidator::InvalidateFonts(gone);
 }

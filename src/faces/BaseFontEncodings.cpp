@@ -85,9 +85,8 @@ int ScriptInTables(const TBaseFont& font) {
 }  // namespace
 
 int TBaseFont::GetStringEncoding() const {
-  if (const auto known = PLIntegerOf(fAttributes.Copy(kQLFontStringEncodingAttribute))) return int(*known);
-  const int script = ScriptInTables(*this);
-  fAttributes.Set(kQLFontStringEncodingAttribute, PLNumber::Make(int32_t(script)));
+  int32_t script = fStringEncoding.load(std::memory_order_relaxed);
+  if (script < 0) fStringEncoding.store(script = ScriptInTables(*this), std::memory_order_relaxed);
   return script;
 }
 

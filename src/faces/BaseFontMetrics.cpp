@@ -11,7 +11,9 @@
 
 void StrikeMetrics::ApplyTransform(const DRAffineTransform& transform) {
   bbox = DRRectApplyAffineTransform(bbox, transform);
-  scale = {transform.a + transform.c, transform.b + transform.d};
+  const bool isTurned = transform.a == 0;
+  scale = {isTurned ? transform.c : transform.a, transform.b + transform.d};
+  slant = isTurned ? 0 : transform.c;
   // A font that is only turned upside down keeps lines that rise above the baseline.
   const double factor = scale.y < 0 ? -transform.d : transform.d;
   for (double* value : {&ascent, &descent, &leading, &capHeight}) *value *= factor;
@@ -71,22 +73,19 @@ StrikeMetrics TBaseFont::CalculateFontMetrics(bool vertical, double) const {
 
 namespace {
 
-// Whether accented capitals reach out of a line that leaves no gap to the next one. Fonts that stand in for
-// others have lines that were made for other accents.
+// Whether accented capitals reach out of a line that leaves no gap to the next one.
 bool ReachesOutOfLine(const TBaseFont& font, const StrikeMetrics& metrics) {
-  const DRFont* const file = font.GetInitializedGraphicsFont();
-  const auto line = DRFontGetHMetrics(file);  // the metrics are rounded
   const auto reachesOut = [&](const DRRect& box) {
-    return box.origin.y + box.size.height > line->ascent || box.origin.y < -std::abs(line->descent);
+    constexpr double kRounding = 1;
+    return box.origin.y + box.size.height > metrics.ascent + kRounding ||
+           box.origin.y < -metrics.descent - kRounding;
   };
-  if (!line || file->reportedMetrics || metrics.leading != 0 || !reachesOut(DRFontGetFontBBox(file)) ||
-      font.HasTable(Tag("STAT")))
-    return false;
+  if (metrics.leading != 0 || !reachesOut(metrics.bbox) || font.HasTable(Tag("STAT"))) return false;
   constexpr char16_t kCapitalAGrave = 0x00C0;
   uint16_t glyph = 0;
   DRRect box;
   return font.GetGlyphsForCharacters(&kCapitalAGrave, &glyph, 1) && glyph &&
-         DRFontGetGlyphBBoxes(file, &glyph, 1, &box) && reachesOut(box);
+         DRFontGetGlyphBBoxes(font.GetInitializedGraphicsFont(), &glyph, 1, &box) && reachesOut(box);
 }
 
 }  // namespace

@@ -50,8 +50,11 @@ int TBaseFont::GetScriptAnalysisValue() const {
   }
   const auto value = int(PLIntegerOf(CopyXTPropertyValue(kXTFontPropertyIgnoreScriptAnalysis)).value_or(0));
   if (value && value != kIgnore) return value;
-  const bool ignore = value == kIgnore || (OTL::IgnoreScriptAnalysis(GetCommonTable(Tag("GSUB"))) &&
-                                           OTL::IgnoreScriptAnalysis(GetCommonTable(Tag("GPOS"))));
+  // The CJK fonts of the interface treat their scripts alike, whatever their tables list. Itemization would
+  // take most of the time of Japanese labels.
+  const bool ignore = value == kIgnore || (IsKestrelFont() && IsCJK()) ||
+                      (OTL::IgnoreScriptAnalysis(GetCommonTable(Tag("GSUB"))) &&
+                       OTL::IgnoreScriptAnalysis(GetCommonTable(Tag("GPOS"))));
   fAttributes.Set(kQLFontIgnoreScriptAnalysisAttribute, PLNumber::Make(int32_t(ignore)));
   return ignore ? kIgnore : kAnalyse;
 }

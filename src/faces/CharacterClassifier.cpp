@@ -88,7 +88,10 @@ void CharacterClassifier::KeepShown(const Character& character) {
   } else if (!IsIn(character.category, kPlain)) {
     const int cluster = u_getIntPropertyValue(UChar32(character.code), UCHAR_GRAPHEME_CLUSTER_BREAK);
     const bool conjoins = cluster == U_GCB_V || cluster == U_GCB_T;
-    if (conjoins) fSlots.props[character.slot] |= kCharacterConjoins;
+    if (conjoins) {
+      fSlots.props[character.slot] |= kCharacterConjoins;
+      fFlags |= kEncodingHasJamo;
+    }
     if (conjoins || cluster == U_GCB_ZWJ) fFlags |= kEncodingHasMarks;
   }
   FinishPair(character);

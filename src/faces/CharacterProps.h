@@ -28,6 +28,7 @@ enum EncodingFlags : uint32_t {
   kEncodingHasMarks = 0x4,     // and whatever else joins the character before it
   kEncodingHasUnmapped = 0x8,  // a fallback font is needed, or a letter has to be built
   kEncodingHasDeleted = 0x10,
+  kEncodingHasJamo = 0x20,  // that join the one before them
 };
 
 constexpr uint16_t kNoGlyph = kQLDeletedGlyph;  // of a deleted character

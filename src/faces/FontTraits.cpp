@@ -42,7 +42,7 @@ void StyleValues::fillFrom(const StyleValues& other) {
 
 uint32_t StyleValues::symbolicTraits() const {
   uint32_t symbolic = 0;
-  if (weight && *weight > 0.239) symbolic |= kQLTraitBold;
+  if (weight && *weight > kHeaviestMedium) symbolic |= kQLTraitBold;
   if (width && *width > 0.15) symbolic |= kQLTraitExpanded;
   if (width && *width < -0.15) symbolic |= kQLTraitCondensed;
   if (slant && std::abs(*slant) > kUprightSlant) symbolic |= kQLTraitItalic;

@@ -17,6 +17,8 @@ class TBaseFont;
 
 constexpr double kSameTrait = 0.001;  // weights, widths and slants that differ by less are the same
 
+constexpr double kHeaviestMedium = 0.239;  // what is heavier counts as bold
+
 // A style as numbers, as far as it is known.
 struct StyleValues {
   std::optional<double> weight, width, slant;
@@ -55,6 +57,6 @@ inline constexpr float kWidthPercentScale[] = {37.5f, 50, 62.5f, 75, 87.5f, 100,
 double WeightOfClass(uint16_t weightClass);  // classes above 1000 count as 1000
 uint16_t ClassOfWeight(double weight);
 uint16_t ClassOfWidth(double width);
-// Squared. Weights count by their classes: medium is nearer to regular than to bold.
+// Squared. Weights count by their classes. Regular is nearest to medium, and bold to semibold.
 double DistanceBetween(const TTraitsValues& a, const TTraitsValues& b);
 double WidthPercentOfClass(uint16_t widthClass);  // 100 for classes that don't exist

@@ -11,6 +11,7 @@ struct StrikeMetrics {
   double capHeight = 0;
   DRRect bbox;
   DRPoint scale;                    // font units to points
+  double slant = 0;                 // what a font unit upwards is to the right, in points
   bool forceAscenderDelta = false;  // accents reach out of the line: default metrics give them room
 
   void ApplyTransform(const DRAffineTransform& transform);

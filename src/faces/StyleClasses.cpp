@@ -31,7 +31,11 @@ uint16_t ClassOfWeight(double weight) {
 
 double DistanceBetween(const TTraitsValues& a, const TTraitsValues& b) {
   constexpr double kTraitsPerClass = 0.4 / 300;  // from regular to bold
-  const double weight = kTraitsPerClass * (ClassOfWeight(a.weight) - ClassOfWeight(b.weight));
+  constexpr int kGapBelowBold = 200;
+  const auto placeOf = [](double weight) {
+    return ClassOfWeight(weight) + (weight > kHeaviestMedium ? kGapBelowBold : 0);
+  };
+  const double weight = kTraitsPerClass * (placeOf(a.weight) - placeOf(b.weight));
   const double width = a.width - b.width, slant = a.slant - b.slant;
   return width * width + weight * weight + slant * slant;
 }

@@ -264,7 +264,7 @@ class TBaseFont : public PLTyped<TBaseFont> {
   const FontFlags fFlags;
 
   // Each is worked out once; -1 and 0 mean that it was not.
-  mutable std::atomic<int32_t> fFormat{-1}, fPriority{-1};
+  mutable std::atomic<int32_t> fFormat{-1}, fPriority{-1}, fStringEncoding{-1};
   mutable std::atomic<long> fGlyphCount{-1};
   mutable std::atomic<uint32_t> fPlatformFont{0};
   TPublished<TPLRef<PLCharacterSet>> fCharacterSet;

@@ -37,6 +37,13 @@ void TDRFontCache::RemoveFont(const PLURL* url) {
   if (url) GetCache()->remove(url);
 }
 
+void TDRFontCache::RemoveFonts(const std::function<bool(const PLURL* url)>& isRemoved) {
+  GetCache()->removeIf([&](PLTypeRef key) {
+    const auto* instance = PLCast<_DRFontCacheKey>(key);
+    return isRemoved(instance ? instance->url.get() : PLCast<PLURL>(key));
+  });
+}
+
 void TDRFontCache::RemoveAllValues() { GetCache()->removeAll(); }
 
 namespace {

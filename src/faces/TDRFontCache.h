@@ -1,6 +1,8 @@
 // The graphics fonts that the process has open, so that no two base fonts open the same face.
 #pragma once
 
+#include <functional>
+
 #include "core/TPurgeableCache.h"
 #include "platform/plinth/PLDictionary.h"
 #include "platform/tracery/DRFont.h"
@@ -16,6 +18,7 @@ class TDRFontCache {
   static TPLRef<DRFont> CopyFontWithOpticalSizeVariation(const DRFont* font, const PLURL* url,
                                                          const PLDictionary* variation);
   static void RemoveFont(const PLURL* url);
+  static void RemoveFonts(const std::function<bool(const PLURL* url)>& isRemoved);
   static void RemoveAllValues();
 };
 

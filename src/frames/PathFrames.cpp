@@ -32,6 +32,9 @@ class PathRoom {
   bool IsExhausted() const { return fProcessor.IsExhausted(); }
   void ForgetWork() { fProcessor.ForgetWork(); }
   double Depth() const { return fIsHorizontal ? fFrame.size.height : fFrame.size.width; }
+  // What is wider waits for no other place. All the length counts until text has waited in vain.
+  double WidestPlace() const { return fWidestPlace; }
+  void SetWidestPlace(double width) { fWidestPlace = width; }
 
   // In the order of their positions. The limits are measured from the lower left corner of the frame.
   TInlineVector<Span, 5> GetSpans(double bottom, double top) {
@@ -54,6 +57,7 @@ class PathRoom {
   const TClippingPathInfo fClipping;
   const TPLRef<DRPath> fPath;
   TPathProcessor fProcessor;
+  double fWidestPlace = Length();
 };
 
 struct BandHeights {
@@ -84,6 +88,13 @@ struct TextPlace {
   bool isRightToLeft;      // the text before it
   bool hasWaited = false;  // for this band, as the one before it would have cut a word
 };
+
+// Whether not even the first letter, syllable or ruby base has room.
+bool IsWiderThan(double width, const TTypesetter& typesetter, PLIndex start) {
+  const QLLineBreakMode mode = GetLineBreakMode(typesetter.GetAttributesAtCharIndex(start));
+  const auto ofAnyHeight = [](PLIndex) -> uint8_t { return 0; };
+  return WrapsLines(mode) && SuggestBreak(typesetter, mode, start, width, 0, ofAnyHeight).count == 0;
+}
 
 // Lays out one band, which may have to be done again with more height.
 class TPathFrameLinesetter {
@@ -116,6 +127,7 @@ class TPathFrameLinesetter {
     PLIndex count = 0;  // of characters
     uint32_t flags = 0;
     BandHeights heights;
+    double widestPlace = 0;  // without indents
     bool isRightToLeft = false;
     bool endsParagraph = false;
     bool waits = false;        // for the next band, which has room for a whole word
@@ -129,6 +141,7 @@ class TPathFrameLinesetter {
     for (size_t i = 0; i < spans.size(); ++i) {
       const PathRoom::Span room = Indented(spans[fResult.isRightToLeft ? spans.size() - 1 - i : i]);
       if (!(room.length() > 0)) continue;
+      fResult.widestPlace = std::max(fResult.widestPlace, room.length());
       const size_t later = spans.size() - 1 - i;
       LineInParagraph line =
           CreateLine(room, fResult.isRightToLeft ? spans.first(later) : spans.last(later), accepts);
@@ -156,7 +169,7 @@ class TPathFrameLinesetter {
     const double offset = OffsetOf(room);
     const BreakAcceptance& accepted = WrapsLines(fMode) ? accepts : BreakAcceptance();
     Break found = SuggestBreak(fTypesetter, fMode, start, width, offset, accepted);
-    if (found.count == 0 && IsWiderThanFrame(start, accepted))
+    if (found.count == 0 && IsWiderThan(fRoom.WidestPlace(), fTypesetter, start))
       found = SuggestBreak(fTypesetter, fMode, start, width, offset, {});
     fResult.flags = found.flags;
     if (found.count == 0 && !fResult.lines.origins.empty()) return {};
@@ -195,13 +208,6 @@ class TPathFrameLinesetter {
     if (fStart.hasWaited && fResult.count == 0) return false;
     const double next = fForward ? fTop + fBand.Sum() : fTop - fBand.Sum();
     return fResult.waits = std::ranges::any_of(fRoom.GetSpans(next - fBand.Height(), next), hasRoom);
-  }
-
-  // A ruby base or a syllable would wait for a band that holds it as a whole.
-  bool IsWiderThanFrame(PLIndex start, const BreakAcceptance& accepts) const {
-    const PLIndex end = std::max(fTypesetter.GetIndivisibleRange(start).end(),
-                                 EndOfFirstLetter(*fTypesetter.Stream(), start));
-    return end - start > 1 && SuggestBreak(fTypesetter, fMode, start, fRoom.Length(), 0, accepts).count == 0;
   }
 
   bool Place(LineInParagraph line, const PathRoom::Span& room) {
@@ -255,25 +261,8 @@ class PathFiller {
         fPlace{range, true, ParagraphStartsAt(*typesetter.Stream(), range.location), false} {}
 
   void Fill() {
-    int emptyBands = 0;
-    while (fPlace.rest.length > 0 && !fRoom.IsExhausted()) {
-      const Result band = LayoutBand();
-      fPlaced.Append(band.lines);
-      const double step = band.heights.Sum();
-      if (band.count > 0) {
-        fPlace = {{fPlace.rest.location + band.count, fPlace.rest.length - band.count},
-                  false,
-                  band.endsParagraph,
-                  band.isRightToLeft};
-        emptyBands = 0;
-        fRoom.ForgetWork();
-      } else if (band.fitsNowhere || !(step > 0) || ++emptyBands > kMostEmptyBands) {
-        break;
-      }
-      fPlace.hasWaited = band.waits;
-      fPosition += fForward ? step : -step;
-      if (!(fForward ? fPosition < fRoom.Depth() : fPosition > 0)) break;
-    }
+    do FillBands();
+    while (GoesBackForWaitingText());
   }
 
   PLIndex NextCharacter() const { return fPlace.rest.location; }
@@ -283,6 +272,64 @@ class PathFiller {
   using Result = TPathFrameLinesetter::Result;
   // Text whose lines have hardly any height must not keep a large frame busy for ever.
   static constexpr int kMostEmptyBands = 10'000;
+  // Nor must text that fits on no step of a staircase.
+  static constexpr int kMostReturns = 100;
+
+  // The bands since text found no room.
+  struct Wait {
+    double position = 0, height = 0;        // of the first one
+    size_t lines = 0;                       // before it; those that follow are empty
+    double firstPlace = 0, laterPlace = 0;  // the widest ones
+  };
+
+  void FillBands() {
+    int emptyBands = 0;
+    while (fPlace.rest.length > 0 && !fRoom.IsExhausted()) {
+      const Result band = LayoutBand();
+      const size_t linesBefore = fPlaced.origins.size();
+      fPlaced.Append(band.lines);
+      fWidestPlace = std::max(fWidestPlace, band.widestPlace);
+      const double step = band.heights.Sum();
+      if (band.count > 0) {
+        fPlace = {{fPlace.rest.location + band.count, fPlace.rest.length - band.count},
+                  false,
+                  band.endsParagraph,
+                  band.isRightToLeft};
+        emptyBands = 0;
+        fWait = {};
+        fRoom.ForgetWork();
+      } else if (band.fitsNowhere || !(step > 0) || ++emptyBands > kMostEmptyBands) {
+        break;
+      } else if (fWait.firstPlace == 0) {
+        fWait = {fPosition, band.heights.Height(), linesBefore, band.widestPlace};
+      } else {
+        fWait.laterPlace = std::max(fWait.laterPlace, band.widestPlace);
+      }
+      fPlace.hasWaited = band.waits;
+      fPosition += fForward ? step : -step;
+      if (!(fForward ? fPosition < fRoom.Depth() : fPosition > 0)) break;
+    }
+  }
+
+  // A letter, syllable or ruby base that has room nowhere must not hold up the text behind it: it reaches out
+  // of the place where it came. Where there was room above, the frame may be full, unless it goes on as a
+  // column.
+  bool GoesBackForWaitingText() {
+    const double widest = std::max(fWait.firstPlace, fWait.laterPlace);
+    if (fPlace.rest.length == 0 || fRoom.IsExhausted() || fReturns == kMostReturns ||
+        !(widest > 0 && widest < fRoom.WidestPlace()) ||
+        !IsWiderThan(widest, fTypesetter, fPlace.rest.location))
+      return false;
+    const bool isColumn = fWait.firstPlace >= fWait.height && fWait.laterPlace >= fWait.firstPlace;
+    if (!isColumn && !IsWiderThan(fWidestPlace, fTypesetter, fPlace.rest.location)) return false;
+    ++fReturns;
+    fRoom.SetWidestPlace(widest);
+    fRoom.ForgetWork();
+    fPosition = fWait.position;
+    fPlaced.CutTo(fWait.lines);
+    fWait = {};
+    return true;
+  }
 
   // The first character says how high the band must be. Where larger text follows, the band is done again
   // with the height that it asks for, as long as more text finds room that way.
@@ -325,7 +372,10 @@ class PathFiller {
   PathRoom& fRoom;
   const bool fForward;
   const bool fIntegerMetrics;
-  double fPosition;  // where the band begins
+  double fPosition;         // where the band begins
+  double fWidestPlace = 0;  // of all bands
+  Wait fWait;
+  int fReturns = 0;
   TextPlace fPlace;
   PlacedLines fPlaced;
 };

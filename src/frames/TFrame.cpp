@@ -54,6 +54,14 @@ void PlacedLines::Append(const PlacedLines& more) {
   origins.insert(origins.end(), more.origins.begin(), more.origins.end());
 }
 
+void PlacedLines::CutTo(size_t count) {
+  while (origins.size() > count) {
+    origins.pop_back();
+    lines->remove(lines->count() - 1);
+  }
+  if (clipped.size() > count) clipped.resize(count);
+}
+
 // --- Attributes
 
 TFrame::TFrame(const DRPath* path, const PLDictionary* attributes)

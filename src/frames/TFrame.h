@@ -19,6 +19,7 @@ struct PlacedLines {
   const QLLine* GetLineAtIndex(PLIndex index) const { return lines->at<QLLine>(index); }
   void MarkLastAsClipped();
   void Append(const PlacedLines& more);
+  void CutTo(size_t count);
 };
 
 class TFrame {

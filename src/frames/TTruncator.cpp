@@ -37,11 +37,12 @@ TTruncator::TTruncator(const QLLine& source, TLine& result)
 void TTruncator::Truncate(double width, QLLineTruncationType type, const QLLine* token,
                           const TLine::TokenHandler& handler) {
   if (fRuns.empty()) return;
-  const PLIndex end = EndBeforeSpace(fRange.end());
-  const bool hasInk = end > fRange.location;  // white space alone gives way to the token
-  if (width + fTrailingSpace.width >= fSource.object.Width() && hasInk) {
-    Append({CopyText(fRange.location, end), {}, {end, fRange.end() - end}, 0}, {});
-  } else if (token) {
+  if (width + fTrailingSpace.width >= fSource.object.Width()) {
+    const PLIndex end = EndBeforeSpace(fRange.end());
+    if (end > fRange.location)  // white space alone gives way to the token
+      return Append({CopyText(fRange.location, end), {}, {end, fRange.end() - end}, 0}, {});
+  }
+  if (token) {
     TruncateWithToken(width, type, token->object);
   } else {
     TruncateWithTokenHandler(width, type, handler);

@@ -73,7 +73,9 @@ DRSize QLFontShapeGlyphs(QLFontRef font, uint16_t* glyphs, DRSize* advances, DRP
   };
   if (options & kQLFontShapingCombinesMarks) {
     client.view.InitPropertiesForCombining(text);
-    TCombiningEngine(client.view, text).ResolveCombiningMarks(options & kQLFontShapingRightToLeft);
+    TCombiningEngine marks(client.view, text);
+    marks.ComposeSyllables();
+    marks.ResolveCombiningMarks(options & kQLFontShapingRightToLeft);
   }
   if (options & kQLFontShapingRightToLeft) client.view.ReorderGlyphs();
   if (client.Shape(language, &text)) client.Position(language, &text, options);

@@ -1,4 +1,5 @@
 // Dispatches to the shaping engine of each script, and tells which features then apply to all glyphs.
+#include "core/TCharStreamIterator.h"
 #include "core/locale/Scripts.h"
 #include "shaping/TOpenTypeMorph.h"
 #include "shaping/engines/hangul/HangulShapingEngine.h"
@@ -49,11 +50,17 @@ bool TOpenTypeMorph::HasShapingEngine() const {
   }
 }
 
-// Fonts that ignore scripts have Tai Tham in text of none.
-void TOpenTypeMorph::MoveSakots(SyncState& sync) {
-  const bool mayHaveSakots = fSystem.script == USCRIPT_LANNA || fSystem.script == USCRIPT_INVALID_CODE;
-  if (mayHaveSakots && fHasPlainOrder && fText)
-    sync.changed |= UniversalShapingEngine::MoveSakots(*fText, fGlyphs);
+// Fonts that ignore scripts have Tai Tham, Thai and Lao in text of none.
+void TOpenTypeMorph::ReorderMarks(SyncState& sync) {
+  const bool isOfAnyScript = fSystem.script == USCRIPT_INVALID_CODE;
+  if (!fHasPlainOrder || !fText || !(isOfAnyScript || fSystem.script == USCRIPT_LANNA)) return;
+  sync.changed |= UniversalShapingEngine::MoveSakots(*fText, fGlyphs);
+  constexpr char16_t kThaiSaraAm = 0x0E33, kLaoAm = 0x0EB3;
+  const auto contains = [&](char16_t vowel) {
+    return isOfAnyScript && TCharStreamIterator(*fText).Contains(fGlyphs.CharRange(), vowel);
+  };
+  if (contains(kThaiSaraAm)) sync.changed |= ThaiShapingEngine(*fText, fGlyphs).ApplyScriptShaping();
+  if (contains(kLaoAm)) sync.changed |= LaoShapingEngine(*fText, fGlyphs).ApplyScriptShaping();
 }
 
 EngineFeatures TOpenTypeMorph::FeaturesWithoutEngine() const {

@@ -103,10 +103,12 @@ class ScriptReader {
   } fFollowing;
 };
 
-// The script of a character that does not go with the current one; else that of the current one.
+// The script of a character that does not go with the current one; else that of the current one. Enclosing
+// marks of Cyrillic stand around letters of any script.
 int32_t ScriptAfter(int32_t current, ScriptReader::Character character) {
   const auto [code, script] = character;
-  if (script == USCRIPT_COMMON || script == current) return current;
+  if (script == USCRIPT_COMMON || script == current || u_charType(UChar32(code)) == U_ENCLOSING_MARK)
+    return current;
   const bool isShared =
       current != USCRIPT_INVALID_CODE && uscript_hasScript(UChar32(code), UScriptCode(current));
   return isShared ? current : script;
@@ -126,6 +128,14 @@ const PLDictionary* TextSpacingOf(const TRun& run) {
 
 bool HasLetters(const TCharStream& text, PLRange characters) {
   return ScriptReader(text, characters.end()).HasLettersFrom(characters.location);
+}
+
+// By their script extensions (UAX #24). The script of the tatweel and of most vowels is Common or Inherited.
+bool HasArabicSigns(const TCharStream& stream, PLRange characters) {
+  TCharStreamIterator text(stream);
+  for (PLIndex i = characters.location; i < characters.end(); ++i)
+    if (uscript_hasScript(text.GetChar(i), USCRIPT_ARABIC)) return true;
+  return false;
 }
 
 // Whether neighbouring runs may be shaped together.
@@ -182,7 +192,7 @@ class Itemizer {
   void KeepAlikeRuns();
   bool ItemizeRuns();
   End ItemizeRun(PLIndex run, State& state);
-  void StartScript(PLIndex run, State& state, int32_t script);
+  void SetScript(int32_t script, PLRange runs);
   bool SplitRun(PLIndex run, PLIndex character);
   void FinishRun(PLIndex run);
 
@@ -226,9 +236,14 @@ std::optional<ScriptItem> Itemizer::ItemizeFirstRuns() {
     if (face.IgnoresScriptAnalysis() && FoundOtherScript()) fItem.system.script = USCRIPT_INVALID_CODE;
     KeepAlikeRuns();
   }
-  // Signs between right-to-left words in another font: neither engine nor features for that script suit them.
-  if (fGlyphs.Direction() < 0 && fText && !HasLetters(*fText, fGlyphs.CharRange()))
-    fItem.system.script = USCRIPT_COMMON;
+  if (fGlyphs.Direction() < 0 && fText && !HasLetters(*fText, fGlyphs.CharRange())) {
+    if (HasArabicSigns(*fText, fGlyphs.CharRange())) {
+      SetScript(USCRIPT_ARABIC, {fGlyphs.FirstRun(), fGlyphs.RunCount()});
+    } else {
+      // Signs between words in another font: neither engine nor features for the script of those suit them.
+      fItem.system.script = USCRIPT_COMMON;
+    }
+  }
   return Item();
 }
 
@@ -287,7 +302,9 @@ Itemizer::End Itemizer::ItemizeRun(PLIndex run, State& state) {
       fGlyphs.Line().RunAt(run).scriptCode = script;
       state.isRunFixed = true;
     } else if (state.script == USCRIPT_INVALID_CODE) {
-      StartScript(run, state, script);
+      SetScript(script, {state.firstRun, run + 1 - state.firstRun});
+      state.script = script;
+      state.isRunFixed = true;
     } else if (start == characters.location) {
       KeepRunsBefore(run);
       return End::OtherScript;
@@ -301,12 +318,10 @@ Itemizer::End Itemizer::ItemizeRun(PLIndex run, State& state) {
   return End::Open;
 }
 
-void Itemizer::StartScript(PLIndex run, State& state, int32_t script) {
+void Itemizer::SetScript(int32_t script, PLRange runs) {
   SelectScript(script);
   SelectSystem();
-  for (PLIndex i = state.firstRun; i <= run; ++i) fGlyphs.Line().RunAt(i).scriptCode = script;
-  state.script = script;
-  state.isRunFixed = true;
+  for (PLIndex i = runs.location; i < runs.end(); ++i) fGlyphs.Line().RunAt(i).scriptCode = script;
 }
 
 // A run without characters of any script goes with the text around it.

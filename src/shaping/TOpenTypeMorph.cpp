@@ -30,7 +30,7 @@ bool TOpenTypeMorph::ShapeGlyphs(SyncState& sync) {
   if (fGlyphs.GlyphRangeByTrimming(isIgnorable).length == 0) return true;
   const AttachedAuxData attached(fGlyphs, fAuxData);
   ApplyRequiredVariations(sync);
-  MoveSakots(sync);
+  ReorderMarks(sync);
   if (!HasShapingEngine() && HasOneFont()) {
     const TFeatureLookups::Plan& plan = PlanWithoutEngine();
     if (fGlyphs.Coverage() && !fGlyphs.Coverage()->SharesAny(plan.triggers.view())) return true;

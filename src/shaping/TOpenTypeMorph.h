@@ -32,7 +32,7 @@ class TOpenTypeMorph {
   const OTL::PlannedLookups& LookupsFor(const TFont& font, const EngineFeatures& features) const;
 
   // --- What the script needs before the features of the text (ScriptEngines.cpp)
-  void MoveSakots(SyncState& sync);
+  void ReorderMarks(SyncState& sync);
   bool HasShapingEngine() const;
   EngineFeatures FeaturesWithoutEngine() const;
   EngineFeatures ApplyShapingEngine(OTL::GlyphLookups& plan, SyncState& sync);

@@ -7,6 +7,7 @@
 #include "shaping/TPositioningLookups.h"
 #include "shaping/engines/joining/JoiningScriptShapingEngine.h"
 #include "shaping/engines/universal/UniversalClassTable.h"
+#include "shaping/marks/MarkPlacement.h"
 
 namespace {
 
@@ -125,44 +126,62 @@ bool TOpenTypePositioningEngine::ApplyLookups(const ScriptRules& rules, SyncStat
   const bool pilesUp =
       rules.marks == MarkWidths::ZeroAfter && fGlyphs.Direction() > 0 && !fGlyphs.IsVertical();
   if (pilesUp) PileUpMarks(attachments);
+  if (fScript == USCRIPT_HEBREW && fText && !fGlyphs.IsVertical()) PartVowels(attachments);
   return attached.deltas.empty();
+}
+
+DRRect TOpenTypePositioningEngine::InkOf(PLIndex index) const {
+  const Slant slant(fFont);
+  const DRPoint origin = slant.Undo(fGlyphs.GetOrigin(index));
+  return DRRectOffset(slant.UprightInkOf(fGlyphs.GetGlyphID(index)), origin.x, origin.y);
 }
 
 // Many fonts have no mark-to-mark anchors, or not for all marks. Those on the same anchor of a letter hide
 // each other then: the tone of ɔ̃́ is lost in the tilde.
 void TOpenTypePositioningEngine::PileUpMarks(std::span<const PLIndex> attachments) {
-  const auto inkOf = [&](PLIndex index) {
-    const uint16_t glyph = fGlyphs.GetGlyphID(index);
-    DRRect ink;
-    fFont.GetBoundingBoxesForGlyphs(&glyph, &ink, 1, kQLFontOrientationDefault);
-    const DRPoint origin = fGlyphs.GetOrigin(index);
-    return DRRectOffset(ink, origin.x, origin.y);
-  };
   const auto top = [](DRRect box) { return box.origin.y + box.size.height; };
-  const auto hides = [](DRRect box, DRRect other) {
-    const DRSize common = DRRectIntersection(box, other).size;
-    return common.width > std::min(box.size.width, other.size.width) / 2 &&
-           common.height > std::min(box.size.height, other.size.height) / 2;
-  };
   const double gap = fFont.GetSize() / 16;
   DRRect pile;
   for (size_t i = 1; i < attachments.size(); ++i) {
     const PLIndex mark = PLIndex(i), letter = attachments[i];
     if (letter < 0 || attachments[i - 1] != letter || fGlyphs.GetAdvance(mark - 1) != DRSize()) continue;
-    if (i == 1 || attachments[i - 2] != letter) pile = inkOf(mark - 1);
-    const DRRect ink = inkOf(mark);
-    if (!hides(pile, ink)) {
+    if (i == 1 || attachments[i - 2] != letter) pile = InkOf(mark - 1);
+    const DRRect ink = InkOf(mark);
+    if (!HideEachOther(pile, ink)) {
       pile = ink;
       continue;
     }
-    const DRRect base = inkOf(letter);
+    const DRRect base = InkOf(letter);
     const double middle = base.origin.y + base.size.height / 2;
     double rise = 0;
     if (ink.origin.y > middle) rise = top(pile) + gap - ink.origin.y;
     if (top(ink) < middle) rise = pile.origin.y - gap - top(ink);
-    const DRPoint origin = fGlyphs.GetOrigin(mark);
-    fGlyphs.SetOrigin(mark, {origin.x, origin.y + rise});
+    const DRPoint origin = fGlyphs.GetOrigin(mark), shift = Slant(fFont).Apply({0, rise});
+    fGlyphs.SetOrigin(mark, {origin.x + shift.x, origin.y + shift.y});
     pile = DRRectUnion(pile, DRRectOffset(ink, 0, rise));
+  }
+}
+
+// A Hebrew letter with two vowels, as in "Jerusalem", has the second one on the left. Few fonts have a lookup
+// for it.
+void TOpenTypePositioningEngine::PartVowels(std::span<const PLIndex> attachments) {
+  TCharStreamIterator text(*fText);
+  const auto isVowel = [&](PLIndex mark) {
+    const char16_t character = text.GetChar(fGlyphs.GetStringIndex(mark));
+    return character >= 0x05B0 && character <= 0x05BB;
+  };
+  PLIndex first = -1;
+  for (PLIndex mark = std::ssize(attachments) - 1; mark >= 0; --mark) {
+    const PLIndex letter = attachments[size_t(mark)];
+    if (letter < 0 || !isVowel(mark)) continue;
+    const PLIndex other = std::exchange(first, mark);
+    if (other < 0 || attachments[size_t(other)] != letter) continue;
+    DRRect others = InkOf(other);
+    for (PLIndex i = other - 1; i > mark; --i) others = DRRectUnion(others, InkOf(i));
+    const DRRect ink = InkOf(mark);
+    if (!HideEachOther(others, ink)) continue;
+    const DRPoint origin = fGlyphs.GetOrigin(mark);
+    fGlyphs.SetOrigin(mark, {origin.x + others.origin.x - ink.origin.x - 1.5 * ink.size.width, origin.y});
   }
 }
 
@@ -175,7 +194,21 @@ void TOpenTypePositioningEngine::PositionWithoutFeatures(const ScriptRules& rule
   } else if (fFont.GetBaseFont()->GetCommonTable(Tag("kern"))) {
     return;
   } else {
+    MoveMarksOverLetters();
     sync.changed |= ZeroMarkWidths(fGlyphs);
   }
   kerning = KerningStatus::Done;
+}
+
+// Typewriter fonts draw marks in cells of their own. Without their widths these would lie over the next
+// letter.
+void TOpenTypePositioningEngine::MoveMarksOverLetters() {
+  for (PLIndex i = 1; i < fGlyphs.length() && fGlyphs.Direction() > 0; ++i) {
+    const double width = fGlyphs.GetAdvance(i).width;
+    if (width == 0 || !(fGlyphs.GetGlyphProps(i) & kGlyphFormerMark)) continue;
+    const uint16_t glyph = fGlyphs.GetGlyphID(i);
+    DRRect ink;
+    fFont.GetBoundingBoxesForGlyphs(&glyph, &ink, 1, kQLFontOrientationDefault);
+    if (ink.origin.x >= 0) fGlyphs.SetOrigin(i, {-width, 0});
+  }
 }

@@ -33,8 +33,11 @@ class TOpenTypePositioningEngine {
   void SetScriptFromText(PLRange characters);
   bool HasFeatures() const { return !fGPOS->LangSys().FeatureIndices().empty(); }
   bool ApplyLookups(const ScriptRules& rules, SyncState& sync, KerningStatus& kerning);
+  DRRect InkOf(PLIndex index) const;
   void PileUpMarks(std::span<const PLIndex> attachments);
+  void PartVowels(std::span<const PLIndex> attachments);
   void PositionWithoutFeatures(const ScriptRules& rules, SyncState& sync, KerningStatus& kerning);
+  void MoveMarksOverLetters();
 
   TRunGlue& fGlyphs;
   const TFont& fFont;

@@ -74,7 +74,9 @@ CJKCompositionEngine::CharacterClass CJKCompositionEngine::GetCharacterClass(cha
 
   const auto isIn = [=](char32_t first, char32_t last) { return character >= first && character <= last; };
   if (isIn('!', '.') && character != '%' && character != '+') return kNotAdjusted;
-  if (isIn(0x2010, 0x2027) || isIn(0x3A, 0x3F) || isIn(0x5B, 0x60)) return kNotAdjusted;
+  const bool isBracket =
+      isIn(0x2039, 0x203A) || character == '{' || character == '}' || character == 0xAB || character == 0xBB;
+  if (isIn(0x2010, 0x2027) || isIn(0x3A, 0x3F) || isIn(0x5B, 0x60) || isBracket) return kNotAdjusted;
   const auto code = UChar32(character);
   const uint32_t category = U_GET_GC_MASK(code);
   constexpr uint32_t kUnspaced = U_GC_LM_MASK | U_GC_MN_MASK | U_GC_ME_MASK | U_GC_CC_MASK | U_GC_CF_MASK |
@@ -84,5 +86,8 @@ CJKCompositionEngine::CharacterClass CJKCompositionEngine::GetCharacterClass(cha
   UErrorCode status = U_ZERO_ERROR;
   if (uscript_getScript(code, &status) == USCRIPT_HANGUL) return kNotAdjusted;
   const int32_t width = u_getIntPropertyValue(code, UCHAR_EAST_ASIAN_WIDTH);
-  return width == U_EA_FULLWIDTH || width == U_EA_WIDE ? kWide : kNarrow;
+  if (width != U_EA_FULLWIDTH && width != U_EA_WIDE) return kNarrow;
+  constexpr char32_t kFullwidthPercent = 0xFF05;
+  const bool isUnit = category & U_GC_SC_MASK || character == kFullwidthPercent;  // belongs to a number
+  return isUnit ? kNotAdjusted : kWide;
 }

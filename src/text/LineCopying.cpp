@@ -17,17 +17,22 @@ void TLine::CopyStringRange(const TLine& source, PLRange range) {
   if (Has(kLineComposition)) RemoveSpaceAtEnds();
 }
 
-// Characters that were kept apart have no neighbour where a line is cut between them.
+// Characters that were kept apart have no neighbour where a line is cut between them, nor before white space
+// at its end.
 void TLine::RemoveSpaceAtEnds() {
-  const auto remove = [this](TRun* run, TStorageRange::NeighbourSpace space) {
+  const auto remove = [this](TRun* run, TStorageRange::NeighbourSpace space, PLIndex blank) {
     if (space.before == 0 && space.after == 0) return;
     run->storageRange.DetachStorage();
-    run->storageRange.AddSpaceAtEnds({-space.before, -space.after});
+    run->storageRange.AddSpaceAtEnds({-space.before, -space.after}, blank);
     fWidth -= space.before + space.after;
   };
   if (!fFirstRun || !fLastRun || fFirstRun->IsRightToLeft() || fLastRun->IsRightToLeft()) return;
-  remove(fFirstRun, {fFirstRun->storageRange.GetSpaceAtEnds().before, 0});
-  remove(fLastRun, {0, fLastRun->storageRange.GetSpaceAtEnds().after});
+  remove(fFirstRun, {fFirstRun->storageRange.GetSpaceAtEnds().before, 0}, 0);
+  for (TRun* run = fLastRun; run && !run->IsRightToLeft(); run = run->previous) {
+    const PLIndex blank = run->GetTrailingWhitespace().glyphs;
+    remove(run, {0, run->storageRange.GetSpaceAtEnds(blank).after}, blank);
+    if (blank < run->GlyphCount()) break;
+  }
 }
 
 void TLine::CopyRuns(const TLine& source, PLRange range) {

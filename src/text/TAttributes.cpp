@@ -106,7 +106,10 @@ const PLDictionary* TAttributes::GetDictionary() const {
     return fDictionary;
   return fReportedDictionary.get([this] {
     const auto reported = PLMake<PLMutableDictionary>(fDictionary.get());
-    if (fontSubstituted) reported->set(kQLFontAttributeName, fFont);
+    // The font of a space that was made as wide as a figure would squeeze text that takes over the
+    // attributes.
+    if (fontSubstituted && fFont->object.HasFixedAdvance() == OriginalFont()->object.HasFixedAdvance())
+      reported->set(kQLFontAttributeName, fFont);
     if (HasMovedBaseline()) reported->set(kQLBaselineOffsetAttributeName, PLNumber::Make(BaselineOffset()));
     if (Has(kHorizontalInVertical)) {
       reported->remove(kQLTrackingAttributeName);

@@ -182,7 +182,8 @@ class TAttributes {
   TPLRef<const PLObject> foregroundColor;
   TPLRef<const PLObject> shadow;
   bool fontSubstituted = false;  // by layout: clients still see the font they gave
-  bool fitsOwnLines = false;     // in a fallback font, and no higher than the lines of the text's own
+  bool isFallback = false;       // in a font of the cascade
+  bool fitsOwnLines = false;     // and then no higher than the lines of the text's own
   bool verticalForms = false;
   bool fontAttributesPending = false;  // some keys take effect again with another font
   std::optional<DRAffineTransform> textMatrix;

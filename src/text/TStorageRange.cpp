@@ -320,16 +320,16 @@ PLIndex TStorageRange::FindAdvance(PLIndex from, int direction) const {
   return from;
 }
 
-void TStorageRange::AddSpaceAtEnds(const NeighbourSpace& space) {
-  const PLIndex first = FindAdvance(0, 1), last = FindAdvance(fLength - 1, -1);
+void TStorageRange::AddSpaceAtEnds(const NeighbourSpace& space, PLIndex blank) {
+  const PLIndex first = FindAdvance(0, 1), last = FindAdvance(fLength - 1 - blank, -1);
   if (first > last) return;
   AddNeighbourSpace(first, {space.before, 0});
   AddNeighbourSpace(last, {0, space.after});
 }
 
-TStorageRange::NeighbourSpace TStorageRange::GetSpaceAtEnds() const {
+TStorageRange::NeighbourSpace TStorageRange::GetSpaceAtEnds(PLIndex blank) const {
   if (!fExtraSpace || fExtraSpace->forNeighbours.empty()) return {};
-  const PLIndex first = FindAdvance(0, 1), last = FindAdvance(fLength - 1, -1);
+  const PLIndex first = FindAdvance(0, 1), last = FindAdvance(fLength - 1 - blank, -1);
   if (first > last) return {};
   return {GetNeighbourSpace(first).before, GetNeighbourSpace(last).after};
 }

@@ -100,9 +100,9 @@ class TStorageRange {
     double after = 0;
   };
   void AddNeighbourSpace(PLIndex index, const NeighbourSpace& space);
-  // Before the first glyph that has an advance, and after the last one.
-  void AddSpaceAtEnds(const NeighbourSpace& space);
-  NeighbourSpace GetSpaceAtEnds() const;
+  // Before the first glyph that has an advance, and after the last one, but for some glyphs of white space.
+  void AddSpaceAtEnds(const NeighbourSpace& space, PLIndex blank = 0);
+  NeighbourSpace GetSpaceAtEnds(PLIndex blank = 0) const;
 
   DRRect GetImageBounds(const TFont& font, DRContext* context, PLRange range, const DRPoint* positions,
                         const DRSize* scales) const;

@@ -30,13 +30,15 @@ TEST(LanguageSystems, LanguagesHaveAScriptAndATag) {
       {"el", USCRIPT_GREEK, Tag("ELL ")},        {"hr-BA", USCRIPT_LATIN, Tag("HRV ")},
       {"bs", USCRIPT_LATIN, Tag("BOS ")},        {"hy", USCRIPT_ARMENIAN, Tag("HYE ")},
       {"nl-BE", USCRIPT_LATIN, Tag("FLE ")},     {"nl", USCRIPT_LATIN, Tag("NLD ")},
-      {"xyz", USCRIPT_INVALID_CODE, 0},          {"", USCRIPT_INVALID_CODE, 0},
+      {"iwr", USCRIPT_INVALID_CODE, 0},          {"", USCRIPT_INVALID_CODE, 0},
   };
   for (const auto& c : cases) {
     const ScriptAndLangSys expected{c.script, c.langSys};
     EXPECT_EQ(ScriptAndLangSysFromCanonicalLanguage(String(c.language)), expected) << c.language;
   }
   EXPECT_EQ(ScriptAndLangSysFromCanonicalLanguage(nullptr), ScriptAndLangSys());
+  EXPECT_EQ(ScriptAndLangSysFromCanonicalLanguage(String("ksw")).langSys, Tag("KSW "))
+      << "S'gaw Karen, whose script ICU doesn't know";
 }
 
 TEST(LanguageSystems, TheTableIsWhole) {

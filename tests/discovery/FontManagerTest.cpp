@@ -14,6 +14,7 @@
 #include "platform/system/Files.h"
 #include "platform/system/Folders.h"
 #include "platform/tracery/DRFont.h"
+#include "support/Fonts.h"
 #include "support/Objects.h"
 
 namespace {
@@ -178,6 +179,10 @@ TEST_F(FontManager, FollowsTheFilesOfTheProcess) {
   ASSERT_TRUE(
       QLFontManagerRegisterFontsForURL(PLURL::MakeWithPath(file), kQLFontManagerScopeProcess, nullptr));
   std::filesystem::remove(file);
+  const auto other = DataOf("Upright.otf");
+  ASSERT_TRUE(QLFontManagerRegisterFontForData(other, nullptr));
+  EXPECT_TRUE(IsFound(PLSTR("Plain-Regular"))) << "until the program says that files have changed";
+  ASSERT_TRUE(QLFontManagerUnregisterFontForData(other, nullptr));
   QLFontManagerInstalledFontsChanged();
   EXPECT_FALSE(IsFound(PLSTR("Plain-Regular")));
   std::filesystem::copy_file(TEST_FONTS "/Plain.ttf", file);
@@ -203,6 +208,24 @@ TEST_F(FontManager, RegistersFontsInMemory) {
   EXPECT_FALSE(QLFontManagerUnregisterGraphicsFont(font, &error));
   EXPECT_TRUE(
       TextFor(PLAdopt(error), kPLErrorDescriptionKey).starts_with("Could not unregister the DRFont '"));
+}
+
+TEST_F(FontManager, LetsGoOfTheDataOfUnregisteredFonts) {
+  const std::pair<TPLRef<PLData>, std::vector<const char*>> cases[] = {
+      {DataOf("Collection.ttc"), {"Plain-Regular", "Plain-Bold"}},
+      {PLMake<PLData>(FontWithTables("Colored.ttf", {{Tag("cmap"), CharacterMapTable({{U'😀', 1}})}})),
+       {"Colored-Regular", "KestrelColorEmoji"}},
+  };
+  for (const auto& [data, names] : cases) {
+    ASSERT_TRUE(QLFontManagerRegisterFontForData(data, nullptr));
+    for (const char* name : names) {
+      const auto font = PLAdopt(QLFontCreateWithName(String(name), 12, nullptr));
+      EXPECT_EQ(Text(PLAdopt(QLFontCopyPostScriptName(font))), name);
+      PLAdopt(QLFontCreateForString(font, PLSTR("\u6F22"), {0, 1}));  // which keeps the fallback fonts
+    }
+    ASSERT_TRUE(QLFontManagerUnregisterFontForData(data, nullptr));
+    EXPECT_EQ(data->refs, 1) << names[0];
+  }
 }
 
 TEST_F(FontManager, MakesFontsThatNobodyElseSees) {

@@ -71,6 +71,14 @@ TEST(StyleValues, SymbolicTraitsFollowThem) {
   EXPECT_EQ(Number(CreateTraitValues({{}, {}, 1e-7}, 0, nullptr), kQLFontSlantTrait), 0.0);
 }
 
+TEST(StyleValues, RegularIsNearestToMediumAndBoldToSemibold) {
+  const auto distance = [](double weight, uint16_t weightClass) {
+    return DistanceBetween({0, weight, 0, 0}, {0, WeightOfClass(weightClass), 0, 0});
+  };
+  EXPECT_LT(distance(0.23, 400), distance(0.23, 600));  // the class that some bold faces have
+  EXPECT_LT(distance(0.3, 700), distance(0.3, 500));
+}
+
 TEST(StyleValues, SymbolicTraitsCanBeChanged) {
   const auto traits = CreateTraitValues({.weight = 0.4, .width = {}, .slant = {}}, kQLTraitItalic, nullptr);
   const auto upright =

@@ -122,9 +122,9 @@ TEST(ColorGlyphs, CanBeDocuments) {
 TEST(ColorGlyphs, ShareDocuments) {
   std::string others;
   for (int i = 7; i < 30'000; ++i) others += "<g id='glyph" + std::to_string(i) + "'/>";
-  const auto table = DocumentTable(others + R"-(<!-- <g> --><style>.lime { fill: lime }</style>
-      <defs><g id="box"><use href="#half"/></g><g id="other"/></defs>
-      <g transform="translate(0 -700)"><text id="a>b"/><g id="glyph6" class="lime"><use href="#box"/></g></g>
+  const auto table = DocumentTable(others + R"-(<!-- <g> --><style>.lime { stop-color: lime }</style>
+      <linearGradient id = "lime"><stop class="lime"/></linearGradient><defs><g id="box"><use href="#half"/></g><g id="other"/></defs>
+      <g transform="translate(0 -700)"><text id="a>b"/><g id="glyph6" fill="url(&quot;#lime&quot;)"><use href="#box"/></g></g>
       <rect id="half" width="900" height="400"/>)-");
   const Drawn drawn(FontOf(FixtureFace("Colored.ttf", {{Tag("SVG "), table}}), 10), kDocument);
   EXPECT_EQ(drawn.upper(), kGreen);

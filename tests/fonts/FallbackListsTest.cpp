@@ -119,6 +119,41 @@ TEST(FallbackLists, OutliveTheFontThatTheyWereAskedOf) {
   EXPECT_FALSE(names.contains("NotoSans-Regular"));
 }
 
+TEST(FallbackLists, GiveTheSameFontsWhenStoredAndReadAgain) {
+  const auto bold = PLAdopt(QLFontCreateWithName(PLSTR("NotoSans-Bold"), 12, nullptr));
+  auto stored = PLMake<PLMutableArray>();
+  const auto defaults = PLAdopt(QLFontCopyDefaultCascadeListForLanguages(bold, nullptr));
+  for (PLTypeRef descriptor : *defaults) {
+    const auto attributes =
+        PLAdopt(QLFontDescriptorCopyAttributes(static_cast<QLFontDescriptorRef>(descriptor)));
+    stored->append(PLAdopt(QLFontDescriptorCreateWithAttributes(attributes)).get());
+  }
+  const auto list = PLDictionary::Make({{kQLFontCascadeListAttribute, stored.get()}});
+  const auto again = PLAdopt(
+      QLFontCreateCopyWithAttributes(bold, 0, nullptr, PLAdopt(QLFontDescriptorCreateWithAttributes(list))));
+  const std::pair<const char16_t*, const char*> kCases[] = {
+      {u"س", "NotoSansArabic-Bold"}, {u"ש", "NotoSansHebrew-Bold"}, {u"\u2500", "DejaVuSansMono-Bold"}};
+  for (const auto& [letter, font] : kCases)
+    EXPECT_EQ(Text(PLAdopt(
+                  QLFontCopyPostScriptName(PLAdopt(QLFontCreateForCharacters(again, letter, 1, nullptr))))),
+              font);
+
+  const auto families = PLAdopt(_QLCopyDefaultFontFallbacksDictionary());
+  for (const auto& family : families->entries())
+    for (PLTypeRef entry : *PLCast<PLArray>(family.value.get()))
+      EXPECT_FALSE(PLCast<PLDictionary>(entry) &&
+                   PLCast<PLDictionary>(entry)->contains(kQLFontCharacterSetAttribute));
+}
+
+TEST(FallbackLists, NeverHaveTheFontItself) {
+  for (const char* name : {"DejaVuSans-Bold", "DejaVuSerif-Bold"}) {
+    const auto font = PLAdopt(QLFontCreateWithName(String(name), 12, nullptr));
+    PLRange range;
+    const auto other = PLAdopt(QLFontCreateForCharacterRange(font, u"♯漢", 2, &range));
+    EXPECT_NE(Text(PLAdopt(QLFontCopyPostScriptName(other))), name);
+  }
+}
+
 TEST(FallbackLists, AreKeptUntilFontsChangeOrTheFaceGoes) {
   auto face = FixtureFace("Plain.ttf");
   const auto list = [&] { return CopyDefaultFallbacks(*face, UIFontFlag::Document, kQLFallbackToAllFonts); };

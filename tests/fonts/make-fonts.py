@@ -276,7 +276,7 @@ lookup SPLIT { sub m by r n; sub z by NULL; } SPLIT;
 lookup JOIN { lookupflag IgnoreMarks; sub a e by E; } JOIN;
 
 feature delt { lookup NEXT; } delt;
-feature sngl { sub a by x; sub b by a; sub x by x; } sngl;
+feature sngl { sub a by x; sub b by a; sub x by x; sub one by two; sub two by a; } sngl;
 feature mult { lookup SPLIT; } mult;
 feature grow { sub w by w w w w w w w w w w; } grow;
 feature altn { sub a from [x y z]; } altn;
@@ -375,6 +375,8 @@ feature mark {
 } mark;
 feature mkmk { pos mark one <anchor 100 150> mark @TOP; } mkmk;
 feature mkcl { lookupflag MarkAttachmentType [one two]; pos mark one <anchor 100 150> mark @TOP; } mkcl;
+lookup ASIDE { pos base a <anchor 400 700> mark @TOP; } ASIDE;
+feature side { pos a one two' lookup ASIDE; } side;
 feature dist { lookupflag IgnoreMarks; pos a c <-30 0 -40 0>; } dist;
 feature ctxt { pos x a' lookup WIDEN b' lookup RAISE y; } ctxt;
 feature vari { pos y <0 0 (wght=400:-100 wght=900:-300) 0>; } vari;
@@ -406,7 +408,7 @@ lookup BEFORE { sub ka virama by ka.half; } BEFORE;
 feature pref { sub aa ka' lookup BEFORE virama'; } pref;
 feature pstf { sub ya virama by ya.after; } pstf;
 feature vatu { sub ga virama by ga.below; } vatu;
-feature pres { sub e ka by e.ka; } pres;
+feature pres { sub e ka by e.ka; sub ka uu by ka.uu; } pres;
 """
 
 
@@ -415,10 +417,10 @@ def old_indic():
     characters = {
         "ka": "\u0915\u0995\u0C95\u0D15", "ra": "\u0930\u09B0\u0CB0\u0D30", "ya": "\u09AF",
         "virama": "\u094D\u09CD\u0CCD\u0D4D", "i": "\u093F\u09BF", "aa": "\u093E\u09BE", "e": "\u0CC6\u0D46",
-        "uu": "\u0CC2", "oo": "\u0CCB", "length": "\u0CD5", "joiner": "\u200D", "circle": "\u25CC",
+        "uu": "\u0CC2", "oo": "\u0CCB", "length": "\u0CD5", "joiner": "\u200D", "non.joiner": "\u200C", "circle": "\u25CC",
         "ga": "\u0917", "nukta": "\u093C", "qa": "\u0958",
     }
-    forms = ["ra.reph", "ra.below", "ka.half", "ra.half", "ya.after", "ga.below", "e.ka"]
+    forms = ["ra.reph", "ra.below", "ka.half", "ra.half", "ya.after", "ga.below", "e.ka", "ka.uu"]
     draws = {name: lambda pen: None for name in [".notdef", *characters, *forms]}
     cmap = {ord(c): name for name, text in characters.items() for c in text}
     builder = start(names("Old Indic"), cmap, dict.fromkeys(draws, 500), draws)

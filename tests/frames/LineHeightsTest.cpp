@@ -144,11 +144,19 @@ TEST(LineHeightsTest, DoNotGrowBySignsThatFit) {
   }
 }
 
-TEST(LineHeightsTest, AreEvenInTheInterfaceWithChineseAndJapanese) {
+// All of a paragraph that comes from one fallback font.
+TEST(LineHeightsTest, GrowAlikeWhereOneLetterDoesNotFit) {
+  const auto frame = FrameOf(Cells(u"aħ aẤ aħ"), {35, 100});
+  EXPECT_EQ(LinesOf(frame), "3 at 0,89; 3 at 0,74; 2 at 0,59");
+}
+
+// A few ideographs among Latin words take no more room than these, but paragraphs of them do.
+TEST(LineHeightsTest, SuitTheScriptOfAParagraphInTheInterface) {
   for (const PLString* language : {(const PLString*)nullptr, PLSTR("ja"), PLSTR("zh-Hans")}) {
     const auto font = PLAdopt(QLFontCreateUIFontForLanguage(kQLUIFontSystem, 17, language));
-    const auto frame = FrameOf(Cells(u"a\n日\na\na", {{kQLFontAttributeName, font.get()}}), {100, 100});
-    EXPECT_EQ(LinesOf(frame), "2 at 0,84; 2 at 0,64; 2 at 0,44; 1 at 0,24");
+    const auto frame =
+        FrameOf(Cells(u"aaa 日 aaa\n日日\n日", {{kQLFontAttributeName, font.get()}}), {50, 150});
+    EXPECT_EQ(LinesOf(frame), "4 at 0,134; 2 at 0,114; 4 at 0,94; 3 at 0,70; 1 at 0,46");
   }
 }
 

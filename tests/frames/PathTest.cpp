@@ -8,6 +8,7 @@
 #include "frames/TPathProcessor.h"
 #include "platform/plinth/PLLog.h"
 #include "support/Frames.h"
+#include "support/InstalledFonts.h"
 
 namespace {
 
@@ -222,6 +223,60 @@ TEST(PathTest, PutsNoSyllableWhereOnlyItsFirstLetterHasRoom) {
   std::vector<DRPoint> origins(size_t(frame->object.Lines()->count()));
   QLFrameGetLineOrigins(frame, {}, origins.data());
   for (const DRPoint origin : origins) EXPECT_EQ(origin.x, 0);
+}
+
+// Ruby, syllables and large letters stay whole, however little room there is.
+TEST(PathTest, ShowsTextBehindWhatFitsNowhere) {
+  const auto text = Cells(u"abcde fg hijkl mn");
+  for (const PLIndex start : {0, 9})
+    text->setAttribute(
+        {start, 5}, kQLRubyAnnotationAttributeName,
+        PLAdopt(QLRubyAnnotationCreateWithAttributes(QLRubyAlignment::Auto, QLRubyOverhang::Auto,
+                                                     QLRubyPosition::Before, PLSTR("a"), nullptr)));
+  const auto square = RectPath({{0, 0}, {70, 100}}), tip = PLMake<DRPath>();
+  for (const DRPoint point : {DRPoint{0, 100}, {70, 100}, {35, 0}})
+    tip->elements().empty() ? tip->move(point) : tip->line(point);
+  tip->close();
+  const struct {
+    const char* why;
+    const DRPath* path;
+    DRRect picture;
+    std::string lines;
+  } kCases[] = {
+      {"a picture all the way",
+       square,
+       {{30, 0}, {10, 100}},
+       "3 at 0,92; 3 at 40,92; 3 at 0,81; 3 at 40,81; 3 at 0,70; 2 at 40,70"},
+      {"a picture in the lower part",
+       square,
+       {{30, 0}, {10, 85}},
+       "6 at 0,87; 3 at 0,76; 3 at 0,65; 3 at 40,65; 2 at 0,54"},
+      {"too little room for text",
+       square,
+       {{8, 0}, {54, 85}},
+       "6 at 0,87; 0 at 0,76; 0 at 0,65; 0 at 0,54; 0 at 0,43; 0 at 0,32; 0 at 0,21; 0 at 0,10"},
+      {"the tip of a triangle is the end",
+       tip,
+       {},
+       "6 at 5.25,87; 3 at 9.1,76; 0 at 14.7,60; 0 at 20.3,44; 0 at 25.9,28; 0 at 31.5,12"},
+  };
+  for (const auto& [why, path, picture, lines] : kCases) {
+    const auto around = With({{kQLFramePathClippingPathAttributeName, RectPath(picture)}});
+    EXPECT_EQ(LinesOf(FrameOf(text, path, around)), lines) << why;
+  }
+}
+
+// The first ruby waits for the third band, and the second one comes when the frame is full.
+TEST(PathTest, KeepsLinesThatHadToWait) {
+  const auto text = TextIn("DejaVuSansMono", u"abcde fg hijkl mn");
+  PLStringRef texts[] = {PLSTR("a"), nullptr, nullptr, nullptr};
+  for (const PLIndex start : {0, 9})
+    text->setAttribute(
+        {start, 5}, kQLRubyAnnotationAttributeName,
+        PLAdopt(QLRubyAnnotationCreate(QLRubyAlignment::Center, QLRubyOverhang::Neither, 0.5, texts)));
+  const auto picture = With({{kQLFramePathClippingPathAttributeName, RectPath({{24, 17}, {60, 100}})}});
+  const auto frame = FrameOf(text, RectPath({{0, 0}, {60, 51}}), picture);
+  EXPECT_EQ(QLFrameGetVisibleStringRange(frame).length, 9);
 }
 
 TEST(PathTest, MeasuresTabsFromWhereLinesBegin) {

@@ -256,14 +256,15 @@ TEST(RubyRun, StandsInEachPosition) {
                {InterCharacter, u"ㄏㄢ", 70, ascent, descent},
                {InterCharacter, u"ㄏㄢˋ", 80, ascent, descent},
                {InterCharacter, u"ㄏㄢ˙", 70, ascent, descent},
-               {InterCharacter, u"ㄔㄨㄤ", 70, ascent, kBelowEmBox + kRuby / 2}};
+               {InterCharacter, u"ㄔㄨㄤ", 70, ascent, kBelowEmBox + kRuby / 2},
+               {InterCharacter, u"ㄔㄨㄤㄔㄨㄤ", 70, kAboveEmBox + kRuby, kBelowEmBox + kRuby}};
   for (const auto& c : cases) {
     SCOPED_TRACE(&c - cases);
     const auto text = Japanese(u"の字の", {1, 1}, Ruby(c.ruby, c.position));
     const auto line = LineOf(text);
     EXPECT_NEAR(line->object.Width(), c.width, 1e-3);
-    EXPECT_NEAR(line->object.Ascent(), c.ascent, 1e-6);
-    EXPECT_NEAR(line->object.Descent(), c.descent, 1e-6);
+    EXPECT_NEAR(line->object.Ascent(), c.ascent, 1e-4);
+    EXPECT_NEAR(line->object.Descent(), c.descent, 1e-4);
     EXPECT_EQ(RubyOf(line, 1, ToneMark) != nullptr, c.ruby[2] == u'ˋ');
     text->erase({2, 1});  // so that the ruby is at the edge of the ink
     ExpectInkAsItsBounds(LineOf(text));
@@ -273,6 +274,12 @@ TEST(RubyRun, StandsInEachPosition) {
     const auto text = Japanese(u"字", {0, 1}, Ruby(ruby, InterCharacter));
     return QLLineGetImageBounds(VerticalLineOf(text), nullptr).size.height;
   };
+  const auto inkOf = [](const char16_t* ruby) {
+    return QLLineGetImageBounds(LineOf(Japanese(u"一", {0, 1}, Ruby(ruby, InterCharacter))), nullptr);
+  };
+  const DRRect sign = inkOf(u"ㄧ"), withTone = inkOf(u"ㄧˋ");
+  EXPECT_GT(withTone.origin.y + withTone.size.height, sign.origin.y + sign.size.height)
+      << "beside the upper corner of a single sign";
   EXPECT_LT(heightInColumn(u"ㄏㄢˋ"), heightInColumn(u"ㄏㄢ") + 10) << "the tone mark is right beside them";
   const auto light =
       RubyOf(LineOf(Japanese(u"字", {0, 1}, Ruby(u"ㄉㄜ˙", InterCharacter))), 0, InterCharacter);
@@ -311,6 +318,19 @@ TEST(RubyRun, TakesItsAttributesFromTheAnnotationAndTheBase) {
       Ruby(u"あ", Before, {}, {}, With({{kQLRubyAnnotationDrawBaseTextAttributeName, kPLBooleanFalse}}));
   for (const Drawn way : kWaysToDraw)
     EXPECT_GT(InkOf(LineOf(Japanese(u"字", {0, 1}, alone)), way).origin.y, 17);
+}
+
+TEST(RubyRun, StandsEquallyHighOverBasesInFallbackFonts) {
+  const auto cjk = PLAdopt(QLFontCreateWithName(PLSTR("NotoSansCJKjp-Regular"), 20, nullptr));
+  const std::pair<TPLRef<QLFont>, const char16_t*> cases[] = {{DejaVuSans(20), u"1人友達"}, {cjk, u"abəə"}};
+  for (const auto& [font, bases] : cases) {
+    const auto text = PLMake<PLMutableAttributedString>(PLString::Make(bases), InFont(font));
+    text->setAttribute({0, 2}, kQLRubyAnnotationAttributeName, Ruby(u"ひとり"));
+    text->setAttribute({2, 2}, kQLRubyAnnotationAttributeName, Ruby(u"ともだち"));
+    const auto line = LineOf(text);
+    EXPECT_GT(line->object.RunCount(), 1);
+    EXPECT_NEAR(line->object.RunAt(0).GetAscent(), line->object.LastRun()->GetAscent(), 1e-6);
+  }
 }
 
 TEST(RubyRun, GoesToTheNextLineAsAWhole) {

@@ -359,6 +359,17 @@ TEST(CaretsTest, StandBetweenTrackedArabicLetters) {
   }
 }
 
+TEST(CaretsTest, StandInTheMiddleOfLetterSpacing) {
+  const auto text = TextIn("DejaVuSans", u"a b");
+  text->setAttribute({0, 3}, kQLTrackingAttributeName, PLNumber::Make(4));
+  const auto line = LineOf(text);
+  double right = 0;
+  for (PLIndex i = 0; i < 2; ++i) {
+    right += line->object.RunAt(0).storageRange.AdvanceWidthAt(i);
+    EXPECT_NEAR(QLLineGetOffsetForStringIndex(line, i + 1, nullptr), right - 2, 1e-6);
+  }
+}
+
 TEST(CaretsTest, BoundSelections) {
   PLStringRef texts[] = {PLSTR("abcdefgh"), nullptr, nullptr, nullptr};
   const auto ruby = PLAdopt(QLRubyAnnotationCreate(QLRubyAlignment::Auto, QLRubyOverhang::Neither, 1, texts));

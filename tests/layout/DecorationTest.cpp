@@ -170,6 +170,15 @@ TEST(DecorationTest, CoversWholePixels) {
   }
 }
 
+// Thumbnails have no room for a whole pixel, however far letters reach down.
+TEST(DecorationTest, IsThinInThumbnailsOfAnyScript) {
+  for (const PLStringRef name : {PLSTR("NotoSans-Regular"), PLSTR("NotoNaskhArabic-Regular")}) {
+    const auto font = PLAdopt(QLFontCreateWithName(name, 20, nullptr));
+    const auto line = LineOf(u"abc", Underlined(kQLDecorationSingle, font));
+    EXPECT_LT(DecorationsOf(line, 0.25).at(0).segment.thickness * 0.25, 0.5);
+  }
+}
+
 TEST(DecorationTest, StrikesThroughWholePixels) {
   for (const double scale : {1.0, 2.0}) {
     for (const double baseline : {0.0, 0.25, 7.9}) {
@@ -360,8 +369,9 @@ TEST(DecorationTest, KeepsClearOfPlattersAndPictures) {
   text->setAttribute({2, 3}, kQLTextEncapsulationAttributeName, PLDictionary::Make({}).get());
   const auto square = PLAdopt(DRBitmapContextCreateImage(Canvas(8, 8).context));
   const auto provider = PLAdopt(QLImageProviderCreate(
-      {.copyImageForProposedSize = [&](DRSize proposed, double, DRPoint*, DRSize* size) {
+      {.copyImageForProposedSize = [&](DRSize proposed, double, DRPoint* offset, DRSize* size) {
         *size = proposed;
+        *offset = {0, -proposed.height / 2};
         return TPLRef(square).detach();
       }}));
   text->setAttribute({6, 1}, kQLAdaptiveImageProviderAttributeName, provider);
@@ -373,6 +383,13 @@ TEST(DecorationTest, KeepsClearOfPlattersAndPictures) {
   ASSERT_EQ(decoration.pieces.size(), 2);
   EXPECT_LT(decoration.pieces[0].end.x, picture.origin.x);
   EXPECT_GT(decoration.pieces[1].start.x, picture.origin.x + picture.size.width);
+}
+
+TEST(DecorationTest, GoesOnBelowEmoji) {
+  const auto font = PLAdopt(QLFontCreateWithName(PLSTR("DejaVuSans"), 15, nullptr));
+  const auto decorations = DecorationsOf(LineOf(u"🏠 Home 🎉 and", Underlined(1, font)));
+  ASSERT_EQ(decorations.size(), 1);
+  EXPECT_EQ(decorations[0].pieces.size(), 1);
 }
 
 // A text matrix enlarges and turns each glyph, but not the way from one to the next.

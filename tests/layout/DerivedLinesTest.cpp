@@ -44,6 +44,17 @@ TEST(DerivedLinesTest, AreCutFromLines) {
   EXPECT_EQ(QLLineGetWidthForStringRangeWithOffset(tabbed, {0, 3}, 5), 33);
 }
 
+TEST(DerivedLinesTest, KeepWhatBelongsToTheCharacterBeforeIt) {
+  const auto typesetterOf = [](const char16_t* text) {
+    return PLAdopt(QLTypesetterCreateWithAttributedString(TextIn("NotoSans-Regular", text)));
+  };
+  const auto afterSpace = PLAdopt(QLTypesetterCreateLine(typesetterOf(u"a \uFE0Fb"), {2, 2}));
+  EXPECT_NE(afterSpace->object.RunAt(0).storageRange.GlyphAt(0), 0) << "a selector is no box";
+  const auto typesetter = typesetterOf(u"a b\u0489");
+  const double width = PLAdopt(QLTypesetterCreateLine(typesetter, {}))->object.Width();
+  EXPECT_EQ(QLTypesetterSuggestLineBreak(typesetter, 0, width), 4) << "a Cyrillic mark around a Latin letter";
+}
+
 TEST(DerivedLinesTest, GetHyphens) {
   const auto source = LineOf(Cells(u"ab\tcd\u00ADef \u05D0\u05D1\u05D2"));
   const struct {

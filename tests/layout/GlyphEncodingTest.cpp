@@ -43,6 +43,26 @@ std::string GlyphsInFonts(const TLine& line) {
   return glyphs;
 }
 
+// As file names of some systems have them. None of the fonts has rules to join them.
+TEST(GlyphEncoding, ShowsKoreanLettersAsSyllables) {
+  const auto syllables = FaceWith({{0xAC01, 5}});
+  const auto withLetters = FaceWith({{0xAC01, 5}, {0x1100, 1}, {0x1161, 2}, {0x11A8, 3}, {0x1113, 4}});
+  const auto latin = FaceWith({{'a', 1}});
+  const struct {
+    TPLRef<QLFont> font;
+    const char16_t* text;
+    const char* glyphs;
+    const char* why;
+  } cases[] = {
+      {FontWith(syllables, {}), u"\u1100\u1161\u11A8", "smile", "a font without the letters"},
+      {FontWith(withLetters, {}), u"\u1100\u1161\u11A8\u1100", "smile space", "a font that has them too"},
+      {FontWith(withLetters, {}), u"\u1113\u1161\u11A8", "x A B", "an old letter is in no such syllable"},
+      {FontWith(latin, {syllables}), u"a\u1100\u1161\u11A8", "space | smile",
+       "a fallback font without the letters"},
+  };
+  for (const auto& c : cases) EXPECT_EQ(NamesOf(LineOf(c.text, InFont(c.font))->object), c.glyphs) << c.why;
+}
+
 TEST(GlyphEncoding, GivesEachCharacterItsGlyph) {
   const auto face = FaceWith({{' ', 1}, {'a', 2}, {'b', 3}, {0x301, 4}, {0x3B1, 5}, {0x1F600, 5}});
   const auto font = FontOf(face, 20);
@@ -115,6 +135,11 @@ TEST(GlyphEncoding, MakesFigureSpacesAsWideAsTheFiguresOfTheText) {
     const bool hasHan = text[0] == 0x6F22 || text[1] == 0x6F22;
     EXPECT_EQ(line->object.Width(), 10 * double(std::u16string_view(text).size())) << hasHan;
   }
+  const auto text = Cells(u"\u2007");
+  const auto line = LineOf(text);
+  const auto* const reported = line->object.RunAt(0).attributes.GetDictionary();
+  EXPECT_EQ(reported->value(kQLFontAttributeName), text->attributesAt(0)->value(kQLFontAttributeName))
+      << "other text may take it over";
 }
 
 TEST(GlyphEncoding, MeasuresLongTextBesideAnotherFont) {
@@ -416,6 +441,9 @@ TEST(GlyphEncoding, ChoosesTheFontsOfALine) {
        "signs decide only for themselves"},
       {"NotoSansArabic-Regular", u"[漢]", PLSTR("ja"),
        "NotoSans-Regular NotoSansCJKjp-Regular NotoSans-Regular", "brackets for each other"},
+      {"NotoSans-Regular", u"♪音楽♪", nullptr, "NotoSansCJKsc-Regular",
+       "signs look like those behind a word"},
+      {"NotoColorEmoji", u"a)", nullptr, "DejaVuSansMono", "and no font for Arabic"},
   };
   for (const auto& [font, text, language, fonts, why] : kCases) {
     const auto line = LineOf(TextIn(font, text, language));

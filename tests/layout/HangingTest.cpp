@@ -3,6 +3,7 @@
 #include <quillet/QLParagraphStyle.h>
 
 #include "support/Cells.h"
+#include "support/InstalledFonts.h"
 #include "support/SpecialRuns.h"
 
 namespace {
@@ -150,6 +151,17 @@ TEST(HangingTest, FindsGlyphsThatNoTabHolds) {
     const auto line = LineOf(Cells(text));
     EXPECT_EQ(line->object.GetVisibleGlyphRangeAndWidth().first, visible);
     EXPECT_EQ(line->object.GetUnanchoredGlyphRange(visible), unanchored) << PLString::Make(text)->utf8();
+  }
+}
+
+// Pause marks of the Qur'an stand on a space between words.
+TEST(HangingTest, CountsNoSpaceWithAMarkAsWhiteSpaceAtTheEnd) {
+  for (const PLRange colored : {PLRange{}, PLRange{3, 1}}) {
+    const auto text = TextIn("NotoNaskhArabic-Regular", u"\u0628\u0628 \u06D6 ");
+    text->setAttribute(colored, kQLForegroundColorAttributeName, PLNumber::Make(1));
+    const auto line = LineOf(text);
+    const auto [glyphs, width] = line->object.GetVisibleGlyphRangeAndWidth();
+    EXPECT_NEAR(width, line->object.Width() - line->object.RunAt(0).storageRange.AdvanceWidthAt(0), 1e-6);
   }
 }
 

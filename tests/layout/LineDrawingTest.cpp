@@ -506,6 +506,23 @@ TEST(LineDrawing, LooksTheSameThroughAWindow) {
   }
 }
 
+// Kerning may move the pen back.
+TEST(LineDrawing, ShowsRunsThatGoBackIntoSight) {
+  constexpr PLIndex kRuns = 8, kLetters = 30;
+  const auto text = Cells(std::u16string(kRuns * kLetters, u'a'));
+  for (PLIndex run = 0; run < kRuns; run += 2)
+    text->setAttribute({run * kLetters, kLetters}, kQLForegroundColorAttributeName, Color(1, 0, 0));
+  const auto line = LineOf(text);
+  for (PLIndex i = 0; i < kRuns; ++i)
+    for (PLIndex glyph = 0; glyph < kLetters; ++glyph)
+      line->object.RunAt(i).storageRange.SetAdvance(glyph, {-5, 0});
+  line->object.SyncWithRuns();
+  Canvas canvas(50, 20);
+  DRContextSetTextPosition(canvas.context, 150, 5);
+  QLLineDraw(line, canvas.context);
+  EXPECT_EQ(canvas(20, 8), kRed);
+}
+
 TEST(RunDrawing, DrawsPartsOfRunsInTheirPlaces) {
   const auto line = LineOf(Cells(u"abcd", {{kQLBackgroundColorAttributeName, Color(0, 1, 0)}}));
   QLRunRef run = QLLineGetRunAtIndex(line, 0);

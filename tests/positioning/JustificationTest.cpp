@@ -92,6 +92,35 @@ TEST(Justification, TakesLigaturesApartWhereItMovesLetters) {
   const auto asked =
       With({{kQLFontAttributeName, DejaVuSans(10)}, {kQLLigatureAttributeName, PLNumber::Make(1)}});
   EXPECT_EQ(namesWith(9, asked), "a space fi x | hyphen") << "unless the text asks for them";
+
+  const auto tifinagh = PLAdopt(QLFontCreateWithName(PLSTR("NotoSansTifinagh-Regular"), 10, nullptr));
+  const auto line = LineOf(u"ⵏ⵿ⴾⵎ⵿ⵜ", InFont(tifinagh));
+  EXPECT_EQ(Justified(line, WidthOf(line) + 9)->object.GlyphCount(), line->object.GlyphCount())
+      << "nor in a script that needs them";
+}
+
+// A ligature may be two glyphs, of which the second one has its own form beside the first one.
+TEST(Justification, TakesApartWhatJoinsLettersOfTwoGlyphs) {
+  constexpr uint16_t kF = 2, kI = 3, kJoinedI = 4;
+  const auto coverage = [](int glyph) { return TableWriter().u16({1, 1, glyph}); };
+  const auto lookup = [](int type, const TableWriter& subtable) {
+    return TableWriter().u16({type, 0, 1}).offset16(subtable);
+  };
+  const auto context = TableWriter().u16({3, 2, 1}).offset16(coverage(kF)).offset16(coverage(kI)).u16({1, 1});
+  const auto change = TableWriter().u16({1}).offset16(coverage(kI)).u16({kJoinedI - kI});
+  const auto lookups = TableWriter().u16({2}).offset16(lookup(5, context)).offset16(lookup(1, change));
+  const auto features = TableWriter().u16({1}).u32(Tag("liga")).offset16(TableWriter().u16({0, 1, 0}));
+  const auto script = TableWriter().offset16(TableWriter().u16({0, 0xFFFF, 1, 0})).u16({0});
+  const auto scripts = TableWriter().u16({1}).u32(Tag("DFLT")).offset16(script);
+  const auto gsub = TableWriter().u16({1, 0}).offset16(scripts).offset16(features).offset16(lookups);
+  const auto face = FixtureFace("Plain.ttf", {{Tag("cmap"), CharacterMapTable({{U'f', kF}, {U'i', kI}})},
+                                              {Tag("GSUB"), BytesOf(gsub)}});
+  const auto secondGlyph = [](const TPLRef<QLLine>& line) {
+    return line->object.RunAt(0).storageRange.GlyphAt(1);
+  };
+  const auto line = LineOf(u"fif", InFont(FontOf(face, 10)));
+  EXPECT_EQ(secondGlyph(line), kJoinedI);
+  EXPECT_EQ(secondGlyph(Justified(line, WidthOf(line) + 9)), kI);
 }
 
 TEST(Justification, ReachesAcrossRuns) {
@@ -145,6 +174,24 @@ TEST(Justification, MovesNoJoinedLettersApart) {
   }
 }
 
+TEST(Justification, KeepsPunctuationAtWordsThatAreWrittenWithoutSpaces) {
+  const auto font = PLAdopt(QLFontCreateWithName(PLSTR("NotoSansMyanmar-Regular"), 10, nullptr));
+  const auto line = LineOf(u"စာ၊စာ", InFont(font)), wider = Justified(line, WidthOf(line) + 6);
+  const auto caretAt = [](const QLLine* of, PLIndex index) {
+    return QLLineGetOffsetForStringIndex(of, index, nullptr);
+  };
+  EXPECT_NEAR(caretAt(wider, 2), caretAt(line, 2), 0.01);
+  EXPECT_GT(caretAt(wider, 3), caretAt(line, 3) + 1);
+}
+
+TEST(Justification, KeepsKoreanBracketsAtTheirWord) {
+  const auto line =
+      LineOf(u"『책』 책", InFont(PLAdopt(QLFontCreateUIFontForLanguage(kQLUIFontSystem, 10, nullptr))));
+  const auto wider = Justified(line, WidthOf(line) + 4);
+  EXPECT_NEAR(QLLineGetOffsetForStringIndex(wider, 3, nullptr),
+              QLLineGetOffsetForStringIndex(line, 3, nullptr), 1e-6);
+}
+
 TEST(Justification, LetsPunctuationHang) {
   const uint64_t options = kQLLineBoundsHangingPunctuation;
   const QLParagraphStyleSetting setting{Specifier::LineBoundsOptions, sizeof options, &options};
@@ -166,7 +213,7 @@ TEST(Justification, LengthensArabicWordsByKashidas) {
       {u"سلم", 6, {{1, 6}}, "after an initial seen"},
       {u"بحسن", 6, {{1, 6}}, "before the marked letter, once the word has ended"},
       {u"سلم", 13, {{1, 8}, {2, 5}}, "then at all other joins"},
-      {u"بب بب", 40, {{1, 20}, {4, 20}}, "without limit, and no space grows"},
+      {u"بب بب", 42, {{1, 16}, {4, 16}}, "beyond its limit, the gap is shared with the space"},
       {u"بَب", 6, {{2, 6}}, "behind a vowel sign"},
       {u" بب بلا", 6, {{2, 3}, {5, 3}}, "a space at the start and a lam-alef at the end"},
       {u"a بب b", 6, {{3, 6}}, "Latin text waits on both sides"},

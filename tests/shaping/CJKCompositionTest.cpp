@@ -30,7 +30,9 @@ TEST(CJKComposition, SpacesPairsOfCharacters) {
       {kJapanese, u"가。", 0, 0},      {kJapanese, u"」―", 0.4, 0},      {kJapanese, u"？「", 0, 0.4},
       {kJapanese, u"」々", 0.4, 0},    {kTraditional, u"…「", 0, 0.4},   {kJapanese, u"」가", 0, 0},
       {kJapanese, u"」\u3000", 0, 0},  {kTraditional, u"」”", 0, 0},     {kTraditional, u"…。", 0, 0.25},
-      {kTraditional, u"。—", 0.25, 0},
+      {kTraditional, u"。—", 0.25, 0}, {kJapanese, u"」：", 0, 0},       {kJapanese, u"￥1", 0, 0},
+      {kTraditional, u"0％", 0, 0},    {kJapanese, u"漢{", 0, 0.125},    {kJapanese, u"{漢", 0, 0},
+      {kSimplified, u"漢»", 0, 0},     {kSimplified, u"»漢", 0.125, 0},
   };
   for (const auto& [language, pair, first, second] : cases) {
     const Rules::Spacing spacing =
@@ -171,6 +173,16 @@ TEST(CJKComposition, SpacesNothingWhereLinesAreCut) {
       }
     }
   }
+}
+
+// Or else a line that ends with both would be wider than was measured for the full stop.
+TEST(CJKComposition, SpacesNothingBeforeWhiteSpaceWhereLinesAreCut) {
+  const auto typesetter =
+      PLAdopt(QLTypesetterCreateWithAttributedString(TextOf(u"漢。 漢", NotoSansCJK(), kJapanese)));
+  const auto withSpace = PLAdopt(QLTypesetterCreateLine(typesetter, {0, 3})),
+             without = PLAdopt(QLTypesetterCreateLine(typesetter, {0, 2}));
+  EXPECT_NEAR(withSpace->object.Width() - QLLineGetTrailingWhitespaceWidth(withSpace),
+              without->object.Width(), 1e-6);
 }
 
 TEST(CJKComposition, LeavesCaretsBetweenTheSigns) {

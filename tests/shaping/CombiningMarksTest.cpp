@@ -11,6 +11,7 @@
 #include "shaping/marks/TCombiningEngine.h"
 #include "support/FontNames.h"
 #include "support/Lines.h"
+#include "support/TextGlyphs.h"
 
 namespace {
 
@@ -214,6 +215,25 @@ TEST(CombiningMarks, HideNoOtherMark) {
     EXPECT_GT(ink.size(), 1u);
     for (size_t i = 1; i < ink.size(); ++i)
       EXPECT_GT(ink[i].origin.y, TopOf(ink[i - 1])) << file << ": " << why;
+  }
+}
+
+// The second vowel of "Jerusalem", with an accent between them.
+TEST(CombiningMarks, StandSideBySideBelowHebrewLetters) {
+  const std::vector<DRRect> ink =
+      InkOf(NotoFont("NotoSansHebrew-Regular"), u"\u05DC\u05B7\u05A3\u034F\u05B4");
+  ASSERT_EQ(ink.size(), 4u);  // from left to right
+  EXPECT_LT(ink[0].origin.x + ink[0].size.width, ink[2].origin.x);
+}
+
+// Accents for capitals, in a font that has anchors for few letters.
+TEST(CombiningMarks, StayWhereTheFontHasDrawnThem) {
+  for (const char* const font : {"JetBrainsMono-Regular", "JetBrainsMono-Italic"}) {
+    const auto line = LineOf(u"\u042F\u0301", InFont(FontNamed(font)));
+    const TRun& run = line->object.RunAt(0);
+    EXPECT_EQ(NamesOf(run), "uni042F acutecomb.case");
+    EXPECT_EQ(run.storageRange.OriginAt(1), DRPoint()) << font;
+    EXPECT_EQ(run.storageRange.AdvanceWidthAt(0), line->object.Width()) << font;
   }
 }
 

@@ -25,6 +25,8 @@ TEST(IndicEngine, GivesOldFontsTheGlyphsInTheirFinalOrder) {
       {u"\u0915\u094D\u0930\u094D\u0915", "ka.half ra.below ka", "RA below a letter before the base"},
       {u"\u09B0\u09CD\u0995\u09CD\u09AF\u09BE", "ka ra.reph ya.after aa", "reph before YA in Bengali"},
       {u"\u0C95\u0CCD\u0CB0\u0CCB", "ka e uu ra.below length", "parts of a vowel join KA in Kannada"},
+      {u"\u0C95\u200C\u0CCD\u0CB0\u0CC2", "ka.uu ra.below",
+       "also behind a ZWNJ, which is for what comes below"},
       {u"\u0D15\u0D4D\u0D15\u0D46", "ka.half e.ka",
        "vowel E moves up to the base in Malayalam, and joins it"},
       {u"\u0D15\u0D4D\u0D30\u0D46", "e.ka ra.below", "but stays before KA with RA below"},

@@ -7,6 +7,7 @@
 #include "faces/TInstanceFont.h"
 #include "shaping/TOpenTypePositioningEngine.h"
 #include "support/DamagedFonts.h"
+#include "support/FontNames.h"
 #include "support/GlyphText.h"
 #include "support/InstalledFonts.h"
 #include "support/Lines.h"
@@ -89,6 +90,10 @@ TEST(Positioning, PutsGlyphsWhereTheLookupsSay) {
       {{"mark"}, "F1", "F 0,0  1 300,800  700", "on the last part of a ligature"},
       {{"mark", "mkmk"}, "a12", "a 0,0  1 150,700  2 150,850  900", "a mark on a mark"},
       {{"mkmk", "mark"}, "a12", "a 0,0  1 150,700  2 150,850  900", "whichever lookup is first"},
+      {{"mkmk", "side"},
+       "a12",
+       "a 0,0  1 500,0  2 300,700  900",
+       "or beside it, where a context asks for that"},
       {{"mark", "mkcl"},
        "a132",
        "a 0,0  1 150,700  3 200,-10  2 150,850  1100",
@@ -118,6 +123,38 @@ TEST(Positioning, WorksFromRightToLeft) {
       {{"curs"}, "pqp", "p 970,110  q 490,150  p 0,0  1470", "letters that lean on the next one"},
   };
   for (const Case& c : cases) EXPECT_EQ(Fixture().Apply(c.text, c.features, true), c.places) << c.why;
+}
+
+// Positions are told as if the font were upright.
+TEST(Positioning, IsTheSameInASlantedFont) {
+  const struct {
+    const char* font;
+    const char16_t* text;
+    const char* why;
+  } cases[] = {
+      {"NotoNastaliqUrdu-Regular", u"محبّت", "letters that join, and a mark"},
+      {"NotoSansThai-Regular", u"ที่", "a mark on a mark"},
+      {"NotoSans-Regular", u"AVA", "kerning"},
+      {"DejaVuSans", u"\u0254\u0303\u0301", "marks that the font puts on each other"},
+      {"DejaVuMathTeXGyre-Regular", u"x\u0302\u0323", "marks that it puts nowhere"},
+  };
+  const DRAffineTransform slant{1, 0, 0.3, 1, 0, 0};
+  for (const auto& [font, text, why] : cases) {
+    const auto named = FontNamed(font);
+    const auto positionsIn = [&](const DRAffineTransform* matrix) {
+      const auto line = LineOf(text, InFont(FontOf(named->object.GetBaseFont(), 20, matrix)));
+      const QLRunRef run = QLLineGetRunAtIndex(line, 0);
+      std::vector<DRPoint> positions(size_t(QLRunGetGlyphCount(run)));
+      QLRunGetPositions(run, {0, 0}, positions.data());
+      return positions;
+    };
+    const std::vector<DRPoint> upright = positionsIn(nullptr), slanted = positionsIn(&slant);
+    ASSERT_EQ(upright.size(), slanted.size());
+    for (size_t i = 0; i < upright.size(); ++i) {
+      EXPECT_NEAR(slanted[i].x, upright[i].x, 0.02) << why;
+      EXPECT_NEAR(slanted[i].y, upright[i].y, 0.02) << why;
+    }
+  }
 }
 
 TEST(Positioning, AttachesMarksToTheirPartOfALigature) {
@@ -275,3 +312,27 @@ TEST(Positioning, ReadsDamagedTablesSafely) {
 }
 
 }  // namespace
+
+// The font has tables of rules, but none for Thai, and tells of no glyph that it is a mark.
+TEST(Positioning, PutsThaiMarksOfTypewriterFontsOverTheirLetter) {
+  const std::map<char32_t, uint16_t> characters = {
+      {0x0E01, 2}, {0x0E32, 2}, {0x0E33, 2}, {0x0E4D, 4}, {0x0E48, 5}};
+  TableWriter metrics;
+  for (int glyph = 0; glyph < 6; ++glyph) metrics.u16({600, 0});
+  const auto script = TableWriter().offset16(TableWriter().u16({0, 0xFFFF, 0})).u16({0});
+  const auto rules = TableWriter()
+                         .u16({1, 0})
+                         .offset16(TableWriter().u16({1}).u32(Tag("thai")).offset16(script))
+                         .offset16(TableWriter().u16({0}))
+                         .offset16(TableWriter().u16({0}));
+  const auto face = FixtureFace("Plain.ttf", {{Tag("cmap"), CharacterMapTable(characters)},
+                                              {Tag("hmtx"), BytesOf(metrics)},
+                                              {Tag("GSUB"), BytesOf(rules)},
+                                              {Tag("GPOS"), BytesOf(rules)}});
+  const auto line = LineOf(u"\u0E01\u0E48\u0E33\u0E01\u0E48", InFont(FontOf(face, 1000)));
+  DRPoint places[6];
+  QLRunGetPositions(line->object.RunObjectAt(0), {0, 6}, places);
+  std::vector<double> cells;
+  for (const DRPoint place : places) cells.push_back(place.x / 600);
+  EXPECT_THAT(cells, testing::ElementsAre(0, 0, 0, 1, 2, 2)) << "letter, ring, tone, vowel; letter, tone";
+}

@@ -129,6 +129,12 @@ TEST(ShapedText, HasContextsButNoLigaturesAcrossColours) {
   }
 }
 
+// German has it between the parts of a word. This font lacks it, and has a narrow f before tall letters.
+TEST(ShapedText, FitsLettersAcrossANonJoiner) {
+  const auto font = InstalledFont("truetype/vollkorn/Vollkorn-Italic.ttf");
+  EXPECT_EQ(NamesOf(LineOf(u"f\u200Cl", InFont(font))->object), "f.calt l");
+}
+
 // Their glyphs for joined signs reach back to the left.
 TEST(ShapedText, HasPlainSignsBetweenRightToLeftWords) {
   const auto font = InstalledFont("truetype/jetbrains-mono/JetBrainsMono-Regular.ttf");
@@ -136,6 +142,20 @@ TEST(ShapedText, HasPlainSignsBetweenRightToLeftWords) {
     const auto names = NamesOf(LineOf(text, InFont(font))->object);
     EXPECT_NE(names.find("| less hyphen |"), std::string::npos) << names;
   }
+}
+
+// As primers show vowels. None of these characters is a letter of the script.
+TEST(ShapedText, JoinsMarksOnATatweel) {
+  const auto font = InstalledFont("truetype/dejavu/DejaVuSans.ttf");
+  const auto names = NamesOf(LineOf(u"\u0640\u0651\u064E", InFont(font))->object);
+  EXPECT_NE(names.find("uni0651064E"), std::string::npos) << names;
+}
+
+// A font with features for no script in particular.
+TEST(ShapedText, HasTheRingOfAThaiVowelBelowTheTone) {
+  const auto font = InstalledFont("truetype/noto/NotoLoopedThaiUI-Regular.ttf");
+  EXPECT_EQ(NamesOf(LineOf(u"\u0E19\u0E49\u0E33", InFont(font))->object),
+            "uni0E19 uni0E4D uni0E49.small uni0E32");
 }
 
 TEST(ShapedText, IsKernedOnlyWhereTheAttributesAllowIt) {

@@ -7,6 +7,7 @@
 #include "platform/plinth/PLLocale.h"
 #include "platform/plinth/PLPreferences.h"
 #include "support/Lines.h"
+#include "support/OnlyDejaVu.h"
 #include "uifonts/spliced/SpliceKeys.h"
 
 namespace {
@@ -79,6 +80,19 @@ TEST(FallbackRecipes, ServeTheSystemFontAtItsWeight) {
   PLLocaleSetPreferredLanguages(Strings({"en", "ja"}));
   EXPECT_EQ(FontsOf(u"aبกあא", UIFont(kQLUIFontSystemBold)),
             ".ZRKX-Bold .ZRArabic-Bold .ZRThai-Bold .ZRJapanese-Bold NotoSansHebrew-Bold");
+}
+
+TEST(FallbackRecipes, TakeNoOtherScriptFromAFontThatStandsIn) {
+  InstallOnlyDejaVu();
+  for (const char* name : {".KestrelArabicFont-Regular", ".KestrelUrduFont-Regular"}) {
+    const auto font = FontFor(CopySplicedDescriptorForName(String(name), {}));
+    const auto has = [&](char16_t letter) {
+      uint16_t glyph;
+      return QLFontGetGlyphsForCharacters(font, &letter, &glyph, 1);
+    };
+    EXPECT_TRUE(has(u'ٹ') && has(u'\u200C')) << name;
+    EXPECT_FALSE(has(u'Ա')) << name;
+  }
 }
 
 TEST(TrimSets, GiveSomeCharactersToOtherFonts) {

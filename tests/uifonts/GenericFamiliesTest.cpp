@@ -7,12 +7,19 @@
 #include "platform/plinth/PLLocale.h"
 #include "platform/plinth/PLPreferences.h"
 #include "support/FontNames.h"
+#include "support/OnlyDejaVu.h"
 
 namespace {
 
 std::string FontOfFamily(const char* family, const char* language = nullptr) {
   return PhysicalName(FontFor(
       PLAdopt(QLFontDescriptorCreateForCSSFamily(String(family), language ? String(language) : nullptr))));
+}
+
+std::ofstream UserConfiguration() {
+  const auto folder = std::filesystem::path(getenv("XDG_CONFIG_HOME")) / "fontconfig";
+  std::filesystem::create_directory(folder);
+  return std::ofstream(folder / "fonts.conf");
 }
 
 std::string ExternalName(const QLFont* font, bool visible) {
@@ -22,10 +29,8 @@ std::string ExternalName(const QLFont* font, bool visible) {
 }  // namespace
 
 TEST(GenericFamilies, FollowFontconfigAndTheLanguage) {
-  const auto folder = std::filesystem::path(getenv("XDG_CONFIG_HOME")) / "fontconfig";
-  std::filesystem::create_directory(folder);
   {
-    std::ofstream configuration(folder / "fonts.conf");  // the user's
+    std::ofstream configuration = UserConfiguration();
     configuration << "<fontconfig>";
     for (const auto& [generic, family] : {std::pair("serif", "Noto Serif Display"),
                                           {"sans-serif", "Noto Sans Display"},
@@ -58,6 +63,7 @@ TEST(GenericFamilies, FollowFontconfigAndTheLanguage) {
   };
   for (const auto& [family, language, font] : kCases)
     EXPECT_EQ(FontOfFamily(family, language), font) << family;
+  EXPECT_EQ(PhysicalName(FontNamed("Impact")), "NotoSansDisplay-Regular");  // a fantasy font
   PLPreferencesSetValue(PLSTR("DefaultFantasyFamily"), PLSTR("DejaVu Serif"));
   PLPreferencesSetValue(PLSTR("DefaultSerifFamily"), PLSTR("Not Installed"));
   EXPECT_EQ(FontOfFamily("fantasy"), "DejaVuSerif");
@@ -69,13 +75,32 @@ TEST(GenericFamilies, FollowFontconfigAndTheLanguage) {
       FontFor(PLAdopt(QLFontDescriptorCreateForCSSFamily(kQLFontCSSFamilySystemUI, nullptr)))));
 }
 
-TEST(GenericFamilies, AreTheSameForAllUsers) {
-  const std::string serif = FontOfFamily("serif"), monospace = FontOfFamily("monospace");
-  for (const char* language : {"he", "hi", "th", "ja"}) {
-    PLLocaleSetPreferredLanguages(PLArray::Make({String(language)}));
+TEST(GenericFamilies, DependOnTheUserOnlyForIdeographsAndHangul) {
+  const struct {
+    const char *language, *sans, *serif, *monospace;
+  } kCases[] = {
+      {"he", "NotoSans-Regular", "NotoSerif-Regular", "DejaVuSansMono"},
+      {"th", "NotoSans-Regular", "NotoSerif-Regular", "DejaVuSansMono"},
+      {"kok", "NotoSans-Regular", "NotoSerif-Regular", "DejaVuSansMono"},
+      {"ko", "NotoSansCJKkr-Regular", "NotoSerifCJKkr-Regular", "NotoSansMonoCJKkr-Regular"},
+      {"ja", "NotoSansCJKjp-Regular", "NotoSerifCJKjp-Regular", "NotoSansMonoCJKjp-Regular"},
+  };
+  const auto expectFonts = [](const char* language, const char* sans, const char* serif,
+                              const char* monospace) {
+    EXPECT_EQ(PhysicalName(FontNamed("Nowhere")), sans) << language;
     EXPECT_EQ(FontOfFamily("serif"), serif) << language;
     EXPECT_EQ(FontOfFamily("monospace"), monospace) << language;
+  };
+  for (const auto& [language, sans, serif, monospace] : kCases) {
+    PLLocaleSetPreferredLanguages(PLArray::Make({String(language)}));
+    expectFonts(language, sans, serif, monospace);
   }
+  const auto folder = std::filesystem::path(getenv("XDG_DATA_HOME")) / "only";
+  std::filesystem::create_directory(folder);
+  std::filesystem::create_symlink("/usr/share/fonts/opentype/noto/NotoSansCJK-Regular.ttc",
+                                  folder / "CJK.ttc");
+  InstallOnlyDejaVu();
+  expectFonts("ja without serifs", "NotoSansCJKjp-Regular", "DejaVuSerif", "NotoSansMonoCJKjp-Regular");
 }
 
 TEST(MissingFamilies, HaveThePlaceTakenThatFontconfigNames) {

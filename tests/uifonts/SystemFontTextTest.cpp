@@ -28,7 +28,7 @@ constexpr ScriptSample kScriptSamples[] = {
     {"vi", "Tiếng Việt ở Ẩn Độ và Nguyễn Huệ", ".ZRKX-Regular", ".ZRKX-Regular"},
     {"ar", "أهلا وسهلا بكم في عالم الخطوط الجميلة", ".ZRArabic-Regular", ".ZRKX-Regular"},
     {"hi", "हिन्दी में विश्व की स्थिति और ऊँचे वृक्ष", "NotoSansDevanagariUI-Regular", "Tailguard"},
-    {"km", "ឯកសារនៅក្នុងថតនេះត្រូវបានលុបចោលអស់ហើយ", "NotoSansKhmer-Regular", "Tailguard"},
+    {"km", "ឯកសារនៅក្នុងថតនេះត្រូវបានលុបចោលអស់ហើយ", ".ZRKhmer-Regular", "Tailguard"},
     {"th", "ผู้ใหญ่ที่นี่ปั้นตุ๊กตาให้ญี่ปุ่นทั้งวันทั้งคืน", ".ZRThai-Regular", "Tailguard"},
     {"ja", "今日は良い天気ですね。散歩に行こう。", ".ZRJapanese-Regular", "Tailguard"},
     {"en", "😀😀😀😀😀😀😀😀😀😀😀😀", ".KestrelColorEmojiUI", ".ZRKXFallback-Regular"},

@@ -201,10 +201,9 @@ uint32_t LangSysForChineseLocale(const PLString* language) {
 }
 
 ScriptAndLangSys ScriptAndLangSysFromCanonicalLanguageInternal(const PLString* language) {
+  if (!language) return {};
   const int32_t script = ScriptCodeForLanguage(language);
   switch (script) {
-    case USCRIPT_INVALID_CODE:
-      return {};
     case USCRIPT_ESTRANGELO_SYRIAC:
       return {USCRIPT_SYRIAC, Tag("SYRE")};
     case USCRIPT_WESTERN_SYRIAC:
@@ -212,6 +211,7 @@ ScriptAndLangSys ScriptAndLangSysFromCanonicalLanguageInternal(const PLString* l
     case USCRIPT_EASTERN_SYRIAC:
       return {USCRIPT_SYRIAC, Tag("SYRN")};
     case USCRIPT_COMMON:
+    case USCRIPT_INVALID_CODE:  // ICU doesn't know it, so that of the text counts
       return {USCRIPT_INVALID_CODE, LangSysForLanguage(language)};
     default:
       return {script, LangSysForLanguage(language)};

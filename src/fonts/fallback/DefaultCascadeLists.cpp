@@ -57,7 +57,17 @@ PLArrayRef QLFontDescriptorCopyDefaultCascadeListForLanguagesWithOption(QLFontDe
 }
 
 PLDictionaryRef _QLCopyDefaultFontFallbacksDictionary() {
-  return PLShare(TFontFallbacks::GetDefaultFontFallbacks()).detach();
+  // Programs expect names: those that are limited to some characters are left out.
+  auto families = PLMake<PLMutableDictionary>();
+  for (const auto& family : TFontFallbacks::GetDefaultFontFallbacks()->entries()) {
+    auto names = PLMake<PLMutableArray>();
+    for (PLTypeRef entry : *PLCast<PLArray>(family.value.get())) {
+      const auto* dictionary = PLCast<PLDictionary>(entry);
+      if (!dictionary || !dictionary->contains(kQLFontNameAttribute)) names->append(entry);
+    }
+    families->set(family.key.get(), PLArrayImmutableCopy(names).get());
+  }
+  return PLDictionaryImmutableCopy(families).detach();
 }
 
 void _QLClearFontFallbacksCache() {

@@ -49,6 +49,12 @@ class DefaultLists {
     removed[1] = fLists.extract({&face, UIFontFlag::UserInterface});
   }
 
+  void clear() {
+    Lists old;
+    const std::lock_guard lock(fLock);
+    old.swap(fLists);
+  }
+
  private:
   using Lists = std::map<std::pair<const TBaseFont*, UIFontFlag>, TPLRef<PLArray>>;
 
@@ -88,6 +94,8 @@ TPLRef<PLArray> CopyDefaultFallbacks(const TBaseFont& face, UIFontFlag ui, uint3
   return DefaultLists::Shared().get(face, ui,
                                     [&] { return CreateFallbacks(face, ui, fallbackOption, nullptr); });
 }
+
+void ForgetDefaultFallbacks() { DefaultLists::Shared().clear(); }
 
 const PLCharacterSet* GetDefaultComposite(const TBaseFont& face, UIFontFlag ui, uint32_t fallbackOption) {
   if (!(fallbackOption & kQLFallbackToDefaultFonts)) return nullptr;

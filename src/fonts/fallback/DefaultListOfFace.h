@@ -9,6 +9,7 @@ TPLRef<PLArray> CreateFallbacks(const TBaseFont& face, UIFontFlag ui, uint32_t f
                                 const PLArray* languages);
 // The list for the user's languages, kept until fonts or the locale change.
 TPLRef<PLArray> CopyDefaultFallbacks(const TBaseFont& face, UIFontFlag ui, uint32_t fallbackOption);
+void ForgetDefaultFallbacks();  // of all faces, so that fonts that are gone can go
 // The characters that any font of that list has: for others there is no need to search it.
 const PLCharacterSet* GetDefaultComposite(const TBaseFont& face, UIFontFlag ui, uint32_t fallbackOption);
 

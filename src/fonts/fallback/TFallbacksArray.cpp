@@ -127,9 +127,12 @@ TPLRef<QLFontDescriptor> TFallbacksArray::MatchFont(const QLFontDescriptor* font
   auto match = FindRelative(font, fFace);
   const auto* const listed = font->object.GetAttributes(false);
   PLTypeRef characters = listed ? listed->value(kQLFontCharacterSetAttribute) : nullptr;
-  if (characters && match.get() != font) {
-    const auto limits = PLDictionary::Make({{kQLFontCharacterSetAttribute, characters}});
-    match = TPLBase_NEW<QLFontDescriptor>(CreateComponentFont(BaseFontOf(match), limits).get());
+  const TBaseFont* const face = BaseFontOf(match);
+  // The search knows the font itself, and passes over it, only without a limit.
+  if (characters && match.get() != font && !face->Equal(fFace)) {
+    const auto limited = PLDictionary::Make(
+        {{kQLFontNameAttribute, face->GetPostScriptName()}, {kQLFontCharacterSetAttribute, characters}});
+    match = TPLBase_NEW<QLFontDescriptor>(limited.get(), font->object.Options());
   }
   return CopyPossibleSystemUIFontDescriptor(std::move(match), fUI);
 }

@@ -12,6 +12,7 @@
 #include "core/locale/LanguageCaches.h"
 #include "core/locale/Languages.h"
 #include "discovery/MatchingRequest.h"
+#include "fonts/fallback/DefaultListOfFace.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLFormat.h"
 
@@ -101,7 +102,7 @@ bool IsInstalled(const PLString* name) {
 // The cut of a listed font that the interface prefers: "NotoSansLaoUI-Regular" has lower lines than
 // "NotoSansLao-Regular".
 TPLRef<PLString> InterfaceCutOf(const PLString* name) {
-  for (const auto& [font, cut] : kInterfaceSymbols) {
+  for (const auto& [font, cut] : kInterfaceNames) {
     if (name->view() == font && IsInstalled(name)) return PLString::Borrow(cut);
   }
   const size_t hyphen = name->view().find(u'-');
@@ -241,6 +242,7 @@ TPLRef<PLArray> TDescriptorSource::CreatePresetFallbacks(const PLString* key, co
 }
 
 void TFontFallbacks::Clear() {
+  ForgetDefaultFallbacks();
   KeptLists old;
   const std::lock_guard lock(sFontFallbacksLock);
   std::swap(GetKeptLists(), old);

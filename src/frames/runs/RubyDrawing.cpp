@@ -24,7 +24,8 @@ std::optional<TRubyRun::PlacedLine> TRubyRun::Place(QLRubyPosition position) con
   const double aside = !isTone ? 0 : ruby.Height() * (text->object.Width() > 0 ? 1 : 0.5);
   // Layout has lowered a base that lies down in a column.
   const double shift = attributes.BaselineOffset() - attributes.OwnBaselineOffset();
-  const double top = BaseAscent() + shift, bottom = shift - BaseDescent();
+  const LetterHeights ofBase = BaseHeights();
+  const double top = ofBase.ascent + shift, bottom = shift - ofBase.descent;
   if (position == Inline) return {{text, {along + ofEnd, 0}, false}};
   if (position == After) return {{text, {along + ofMiddle, bottom - ruby.ascent}, false}};
   if (position == Before || attributes.verticalForms)

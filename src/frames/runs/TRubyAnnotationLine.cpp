@@ -170,10 +170,20 @@ void TRubyAnnotationLine::UpdateWidth(QLRubyAlignment alignment, double start, d
 }
 
 LetterHeights HeightsOfLetters(const TRun& run) {
-  if (run.Font().IsVertical() || !run.Font().GetBaseFont()->IsCJK())
+  const TFont& font = run.FontForHeights();
+  if (font.IsVertical() || !font.GetBaseFont()->IsCJK())
     return {run.TRun::GetAscent(), run.TRun::GetDescent()};
-  const auto [ascent, descent] = GetTypoAscentDescent(run.Font());
+  const auto [ascent, descent] = GetTypoAscentDescent(font);
   return {ascent, -descent};
+}
+
+LetterHeights HeightsOfBase(const TRun& run) {
+  const auto isCJK = [](const TFont& font) { return font.GetBaseFont() && font.GetBaseFont()->IsCJK(); };
+  if (!run.attributes.fontSubstituted || run.Font().IsVertical() || !isCJK(run.Font()))
+    return HeightsOfLetters(run);
+  const TPLRef<QLFont> own = run.attributes.OriginalFont();
+  if (isCJK(own->object) || own->object.GetSize() != run.Font().GetSize()) return HeightsOfLetters(run);
+  return {own->object.GetAscent(), own->object.GetDescent()};
 }
 
 bool HasWords(std::u16string_view text) {

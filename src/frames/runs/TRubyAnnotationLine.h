@@ -35,6 +35,9 @@ struct TRubyAnnotationLine {
 
 // In an East Asian font the em box: ruby and base touch, though their lines have much air around them.
 LetterHeights HeightsOfLetters(const TRun& run);
+// Ideographs from a fallback font are as high as the text's own font, whose digits and words stand beside
+// them: all ruby of a line is on one level.
+LetterHeights HeightsOfBase(const TRun& run);
 // Whether the text has letters that stand together in words, as ideographs and kana don't.
 bool HasWords(std::u16string_view text);
 // Whether the alignment puts space between the characters. Words stay whole unless it asks for just that.

@@ -58,7 +58,7 @@ void TRubyRun::ShareRuby(Base base) {
     present = PLRangeUnion(present, run->stringRange);
     whole = PLRangeUnion(whole, run->fCreationRange);
     if (run->attributes.verticalForms != leader.attributes.verticalForms) continue;
-    const LetterHeights letters = HeightsOfLetters(*run);
+    const LetterHeights letters = HeightsOfBase(*run);
     ascent = std::max(ascent, letters.ascent);
     descent = std::max(descent, letters.descent);
   }
@@ -82,23 +82,33 @@ double TRubyRun::WidthOf(Base base) {
   return width;
 }
 
-// --- Heights
+// --- Heights. Ruby beside a character reaches beyond it by less than a sign, unless it is no reading.
+
+LetterHeights TRubyRun::BaseHeights() const {
+  const LetterHeights own = HeightsOfBase(*this);
+  return {std::max(own.ascent, fBaseAscent), std::max(own.descent, fBaseDescent)};
+}
 
 double TRubyRun::GetAscent() const {
   using enum QLRubyPosition;
   const TRubyAnnotationLine& beside = LineAt(InterCharacter);
-  double ascent = BaseAscent() + LineAt(Before).Height();
+  const double ofBase = BaseHeights().ascent;
+  double ascent = ofBase + LineAt(Before).Height();
   if (beside.isVertical) ascent += beside.Height() * (beside.toneLine ? 2 : 1);
-  if (!attributes.verticalForms) ascent = std::max(ascent, BaseAscent() - beside.offset);
+  if (!attributes.verticalForms)
+    ascent = std::max(ascent, ofBase + std::min(-beside.offset, beside.Height()));
   return std::max({TRun::GetAscent(), ascent, LineAt(Inline).ascent});
 }
 
 double TRubyRun::GetDescent() const {
   using enum QLRubyPosition;
   const TRubyAnnotationLine& beside = LineAt(InterCharacter);
-  const double bottom = attributes.verticalForms ? 0 : beside.offset + beside.width - BaseAscent();
+  const LetterHeights ofBase = BaseHeights();
+  const double bottom = attributes.verticalForms ? 0
+                                                 : std::min(beside.offset + beside.width - ofBase.ascent,
+                                                            ofBase.descent + beside.Height());
   return std::max(
-      {TRun::GetDescent(), BaseDescent() + LineAt(After).Height(), LineAt(Inline).descent, bottom});
+      {TRun::GetDescent(), ofBase.descent + LineAt(After).Height(), LineAt(Inline).descent, bottom});
 }
 
 // --- Width
@@ -264,10 +274,13 @@ double TRubyRun::PlaceInterCharacterLine(double start, double room) {
   if (!ruby.line) return 0;
   if (fAnnotation.alignment != QLRubyAlignment::Unmoved) {
     const double part = PartAtStart(fAnnotation.alignment);
+    const LetterHeights ofBase = BaseHeights();
     ruby.offset = attributes.verticalForms ? start + (room - ruby.width) * part
-                                           : (BaseAscent() + BaseDescent() - ruby.width) * part;
+                                           : (ofBase.ascent + ofBase.descent - ruby.width) * part;
   }
-  if (ruby.toneLine) ruby.toneOffset = ruby.offset + (ruby.width - ruby.toneLine->object.Width()) / 2;
+  // In the middle, but no lower than the upper corner of the last sign.
+  const double tone = std::min(ruby.width / 2, ruby.width - ruby.Height());
+  if (ruby.toneLine) ruby.toneOffset = ruby.offset + tone - ruby.toneLine->object.Width() / 2;
   return attributes.verticalForms ? 0 : ruby.Height() * (ruby.toneLine ? 2 : 1);
 }
 

@@ -79,8 +79,7 @@ class TRubyRun final : public TSpecialWidthRun {
   void DrawRuby(DRContext* context, const DRAffineTransform& matrix, const DRAffineTransform& toUser,
                 const DrawLine& draw) const;
   double RotationOffset() const;
-  double BaseAscent() const { return std::max(HeightsOfLetters(*this).ascent, fBaseAscent); }
-  double BaseDescent() const { return std::max(HeightsOfLetters(*this).descent, fBaseDescent); }
+  LetterHeights BaseHeights() const;
 
   const TRubyAnnotationLine& LineAt(QLRubyPosition position) const { return fLines[size_t(position)]; }
   TRubyAnnotationLine& LineAt(QLRubyPosition position) { return fLines[size_t(position)]; }

@@ -13,6 +13,7 @@ namespace {
 // Of the room below the baseline, in pixels. Where there is less of it, as in a thumbnail, lines are as thin
 // as they come: whole pixels would hide the text.
 constexpr double kLeastDescent = 2;
+constexpr double kLeastSize = 7;  // of usual fonts with that descent
 
 double WholePixels(double thickness) {
   constexpr double kTolerance = 0.01;  // fonts round their metrics
@@ -71,7 +72,11 @@ DecorationAttributes GetUnderline(double scale, const TFont& font, double baseli
   const double height = std::min(ascent + fullDescent, kHeightOfDescents * descent);
   const double position = ownPosition + baselineOffset, weight = style.Weight();
 
-  const double room = descent * scale, raised = baselineOffset * scale;
+  const double raised = baselineOffset * scale;
+  double room = descent * scale;
+  // Arabic reaches further down, but is as small in a thumbnail.
+  if (const double size = font.GetSize() * scale; size < kLeastSize)
+    room = std::min(room, size * kLeastDescent / kLeastSize);
   Stroke stroke{-(position < 0 ? position : kUnderlinePositionOfHeight * height) * scale,
                 ownThickness * scale * weight};
   stroke = style.IsDouble() ? FitDoubleUnderline(stroke, room, baseline * scale)

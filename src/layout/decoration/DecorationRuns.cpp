@@ -94,13 +94,17 @@ class DecorationCollector {
     const TRun& run = *fCurrent.glyphRuns.front();
     if (!run.line || !run.line->Stream()) return;
     const TLine& line = *run.line;
-    const TLine::Cluster cluster = line.GetClusterRange(*line.Stream(), run.stringRange.location,
+    PLIndex index = line.FindRunWithCharIndex(run.stringRange.location);
+    const TLine::Cluster cluster = line.GetClusterRange(*line.Stream(), index, 0, run.stringRange.location,
                                                         PLStringCharacterClusterType::ComposedCharacter);
-    PLIndex index = 0, glyph = cluster.glyphs.location;
+    PLIndex glyph = cluster.glyphs.location;  // from the start of this run, and then of its own
+    while (glyph < 0 && index > 0) glyph += line.RunAt(--index).GlyphCount();
     while (index < line.RunCount() - 1 && glyph >= line.RunAt(index).GlyphCount())
       glyph -= line.RunAt(index++).GlyphCount();
-    fCurrent.x = line.GetWidthOfRuns(index) - line.GetLeftHangingWidth();
-    if (glyph > 0) fCurrent.x += WidthOf(line.RunAt(index), {0, glyph});
+    const TRun& first = line.RunAt(index);
+    const TRun::Positions* const positions = first.GetPositions();
+    if (!positions) return;
+    fCurrent.x = positions->offset.width + (glyph > 0 ? WidthOf(first, {0, glyph}) : 0);
     fCurrent.width = cluster.width;
   }
 

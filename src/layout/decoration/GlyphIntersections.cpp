@@ -54,7 +54,10 @@ void TDecorationRun::CalculateGlyphIntersections(const DRAffineTransform& shape,
   if (IsPicture(run)) {
     double penX = positions->offset.width + run.InitialAdvance().width, penY = positions->offset.height;
     const DRRect picture = run.GetImageBounds(nullptr, {0, run.GlyphCount()}, penX, penY);
-    if (DRRectIntersectsRect(picture, band)) visit(picture.origin.x, picture.origin.x + picture.size.width);
+    // Others stand among the letters as emoji do, and have the line at their foot.
+    const bool hangsDown = picture.origin.y + band.size.height < -run.GetDescent();
+    if (hangsDown && DRRectIntersectsRect(picture, band))
+      visit(picture.origin.x, picture.origin.x + picture.size.width);
     return;
   }
   const TFont& font = run.Font();
@@ -70,12 +73,9 @@ void TDecorationRun::CalculateGlyphIntersections(const DRAffineTransform& shape,
     // it.
     const DRPoint place = DRTransformed(positions->points[size_t(i)], slant);
     const DRAffineTransform toText{shape.a, shape.b, shape.c, shape.d, place.x, place.y};
-    const DRRect inText = DRRectApplyAffineTransform(box, toText);
-    if (!DRRectIntersectsRect(inText, band) || IsUnderlinedThrough(ScriptOfGlyph(run, i))) continue;
-    if (const auto outline = font.CreatePathForGlyph(glyphs[i], nullptr)) {
+    if (!DRRectIntersectsRect(DRRectApplyAffineTransform(box, toText), band)) continue;
+    if (IsUnderlinedThrough(ScriptOfGlyph(run, i))) continue;
+    if (const auto outline = font.CreatePathForGlyph(glyphs[i], nullptr))
       VisitSpans(*outline, toText, low, high, visit);
-    } else {  // an emoji
-      visit(inText.origin.x, inText.origin.x + inText.size.width);
-    }
   }
 }

@@ -22,20 +22,24 @@ void TRun::DrawBackground(DRContext* context, PLRange range, const TAttributes* 
   Backgrounds(context).Add(*this, range, given ? *given : attributes);
 }
 
-namespace {
-
 // Leaves out the blank sides that hang over the margins, and perhaps the white space at the end of the line.
-DRRect Trimmed(DRRect rect, const TLine& line, bool trimsWhitespace) {
-  const TLine::BlankEnds blank = line.GetBlankEnds();
-  double left = line.GetLeftWhitespaceGlyphCountAndWidth().second > 0 ? 0 : blank.left;
-  double right = line.GetRightWhitespaceGlyphCountAndWidth().second > 0 ? 0 : blank.right;
+DRRect Backgrounds::Trimmed(DRRect rect, const TLine& line, bool trimsWhitespace) {
+  if (!fBlankEnds) {
+    const TLine::BlankEnds blank = line.GetBlankEnds();
+    fBlankEnds = {line.GetLeftWhitespaceGlyphCountAndWidth().second > 0 ? 0 : blank.left,
+                  line.GetRightWhitespaceGlyphCountAndWidth().second > 0 ? 0 : blank.right,
+                  line.GetTrailingWhitespace().width};
+  }
+  auto [left, right, whitespace] = *fBlankEnds;
   if (trimsWhitespace) {
     double& end = line.Has(TLine::kLineRightToLeftParagraph) ? left : right;
-    end = std::max(end, line.GetTrailingWhitespace().width);
+    end = std::max(end, whitespace);
   }
   return DRRectIntersection(rect, {{left - line.GetLeftHangingWidth(), rect.origin.y},
                                    {line.Width() - left - right, rect.size.height}});
 }
+
+namespace {
 
 // Backgrounds of neighbours neither overlap nor leave a gap when all end where a pixel does.
 DRRect FittedToPixels(DRRect rect, const DRAffineTransform& toDevice) {

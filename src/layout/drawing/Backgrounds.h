@@ -2,6 +2,8 @@
 // show where two of them meet within a pixel.
 #pragma once
 
+#include <optional>
+
 #include "platform/tracery/DRContext.h"
 #include "text/TRun.h"
 
@@ -16,9 +18,14 @@ class Backgrounds {
 
  private:
   void Fill() const;
+  DRRect Trimmed(DRRect rect, const TLine& line, bool trimsWhitespace);
 
   DRContext* const fContext;
   const DRContext::Session fSession;
+  struct BlankEnds {
+    double left, right, whitespace;
+  };
+  std::optional<BlankEnds> fBlankEnds;       // of the line, once it was asked for them
   const TAttributes* fAttributes = nullptr;  // of the rectangle; null without one
   DRRect fRect;
 };

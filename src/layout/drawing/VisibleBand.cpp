@@ -1,5 +1,6 @@
 #include "layout/drawing/VisibleBand.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "platform/tracery/DRContext.h"
@@ -62,7 +63,8 @@ bool VisibleBand::Hides(const TLine& line, double baseline) const {
 }
 
 bool VisibleBand::Hides(const TRun& run, double pen) const {
-  double left = pen, right = pen + run.Width();
+  const double end = pen + run.Width();  // left of the pen where kerning moves it back
+  double left = std::min(pen, end), right = std::max(pen, end);
   const auto distance = [&] { return std::max(fLeft - right, left - fRight); };
   if (!(distance() > 0) || !HasPlainInk(run.attributes)) return false;
   const TStorageRange& glyphs = run.storageRange;

@@ -108,13 +108,17 @@ class CaretListMaker {
     }
   }
 
-  // A space reaches to the next letter, however wide justification has made it.
+  // A space reaches to the next letter, however wide justification has made it, but for letter-spacing.
   double WidthOf(const TLine::Cluster& cluster) const {
     if (cluster.glyphs.length != 1) return cluster.width;
     const auto [run, glyph] = GlyphAt(cluster.glyphs.location);
     const bool isSpace = run->storageRange.PropsAt(glyph) & kGlyphWhitespace &&
                          !run->attributes.Has(TAttributes::kHasRunDelegate);
-    return isSpace ? run->storageRange.AdvanceWidthAt(glyph) : cluster.width;
+    if (!isSpace) return cluster.width;
+    const double width = run->storageRange.AdvanceWidthAt(glyph);
+    double spacing = 0;
+    run->attributes.GetKernSetting(&spacing);
+    return width > 0 ? std::max(width - spacing, 0.0) : 0;
   }
 
   // Some fonts draw lam-alef with two glyphs, and give all of its width to lam.

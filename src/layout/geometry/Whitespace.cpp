@@ -14,10 +14,6 @@ bool IsSpace(const TStorageRange& glyphs, PLIndex glyph) {
          (glyphs.PropsAt(glyph) & (kGlyphWhitespace | kGlyphTab)) == kGlyphWhitespace;
 }
 
-bool IsOfMark(const TStorageRange& glyphs, PLIndex glyph) {
-  return glyphs.PropsAt(glyph) & (kGlyphCombiningMark | kGlyphFormerMark);
-}
-
 // At the end of the text, tabs and line ends count as well.
 bool IsTrailing(const TStorageRange& glyphs, PLIndex glyph) {
   return glyphs.IsDeleted(glyph) || (glyphs.PropsAt(glyph) & kGlyphWhitespace);
@@ -27,13 +23,13 @@ bool IsTrailing(const TStorageRange& glyphs, PLIndex glyph) {
 
 // --- Left and right
 
-// In right-to-left text, marks stand left of the glyph that they belong to.
+// In right-to-left text, marks stand left of the glyph that they belong to, which may be a space.
 std::pair<PLIndex, double> TRun::GetLeftWhitespaceGlyphCountAndWidth() const {
   if (attributes.Has(TAttributes::kHasEncapsulation)) return {};
   PLIndex count = 0;
   double width = InitialAdvance().width;
   for (; count < GlyphCount(); ++count) {
-    if (!IsSpace(storageRange, count) && !(IsRightToLeft() && IsOfMark(storageRange, count))) break;
+    if (!IsSpace(storageRange, count)) break;
     width += storageRange.AdvanceWidthAt(count);
   }
   return {count, width};

@@ -1,10 +1,12 @@
 // Lines derived from other lines or their runs: parts, hyphenated lines, lines with other attributes. The
 // source stays as it is.
 #include <quillet/QLLine.h>
+#include <unicode/uchar.h>
 
 #include <algorithm>
 #include <limits>
 #include <optional>
+#include <utility>
 
 #include "core/TCharStreamIterator.h"
 #include "core/locale/Scripts.h"
@@ -14,6 +16,7 @@
 #include "layout/typesetting/TTabEngine.h"
 #include "layout/typesetting/TTypesetter.h"
 #include "positioning/justification/TJustEngine.h"
+#include "shaping/engines/CharacterGlyph.h"
 #include "text/Ranges.h"
 
 namespace {
@@ -109,14 +112,24 @@ std::optional<Hyphen> FindHyphen(const TLine& line) {
 
 // --- Justified lines
 
-// Letters of joining scripts are never moved apart, and a 'just' table says itself when ligatures go.
-// What stands before a tab stays as it is.
+// Only letters with capitals do without ligatures: other scripts need theirs, joining ones are never moved
+// apart, and a 'just' table says itself when they go. What stands before a tab stays as it is.
 bool HasLigaturesToSplit(const TRun& run, PLRange spaced) {
   const TBaseFont* const face = run.Font().GetBaseFont();
   if (IsJoiningScript(run.scriptCode) || !face || face->HasTable(Tag("just"))) return false;
+  TCharStreamIterator text(*run.line->Stream());
   bool found = false;
+  uint32_t before = 0;
   for (PLIndex i = 0; i < run.GlyphCount(); ++i) {
-    if (!(run.storageRange.PropsAt(i) & kGlyphInLigature)) continue;
+    // A ligature may be several glyphs that stand side by side, such as an f and an i without its dot.
+    const uint32_t props = run.storageRange.PropsAt(i);
+    const bool isPart = std::exchange(before, props) & kGlyphUnsafeToBreakAfter;
+    if (!isPart && !(props & kGlyphInLigature)) continue;
+    PLIndex index = run.storageRange.StringIndexAt(i);
+    const char32_t letter = text.GetFullChar(index);
+    if (!u_hasBinaryProperty(UChar32(letter), UCHAR_CASED) ||
+        run.storageRange.GlyphAt(i) == GlyphForCharacter(*face, letter))
+      continue;
     if (!spaced.contains(i)) return false;
     found = true;
   }

@@ -1,7 +1,6 @@
 // Font fallback during encoding: encodes text with a font, and the clusters that the font lacks with its
 // cascade.
 #include <unicode/uchar.h>
-#include <unicode/uscript.h>
 
 #include <algorithm>
 #include <atomic>
@@ -56,6 +55,8 @@ bool IsSpacingToneMark(char32_t character) {
          character == 0x2EA || character == 0x2EB;
 }
 
+bool IsLeadingJamo(char16_t character) { return character >= 0x1100 && character <= 0x1112; }
+
 bool IsColorEmoji(const QLFont* font) {
   const TBaseFont* const face = font ? font->object.GetBaseFont() : nullptr;
   return face && face->IsKestrelColorEmoji();
@@ -98,6 +99,16 @@ bool HasProperty(char32_t character, UProperty property) {
 char32_t FirstCharacter(std::u16string_view text) {
   size_t next = 0;
   return text.empty() ? U'\0' : PLNextCodePoint(text, next);
+}
+
+// General categories.
+constexpr uint32_t kBrackets = U_GC_PS_MASK | U_GC_PE_MASK | U_GC_PI_MASK | U_GC_PF_MASK;
+constexpr uint32_t kOfWords =
+    U_GC_L_MASK | U_GC_ND_MASK | U_GC_SC_MASK;  // currencies belong to their figures
+constexpr uint32_t kOfEmoji = U_GC_S_MASK | U_GC_P_MASK | U_GC_ND_MASK;
+
+bool IsAmong(uint32_t categories, char32_t character) {
+  return U_GET_GC_MASK(UChar32(character)) & categories;
 }
 
 // The characters that a font is chosen for, without those that don't show, and how they want to appear.
@@ -144,37 +155,6 @@ QLEmojiPolicy PolicyOfCluster(std::u16string_view cluster, QLEmojiPolicy policy)
   if (second == kZWJ && HasProperty(first, UCHAR_EXTENDED_PICTOGRAPHIC)) return kQLEmojiPolicyEmoji;
   const auto asked = PolicyOfModifier(second);
   return asked ? asked : policy;
-}
-
-// Whether a character is a sign that no script owns, or a letter that the font only lacks among others of its
-// script.
-bool IsAmongScriptsOf(const TFont& font, char32_t character) {
-  const auto code = UChar32(character);
-  if (u_isUWhiteSpace(code) || HasProperty(character, UCHAR_DEFAULT_IGNORABLE_CODE_POINT)) return true;
-  UScriptCode scripts[32];
-  UErrorCode status = U_ZERO_ERROR;
-  const int32_t count = uscript_getScriptExtensions(code, scripts, std::size(scripts), &status);
-  return U_SUCCESS(status) && std::any_of(scripts, scripts + count, [&](UScriptCode script) {
-           char16_t sample[2];
-           UErrorCode error = U_ZERO_ERROR;
-           const int32_t length = uscript_getSampleString(script, sample, std::size(sample), &error);
-           return script == USCRIPT_COMMON || script == USCRIPT_INHERITED ||
-                  (U_SUCCESS(error) && HasGlyphsFor(font, {sample, size_t(length)}));
-         });
-}
-
-// Whether a piece in a fallback font leaves lines as high as the text's own font has them. Other scripts have
-// the lines that their fonts ask for, and emoji fill their own.
-bool FitsLinesOf(const TFont& font, const TRun& piece, const TCharStream& text) {
-  if (IsColorEmoji(piece.attributes.FontObject())) return false;
-  TCharStreamIterator characters(text);
-  for (PLIndex index = piece.stringRange.location; index < piece.stringRange.end(); ++index) {
-    if (!IsAmongScriptsOf(font, characters.GetFullChar(index))) return false;
-  }
-  double x = 0, y = -piece.attributes.BaselineOffset();
-  const DRRect ink = piece.TRun::GetImageBounds(nullptr, {0, piece.GlyphCount()}, x, y);
-  return ink.origin.y + ink.size.height <= font.GetAscent() + font.GetLeading() &&
-         -ink.origin.y <= font.GetDescent();
 }
 
 }  // namespace
@@ -274,16 +254,18 @@ uint32_t TGlyphEncoder::FallBack(Piece& piece, PLRange cluster) {
     const char16_t* const units = fText.LazyCopyChars(range, buffer);
     return std::u16string_view(units, units ? size_t(range.length) : 0);
   };
-  // A mark that the font lacks may be part of a character that it has, and the other way round.
-  const bool lacksMark = gap.missing.location > gap.range.location;
+  // A mark that the font lacks may be part of a character that it has, and the other way round. Many Korean
+  // fonts have syllables and none of their letters.
+  const bool isJamo = IsLeadingJamo(fCharacters.GetChar(gap.range.location));
+  const bool lacksPart = isJamo || gap.missing.location > gap.range.location;
   const PLRange letter = PLRangeIntersection(ClusterAt(gap.range.location), gap.range);
   const auto equivalent =
-      lacksMark ? TCombiningEngine::ComposedForm(piece.run.Font(), textOf(letter))
+      lacksPart ? TCombiningEngine::ComposedForm(piece.run.Font(), textOf(letter))
                 : TCombiningEngine::BuiltForm(piece.run.attributes.FontObject(), textOf(letter));
   if (HasGlyphsFor(piece.run.Font(), {equivalent.data(), equivalent.size()})) {
     AppendRunClone(piece.search, piece.object, RangeBetween(piece.placed, letter.end()));
     piece.placed = letter.end();
-    return lacksMark ? 0 : uint32_t(kEncodingHasUnmapped);
+    return lacksPart ? 0 : uint32_t(kEncodingHasUnmapped);
   }
   AppendRunClone(piece.search, piece.object, RangeBetween(piece.placed, gap.range.location));
 
@@ -295,7 +277,9 @@ uint32_t TGlyphEncoder::FallBack(Piece& piece, PLRange cluster) {
     return 0;
   }
   TFontCascade& cascade = *piece.search.cascade;
-  WantedCharacters wanted(textOf(gap.missing), gap.missing.location == gap.range.location);
+  const std::u16string_view syllable(equivalent.data(), isJamo ? equivalent.size() : 0);
+  WantedCharacters wanted(syllable.empty() ? textOf(gap.missing) : syllable,
+                          gap.missing.location == gap.range.location);
   if (gap.isCluster && wanted.policy == kQLEmojiPolicyDefault)
     wanted.policy = PolicyOf(ClusterAt(gap.range.location), kQLEmojiPolicyDefault);
 
@@ -320,8 +304,17 @@ uint32_t TGlyphEncoder::FallBack(Piece& piece, PLRange cluster) {
   // A letter that only came along with a mark goes back to the font that the text is in.
   const bool goesBack = piece.depth > 0 && wanted.policy == kQLEmojiPolicyDefault &&
                         HasGlyphsFor(piece.search.font->object, wanted.Text());
-  TPLRef<QLFont> font = goesBack ? PLShare(piece.search.font)
-                                 : cascade.CreateFallback(lacking->object, wanted.Text(), wanted.policy);
+  TPLRef<QLFont> font = goesBack ? PLShare(piece.search.font) : nullptr;
+  // Signs before a word take its font where that has them, as those behind it do. Else they choose one for
+  // themselves alone.
+  if (const PLIndex word = StartOfWord(range); !font && word > range.location && word < range.end()) {
+    font = cascade.CreateFallback(lacking->object, textOf(ClusterAt(word)), wanted.policy);
+    if (!font || !HasGlyphsFor(font->object, wanted.Text())) {
+      font = nullptr;
+      range.length = word - range.location;
+    }
+  }
+  if (!font) font = cascade.CreateFallback(lacking->object, wanted.Text(), wanted.policy);
   if (!font && gap.missing.location > gap.range.location) {
     font =
         PLShare(attributes.FontObject());  // which has the letter, so that only its mark is left to look for
@@ -378,35 +371,23 @@ TGlyphEncoder::Gap TGlyphEncoder::FindGap(Piece& piece, PLRange cluster) {
   return {missing, missing, endsText && isNew};
 }
 
-// Up to a closing quotation mark or bracket, which belongs to the text around it, to a letter that the run's
-// own font can build, or to an emoji. Signs and spaces choose no font for what is behind them, so that an
-// amount looks alike with and without a minus.
+// Up to where brackets and quotation marks begin or end, which look alike on both sides of whatever they
+// enclose, to a letter that the run's own font can build, or to an emoji.
 PLRange TGlyphEncoder::WidenGap(const TRun& run, PLRange missing, PLRange first, PLRange cluster,
                                 PLRange limit) const {
   if (first.end() >= cluster.end() || std::min(cluster.end(), missing.end()) <= first.end()) return first;
   const auto isEmoji = [&](PLRange cluster) {
     return PolicyOf(cluster, kQLEmojiPolicyDefault) == kQLEmojiPolicyEmoji;
   };
-  const bool endsAtEmoji = !isEmoji(first);
   TCharStreamIterator characters(fText);
-  // Only emoji go to a colour font together, whatever else is missing (FindEmojiGroup).
   PLIndex start = first.location;
-  const char32_t firstCode = characters.GetFullChar(start);
-  const bool isForEmoji =
-      !endsAtEmoji && missing.location == first.location && HasProperty(firstCode, UCHAR_EMOJI_PRESENTATION);
-  const bool isForSign = U_GET_GC_MASK(UChar32(firstCode)) & (U_GC_S_MASK | U_GC_P_MASK | U_GC_Z_MASK);
-  int openBrackets = U_GET_GC_MASK(UChar32(firstCode)) & U_GC_PS_MASK ? 1 : 0;
-  for (PLIndex index = isForEmoji ? missing.end() : first.end(); index < missing.end(); ++index) {
+  const bool isForBracket = IsAmong(kBrackets, characters.GetFullChar(start));
+  // FindEmojiGroup tells where emoji end.
+  for (PLIndex index = isEmoji(first) ? missing.end() : first.end(); index < missing.end(); ++index) {
     PLRange character;
     const char32_t code = characters.GetFullChar(index, &character);
-    constexpr uint32_t kOfEmoji = U_GC_S_MASK | U_GC_P_MASK | U_GC_ND_MASK;
-    constexpr uint32_t kBehindSigns = U_GC_L_MASK | U_GC_ND_MASK | U_GC_SC_MASK;
-    const uint32_t category = U_GET_GC_MASK(UChar32(code));
-    if (category & U_GC_PS_MASK) ++openBrackets;
-    const bool isClosing =
-        category & (U_GC_PI_MASK | U_GC_PF_MASK) || (category & U_GC_PE_MASK && --openBrackets < 0);
-    const bool mayBeEmoji = endsAtEmoji && category & kOfEmoji && HasProperty(code, UCHAR_EMOJI);
-    if (isClosing || (isForSign && category & kBehindSigns) || WidthModelOf(code) ||
+    const bool mayBeEmoji = IsAmong(kOfEmoji, code) && HasProperty(code, UCHAR_EMOJI);
+    if (IsAmong(kBrackets, code) != isForBracket || WidthModelOf(code) ||
         (mayBeEmoji && isEmoji(ClusterAt(character.location))) ||
         TCombiningEngine::CanBuild(run.attributes.FontObject(), code))
       return RangeBetween(first.location, character.location);
@@ -414,6 +395,14 @@ PLRange TGlyphEncoder::WidenGap(const TRun& run, PLRange missing, PLRange first,
   const PLRange last = GetClusterRange(ClusterMatching::First, {missing.end() - 1, 1}, limit);
   return RangeBetween(std::min(first.location, last.location),
                       std::max({first.end(), last.end(), missing.end()}));
+}
+
+PLIndex TGlyphEncoder::StartOfWord(PLRange range) {
+  PLIndex start = range.location;
+  for (PLIndex index = start; start < range.end() && !IsAmong(kOfWords, fCharacters.GetFullChar(index));
+       index = start)
+    start = ClusterAt(start).end();
+  return start;
 }
 
 // How a cluster wants to appear.
@@ -484,14 +473,12 @@ void TGlyphEncoder::AppendRunClone(const Search& search, const QLRun* run, PLRan
 // one run again.
 void TGlyphEncoder::AppendRun(const Search& search, TPLRef<QLRun> run) {
   run->run().storageRange.SyncWithStorage();
-  if (run->run().attributes.FontObject() != search.font)
-    run->run().attributes.fitsOwnLines = FitsLinesOf(search.font->object, run->run(), fText);
+  if (run->run().attributes.FontObject() != search.font) run->run().attributes.isFallback = true;
   fLine.AppendRun(std::move(run));
   const PLIndex before = fLine.RunCount() - 2;
   if (before < search.firstRun) return;
-  TRun& a = fLine.RunAt(before);
+  const TRun& a = fLine.RunAt(before);
   const TRun& b = fLine.RunAt(before + 1);
-  if (a.storageRange.Storage() != b.storageRange.Storage() || !(a.Font() == b.Font())) return;
-  const bool fitsOwnLines = a.attributes.fitsOwnLines && b.attributes.fitsOwnLines;
-  if (fLine.AbsorbRunFollowing(before)) a.attributes.fitsOwnLines = fitsOwnLines;
+  if (a.storageRange.Storage() == b.storageRange.Storage() && a.Font() == b.Font())
+    fLine.AbsorbRunFollowing(before);
 }

@@ -22,6 +22,7 @@ bool KeepsGlyphsApart(const TCharStream& text, PLIndex index) {
 }  // namespace
 
 void JoinerStandIns::Insert(TRunGlue& glyphs, const TCharStream& text) {
+  TCharStreamIterator characters(text);
   for (PLIndex i = 0, count = glyphs.length(); i < count; ++i) {
     if (glyphs.GetGlyphID(i) != kNoGlyph || !KeepsGlyphsApart(text, glyphs.GetStringIndex(i))) continue;
     PLIndex inRun = i;
@@ -29,7 +30,9 @@ void JoinerStandIns::Insert(TRunGlue& glyphs, const TCharStream& text) {
     const uint16_t space = face ? face->GetCachedSpaceAndJoinerGlyphs().space : uint16_t(0);
     if (space == 0) continue;
     glyphs.SetGlyphID(i, space);
-    glyphs.SetGlyphProps(i, glyphs.GetGlyphProps(i) & ~uint32_t(kGlyphDeleted));
+    uint32_t props = glyphs.GetGlyphProps(i) & ~uint32_t(kGlyphDeleted);
+    if (characters.GetChar(glyphs.GetStringIndex(i)) == kZWNJ) props |= kGlyphNonJoiner;
+    glyphs.SetGlyphProps(i, props);
     fCharacters.push_back(glyphs.GetStringIndex(i));
   }
   std::sort(fCharacters.begin(), fCharacters.end());

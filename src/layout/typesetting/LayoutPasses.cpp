@@ -39,6 +39,7 @@ bool TTypesetter::FinishEncoding(const TypesetterContext& context, TRunGlue& gly
     changed = true;  // mirrored brackets may have another width
   }
   bool needsShaping = encodingFlags & kEncodingNeedsShaping;
+  if (encodingFlags & kEncodingHasJamo) changed |= TCombiningEngine(glyphs, context.text).ComposeSyllables();
   if (encodingFlags & kEncodingHasMarks) {
     const auto marks = TCombiningEngine(glyphs, context.text).ResolveCombiningMarks();
     if (marks.resolvedAll) encodingFlags &= ~uint32_t(kEncodingHasMarks);

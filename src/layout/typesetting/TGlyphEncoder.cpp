@@ -72,8 +72,10 @@ uint32_t TGlyphEncoder::EncodeUnicode(TPLRef<QLRun> run, Fallbacks fallbacks) {
                                                                          : PLShare(attributes.FontObject());
   const PLIndex start = run->run().stringRange.location;
   Search search{fallbacks, attributes.language, attributes.FontObject(), fLine.RunCount(), {}, {}};
+  // Without fallbacks nothing is shown otherwise, and the selectors that ask for it go.
+  const bool presentationAware = fallbacks == Fallbacks::Allowed;
   const uint32_t flags =
-      RunUnicodeEncoderRecursively(0, std::move(run), font, search, ClusterMatching::None, true);
+      RunUnicodeEncoderRecursively(0, std::move(run), font, search, ClusterMatching::None, presentationAware);
   if (search.deleted.empty()) return flags;
   DeleteSlots(search.deleted, start);
   return flags | kEncodingHasDeleted;

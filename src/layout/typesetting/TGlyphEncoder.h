@@ -62,6 +62,7 @@ class TGlyphEncoder {
   Gap FindGap(Piece& piece, PLRange cluster);
   PLRange WidenGap(const TRun& run, PLRange missing, PLRange firstCluster, PLRange cluster,
                    PLRange limit) const;
+  PLIndex StartOfWord(PLRange range);  // behind the signs that it begins with
   PLRange FindUnknownCharacters(const Gap& gap, TFontCascade& cascade, const TFont& lacking) const;
   QLEmojiPolicy PolicyOf(PLRange cluster, QLEmojiPolicy otherwise) const;
   PLRange FindEmojiGroup(const Gap& gap, QLEmojiPolicy& policy) const;

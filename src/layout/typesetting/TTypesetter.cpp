@@ -83,6 +83,7 @@ void TTypesetter::LayOut(const Encode& encode) {
   SetStringRange({0, length});
   LinkRuns();
   if (CanLayout()) FinishRuns(GetContext(), *this, flags);
+  FitFallbackHeights();
 }
 
 TTypesetterAttrString::TTypesetterAttrString(const PLAttributedString* string, const PLDictionary* options,

@@ -94,6 +94,7 @@ class TTypesetter : public TLine {
  private:
   void UnpackOptions(const PLDictionary* options);
   bool CanLayout();
+  void FitFallbackHeights();  // FallbackHeights.cpp
 
   QLRunReplacementCallback fCallback = nullptr;
   void* fRefCon = nullptr;

@@ -22,6 +22,7 @@ uint32_t FlagsOf(const CachedCharacter& character) {
   const uint32_t props = character.props;
   return (character.glyph == 0 ? kEncodingHasUnmapped : 0u) |
          (props & (kCharacterIsMark | kCharacterConjoins) ? kEncodingHasMarks : 0u) |
+         (props & kCharacterConjoins ? kEncodingHasJamo : 0u) |
          (props & kCharacterIsRightToLeft ? kEncodingHasRightToLeft : 0u) |
          (props & kCharacterIsDeleted ? kEncodingHasDeleted : 0u);
 }

@@ -74,6 +74,16 @@ void KXCache::remove(PLTypeRef key) {
   fState->take(key, removed);
 }
 
+void KXCache::removeIf(const std::function<bool(PLTypeRef key)>& isRemoved) {
+  State::Entries removed;
+  std::lock_guard lock(fState->lock);
+  for (auto entry = fState->entries.begin(); entry != fState->entries.end();) {
+    const auto next = std::next(entry);
+    if (isRemoved(entry->key.get())) fState->take(entry, removed);
+    entry = next;
+  }
+}
+
 void KXCache::removeAll() {
   State::Entries removed;
   std::lock_guard lock(fState->lock);

@@ -1,6 +1,7 @@
 // A named cache: bounded, and safe to use from several threads.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <string>
 
@@ -16,6 +17,7 @@ struct KXCache final : PLTyped<KXCache> {
   TPLRef<const PLObject> value(PLTypeRef key) const;          // null when absent or forgotten
   void set(PLTypeRef key, PLTypeRef value, size_t cost = 1);  // a null value removes
   void remove(PLTypeRef key);
+  void removeIf(const std::function<bool(PLTypeRef key)>& isRemoved);  // which must not use the cache
   void removeAll();
 
  private:

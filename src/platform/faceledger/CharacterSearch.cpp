@@ -44,10 +44,34 @@ Pattern RequestFor(FcConfig* configuration, const char* family, const PLArray& l
   return request;
 }
 
-// Fontconfig puts languages before families. So that "monospace" is monospaced for all users, they don't
-// count for the family: fallback finds the fonts for other letters.
-Pattern RequestForFamily(FcConfig* configuration, const char* family) {
+Pattern RequestInEnglish(FcConfig* configuration, const char* family) {
   return RequestFor(configuration, family, *PLArray::Make({PLSTR("en")}));
+}
+
+// Fontconfig puts languages before families, so that "monospace" would be proportional for many users:
+// fallback finds the fonts for other letters. Chinese, Japanese and Korean count all the same, since signs
+// and digits among their letters belong to the same font.
+Pattern RequestForFamily(FcConfig* configuration, const char* family) {
+  const auto languages = PLLocaleCopyPreferredLanguages();
+  const std::string first = languages->count() ? languages->at<PLString>(0)->utf8() : std::string();
+  const std::string code = first.substr(0, first.find('-'));
+  return code == "zh" || code == "ja" || code == "ko" ? RequestFor(configuration, family, *languages)
+                                                      : RequestInEnglish(configuration, family);
+}
+
+// Up to the generic one.
+std::vector<std::string> FamiliesIn(const Pattern& request) {
+  std::vector<std::string> families;
+  FcChar8* name = nullptr;
+  for (int i = 0; FcPatternGetString(request.get(), FC_FAMILY, i, &name) == FcResultMatch; ++i) {
+    const std::string_view text(reinterpret_cast<const char*>(name));
+    const auto* generic = std::ranges::find_if(
+        kGenericFonts, [&](const GenericFont& font) { return EqualIgnoringCase(font.family, text); });
+    const bool isGeneric = generic != std::end(kGenericFonts);
+    families.emplace_back(isGeneric ? generic->family : text);
+    if (isGeneric) break;
+  }
+  return families;
 }
 
 }  // namespace
@@ -100,24 +124,21 @@ std::string FamilyFor(const char* family, FcConfig* configuration, const FaceSou
   std::vector<FcPattern*> records;
   for (const auto& face : fonts.faces()) records.push_back(face->record());
   FcFontSet set{int(records.size()), int(records.size()), records.data()};
-  FcFontSet* sets[] = {&set};
-  FcResult result;
+  const auto choose = [&](const Pattern& request) {
+    FcFontSet* sets[] = {&set};
+    FcResult result;
+    const Pattern font(FcFontSetMatch(configuration, sets, 1, request.get(), &result), FcPatternDestroy);
+    return font ? std::string(Face(font.get(), false).name(Face::NameKind::Family)) : std::string();
+  };
   const Pattern request = RequestForFamily(configuration, family);
-  const Pattern font(FcFontSetMatch(configuration, sets, 1, request.get(), &result), FcPatternDestroy);
-  return font ? std::string(Face(font.get(), false).name(Face::NameKind::Family)) : std::string();
+  std::string chosen = choose(request);
+  // The only font for a language may have neither serifs nor one width.
+  const auto named = FamiliesIn(request);
+  const bool isPlain = named.empty() || named.back() == "sans-serif";
+  if (isPlain || std::ranges::find(named, chosen) != named.end()) return chosen;
+  return choose(RequestInEnglish(configuration, family));
 }
 
 std::vector<std::string> FamiliesLike(const char* family, FcConfig* configuration) {
-  const Pattern request = RequestForFamily(configuration, family);
-  std::vector<std::string> families;
-  FcChar8* name = nullptr;
-  for (int i = 0; FcPatternGetString(request.get(), FC_FAMILY, i, &name) == FcResultMatch; ++i) {
-    const std::string_view text(reinterpret_cast<const char*>(name));
-    const auto* generic = std::ranges::find_if(
-        kGenericFonts, [&](const GenericFont& font) { return EqualIgnoringCase(font.family, text); });
-    const bool isGeneric = generic != std::end(kGenericFonts);
-    families.emplace_back(isGeneric ? generic->family : text);
-    if (isGeneric) break;
-  }
-  return families;
+  return FamiliesIn(RequestForFamily(configuration, family));
 }

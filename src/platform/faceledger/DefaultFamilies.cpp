@@ -40,8 +40,15 @@ TPLRef<PLString> FaceTable::familyInPlaceOf(const PLString* name) const {
   const std::string text = name->utf8();
   const auto named = FamiliesLike(text.c_str(), fInstalled.configuration.get());
   std::string family = FamilyFor(text.c_str(), fInstalled.configuration.get(), *fInstalled.faces);
+  const auto names = [&](std::string_view other) { return std::ranges::find(named, other) != named.end(); };
+  // What it prefers for "fantasy" and "emoji" has dingbats or pictures in place of letters.
+  const auto hasNoLetters = [&](XTGenericFamily generic) {
+    return names(kGenericFamilies[size_t(generic)].alias) && family == genericFamily(generic);
+  };
   // Without any of those that its rules name, fontconfig takes the first font that there is.
-  if (!named.empty() && std::ranges::find(named, family) == named.end()) family = named.back();
+  if (!named.empty() &&
+      (!names(family) || hasNoLetters(XTGenericFamily::Fantasy) || hasNoLetters(XTGenericFamily::Emoji)))
+    family = named.back();
   auto result = PLString::MakeUTF8(family);
   fFamiliesInPlace.set(name, result.get());
   return result;

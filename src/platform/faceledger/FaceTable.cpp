@@ -304,7 +304,10 @@ std::optional<std::set<std::string>> FaceTable::filesThatDifferFrom(const FaceTa
   std::ranges::sort(others);
   std::vector<RegisteredFonts> changed;
   std::ranges::set_symmetric_difference(own, others, std::back_inserter(changed));
-  for (const RegisteredFonts& fonts : changed) files.emplace(fonts.source->faces().front()->file());
+  for (const RegisteredFonts& fonts : changed) {
+    // Each face of a collection in memory has a location of its own.
+    for (const auto& face : fonts.source->faces()) files.emplace(face->file());
+  }
 
   const auto addSwitched = [&](const PLSet* disabled, const PLSet* otherwise) {
     if (!disabled) return;

@@ -104,7 +104,7 @@ const std::shared_ptr<const FaceTable>& Registry::currentTable() {
 
 void Registry::catchUp() {
   for (Scope& scope : fScopes) {
-    scope.file ? scope.file->refresh(scope.list) : scope.list.readChangedFiles();
+    if (scope.file) scope.file->refresh(scope.list);
   }
   if (!fInstalled.isCurrent()) fInstalled = LoadInstalledFonts(fFolders);
 }
@@ -137,6 +137,8 @@ bool Registry::changeList(XTScope which, const std::function<bool(FontList&)>& c
 
 void Registry::refresh() {
   changeAndReport([&] {
+    // Only now: programs delete a file once its font is registered, and go on using the font.
+    fScopes[0].list.readChangedFiles();
     catchUp();
     return true;
   });

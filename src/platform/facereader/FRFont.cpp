@@ -77,8 +77,7 @@ TPLRef<FRFont> FRFontCreateWithData(const PLData* data) {
 }
 
 std::vector<TPLRef<FRFont>> FRFontCreateMemorySafeFontsFromData(const PLData* data) {
-  if (!data) return {};
-  auto fonts = FRFontCreateFontsWithData(PLData::Copy(data->bytes()));
+  auto fonts = FRFontCreateFontsWithData(data);
   const bool safe = std::all_of(fonts.begin(), fonts.end(), [](const auto& font) { return IsSafe(*font); });
   return safe ? fonts : std::vector<TPLRef<FRFont>>();
 }

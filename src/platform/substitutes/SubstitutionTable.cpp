@@ -41,6 +41,7 @@ constexpr SubstituteFamily kSubstituteFamilies[] = {
     {".MorrowIndia", "Noto Sans Devanagari UI", nullptr, SansSerif, U'क'},
     {".MorrowTamil", "Noto Sans Tamil", nullptr, SansSerif, U'க'},
     {".MorrowMalayalam", "Noto Sans Malayalam", nullptr, SansSerif, U'ക'},
+    {".ZRKhmer", "Noto Sans Khmer", &kKhmerMetrics, SansSerif, U'ក'},
     {".ZRJapanese", "Noto Sans CJK JP", &kJapaneseMetrics, SansSerif, U'あ'},
     {".ZRJapaneseAux", "Noto Sans CJK JP", &kJapaneseMetrics, SansSerif, U'あ'},
     {".ZRKorean", "Noto Sans CJK KR", &kKoreanMetrics, SansSerif, U'가'},

@@ -22,6 +22,7 @@ inline constexpr ReportedMetrics kDefaultDesignMetrics{2048, 1980, -432, 1443};
 inline constexpr ReportedMetrics kCompactDesignMetrics{2048, 1950, -494, 1365};
 inline constexpr ReportedMetrics kSerifDesignMetrics{2048, 1950, -494, 1444};
 inline constexpr ReportedMetrics kArabicMetrics{2048, 2050, -494, 0};
+inline constexpr ReportedMetrics kKhmerMetrics{1000, 970, -570, 0};  // the file has those of Latin
 inline constexpr ReportedMetrics kKoreanMetrics{1000, 900, -300, 0};
 inline constexpr ReportedMetrics kJapaneseMetrics{1000, 880, -120, 0};
 

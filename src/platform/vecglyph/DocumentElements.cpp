@@ -1,7 +1,6 @@
 #include "platform/vecglyph/DocumentElements.h"
 
 #include <algorithm>
-#include <cstring>
 #include <set>
 
 namespace {
@@ -25,10 +24,12 @@ size_t BehindTag(std::string_view text, size_t from) {
 std::string_view NameIn(std::string_view tag) { return tag.substr(1, tag.find_first_of(" \t\r\n/>", 1) - 1); }
 
 std::string_view IdentifierIn(std::string_view tag) {
-  constexpr std::string_view kAttribute = "id=";
+  constexpr std::string_view kAttribute = "id", kSpaces = " \t\r\n";
   for (size_t at = 0; (at = tag.find(kAttribute, at + 1)) != tag.npos;) {
-    const size_t quote = at + kAttribute.size();
-    if (!std::strchr(" \t\r\n", tag[at - 1]) || quote + 1 >= tag.size()) continue;
+    const size_t equals = tag.find_first_not_of(kSpaces, at + kAttribute.size());
+    if (kSpaces.find(tag[at - 1]) == kSpaces.npos || equals == tag.npos || tag[equals] != '=') continue;
+    const size_t quote = tag.find_first_not_of(kSpaces, equals + 1);
+    if (quote == tag.npos) return {};
     return tag.substr(quote + 1, tag.find(tag[quote], quote + 1) - quote - 1);
   }
   return {};
@@ -54,7 +55,7 @@ DocumentElements::DocumentElements(std::string text) : fText(std::move(text)) {
       parent = fElements[parent].parent;
     } else {
       end = BehindTag(document, at);
-      const bool isEmpty = document[end - 2] == '/';
+      const bool isEmpty = document.substr(at, end - at).ends_with("/>");
       const uint32_t index = uint32_t(fElements.size());
       fElements.push_back({uint32_t(at), uint32_t(end), uint32_t(isEmpty ? end : document.size()), parent});
       const std::string_view tag = tagOf(fElements.back());
@@ -79,7 +80,7 @@ std::vector<uint32_t> DocumentElements::neededFor(uint32_t wanted, size_t larges
     const std::string_view text = std::string_view(fText).substr(begin, end - begin);
     read += text.size();
     for (size_t at = 0; (at = text.find('#', at)) != text.npos; ++at) {
-      const auto reference = text.substr(at + 1, text.find_first_of("\"') \t\r\n", at) - at - 1);
+      const auto reference = text.substr(at + 1, text.find_first_of("\"')& \t\r\n", at) - at - 1);
       if (const auto named = fByIdentifier.find(reference); named != fByIdentifier.end())
         found.push_back(named->second);
     }

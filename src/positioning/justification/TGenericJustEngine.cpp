@@ -4,6 +4,7 @@
 #include <unicode/uscript.h>
 
 #include <algorithm>
+#include <utility>
 
 #include "core/locale/Scripts.h"
 #include "faces/TBaseFont.h"
@@ -13,11 +14,10 @@ namespace {
 
 // Ideographs and kana share a gap with the spaces, which among them are few and set off words of other
 // scripts.
-bool GrowsWithSpaces(char32_t character, const TRun& run) {
+bool GrowsWithSpaces(char32_t character, const TRun& run, bool isKorean) {
   constexpr char32_t kFirstOfCJK = 0x2E80;
   if (run.attributes.Has(TAttributes::kHorizontalInVertical)) return true;
   if (character < kFirstOfCJK) return false;
-  // Fonts without layout tables leave runs undivided.
   const int32_t script = run.scriptCode < 0 ? ScriptCodeForLongCharacter(character) : run.scriptCode;
   switch (script) {
     case USCRIPT_BOPOMOFO:
@@ -28,10 +28,20 @@ bool GrowsWithSpaces(char32_t character, const TRun& run) {
     case USCRIPT_YI:
       return true;
     case USCRIPT_COMMON:  // punctuation among them, but no emoji
-      return character >= 0x3000 && character <= 0xFFFF;
+      return !isKorean && character >= 0x3000 && character <= 0xFFFF;
     default:
       return false;
   }
+}
+
+// Fonts that treat their scripts alike leave runs undivided.
+bool IsUndividedKorean(const TRun& run, const TCharStream& text) {
+  if (run.scriptCode >= 0) return false;
+  TCharStreamIterator characters(text);
+  for (PLIndex i = run.stringRange.location; i < run.stringRange.end(); ++i) {
+    if (ScriptCodeForLongCharacter(characters.GetChar(i)) == USCRIPT_HANGUL) return true;
+  }
+  return false;
 }
 
 struct GenericLimits {
@@ -95,6 +105,15 @@ constexpr bool JoinsItsLike(char32_t character) {
   }
 }
 
+// In scripts that are written without spaces. Their letters are spaced out with the words.
+bool StandsAtWordBefore(char32_t character) {
+  constexpr char32_t kFirstThai = 0xE00, kFirstOfCJK = 0x2E80;
+  if (character < kFirstThai || character >= kFirstOfCJK) return false;
+  UErrorCode status = U_ZERO_ERROR;
+  return u_hasBinaryProperty(UChar32(character), UCHAR_TERMINAL_PUNCTUATION) &&
+         uscript_breaksBetweenLetters(uscript_getScript(UChar32(character), &status));
+}
+
 }  // namespace
 
 bool TGenericJustEngine::GenerateMaximas(const Request& request, JustMaximaList& maxima,
@@ -112,6 +131,7 @@ bool TGenericJustEngine::GenerateMaximas(const Request& request, JustMaximaList&
 
   const PLIndex before = fPlace.glyphOffset + request.glyphs.location - 1;
   bool isBehindFixed = before >= 0 && maxima[size_t(before)].priority == kFixedSpace.priority;
+  const bool isKorean = isJustified && IsUndividedKorean(fRun, fPlace.text);
   TCharStreamIterator text(fPlace.text);
   TClusterWalk clusters(fPlace, request.glyphs);
   for (TClusterWalk::Cluster cluster; clusters.Next(cluster);) {
@@ -123,21 +143,24 @@ bool TGenericJustEngine::GenerateMaximas(const Request& request, JustMaximaList&
     if (!isSpace && (isCursive || !TakesLetterSpacing(character, request))) continue;
 
     const bool isFixed = isSpace && isJustified && !IsWordSpace(character);
-    const JustLeftRightMaxima& limit = isFixed                            ? kFixedSpace
-                                       : isSpace                          ? limits.space
-                                       : GrowsWithSpaces(character, fRun) ? limits.ideograph
-                                                                          : limits.letter;
+    const JustLeftRightMaxima& limit = isFixed                                      ? kFixedSpace
+                                       : isSpace                                    ? limits.space
+                                       : GrowsWithSpaces(character, fRun, isKorean) ? limits.ideograph
+                                                                                    : limits.letter;
     ofRun[cluster.left].priority = ofRun[cluster.right].priority = limit.priority;
     if (!cluster.continuesLeft && !isBehindFixed) ofRun[cluster.left].left = limit.left;
     isBehindFixed = isFixed;
     if (!cluster.continuesRight) ofRun[cluster.right].right = limit.right;
-    if (isSpace && pendingBoundary) CloseGapBefore(maxima, fPlace.glyphOffset + cluster.left);
-    pendingBoundary = !isSpace;
-    if (JoinsItsLike(character) && isJustified &&
-        text.GetChar(index + (fRun.IsRightToLeft() ? 1 : -1)) == character) {
-      ofRun[cluster.left].left = 0;
-      CloseGapBefore(maxima, fPlace.glyphOffset + cluster.left);
-    }
+    const bool isBehindLetter = std::exchange(pendingBoundary, !isSpace);
+    const auto isBesideItsLike = [&] {
+      return JoinsItsLike(character) && text.GetChar(index + (fRun.IsRightToLeft() ? 1 : -1)) == character;
+    };
+    const bool staysClose =
+        isSpace ? isBehindLetter
+                : isJustified && (isBesideItsLike() || (isBehindLetter && StandsAtWordBefore(character)));
+    if (!staysClose) continue;
+    ofRun[cluster.left].left = 0;
+    CloseGapBefore(maxima, fPlace.glyphOffset + cluster.left);
   }
   return true;
 }

@@ -33,6 +33,26 @@ void KeepTogether(std::span<JustLeftRightMaxima> maxima) {
   for (size_t i = 1; i < maxima.size(); ++i) maxima[i - 1].right = maxima[i].left = 0;
 }
 
+// Kashidas and spaces share what a gap has beyond their limits, in proportion to these. No letters move
+// beside them.
+void StretchLimits(std::span<JustLeftRightMaxima> maxima, double gap) {
+  double sum = 0;
+  uint16_t last = kKashidaPriority;
+  for (const JustLeftRightMaxima& limits : maxima) {
+    if (limits.priority >= kNullPriority || limits.left + limits.right == 0) continue;
+    sum += limits.left + limits.right;
+    last = std::max(last, limits.priority);
+  }
+  if (sum == 0) return;
+  const double factor = std::max(gap / sum, 1.0);
+  for (JustLeftRightMaxima& limits : maxima) {
+    limits.unlimited = limits.priority == last;  // for what rounding leaves
+    if (limits.priority >= kNullPriority) continue;
+    limits.left *= factor;
+    limits.right *= factor;
+  }
+}
+
 // Nothing is added before the first glyph that is seen, nor behind the last one.
 void CloseEnds(const TLine& line, PLRange glyphs, JustMaximaList& maxima) {
   JustLeftRightMaxima* last = nullptr;
@@ -150,10 +170,12 @@ void TJustEngine::GenerateMaximaList(const TLine& line, const TCharStream& text,
   });
   if (hasKashidas)
     for (const auto ofPart : generic) Postpone(ofPart);
-  if ((hasKashidas || hasJoinedLetters) && gap.width > 0)
-    TRunJustifier::LetFirstTakeTheRest(maxima, gap.glyphs,
-                                       hasKashidas ? kNullPriority : kInterLetterPriority);
   CloseEnds(line, gap.glyphs, maxima);
+  if (hasKashidas && gap.width > 0) {
+    StretchLimits({maxima.data() + gap.glyphs.location, size_t(gap.glyphs.length)}, gap.width);
+  } else if (hasJoinedLetters && gap.width > 0) {
+    TRunJustifier::LetFirstTakeTheRest(maxima, gap.glyphs, kInterLetterPriority);
+  }
 }
 
 TPLRef<QLLine> TJustEngine::CreateJustifiedLine(const TLine& source, double factor, double width,

@@ -159,7 +159,7 @@ void TVXTKerxEngine::ProcessAttachments(const KerxStateTable& table, bool isDesc
     if (marked && entry.actionIndex != KerxStateTable::kNoAction) {
       const auto offset = AttachmentOffset(table, entry, marked->glyphID(), fGlyphs.GetGlyphID(index));
       if (!offset) return false;
-      marked->Attach(index, {offset->x * fScale.x, offset->y * fScale.y});
+      marked->Attach(index, fScale(*offset));
       sync.changed = true;
     }
     if (entry.flags & KerxStateTable::kMark) marked.emplace(fGlyphs, index);

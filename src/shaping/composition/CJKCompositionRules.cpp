@@ -56,12 +56,16 @@ constexpr bool IsOpening(uint8_t c) { return c == Rules::kOpeningBracket || c ==
 constexpr bool IsClosing(uint8_t c) { return c == Rules::kClosingBracket || c == Rules::kClosingQuote; }
 constexpr bool IsDayOrMonth(char32_t c) { return c == 0x65E5 || c == 0x6708; }
 
+constexpr bool OpensNarrow(char32_t c) { return c == '(' || c == '{' || c == 0xAB || c == 0x2039; }
+constexpr bool ClosesNarrow(char32_t c) { return c == ')' || c == '}' || c == 0xBB || c == 0x203A; }
+
 // As dashes, ellipses, question marks, iteration marks and stars do, of all that isn't adjusted itself.
 bool FillsSquare(char32_t character) {
   constexpr uint32_t kUnseen = U_GC_ZS_MASK | U_GC_MN_MASK | U_GC_ME_MASK | U_GC_CF_MASK;
   const auto isIn = [=](char32_t first, char32_t last) { return character >= first && character <= last; };
   const bool isQuote = isIn(0x2018, 0x201F), isLetterlike = isIn(0x2100, 0x214F);
-  if (character < 0x2010 || isQuote || isLetterlike) return false;
+  const bool isColon = isIn(0xFF1A, 0xFF1B);  // has room on both sides
+  if (character < 0x2010 || isQuote || isLetterlike || isColon) return false;
   const auto code = UChar32(character);
   const int32_t width = u_getIntPropertyValue(code, UCHAR_EAST_ASIAN_WIDTH);
   UErrorCode status = U_ZERO_ERROR;
@@ -135,10 +139,10 @@ Rules::Spacing Rules::GetCharacterSpacing(QLCompositionLanguage language, char32
     return spacing;
   }
 
-  // Parentheses and quotes that belong to narrow text are spaced like it.
+  // Brackets and quotes that belong to narrow text are spaced like it, outside.
   uint8_t row = firstClass, column = secondClass;
-  if (firstClass == kNotAdjusted && secondClass == kWide && first == ')') row = kNarrow;
-  if (firstClass == kWide && secondClass == kNotAdjusted && second == '(') column = kNarrow;
+  if (firstClass == kNotAdjusted && secondClass == kWide && ClosesNarrow(first)) row = kNarrow;
+  if (firstClass == kWide && secondClass == kNotAdjusted && OpensNarrow(second)) column = kNarrow;
   if (second == kOpeningSingle && row == kNarrow) {
     column = kNarrow;
     spacing.trimSecond = false;

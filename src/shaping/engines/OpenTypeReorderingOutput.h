@@ -8,9 +8,10 @@
 class OpenTypeReorderingOutput {
  public:
   enum class Kind : uint8_t {
-    Own,       // the glyph that stands for the character in the text
-    Replaced,  // that glyph shows another character
-    Inserted,  // a further glyph beside it
+    Own,           // the glyph that stands for the character in the text
+    Replaced,      // that glyph shows another character
+    Inserted,      // a further glyph beside it
+    InsertedMark,  // one without a width, also in fonts that don't class their glyphs
   };
   struct Character {
     char32_t character;
@@ -35,7 +36,7 @@ class OpenTypeReorderingOutput {
   // All glyphs of the text must be written, each once. The features are a static list of tags up to a 0.
   void writeChar(char32_t character, PLIndex source, const uint32_t* features, uint32_t charClass,
                  Kind kind = Kind::Own) {
-    if (kind != Kind::Inserted) {
+    if (kind < Kind::Inserted) {
       fWritten |= BitOf(source);
       if (source > fHighestWritten) fHighestWritten = source;
     }

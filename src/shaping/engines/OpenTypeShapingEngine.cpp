@@ -66,7 +66,7 @@ bool OpenTypeShapingEngine::ApplyOrder(OpenTypeReorderingOutput& output) {
   for (PLIndex i = 0; i < output.size();) {
     const OpenTypeReorderingOutput::Character& character = output[i];
     const PLIndex from = places.Find(character.source, i);
-    if (character.kind == Kind::Inserted) {
+    if (character.kind >= Kind::Inserted) {
       if (Insert(character, i, from)) {
         changed = true;
         ++i;
@@ -94,9 +94,16 @@ bool OpenTypeShapingEngine::Insert(const OpenTypeReorderingOutput::Character& ch
                                    PLIndex source) {
   const uint16_t glyph = GlyphForCharacter(fGlyphs.BaseFont(), character.character);
   const bool isBefore = source >= at;
-  return fGlyphs.DoGlyphInsertion(
-      &glyph, 1,
-      {.at = isBefore ? at : at - 1, .source = source, .before = isBefore, .keepsComponents = true});
+  const uint32_t markOfSource = fGlyphs.GetGlyphProps(source) & (kGlyphCombiningMark | kGlyphFormerMark);
+  if (!fGlyphs.DoGlyphInsertion(
+          &glyph, 1,
+          {.at = isBefore ? at : at - 1, .source = source, .before = isBefore, .keepsComponents = true}))
+    return false;
+  if (character.kind == Kind::InsertedMark) {
+    fGlyphs.OrGlyphProps(at, kGlyphFormerMark);
+    fGlyphs.OrGlyphProps(source + isBefore, markOfSource);  // it is a mark still
+  }
+  return true;
 }
 
 void OpenTypeShapingEngine::InsertDottedCircle(PLIndex source, OpenTypeReorderingOutput& output,

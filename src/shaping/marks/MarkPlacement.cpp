@@ -55,6 +55,29 @@ bool IsEnclosing(char32_t character) { return u_charType(UChar32(character)) == 
 
 }  // namespace
 
+Slant::Slant(const TFont& font) : fFont(font) {
+  const StrikeMetrics& metrics = font.InitStrikeMetrics();
+  if (metrics.slant != 0 && metrics.scale.y != 0) fRatio = metrics.slant / metrics.scale.y;
+}
+
+DRRect Slant::UprightInkOf(uint16_t glyph) const {
+  DRRect ink;
+  if (fRatio == 0) {
+    fFont.GetBoundingBoxesForGlyphs(&glyph, &ink, 1, kQLFontOrientationDefault);
+  } else {
+    const DRAffineTransform upright{1, 0, -fRatio, 1, 0, 0};
+    fFont.GetBoundingBoxesForGlyphs(&upright, kQLRenderingStyleIdeal, &glyph, &ink, 1,
+                                    kQLFontOrientationDefault);
+  }
+  return ink;
+}
+
+bool HideEachOther(DRRect box, DRRect other) {
+  const DRSize common = DRRectIntersection(box, other).size;
+  return common.width > std::min(box.size.width, other.size.width) / 2 &&
+         common.height > std::min(box.size.height, other.size.height) / 2;
+}
+
 const MarkPlacement* MarkPlacement::OfCharacter(char32_t character) {
   const uint8_t combiningClass =
       IsEnclosing(character) ? 2 : ResolveCombiningClass(u_getCombiningClass(UChar32(character)));

@@ -1,9 +1,23 @@
 // Fallback mark positioning: where a mark stands on its base, by its canonical combining class.
 #pragma once
 
-#include <tracery/DRGeometry.h>
+#include "fonts/TFont.h"
 
-#include <cstdint>
+// Whether one of two marks can't be read where they stand.
+bool HideEachOther(DRRect box, DRRect other);
+
+// Marks have the same places in a slanted font as in the upright one.
+class Slant {
+ public:
+  explicit Slant(const TFont& font);
+  DRRect UprightInkOf(uint16_t glyph) const;
+  DRPoint Undo(DRPoint p) const { return {p.x - p.y * fRatio, p.y}; }
+  DRPoint Apply(DRPoint p) const { return {p.x + p.y * fRatio, p.y}; }
+
+ private:
+  const TFont& fFont;
+  double fRatio = 0;  // how far the top of a square leans to the right
+};
 
 struct MarkPlacement {
   enum Across : uint8_t { Left, Center, Right, BeforeLeft, BeyondRight, Double };

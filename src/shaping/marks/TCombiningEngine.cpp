@@ -43,14 +43,13 @@ bool IsAllIn(const Block (&blocks)[count], const MarkedText::Characters& text) {
   return true;
 }
 
-// The engines of Hangul and of the scripts of India and its neighbours put letters and signs in order
-// themselves, and need to see them as the text has them. Signs may follow a space or a bracket.
+// The engines of the scripts of India and its neighbours put letters and signs in order themselves, and need
+// to see them as the text has them. Signs may follow a space or a bracket.
 bool HasShapingEngine(const MarkedText::Characters& text) {
   for (size_t i = 0; i < text.size();) {
     const bool isFirst = i == 0;
     UChar32 character;
     U16_NEXT(text.data(), i, text.size(), character);
-    if (u_getIntPropertyValue(character, UCHAR_HANGUL_SYLLABLE_TYPE) != U_HST_NOT_APPLICABLE) return true;
     if ((isFirst || IsCombiningMark(char32_t(character))) &&
         u_getIntPropertyValue(character, UCHAR_INDIC_SYLLABIC_CATEGORY) != U_INSC_OTHER)
       return true;
@@ -136,6 +135,26 @@ const QLFont* TCombiningEngine::FontOf(const Cluster& cluster) {
 }
 
 // --- Composing characters
+
+bool TCombiningEngine::ComposeSyllables() {
+  constexpr Block kVowels[] = {{0x1161, 0x1175}}, kTrailing[] = {{0x11A8, 0x11C2}};
+  bool changed = false;
+  TCharStreamIterator text(fText);
+  const PLRange all = fGlyphs.CharRange();
+  for (PLIndex i = all.location + 1; i < all.end(); ++i) {
+    const char16_t letter = text.GetChar(i);
+    const bool isVowel = IsIn(kVowels, letter);
+    if (!isVowel && !IsIn(kTrailing, letter)) continue;
+    MarkedText::Characters letters{text.GetChar(i - 1), letter};
+    if (isVowel && i + 1 < all.end() && IsIn(kTrailing, text.GetChar(i + 1)))
+      letters.push_back(text.GetChar(i + 1));
+    const Cluster syllable{{i - 1, PLIndex(letters.size())}, true, 1};
+    const QLFont* const font = FontOf(syllable);
+    MarkedText composed(letters);
+    changed |= font && composed.ComposeCanonically() && Apply(syllable, font, composed);
+  }
+  return changed;
+}
 
 TCombiningEngine::Result TCombiningEngine::ResolveCombiningMarks(bool isRightToLeft) {
   Result result;

@@ -16,6 +16,9 @@ class TCombiningEngine {
 
   TCombiningEngine(TRunGlue& glyphs, const TCharStream& text) : fGlyphs(glyphs), fText(text) {}
 
+  // First of all: gives Korean letters the glyph of their syllable. Fonts may lack the letters, or the
+  // 'GSUB' table to join them. Whether any changed.
+  bool ComposeSyllables();
   // Before shaping: composes, decomposes and reorders characters. Only for a client's glyphs the direction
   // must be told.
   Result ResolveCombiningMarks(bool isRightToLeft = false);

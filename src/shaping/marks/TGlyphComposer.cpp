@@ -76,10 +76,7 @@ TGlyphComposer::Place TGlyphComposer::PlaceOf(PLIndex character) const {
 }
 
 DRRect TGlyphComposer::BoxOf(const Place& place) const {
-  const uint16_t glyph = place.run->storageRange.GlyphAt(place.glyph);
-  DRRect box;
-  place.run->Font().GetBoundingBoxesForGlyphs(&glyph, &box, 1, kQLFontOrientationDefault);
-  return box;
+  return Slant(place.run->Font()).UprightInkOf(place.run->storageRange.GlyphAt(place.glyph));
 }
 
 TGlyphComposer::Marks TGlyphComposer::FindMarks(const TInlineVector<char16_t, 30>& characters,
@@ -160,6 +157,10 @@ bool TGlyphComposer::ComposeHorizontally(const Place& base, Marks& marks, PLInde
                   0,         BoxOfNextLetter(*base.run, end), 0};
   if (cluster.box.size.width == 0) cluster.box.size.width = cluster.advance.width;
 
+  const Slant slant(base.run->Font());
+  const auto originOf = [&](const Place& place) {
+    return slant.Undo(place.run->storageRange.OriginAt(place.glyph));
+  };
   // From left to right the pen is behind the base when it comes to the marks.
   const auto passed = [&] { return glyphs.IsRightToLeft() ? DRSize() : cluster.advance; };
   const DRSize before = passed();
@@ -172,15 +173,22 @@ bool TGlyphComposer::ComposeHorizontally(const Place& base, Marks& marks, PLInde
     if (!isAlike) break;
     Mark& mark = marks[placed];
     const DRRect box = BoxOf(mark.place);
-    // The font may have put later marks on one for which it has no place itself.
-    hasPlaces = hasPlaces && !(run.storageRange.PropsAt(mark.place.glyph) & kGlyphCombiningMark);
-    if (hasPlaces) {
-      const DRPoint place = run.storageRange.OriginAt(mark.place.glyph);
-      mark.offset = {place.x + before.width, place.y + before.height};
-      cluster.box = DRRectUnion(cluster.box, Moved(box, mark.offset));
-    } else {
+    const uint32_t markProps = run.storageRange.PropsAt(mark.place.glyph);
+    const DRPoint place = originOf(mark.place);
+    mark.offset = {place.x + before.width, place.y + before.height};
+    // Other forms of marks, such as those for capitals, are mostly drawn where they belong. The font may have
+    // put later marks on one for which it has no place itself.
+    const bool isDrawnInPlace =
+        markProps & kGlyphFormerMark && !HideEachOther(cluster.box, Moved(box, mark.offset));
+    hasPlaces = hasPlaces && (!(markProps & kGlyphCombiningMark) || isDrawnInPlace);
+    if (!hasPlaces && placed > 0 && markProps & kGlyphOnMark) {
+      const Mark& lower = marks[placed - 1];
+      const DRPoint from = originOf(lower.place);
+      mark.offset = {lower.offset.x + place.x - from.x, lower.offset.y + place.y - from.y};
+    } else if (!hasPlaces) {
       PlaceMark(mark, box, cluster);
     }
+    cluster.box = DRRectUnion(cluster.box, Moved(box, mark.offset));
   }
   marks.resize(placed);
   if (placed == 0) return false;
@@ -193,7 +201,8 @@ bool TGlyphComposer::ComposeHorizontally(const Place& base, Marks& marks, PLInde
   for (const Mark& mark : marks) {
     const auto& [run, glyph] = mark.place;
     TStorageRange& range = run->storageRange;
-    range.SetOrigin(glyph, {mark.offset.x - behind.width + cluster.shift, mark.offset.y - behind.height});
+    const DRPoint place{mark.offset.x - behind.width + cluster.shift, mark.offset.y - behind.height};
+    range.SetOrigin(glyph, slant.Apply(place));
     if (&mark != &marks.back()) range.SetProps(glyph, range.PropsAt(glyph) | kGlyphUnsafeToBreakAfter);
   }
   return true;
@@ -209,7 +218,6 @@ void TGlyphComposer::PlaceMark(Mark& mark, DRRect box, Cluster& cluster) {
       mark.offset = {cluster.advance.width, cluster.advance.height};
       const DRSize advance = run->storageRange.AdvanceAt(glyph);
       cluster.advance = {cluster.advance.width + advance.width, cluster.advance.height + advance.height};
-      cluster.box = DRRectUnion(cluster.box, Moved(box, mark.offset));
       run->storageRange.SetAdvance(glyph, {});
       return;
     }
@@ -246,5 +254,4 @@ void TGlyphComposer::PlaceMark(Mark& mark, DRRect box, Cluster& cluster) {
       cluster.shift += missing;
     }
   }
-  cluster.box = DRRectUnion(cluster.box, ink);
 }

@@ -148,6 +148,8 @@ bool PositioningPass::AlignMarkAnchor(PLIndex attachment, PLIndex mark, TableVie
 
   const int direction = mark > attachment ? 1 : -1;
   fGlyphs.ClearGlyphCombiningMark(mark);
+  const bool isOnMark = fGlyphs.GetGlyphProps(attachment) & (kGlyphCombiningMark | kGlyphFormerMark);
+  if (isOnMark && mark == attachment + direction) fGlyphs.OrGlyphProps(mark, kGlyphOnMark);
   fGlyphs.NoteContext(attachment, attachment + direction);
   fGlyphs.ClearGlyphSafeToBreakAfter(attachment);
   return true;
@@ -189,16 +191,17 @@ PLIndex PositioningPass::FindLetter(TGlyphIterator& glyphs, const Coverage& part
 }
 
 // Some fonts, such as DejaVu, have their mark-to-mark lookups first. A later one would put all marks of a
-// letter on the same anchor.
-bool PositioningPass::StandsOnMark(PLIndex mark) const {
-  const PLIndex lower = fGlyphs.AttachmentOf(mark);
+// letter on the same anchor. Contextual lookups mean it: they move the second vowel of a letter to its side.
+bool PositioningPass::StandsOnMark(const Place& place) const {
+  if (place.nesting > 1) return false;
+  const PLIndex lower = fGlyphs.AttachmentOf(place.glyphs.current);
   return lower >= 0 && IsMark(fGlyphs.GetGlyphID(lower));
 }
 
 bool PositioningPass::ApplyMarkBasePos(TableView subtable, const Place& place) {
   const MarkSubtable table(subtable);
   const PLIndex base = FindLetter(place.glyphs, table.attachments);
-  if (base < 0 || StandsOnMark(place.glyphs.current)) return false;
+  if (base < 0 || StandsOnMark(place)) return false;
   const auto anchors = table.AnchorsOn(fGlyphs.GetGlyphID(base), place.coverageIndex - 1);
   return AlignMarkAnchor(base, place.glyphs.current, anchors.attachment, anchors.mark);
 }
@@ -221,7 +224,7 @@ bool PositioningPass::ApplyMarkLigPos(TableView subtable, const Place& place) {
   const MarkSubtable table(subtable);
   const PLIndex ligature = FindLetter(place.glyphs, Coverage());
   const uint32_t covered = ligature < 0 ? 0 : table.attachments.Search(fGlyphs.GetGlyphID(ligature));
-  if (!covered || StandsOnMark(place.glyphs.current)) return false;
+  if (!covered || StandsOnMark(place)) return false;
   const uint16_t offset = CountedArray<BE16>(table.anchors)[covered - 1];
   const TableView components = offset ? table.anchors.from(offset) : TableView();
   const uint32_t count = CountOf(components);

@@ -5,14 +5,13 @@
 namespace OTL {
 
 // Counts as done also when the glyph stays the same, so that no further subtable is tried. Another form of a
-// mark is still placed by its bounding box where the font has no anchor for it.
+// mark is still one, and may need a place.
 void SubstitutionPass::SetGlyph(const Place& place, uint16_t glyph) {
   const PLIndex index = place.glyphs.current;
-  const bool isMark = fGlyphs.GetGlyphProps(index) & kGlyphCombiningMark;
+  const bool staysMark = fGlyphs.GetGlyphProps(index) & kGlyphCombiningMark &&
+                         fGSUB.GlyphDefinitions().GlyphClasses().ClassOf(glyph) == kMarkGlyph;
   fGlyphs.SetGlyphID(index, glyph);
-  if (isMark && !fGlyphs.IsDeleted(index))
-    fGlyphs.SetGlyphProps(index,
-                          (fGlyphs.GetGlyphProps(index) & ~uint32_t(kGlyphFormerMark)) | kGlyphCombiningMark);
+  if (staysMark) fGlyphs.OrGlyphProps(index, kGlyphCombiningMark);
   Substituted({index, 1}, 1);
 }
 

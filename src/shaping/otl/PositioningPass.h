@@ -44,7 +44,7 @@ class PositioningPass {
   PLIndex FindLetter(TGlyphIterator& glyphs, const Coverage& partsWithPlaces);
   PLIndex FindMarkBefore(const Lookup& lookup, TGlyphIterator& glyphs);
   bool IsMark(uint16_t glyph) const;
-  bool StandsOnMark(PLIndex mark) const;
+  bool StandsOnMark(const Place& place) const;
   DRPoint PointOf(TableView anchor) const;
   bool AlignMarkAnchor(PLIndex attachment, PLIndex mark, TableView attachmentAnchor, TableView markAnchor);
 

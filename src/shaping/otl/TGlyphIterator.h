@@ -91,7 +91,11 @@ class TGlyphIterator {
     // Thousands of marks or deleted glyphs would be passed again by each rule.
     constexpr PLIndex kReach = 1024;
     const PLIndex reached = current + direction * kReach;
-    return Step(direction, direction > 0 ? std::min(bound, reached) : std::max(bound, reached), 1);
+    bound = direction > 0 ? std::min(bound, reached) : std::max(bound, reached);
+    do {
+      if (!Step(direction, bound, 1)) return false;
+    } while (fView.GetGlyphProps(current) & kGlyphNonJoiner);
+    return true;
   }
   bool ExtendPositions(Positions& positions, size_t index);
   PLIndex DeletedGlyphsBehind();

@@ -28,8 +28,9 @@ void TRunGlue::InitFont(QLFontRef font) {
 }
 
 void TRunGlue::InitScale() {
-  const DRPoint scale = Font().InitStrikeMetrics().scale;
-  fScale = scale == DRPoint() ? Scale() : Scale{scale.x, scale.y};
+  const StrikeMetrics& metrics = Font().InitStrikeMetrics();
+  const DRPoint scale = metrics.scale;
+  fScale = scale == DRPoint() ? Scale() : Scale{scale.x, scale.y, fIsVertical ? 0 : metrics.slant};
   if (fIsVertical) std::swap(fScale.x, fScale.y);
 }
 
@@ -135,7 +136,8 @@ DRPoint TRunGlue::GetUnscaledPosition(PLIndex index) {
   const Scale scale = GetLineScale();
   if (KeepsOrigins()) {
     const DRPoint origin = GetOrigin(index);
-    return {origin.x / scale.x, origin.y / scale.y};
+    const double y = origin.y / scale.y;
+    return {(origin.x - y * scale.slant) / scale.x, y};
   }
   const auto found = deltas->find(index);
   return found == deltas->end() ? DRPoint() : found->second;
@@ -143,7 +145,7 @@ DRPoint TRunGlue::GetUnscaledPosition(PLIndex index) {
 
 void TRunGlue::SetUnscaledPosition(PLIndex index, DRPoint position) {
   const Scale scale = GetLineScale();
-  if (KeepsOrigins()) return SetOrigin(index, {position.x * scale.x, position.y * scale.y});
+  if (KeepsOrigins()) return SetOrigin(index, scale(position));
   (*deltas)[index] = position;
 }
 
@@ -294,12 +296,20 @@ GlyphEntry TRunGlue::GetGlyphEntry(PLIndex index) {
           GetOrigin(index)};
 }
 
+// A letter that has moved behind half of its vowel stays with its own run, which gets the whole syllable when
+// all is shaped.
+bool TRunGlue::IsOfRunBefore(PLIndex character) const {
+  if (fDirection < 0 || fRunIndex == fFirstRun) return false;
+  const PLRange before = fLine->RunAt(fRunIndex - 1).stringRange;
+  return before.contains(character) && before.contains(fRun->stringRange.location);
+}
+
 void TRunGlue::SetGlyphEntry(PLIndex index, const GlyphEntry& entry) {
   const PLIndex slot = Slot(index);
   if (fLine) {
     fRun->storageRange.SetGlyphEntry(slot, entry);
     fRun->glyphOrder = TRun::GlyphOrder::NonMonotonic;
-    CoverCharacter(entry.stringIndex);
+    if (!IsOfRunBefore(entry.stringIndex)) CoverCharacter(entry.stringIndex);
     return;
   }
   fGlyphs[slot] = entry.glyph;

@@ -28,6 +28,9 @@ class TRunGlue {
   struct Scale {
     double x = 1;
     double y = 1;
+    double slant = 0;  // along the line, for each unit across it
+
+    DRPoint operator()(DRPoint shift) const { return {shift.x * x + shift.y * slant, shift.y * y}; }
   };
   // From the given character on; its script is that of ICU.
   struct ScriptStart {
@@ -267,6 +270,7 @@ class TRunGlue {
   void SetDeletedGlyphsBit(PLIndex slot, bool isDeleted);
   void FilterJoiner(PLIndex index, uint16_t space);
   void CoverCharacter(PLIndex character);
+  bool IsOfRunBefore(PLIndex character) const;
   void SelectRunForIndex(PLIndex index);
   void SelectFirstRun();
   void EnterRun(PLIndex run, PLIndex start);

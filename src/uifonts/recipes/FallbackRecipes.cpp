@@ -101,10 +101,25 @@ SpliceWriter JapaneseSplice(const SystemFont& font) {
       .addComponent(ComponentNamed(kFontJapaneseAux[font.fontIndex].postScriptName));
 }
 
-SpliceWriter SingleFontSplice(const SystemFont& font, const TFontTable& table) {
-  return SpliceNamedFor(font)
-      .setMetrics(MetricsOf(font.fontIndex))
-      .addComponent(ComponentNamed(table[font.fontIndex].postScriptName));
+// Where the font for a script is missing, another stands in, which may have letters of scripts that have
+// fonts of their own later in the list.
+const PLCharacterSet* ThaiAndSigns() {
+  static const auto* const characters =
+      PLCharacterSet::MakePattern(u"[[:scx=Thai:][:scx=Zyyy:][:scx=Zinh:]]").detach();
+  return characters;
+}
+
+const PLCharacterSet* ArabicAndSigns() {
+  static const auto* const characters =
+      PLCharacterSet::MakePattern(u"[[:scx=Arab:][:scx=Zyyy:][:scx=Zinh:]]").detach();
+  return characters;
+}
+
+SpliceWriter SingleFontSplice(const SystemFont& font, const TFontTable& table,
+                              const PLCharacterSet* characters = nullptr) {
+  SpliceWriter component = ComponentNamed(table[font.fontIndex].postScriptName);
+  if (characters) component.set(kFOUnicodeCharSetKey, characters);
+  return SpliceNamedFor(font).setMetrics(MetricsOf(font.fontIndex)).addComponent(component);
 }
 
 SpliceWriter ArabicSplice(const SystemFont& font) {
@@ -112,7 +127,7 @@ SpliceWriter ArabicSplice(const SystemFont& font) {
   return SpliceNamedFor(font)
       .setMetrics(MetricsOf(font.fontIndex))
       .addVariationInfo(info.postScriptName)
-      .addComponent(OpticalComponent{info}.write())
+      .addComponent(OpticalComponent{info}.write().set(kFOUnicodeCharSetKey, ArabicAndSigns()))
       .mark(kFOHasVariationsKey)
       .mark(kFOHasOpticalSizeAxisKey)
       .set(kFOLanguagePropertiesCacheKey, FamilyName(font.family));
@@ -258,9 +273,9 @@ std::optional<SpliceWriter> WriteFallbackSplice(const SpliceRequest& request) {
     case SystemFamily::Arabic:
       return ArabicSplice(font);
     case SystemFamily::Thai:
-      return SingleFontSplice(font, ThaiTable());
+      return SingleFontSplice(font, ThaiTable(), ThaiAndSigns());
     case SystemFamily::Urdu:
-      return SingleFontSplice(font, kFontUrdu);
+      return SingleFontSplice(font, kFontUrdu, ArabicAndSigns());
     case SystemFamily::Indic:
       return FeatureEnabled("AltIndicUIFont") ? std::optional(IndicSplice(font)) : std::nullopt;
     case SystemFamily::Symbols:

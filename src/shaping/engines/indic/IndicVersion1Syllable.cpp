@@ -66,7 +66,9 @@ void IndicShapingEngine::Version1Syllable::WriteBase() {
     fEndOfBase = EndOfSigns(fBase, fEndOfLetters);
   }
   if (IsBaseJoiner()) Write(fBase, kHalfFormFeatures);
-  Write(fBase, fEndOfBase, kBaseFeatures);
+  // A ZWNJ goes with the below-base form behind it, and does not part the base from its matra.
+  const bool precedesForm = HasFormsAfterBase() && IsNonJoiner(fEndOfBase - 1);
+  Write(fBase, fEndOfBase - precedesForm, kBaseFeatures);
   if (fEndOfBase < fLastLetter && !IsVirama(fEndOfBase)) Write(fEndOfBase, kBaseFeatures);
   // Only Kannada has the virama before the below-base form when the last consonant has its own.
   const bool keepsVirama = fEngine.fScript.scriptTag == Tag("knda") && fEndsDead;
@@ -74,6 +76,7 @@ void IndicShapingEngine::Version1Syllable::WriteBase() {
 }
 
 void IndicShapingEngine::Version1Syllable::WriteBelowBaseForms() {
+  if (IsNonJoiner(fEndOfBase - 1)) Write(fEndOfBase - 1, kBaseFeatures);
   Write(fEndOfBase + 1, fPostBaseForms, kPostBaseFeatures);
   const bool endsHere = fPostBaseForms > fLastConsonant && !fEndsDead;
   if (endsHere && IsVirama(fEndOfBase)) Write(fEndOfBase, kPostBaseFeatures);

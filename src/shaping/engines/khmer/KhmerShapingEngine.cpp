@@ -77,7 +77,9 @@ void KhmerShapingEngine::SetFeatures(OpenTypeReorderingOutput& output) {
 
 PLIndex KhmerShapingEngine::FindSyllableEnd(PLIndex start) const {
   const PLIndex limit = std::min(start + kLongestSyllable, PLIndex(fCharacters.size()));
-  int state = 0;
+  constexpr int kStart = 0, kBehindBase = 2;
+  const uint32_t first = ClassOf(fCharacters[size_t(start)]);
+  int state = first & kNeedsBase && !(first & kIsCoeng) ? kBehindBase : kStart;  // on a dotted circle
   uint32_t previous = 0;
   for (PLIndex i = start; i < limit;) {
     const uint32_t charClass = ClassOf(fCharacters[size_t(i)]);

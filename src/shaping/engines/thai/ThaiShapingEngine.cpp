@@ -28,7 +28,8 @@ void ThaiShapingEngine::SetFeatures(OpenTypeReorderingOutput& output) {
       output.writeChar(written, PLIndex(i), kNoFeatures, charClass, kind);
     };
     const auto writeNikhahit = [&] {
-      if (!hasNikhahit) output.writeChar(fClasses.nikhahit, PLIndex(i), kNoFeatures, kSaraAm, Kind::Inserted);
+      if (!hasNikhahit)
+        output.writeChar(fClasses.nikhahit, PLIndex(i), kNoFeatures, kSaraAm, Kind::InsertedMark);
       hasNikhahit = true;
     };
 

@@ -109,6 +109,12 @@ bool ClusterReader::TakeStart() {
   if (fAwaitsBase) return TakeJoiner();
 
   fType = IsMark() ? Type::Broken : Type::Independent;
+  if (fType == Type::Broken) {  // one dotted circle is the base of them all
+    const size_t start = fAt;
+    TakeVariants();
+    TakeMarks();
+    if (fAt > start) return false;
+  }
   ++fAt;
   switch (category) {
     case kRepha:

@@ -1,6 +1,8 @@
 // Reordering in the universal shaping engine: repha, pre-base vowels and pre-base forms.
 #include <unicode/uchar.h>
 
+#include <algorithm>
+
 #include "shaping/engines/universal/UniversalShapingEngine.h"
 
 using namespace UniversalClass;
@@ -26,16 +28,7 @@ bool IsSignBeforeBase(uint32_t classWord) {
 
 bool UniversalShapingEngine::MoveSakots(const TCharStream& stream, TRunGlue& view) {
   TCharStreamIterator text(stream);
-  const PLRange characters = view.CharRange();
-  for (PLIndex index = characters.location; index < characters.end();) {
-    const std::u16string_view piece = text.GetPiece(index).substr(0, size_t(characters.end() - index));
-    if (piece.find(char16_t(kTaiThamSakot)) != piece.npos) return MoveSakots(text, view);
-    index += std::max(std::ssize(piece), PLIndex(1));
-  }
-  return false;
-}
-
-bool UniversalShapingEngine::MoveSakots(TCharStreamIterator& text, TRunGlue& view) {
+  if (!text.Contains(view.CharRange(), kTaiThamSakot)) return false;
   const GlyphsInTextOrder glyphs(view);
   const auto characterAt = [&](PLIndex i) { return text.GetChar(glyphs.StringIndexOf(i)); };
   const uint8_t sakotClass = u_getCombiningClass(kTaiThamSakot);
@@ -48,6 +41,31 @@ bool UniversalShapingEngine::MoveSakots(TCharStreamIterator& text, TRunGlue& vie
     while (end < count && u_getCombiningClass(characterAt(end)) > sakotClass) ++end;
     if (end == i + 1) continue;
     glyphs.Rotate(i, i + 1, end);
+    changed = true;
+  }
+  return changed;
+}
+
+// Marks stand in syllables as in normalized text, but for one that changes its letter. Of equal texts all
+// look alike then.
+bool UniversalShapingEngine::OrderMarks(std::span<ClassifiedCharacter> text) const {
+  constexpr size_t kMostMarks = 30;
+  const auto classOf = [](const ClassifiedCharacter& character) -> uint8_t {
+    constexpr char32_t kTibetanTsaPhru = 0x0F39;
+    if (character.character == kTibetanTsaPhru) return 1;
+    // MoveSakots has brought those to their place.
+    if (IsBase(character.charClass) || character.character == kTaiThamSakot) return 0;
+    return u_getCombiningClass(UChar32(character.character));
+  };
+  bool changed = false;
+  for (size_t i = 1; i < text.size(); ++i) {
+    const uint8_t combiningClass = classOf(text[i]);
+    size_t place = i;
+    while (combiningClass && place > 0 && i - place < kMostMarks && classOf(text[place - 1]) > combiningClass)
+      --place;
+    if (place == i) continue;
+    std::rotate(text.begin() + long(place), text.begin() + long(i), text.begin() + long(i) + 1);
+    fInTextOrder.Rotate(PLIndex(place), PLIndex(i), PLIndex(i) + 1);
     changed = true;
   }
   return changed;

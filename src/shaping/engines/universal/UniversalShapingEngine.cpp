@@ -24,7 +24,7 @@ bool UniversalShapingEngine::ApplyScriptShaping(const OTL::GSUB& gsub, OTL::Glyp
                                        Tag("pstf"), Tag("vatu"), Tag("cjct")};
   plan.clear();
   SyncState sync{.changed = fGlyphs.FilterSurrogates(fText, nullptr)};
-  FindSyllables();
+  sync.changed |= FindSyllables();
   fGlyphs.tiesContexts = true;
   sync.changed |= InsertDottedCircles();
   sync.changed |= SplitVowels();
@@ -50,17 +50,19 @@ bool UniversalShapingEngine::ApplyScriptShaping(const OTL::GSUB& gsub, OTL::Glyp
   return sync.changed;
 }
 
-void UniversalShapingEngine::FindSyllables() {
+bool UniversalShapingEngine::FindSyllables() {
   const auto classOf = [&](char32_t character) {
     // A sakot is never a visible halant that a matra would stay behind, however late the font joins it.
     return fClasses.getCharClass(character) | (character == kTaiThamSakot ? uint32_t(kIsSubstituted) : 0);
   };
-  const auto characters = ClassifyCharacters(fText, fGlyphs, classOf);
+  auto characters = ClassifyCharacters(fText, fGlyphs, classOf);
+  const bool changed = OrderMarks(characters);
   for (ClassifiedText rest(characters); !rest.empty();) {
     const auto [length, type] = FindUniversalCluster(rest);
     fSyllables.Add(length, type);
     rest = rest.subspan(size_t(length));
   }
+  return changed;
 }
 
 // A broken cluster gets a dotted circle as its base, unless the text has one there itself.

@@ -29,8 +29,8 @@ class UniversalShapingEngine {
   using Syllable = GlyphCluster<UniversalCluster::Type>;
   struct Stage;
 
-  static bool MoveSakots(TCharStreamIterator& text, TRunGlue& glyphs);
-  void FindSyllables();
+  bool OrderMarks(std::span<ClassifiedCharacter> text) const;
+  bool FindSyllables();
   bool InsertDottedCircles();
   bool SplitVowels();
   PLIndex SplitVowel(PLIndex index, char32_t vowel);

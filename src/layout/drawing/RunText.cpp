@@ -19,13 +19,6 @@ const TRun* Neighbour(const TRun& run, int direction) {
   return other.GlyphCount() > 0 && other.IsRightToLeft() == run.IsRightToLeft() ? &other : nullptr;
 }
 
-// Marks after it stand on dotted circles of their own.
-bool StartsWithSpace(const TLine& line, PLRange cluster) {
-  char16_t first = 0;
-  line.Stream()->CopyChars({cluster.location, 1}, &first);
-  return first == ' ';
-}
-
 // The cluster at the start or end of a run that has glyphs in its neighbour there too.
 PLRange ClusterAcross(const TRun& run, int direction) {
   const TRun* const other = Neighbour(run, direction);
@@ -36,7 +29,7 @@ PLRange ClusterAcross(const TRun& run, int direction) {
   constexpr auto kComposed = PLStringCharacterClusterType::ComposedCharacter;
   const PLRange cluster = PLRangeIntersection(
       run.line->Stream()->GetClusterRangeAtIndex(character, kComposed), run.line->StringRange());
-  return cluster.contains(next) && !StartsWithSpace(*run.line, cluster) ? cluster : PLRange{};
+  return cluster.contains(next) ? cluster : PLRange{};
 }
 
 double WidthBeyond(const TRun& run, PLRange cluster) {

@@ -130,6 +130,8 @@ TEST(LineDrawing, KeepsTheTextInDocuments) {
       {"NotoSansHebrew-Regular", "שָׁלוֹם עֲלֵיכֶם"},
       {"NotoSansDevanagari-Regular", "हिन्दी में विश्व की स्थिति"},
       {"NotoSans-Regular", "mixed: नमस्ते office"},
+      {"NotoSansThai-Regular", "ที่นี่ ซื้อ น้ำ"},
+      {"DejaVuSansMono", "السلام عليكم"},
   };
   for (const auto& [name, text, tracking] : cases) {
     const auto font = PLAdopt(QLFontCreateWithName(String(name), 20, nullptr));
@@ -158,7 +160,7 @@ TEST(LineDrawing, KeepsClustersThatColoursCutInDocuments) {
       {"NotoSansDevanagari-Regular", "यह निषिद्ध है", {3, 1}}, {"NotoSansDevanagari-Regular", "र्कि", {0, 1}},
       {"NotoSansBengali-Regular", "একটি দেশ", {6, 1}},       {"NotoSansKhmer-Regular", "ខ្មែរ", {0, 1}},
       {"NotoNaskhArabic-Regular", "مُحَمَّد", {1, 1}},           {"NotoSansHebrew-Regular", "שָׁלוֹם", {1, 1}},
-      {"NotoSans-Regular", "cafe\u0323\u0301s", {5, 1}},
+      {"NotoSans-Regular", "cafe\u0323\u0301s", {5, 1}},     {"NotoSansDevanagari-Regular", "तुर्की", {0, 1}},
   };
   for (const auto& [name, text, range] : cases) {
     const auto font = PLAdopt(QLFontCreateWithName(String(name), 20, nullptr));
@@ -218,7 +220,8 @@ TEST(LineDrawing, TellsDocumentsTheCharacterOfEachGlyph) {
     double tracking = 0;
   } cases[] = {{"DejaVuSans", u"😀 yes"},
                {"DejaVuSans", u"𞤫𞤺𞤲"},
-               {"NotoSerifTamil-Regular", u"சுதந்திரம்", 1.5}};
+               {"NotoSerifTamil-Regular", u"சுதந்திரம்", 1.5},
+               {"NotoSansThai-Regular", u"ที่นี่ ซื้อ"}};
   for (const auto& [name, text, tracking] : cases) {
     const auto font = PLAdopt(QLFontCreateWithName(String(name), 10, nullptr));
     const auto document = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 100, 20));
@@ -236,6 +239,21 @@ TEST(LineDrawing, KeepsInvisibleCharactersOutOfWordsInDocuments) {
   QLLineDraw(LineOf(u"देन", InFont(font)), document);
   ASSERT_TRUE(DRPDFContextClose(document));
   EXPECT_FALSE(HasGlyphsFor("200b", PathOfDocument()));
+
+  const auto hyphenated = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 200, 20));
+  QLLineDraw(LineOf(u"dif\u00ADfi\u00ADcult zero\u200Bwidth",
+                    InFont(PLAdopt(QLFontCreateWithName(PLSTR("NotoSans-Regular"), 10, nullptr)))),
+             hyphenated);
+  ASSERT_TRUE(DRPDFContextClose(hyphenated));
+  EXPECT_EQ(TextOfDocument(PathOfDocument()), "difficult zerowidth");
+}
+
+TEST(LineDrawing, WritesSpacesBetweenRunsIntoDocuments) {
+  const auto font = PLAdopt(QLFontCreateWithName(PLSTR("NotoSans-Regular"), 10, nullptr));
+  const auto document = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 100, 20));
+  QLLineDraw(LineOf(u"ที่นี่ ซื้อ", InFont(font)), document);  // in a fallback font, but for the space
+  ASSERT_TRUE(DRPDFContextClose(document));
+  EXPECT_TRUE(HasGlyphsFor("feff0020", PathOfDocument()));  // not all viewers see one in a gap
 }
 
 // --- In cells of 10 points, whose letters are boxes from 0.2 to 5.8 and up to 7.

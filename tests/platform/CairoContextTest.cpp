@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 #include <quillet/Quillet.h>
 
+#include <filesystem>
 #include <functional>
 #include <set>
 
@@ -253,6 +254,17 @@ TEST(Documents, GoOnAfterNoncharacters) {
   DrawLabel(context, "a\uFDD0\uFFFF\U0001FFFEb", {5, 15});
   EXPECT_TRUE(DRPDFContextClose(context));
   EXPECT_TRUE(TextOfDocument(PathOfDocument()).ends_with("\uFFFDb"));
+}
+
+TEST(Documents, SoftShadowsTakeLessRoomThanSharpOnes) {
+  const auto sizeWithBlur = [](DRFloat blur) {
+    const auto context = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 100, 40));
+    DRContextSetShadow(context, {2, -2}, blur, DRColorGetBlack());
+    DrawLabel(context, "shadow", {20, 15});
+    EXPECT_TRUE(DRPDFContextClose(context));
+    return std::filesystem::file_size(PathOfDocument());
+  };
+  EXPECT_LT(sizeWithBlur(8), sizeWithBlur(0));
 }
 
 TEST(GlyphMasks, StandAtTheNearestQuarterPixelUnlessAskedOtherwise) {

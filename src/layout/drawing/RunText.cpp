@@ -1,5 +1,7 @@
 #include "layout/drawing/RunText.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 
 #include "text/Ranges.h"
@@ -42,6 +44,14 @@ double WidthBeyond(const TRun& run, PLRange cluster) {
   return width;
 }
 
+bool IsWhitespace(const TRun& run) {
+  const PLRange range = run.ShownStringRange();
+  TCharStream::Buffer buffer;
+  const char16_t* const units = run.line->Stream()->LazyCopyChars(range, buffer);
+  return units && range.length > 0 &&
+         std::all_of(units, units + range.length, [](char16_t c) { return u_isUWhiteSpace(c); });
+}
+
 }  // namespace
 
 RunText::RunText(const TRun* run) {
@@ -52,6 +62,8 @@ RunText::RunText(const TRun* run) {
   fRecord.runIndices = {glyphs.Storage()->_stringIndices + glyphs.Start(), size_t(glyphs.Length())};
   fRecord.rightToLeft = run->IsRightToLeft();
   fRecord.lastAdvance = glyphs.AdvanceWidthAt(last) - glyphs.OriginAt(last).x;
+  const TRun* const next = Neighbour(*run, 1);
+  fRecord.spaceFollows = next && IsWhitespace(*next);
   const PLRange characters =
       run->line->RunCount() > 1 ? CharactersInWholeClusters(*run) : run->ShownStringRange();
   fRecord.start = characters.location;
@@ -81,7 +93,11 @@ PLRange RunText::CharactersInWholeClusters(const TRun& run) {
     Gather(cluster, cluster.location);
     characters = PLRangeUnion(characters, cluster);
     fRecord.lastAdvance += WidthBeyond(run, cluster);
-    fRecord.endsInCluster = true;
+  } else if (const TRun* const next = Neighbour(run, 1)) {
+    // The next run takes all of a cluster that begins here without glyphs.
+    const PLRange begun = ClusterAcross(*next, 1);
+    if (begun.location >= characters.location && begun.contains(characters.end() - 1))
+      characters.length = begun.location - characters.location;
   }
   return characters;
 }

@@ -106,6 +106,7 @@ DRFloat DRContext::roundPen(cairo_t* cairo) const {
 
 bool DRContext::showText(const uint16_t* glyphs, const DRPoint* origins, PLIndex count,
                          const DRTextRecord* text, bool visible) {
+  if (!state.font->parserFont) return false;
   const DRFloat height = state.fontSize;
   const DRAffineTransform shape{
       // cairo's glyphs have their y axis down
@@ -118,14 +119,15 @@ bool DRContext::showText(const uint16_t* glyphs, const DRPoint* origins, PLIndex
   if (!DRIsUsable(onPage) || largest > kLargestText) return false;
 
   const DRPoint em{height * textMatrix.a, height * textMatrix.b};
-  const DocumentText content(state.font, em, glyphs, origins, count, text, pixels);
+  DocumentFont& inDocument = resources().fontOf(*state.font);
+  const DocumentText content(inDocument, em, glyphs, origins, count, text, pixels);
   if (content.glyphs().empty()) return false;
   const auto sized = [&](cairo_font_face_t* face) {
     return SizedForGlyphs(face, DRCairoMatrix(onPage), content.glyphs());
   };
-  auto [font, hasInk] = sized(resources().faceOf(*state.font, content.glyphs()));
+  auto [font, hasInk] = sized(inDocument.faceFor(content.glyphs()));
   const bool isUnseen = font && !hasInk && !content.isWhitespace();
-  if (isUnseen) font = sized(resources().unseenFaceOf(*state.font)).font;
+  if (isUnseen) font = sized(inDocument.unseenFace()).font;
   if (!font) return false;
 
   const DRFloat alpha = visible && !isUnseen ? state.fill->alpha * state.alpha : 0;
@@ -139,6 +141,8 @@ bool DRContext::showText(const uint16_t* glyphs, const DRPoint* origins, PLIndex
   } else {
     paintText(content, font.get(), std::max(alpha, kInvisible));
   }
+  cairo_surface_t* const document = cairo_get_target(fLayers[0].cairo.get());
+  inDocument.samples.show(document, cairo_scaled_font_get_font_face(font.get()));
   if (visible && !content.glyphsWithoutText().empty()) {
     fOutlines.clear();
     for (const auto& glyph : content.glyphsWithoutText()) addOutline(glyph.id, glyph.origin);

@@ -21,8 +21,8 @@ struct DRTextRecord {
   std::span<const PLIndex>
       runIndices;  // the same for all glyphs of the run, in any order: they also tell the ends
   bool rightToLeft = false;
-  DRFloat lastAdvance = 0;  // from the last glyph of the run to the next text, along the line in user space
-  bool endsInCluster = false;  // whose other glyphs are shown without characters
+  DRFloat lastAdvance = 0;    // from the last glyph of the run to the next text, along the line in user space
+  bool spaceFollows = false;  // in another run: cairo writes no text that has no ink
 
   PLIndex end() const { return start + PLIndex(characters.size()); }
 };

@@ -8,7 +8,8 @@ namespace {
 constexpr DRFloat kLargestBlur = 500;
 constexpr DRFloat kFarthestShadow = 100000;
 
-constexpr DRFloat kLargestBoxRadius = 16;  // in pixels of the mask
+// In pixels of the mask. Viewers smooth those of a page.
+constexpr DRFloat kLargestBoxRadius = 16, kLargestBoxRadiusOnPage = 2;
 constexpr DRFloat kMostShadowPixels = 16 << 20;
 
 // Three passes of a box make nearly a bell curve.
@@ -67,8 +68,9 @@ void DRDrawShadow(cairo_t* target, cairo_surface_t* recording, const cairo_recta
   if (!(right > left && bottom > top)) return;
 
   // A wide blur leaves no detail that would need more pixels.
-  const double resolution = std::min({double(finest), kLargestBoxRadius / std::max(radius, 1.0),
-                                      std::sqrt(kMostShadowPixels / ((right - left) * (bottom - top)))});
+  const double largest = finest > 1 ? kLargestBoxRadiusOnPage : kLargestBoxRadius;
+  const double resolution = std::min(
+      {double(finest), largest / radius, std::sqrt(kMostShadowPixels / ((right - left) * (bottom - top)))});
   const CairoSurface mask(cairo_image_surface_create(CAIRO_FORMAT_A8,
                                                      int(std::ceil((right - left) * resolution)),
                                                      int(std::ceil((bottom - top) * resolution))));

@@ -32,25 +32,22 @@ static bool DrawAlike(const FRFont& a, const FRFont& b) {
          HaveSameBytes(a.file->bytes.bytes(), b.file->bytes.bytes());
 }
 
-DocumentResources::Font& DocumentResources::find(const DRFont& font) {
-  Font*& known = fFontsByToken[font.token];
+DocumentFont& DocumentResources::fontOf(const DRFont& font) {
+  DocumentFont*& known = fFontsByToken[font.token];
   if (known) return *known;
   const auto same = std::ranges::find_if(
-      fFonts, [&](const Font& other) { return DrawAlike(*font.parserFont, *other.font->parserFont); });
-  known = same != fFonts.end() ? &*same : &fFonts.emplace_back(PLShare(&font));
+      fFonts, [&](const auto& other) { return DrawAlike(*font.parserFont, *other.font->parserFont); });
+  known = same != fFonts.end() ? &*same : &fFonts.emplace_back(font);
   return *known;
 }
 
-cairo_font_face_t* DocumentResources::faceOf(const DRFont& font, std::span<const cairo_glyph_t> glyphs) {
-  if (!font.parserFont) return nullptr;
-  Font& known = find(font);
-  if (cairo_font_face_t* const face = known.font->embedded().faceFor(glyphs)) return face;
-  if (!known.outlines) known.outlines = MakeOutlineFont(*known.font);
-  return known.outlines.get();
+cairo_font_face_t* DocumentFont::faceFor(std::span<const cairo_glyph_t> glyphs) {
+  if (cairo_font_face_t* const face = font->embedded().faceFor(glyphs)) return face;
+  if (!fOutlines) fOutlines = MakeOutlineFont(*font);
+  return fOutlines.get();
 }
 
-cairo_font_face_t* DocumentResources::unseenFaceOf(const DRFont& font) {
-  Font& known = find(font);
-  if (!known.unseen) known.unseen = MakeUnseenFont(*known.font);
-  return known.unseen.get();
+cairo_font_face_t* DocumentFont::unseenFace() {
+  if (!fUnseen) fUnseen = MakeUnseenFont(*font);
+  return fUnseen.get();
 }

@@ -6,26 +6,37 @@
 #include <span>
 #include <unordered_map>
 
+#include "platform/tracery/BlankGlyphs.h"
 #include "platform/tracery/DRFont.h"
 #include "platform/tracery/DRImage.h"
+#include "platform/tracery/GlyphSamples.h"
+
+class DocumentFont {
+ public:
+  explicit DocumentFont(const DRFont& font) : font(PLShare(&font)), blanks(font), samples(font) {}
+
+  // The font itself where it passes the check with these glyphs, else one made of its outlines. May be null.
+  cairo_font_face_t* faceFor(std::span<const cairo_glyph_t> glyphs);
+  cairo_font_face_t* unseenFace();
+
+  const TPLRef<const DRFont> font;
+  const BlankGlyphs blanks;
+  GlyphSamples samples;
+
+ private:
+  CairoFontFace fOutlines, fUnseen;
+};
 
 class DocumentResources {
  public:
   static DocumentResources& Of(cairo_surface_t* document);
 
   cairo_surface_t* surfaceOf(const DRImage& image);
-  // The font itself where it passes the check with these glyphs, else one made of its outlines. May be null.
-  cairo_font_face_t* faceOf(const DRFont& font, std::span<const cairo_glyph_t> glyphs);
-  cairo_font_face_t* unseenFaceOf(const DRFont& font);
+  DocumentFont& fontOf(const DRFont& font);
 
  private:
-  struct Font {
-    TPLRef<const DRFont> font;
-    CairoFontFace outlines, unseen;
-  };
-  Font& find(const DRFont& font);
-
   std::unordered_map<const DRImage*, CairoSurface> fImages;  // a surface keeps its image
-  std::deque<Font> fFonts;
-  std::unordered_map<uint64_t, Font*> fFontsByToken;  // programs may make the same font anew for each page
+  std::deque<DocumentFont> fFonts;
+  std::unordered_map<uint64_t, DocumentFont*>
+      fFontsByToken;  // programs may make the same font anew for each page
 };

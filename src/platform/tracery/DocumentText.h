@@ -1,26 +1,18 @@
 // Glyphs and their characters as a PDF file holds them.
 #pragma once
 
-#include <quillet/QLGlyphStorage.h>
-
-#include <optional>
-#include <span>
-#include <string_view>
+#include <string>
 #include <vector>
 
-#include "platform/tracery/DRContextText.h"
+#include "platform/tracery/DocumentResources.h"
+#include "platform/tracery/TextPieces.h"
 
 class DocumentText {
  public:
   // The em points along the line. Without a record the characters are those that the font maps to the glyphs.
-  DocumentText(const DRFont* font, DRPoint em, const uint16_t* glyphs, const DRPoint* origins, PLIndex count,
+  DocumentText(DocumentFont& font, DRPoint em, const uint16_t* glyphs, const DRPoint* origins, PLIndex count,
                const DRTextRecord* record, const DRAffineTransform& toPixels);
 
-  struct PlacedGlyph {
-    uint16_t id;
-    DRPoint origin;
-    double begin, end;  // along the line, in ems
-  };
   // Those that stand for no character. Many viewers would give them one all the same.
   const std::vector<PlacedGlyph>& glyphsWithoutText() const { return fWithoutText; }
   // The others, in pixels.
@@ -29,35 +21,26 @@ class DocumentText {
   void show(cairo_t* cr) const;
 
  private:
-  // Glyphs that belong together, from left to right, and their characters.
-  struct Piece {
-    std::u16string_view characters;
-    std::span<const PlacedGlyph> glyphs;
-    const PlacedGlyph* letter = nullptr;  // at which the others stand
-    double end = 0;                       // of the glyph that reaches farthest
-    double lastEnd = 0;                   // of the last glyph, where viewers take the piece to end
-    std::optional<double> next = {};      // where the word goes on
-    std::optional<double> before = {};    // where the word's last piece ends, if a gap follows that
-  };
-  std::vector<PlacedGlyph> placed(const uint16_t* glyphs, const DRPoint* origins, PLIndex count) const;
-  std::vector<Piece> piecesOf(std::span<const PlacedGlyph> run, const uint16_t* glyphs,
-                              const DRTextRecord& text) const;
-  static bool hasOneGlyph(const Piece& piece);  // but for deleted ones
-  bool needsCharacters(const Piece& piece) const;
+  void addCharactersOfFont(const uint16_t* glyphs, const DRPoint* origins, PLIndex count);
+  void addRun(const std::vector<PlacedGlyph>& run, const DRTextRecord& text);
+  std::vector<PlacedGlyph> placed(const uint16_t* glyphs, const DRPoint* origins, PLIndex count,
+                                  const DRTextRecord& text) const;
   DRPoint pointAt(double place, const PlacedGlyph& glyph) const;
 
   // Return how many can be shown.
   int addGlyph(uint16_t glyph, DRPoint origin);
-  int addGlyphs(const Piece& piece);
-  void addFromRightToLeft(const Piece& piece);
+  int addGlyphs(const TextPiece& piece, double smallestGap);
+  int addEdge(double end, const PlacedGlyph& glyph);
+  void addFromRightToLeft(const TextPiece& piece);
+  void addSpace(DRPoint origin);
   void addCluster(std::u16string_view characters, int glyphCount);
 
-  const DRFont* const fFont;
+  DocumentFont& fFont;
+  const BlankGlyphs& fBlanks;
   const DRPoint fEm;
   const DRAffineTransform fToPixels;
-  uint16_t fBlank = 0, fSpace = 0;  // 0 where there is none
 
-  std::vector<char> fText;  // UTF-8
+  std::string fText;  // UTF-8
   std::vector<cairo_glyph_t> fGlyphs;
   std::vector<cairo_text_cluster_t> fClusters;  // pieces of the text, each with the glyphs that stand for it
   std::vector<PlacedGlyph> fWithoutText;

@@ -1,0 +1,31 @@
+// Shows glyphs of a font alone, where nobody sees them. Many viewers know one text for each glyph, which
+// cairo takes from where the glyph first stands alone. Some never do: the tones of Thai, or small capitals in
+// spaced words.
+#pragma once
+
+#include <string>
+#include <unordered_set>
+#include <vector>
+
+#include "platform/tracery/Cairo.h"
+#include "platform/tracery/TextPieces.h"
+
+class GlyphSamples {
+ public:
+  explicit GlyphSamples(const DRFont& font) : fFont(font) {}
+
+  // Takes those glyphs of a piece whose characters the document doesn't know.
+  void add(const TextPiece& piece);
+  // What was added since the last time.
+  void show(cairo_surface_t* document, cairo_font_face_t* face);
+
+ private:
+  bool isKnown(uint16_t glyph) const;
+  void paint(cairo_surface_t* document, cairo_font_face_t* face) const;
+
+  const DRFont& fFont;
+  std::unordered_set<uint16_t> fShown;
+  std::string fText;
+  std::vector<cairo_glyph_t> fGlyphs;
+  std::vector<cairo_text_cluster_t> fClusters;
+};

@@ -234,8 +234,9 @@ void TDescriptor::Draft::MergeVariationWithBase(const TBaseFont* font, const PLD
     const bool changes = variation->count() && !PLEqual(variation, current) &&
                          !PLEqual(CreateValidVariation(axes, merged), current);
     if (!changes) {
-      // Without it, attributes that name the face alone would lead back to that.
-      if (hadVariation) {
+      // Without it, attributes that name the face alone would lead back to that, and a font would choose an
+      // optical size by itself.
+      if (hadVariation || (size && !forOpticalSize)) {
         attributes->set(kQLFontVariationAttribute, merged.get());
       } else {
         attributes->remove(kQLFontVariationAttribute);

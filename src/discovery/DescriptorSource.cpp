@@ -63,9 +63,9 @@ TPLRef<PLArray> Search::inRegistry() const {
   if (IsEmpty(urls)) return nullptr;
   auto found = PLMake<PLMutableArray>();
   for (PLTypeRef url : *urls) {
-    if (const auto descriptor = source.CopyDescriptorForFontURL(PLCast<PLURL>(url))) {
+    auto descriptor = source.CopyDescriptorForFontURL(PLCast<PLURL>(url));
+    if ((descriptor = source.CopyFontDescriptorWithOptions(std::move(descriptor), options, nullptr)))
       found->append(descriptor.get());
-    }
   }
   if (IsOnlySearchableAttributeInRequest(&reduced, kQLFontDesignLanguagesAttribute)) {
     source.AddSystemVisibleFontDescriptors(*found, compare);

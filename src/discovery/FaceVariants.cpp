@@ -14,6 +14,7 @@
 #include "faces/FontAttributes.h"
 #include "faces/FontTraits.h"
 #include "faces/FontVariation.h"
+#include "platform/facereader/FRNameTable.h"
 
 namespace {
 
@@ -98,15 +99,26 @@ WantedMember::Distance WantedMember::distanceOf(const TBaseFont& member) const {
           width && traits ? Squared(traits->width - *width) : 0, onOtherAxes};
 }
 
+// Designs for several sizes share a typographic family. For old menus each has one of its own: "Text 12".
+TPLRef<PLString> FamilyInOldMenus(const TBaseFont& face) {
+  const DRFont* const graphicsFont = face.GetInitializedGraphicsFont();
+  return graphicsFont && graphicsFont->parserFont ? FRNameTable(graphicsFont->parserFont).name(kFRFamilyName)
+                                                  : nullptr;
+}
+
 const QLFontDescriptor* WantedMember::findNearestIn(const PLArray& members) const {
+  const auto isOfSameDesign = [this](const QLFontDescriptor* member) {
+    return PLEqual(FamilyInOldMenus(*member->object.GetBaseFont()), FamilyInOldMenus(font));
+  };
   const QLFontDescriptor* nearest = nullptr;
   Distance shortest;
   for (PLTypeRef element : members) {
     const auto* member = PLCast<QLFontDescriptor>(element);
-    const TBaseFont* font = member ? member->object.GetBaseFont() : nullptr;
-    if (!font) continue;
-    const auto distance = distanceOf(*font);
-    if (nearest && !(distance < shortest)) continue;
+    const TBaseFont* face = member ? member->object.GetBaseFont() : nullptr;
+    if (!face) continue;
+    const auto distance = distanceOf(*face);
+    if (nearest && distance == shortest && (isOfSameDesign(nearest) || !isOfSameDesign(member))) continue;
+    if (nearest && distance > shortest) continue;
     nearest = member;
     shortest = distance;
   }

@@ -120,11 +120,10 @@ TPLRef<PLArray> TBaseFont::CopyLocales() const {
   return languages;
 }
 
+// A list that is complete still has no regional forms, such as "en-GB", and so denies nothing.
 bool TBaseFont::SupportsLanguages(const PLArray* languages) const {
-  const bool isComplete = Flags(kFontHasLocales);
   const auto [known, checked] = CopyCheckedLanguages(fAttributes);
   if (ArrayContainsAllValues(known, languages)) return true;
-  if (isComplete) return false;
 
   const auto isKnown = [&supported = known](PLTypeRef language) {
     return supported && supported->contains(language);
@@ -149,12 +148,8 @@ bool TBaseFont::SupportsLanguages(const PLArray* languages) const {
 
 // --- Languages that the face was designed for
 
-bool TBaseFont::HasDesignLanguages(const PLArray* languages) const {
-  if (Flags(kFontHasDesignLanguages)) {
-    return ArrayContainsAllValues(AsArray(fAttributes.Copy(kQLFontDesignLanguagesAttribute)), languages);
-  }
-  return SupportsLanguages(languages);
-}
+// All that it supports.
+bool TBaseFont::HasDesignLanguages(const PLArray* languages) const { return SupportsLanguages(languages); }
 
 TPLRef<PLArray> TBaseFont::CopyDesignLanguages() const {
   if (Flags(kFontHasDesignLanguages)) {

@@ -31,6 +31,7 @@ struct StyleValues {
 StyleValues StyleValuesOfTraits(const PLDictionary* traits);
 // What the words of a style name say: "Extra Bold Italic".
 StyleValues StyleValuesOfName(const PLString* styleName);
+bool IsStyleName(const PLString* name);  // whether it has no other words
 
 uint32_t GetSymbolicTraitsFromTraits(const PLDictionary* traits);
 TTraitsValues CreateTraitsValuesFromTraitsDictionary(const PLDictionary* traits);  // 0 for what is missing

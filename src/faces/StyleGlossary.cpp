@@ -58,3 +58,12 @@ StyleValues StyleValuesOfName(const PLString* styleName) {
   return {ValueOfFirstWord(kWeightGlossary, name), ValueOfFirstWord(kWidthGlossary, name),
           ValueOfFirstWord(kSlantGlossary, name)};
 }
+
+bool IsStyleName(const PLString* name) {
+  std::u16string rest(PLStringFoldCase(name)->view());
+  for (const std::span<const StyleWord> words :
+       {std::span<const StyleWord>(kWeightGlossary), {kWidthGlossary}, {kSlantGlossary}})
+    for (const auto& [word, value] : words)
+      if (const size_t start = rest.find(word); start != rest.npos) rest.erase(start, word.size());
+  return rest.find_first_not_of(u' ') == rest.npos || rest == u"mt";
+}

@@ -90,8 +90,9 @@ bool TBaseFont::Equal(const TBaseFont& other) const {
   if (GetType() != other.GetType()) return false;
   const auto url = CopyFontURL();
   if (!PLEqual(url, other.CopyFontURL())) return false;
-  // Fonts from data may lack a name, and so a URL.
-  return url || GetGraphicsFont() == other.GetGraphicsFont();
+  const DRFont *font = GetGraphicsFont(), *otherFont = other.GetGraphicsFont();
+  if (!url) return font == otherFont;  // from data, without a name
+  return !font || !otherFont || font->parserFont->file->isSameVersion(*otherFont->parserFont->file);
 }
 
 TPLRef<PLURL> TBaseFont::CopyFileURL() const {

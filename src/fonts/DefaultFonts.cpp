@@ -5,6 +5,7 @@
 #include "discovery/MatchingRequest.h"
 #include "discovery/SystemFonts.h"
 #include "discovery/TDescriptorSource.h"
+#include "faces/FontTraits.h"
 #include "faces/TDRFontCache.h"
 #include "fonts/TFont.h"
 #include "platform/faceledger/FaceLedger.h"
@@ -23,15 +24,27 @@ TPLRef<PLString> TDescriptorSource::CopyDefaultFontName(XTGenericFamily family) 
 TPLRef<QLFontDescriptor> TDescriptorSource::CreateSubstitute(const PLDictionary* request) const {
   if (!request) return nullptr;
   const auto* name = request->value<PLString>(kQLFontFamilyNameAttribute);
+  const auto* givenStyle = request->value<PLString>(kQLFontStyleNameAttribute);
   if (!name) name = request->value<PLString>(kQLFontNameAttribute);
   if (!name) return nullptr;
-  const auto* traits = request->value<PLDictionary>(kQLFontTraitsAttribute);
   auto family = XTCopyFamilyInPlaceOf(name);
+  // Names of fonts end in their styles: "Arial Bold", "Arial-BoldItalicMT".
+  const std::u16string_view text = name->view();
+  auto style = PLShare(givenStyle);
+  for (size_t end = text.size(); !family && end > 0;) {
+    end = text.find_last_of(u" -", end - 1);
+    const auto words = end < text.size() ? PLString::Make(text.substr(end + 1)) : nullptr;
+    if (!words || !IsStyleName(words)) break;
+    if (!givenStyle) style = words;
+    family = XTCopyFamilyInPlaceOf(PLString::Make(text.substr(0, end)));
+  }
+  auto traits = PLShare(request->value<PLDictionary>(kQLFontTraitsAttribute));
+  if (!traits && style) traits = CreateTraitValues(StyleValuesOfName(style), 0, nullptr);
   if (!family && traits) family = XTCopyDefaultFamilyName(XTGenericFamily::SansSerif);
   if (!family) return nullptr;
   auto attributes = PLMake<PLMutableDictionary>();
   attributes->set(kQLFontFamilyNameAttribute, family.get());
-  if (traits) attributes->set(kQLFontTraitsAttribute, traits);
+  if (traits) attributes->set(kQLFontTraitsAttribute, traits.get());
   return TDescriptor(attributes).CreateMatchingDescriptor(nullptr, 0, 0);
 }
 

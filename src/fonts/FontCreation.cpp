@@ -7,6 +7,7 @@
 #include "faces/FontAttributes.h"
 #include "faces/FontURLs.h"
 #include "fonts/FontMaker.h"
+#include "fonts/images/TGlyphImages.h"
 #include "platform/faceledger/FaceLedger.h"
 
 uint32_t DescriptorOptionsOf(uint64_t fontOptions) {
@@ -135,6 +136,7 @@ void QLFontRemoveFromCaches(QLFontRef font) {
   const auto url = own ? own->GetBaseFont()->CopyFontURL() : nullptr;
   if (!url) return;
   source.PurgeFromCaches(url);
+  if (const auto* images = own->GetGlyphImages()) images->ForgetPictures();
   const PLDictionary* recipe = own->GetBaseFont()->GetSplicedDict();
   if (PLTypeRef key = recipe ? recipe->value(PLSTR("cacheKey")) : nullptr) PurgeFromSplicedFonts(key);
 }

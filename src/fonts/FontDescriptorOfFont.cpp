@@ -76,6 +76,11 @@ Entries EntriesOf(const TFont& font, const PLDictionary& attributes, bool forSha
   AddExtras(font.GetExtras(), forShaping, entries);
   if (font.IsVertical())
     entries.push_back({kQLFontOrientationAttribute, PLNumber::Make(int32_t(kQLFontOrientationVertical))});
+  if (font.GetFlags() & kFontKeepsNoGlyphImages)
+    entries.push_back({kQLFontCacheGlyphImagesAttribute, PLShare(PLObjectOf(kPLBooleanFalse))});
+  if (font.GetFlags() & kFontKeepsColorBitmapSize)
+    entries.push_back(
+        {kQLFontDisableColorBitmapSizeModificationAttribute, PLShare(PLObjectOf(kPLBooleanTrue))});
   if (font.GetFallbackOption() != kQLFallbackToAllFonts)
     entries.push_back({kQLFontFallbackOptionAttribute, PLNumber::Make(int64_t(font.GetFallbackOption()))});
   return entries;

@@ -3,6 +3,7 @@
 
 #include <quillet/QLFrame.h>
 
+#include <atomic>
 #include <vector>
 
 #include "core/Containers.h"
@@ -46,6 +47,7 @@ class TFrame {
   friend class TFramesetter;  // fills it
 
   void ReadAttributes();
+  double GetLargestReach() const;
   bool IsHorizontal() const { return fProgression == kQLFrameProgressionTopToBottom; }
 
   PLRange fStringRange;
@@ -64,6 +66,7 @@ class TFrame {
   bool fHangingLeading = true;
   bool fIntegerLineMetrics;
   bool fForceNonRectPath = false;
+  mutable std::atomic<double> fLargestReach{-1};  // not known yet
 };
 
 template <>

@@ -21,6 +21,20 @@ double SpaceAfterLastGlyph(const TRun& run) {
 
 bool Fits(double width, double room) { return width - room <= LineBreakEpsilon(); }
 
+// Whether the first letters cover what stands before them: the tail of a yeh barree in Nastaliq does, and an
+// alef whose width is that of its lam.
+bool CoversTextBefore(const TRun& run) {
+  constexpr PLIndex kLongestReach = 8;  // letters
+  constexpr double kOverhang = 0.2;     // ems
+  const PLIndex count = std::min(run.GlyphCount(), kLongestReach);
+  const PLIndex first = run.IsRightToLeft() ? run.GlyphCount() - count : 0;
+  double x = run.InitialAdvance().width, y = 0;
+  const DRRect ink = run.TRun::GetImageBounds(nullptr, {first, count}, x, y);
+  if (DRRectIsEmpty(ink)) return false;
+  const double overhang = run.IsRightToLeft() ? ink.origin.x + ink.size.width - run.Width() : -ink.origin.x;
+  return overhang > kOverhang * run.Font().GetSize();
+}
+
 }  // namespace
 
 TTruncator::TTruncator(const QLLine& source, TLine& result)
@@ -39,8 +53,11 @@ void TTruncator::Truncate(double width, QLLineTruncationType type, const QLLine*
   if (fRuns.empty()) return;
   if (width + fTrailingSpace.width >= fSource.object.Width()) {
     const PLIndex end = EndBeforeSpace(fRange.end());
-    if (end > fRange.location)  // white space alone gives way to the token
-      return Append({CopyText(fRange.location, end), {}, {end, fRange.end() - end}, 0}, {});
+    if (end > fRange.location) {  // white space alone gives way to the token
+      Text text = CopyText(fRange.location, end);
+      if (!Fits(text.width, width)) CollapseTrailingSpace(text);
+      return Append({std::move(text), {}, {end, fRange.end() - end}, 0}, {});
+    }
   }
   if (token) {
     TruncateWithToken(width, type, token->object);
@@ -179,19 +196,25 @@ void TTruncator::KeepEnd(Pieces& pieces, PLIndex limit, double room) const {
     if (start >= fRange.end()) break;
     pieces.end = CopyText(start, fRange.end() + 1);  // with a hyphen, which stands behind the last character
     pieces.end.width -= fTrailingSpace.width;
-    if (Fits(pieces.end.width, room)) break;
+    if (Fits(pieces.end.width, room) && !CoversTextBefore(pieces.end.parts.front().object->run())) break;
   }
   CollapseTrailingSpace(pieces.end);
 }
 
-// It would make the line wider than it may be. A tab there holds nothing in place, either, when the text
-// before it has moved.
+// With the tracking behind the last letter, it would make the line wider than it may be. A tab there holds
+// nothing in place, either, when the text before it has moved.
 void TTruncator::CollapseTrailingSpace(Text& end) const {
   const PLIndex start = fRange.end() - fTrailingSpace.characters;
   for (const Text::Part& part : end.parts) {
-    TStorageRange& glyphs = part.object->run().storageRange;
-    if (part.object->run().stringRange.end() <= start) continue;
+    TRun& run = part.object->run();
+    TStorageRange& glyphs = run.storageRange;
+    if (run.stringRange.end() < start) continue;
     glyphs.DetachStorage();
+    if (fTrailingSpace.width > 0 && glyphs.Level() == 0 && run.stringRange.contains(start - 1)) {
+      const PLIndex letter = run.GetGlyphIndexForCharIndex<false>(start - 1);
+      const DRSize advance = glyphs.AdvanceAt(letter);
+      glyphs.SetAdvance(letter, {advance.width - run.GetTrackingAfter(letter), advance.height});
+    }
     for (PLIndex i = 0; i < glyphs.Length(); ++i) {
       if (glyphs.StringIndexAt(i) < start || !(glyphs.PropsAt(i) & kGlyphWhitespace)) continue;
       glyphs.SetProps(i, glyphs.PropsAt(i) & ~uint32_t(kGlyphTab));
@@ -200,11 +223,15 @@ void TTruncator::CollapseTrailingSpace(Text& end) const {
   }
 }
 
+// Where invisible characters link the clusters of a whole line, those of its characters lie within one
+// another. They are gone through in larger and larger steps.
 PLIndex TTruncator::EndBeforeSpace(PLIndex end) const {
-  while (end > fRange.location) {
-    const PLRange last = ClusterAt(end - 1);
-    if (last.end() <= end && !IsBlank(last)) break;
-    end = std::max(last.location, fRange.location);
+  for (PLIndex step = 1; end > fRange.location;) {
+    const PLRange last = ClusterAt(std::max(end - step, fRange.location));
+    const bool goesOn = last.end() > end;
+    if (step == 1 && !goesOn && !IsBlank(last)) break;
+    if (step == 1 || goesOn) end = std::max(last.location, fRange.location);
+    step = goesOn ? 2 * step : 1;
   }
   return end;
 }

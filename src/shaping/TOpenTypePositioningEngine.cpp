@@ -206,9 +206,6 @@ void TOpenTypePositioningEngine::MoveMarksOverLetters() {
   for (PLIndex i = 1; i < fGlyphs.length() && fGlyphs.Direction() > 0; ++i) {
     const double width = fGlyphs.GetAdvance(i).width;
     if (width == 0 || !(fGlyphs.GetGlyphProps(i) & kGlyphFormerMark)) continue;
-    const uint16_t glyph = fGlyphs.GetGlyphID(i);
-    DRRect ink;
-    fFont.GetBoundingBoxesForGlyphs(&glyph, &ink, 1, kQLFontOrientationDefault);
-    if (ink.origin.x >= 0) fGlyphs.SetOrigin(i, {-width, 0});
+    if (InkOf(i).origin.x >= 0) fGlyphs.SetOrigin(i, {-width, 0});
   }
 }

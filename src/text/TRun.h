@@ -73,6 +73,7 @@ class TRun {
   struct DrawGlyphsAtPositionsConfiguration {
     bool drawsBackground = true;
     const TAttributes* attributes = nullptr;  // null: those of the run
+    const PLDictionary* overrides = nullptr;  // that made these attributes
   };
 
   // --- What special runs do their own way

@@ -49,8 +49,21 @@ TPLRef<QLFontDescriptor> CopyNamedFont(const PLString* name, const CSSFamily& fa
   return TDescriptorSource().CopySystemFontDescriptorByName(name, family.ui, kNameLookupKeepHiddenNames);
 }
 
+// Whether ideographs take two columns of Latin letters. Such fonts have no monospaced trait.
+bool HasTwoWidths(const TBaseFont& face) {
+  constexpr char16_t kCharacters[] = {'i', 'W', u'\u4E00'};
+  uint16_t glyphs[3];
+  double widths[3];
+  return face.GetGlyphsForCharacters(kCharacters, glyphs, 3) &&
+         face.GetUnscaledAdvances(glyphs, widths, AdvanceStride::Widths, 3) && widths[0] == widths[1] &&
+         2 * widths[0] == widths[2];
+}
+
 bool HasRequiredSymbolicTraits(const CSSFamily& family, const TBaseFont* face) {
-  return face && (face->GetSymbolicTraitsInternal() & family.requiredTraits) == family.requiredTraits;
+  if (!face) return false;
+  const bool isForText = family.ui == UIFontFlag::Document;
+  const uint32_t missing = family.requiredTraits & ~face->GetSymbolicTraitsInternal();
+  return !missing || (isForText && missing == kQLTraitMonospaced && HasTwoWidths(*face));
 }
 
 // The first installed font that the family's cascade list has for the language.

@@ -171,6 +171,9 @@ TEST_F(NamedCollections, StayInsideTheirFolder) {
   EXPECT_TRUE(std::filesystem::exists(folder + "1%3A2.collection"));
   EXPECT_FALSE(Find("../outside"));
   EXPECT_FALSE(Find("1%3A2"));
+  std::filesystem::rename(folder + "%2E..collection", folder + "...collection");
+  EXPECT_TRUE(KXFontCollectionHide(PLSTR(".."), kUser, nullptr));
+  EXPECT_FALSE(Find(".."));
 }
 
 TEST_F(NamedCollections, PassOverDamagedFiles) {

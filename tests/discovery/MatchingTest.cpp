@@ -77,6 +77,14 @@ TEST_F(Matching, PassesOnWhatTheRequestIsFor) {
   };
   EXPECT_FALSE(isForInterface(0));
   EXPECT_TRUE(isForInterface(0x400));
+
+  const auto family = PLAdopt(QLFontDescriptorCreateWithAttributes(
+      PLDictionary::Make({{kQLFontFamilyNameAttribute, PLSTR("Plain")}})));
+  for (const char* answer : {"found", "remembered"}) {
+    const auto members =
+        PLAdopt(QLFontDescriptorCreateMatchingFontDescriptorsWithOptions(family, nullptr, 0x400));
+    EXPECT_TRUE(QLFontDescriptorIsSystemUIFont(members->at<QLFontDescriptor>(0))) << answer;
+  }
 }
 
 TEST_F(Matching, NarrowsTheRequestToWhatSelectsFonts) {

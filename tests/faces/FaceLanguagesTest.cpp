@@ -40,8 +40,13 @@ TEST(FaceLanguages, AreThoseWhoseLettersTheFaceHas) {
   EXPECT_THAT(identifiers, Not(Contains("ja")));
   EXPECT_EQ(std::set(identifiers.begin(), identifiers.end()).size(), identifiers.size())
       << "one is there twice";
-  EXPECT_FALSE(face->SupportsLanguages(Strings({"ja"})));
-  EXPECT_TRUE(face->SupportsLanguages(Strings({"el"})));
+  face->CopyDesignLanguages();
+  for (const auto& [language, supported] :
+       {std::pair("ja", false), {"el", true}, {"en-GB", true}, {"ja-JP", false}}) {
+    EXPECT_EQ(face->SupportsLanguages(Strings({language})), supported) << language << " with a complete list";
+    EXPECT_EQ(face->HasDesignLanguages(Strings({language})), supported)
+        << language << " with a complete list";
+  }
 }
 
 TEST(FaceLanguages, AreTheSameForEveryThread) {

@@ -128,6 +128,9 @@ TEST(FeatureMap, TurnsTypesAndSelectorsIntoTags) {
   };
   EXPECT_EQ(tagOf(6, 1), "pnum=1");
   EXPECT_EQ(tagOf(4, 0), "vert=1") << "the first of two";
+  const uint32_t tagsOfFont[] = {Tag("kern"), Tag("pwid"), Tag("vrt2")};
+  EXPECT_EQ(Brief(CopyOTFeatureSettingForTypeAndSelector(22, 0, tagsOfFont)), "pwid=1")
+      << "and not 'pkna', which the font lacks";
   EXPECT_EQ(tagOf(22, 8), "kern=0");
   EXPECT_EQ(tagOf(6, 4), "none") << "what the type has by itself";
   EXPECT_EQ(tagOf(1, 3), "none");

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 #include <quillet/QLFont.h>
+#include <quillet/QLFontManager.h>
 
 #include "faces/FontAttributes.h"
 #include "faces/FontVariation.h"
@@ -112,6 +113,18 @@ TEST(OpticalSizes, ChooseAmongTheFontsOfAFamily) {
 TEST(OpticalSizes, FollowTheSizeOfColorEmoji) {
   const auto emoji = PLMake<EmojiFace>();
   EXPECT_EQ(FontOf(emoji.get(), 18)->object.GetOpticalSize(), 18);
+}
+
+// The fonts of a file that nobody registered can't be looked up again by what their descriptor says.
+TEST(OpticalSizes, StayAtTheStandardOneWhereADescriptorAsksForIt) {
+  const auto faces =
+      PLAdopt(QLFontManagerCreateFontDescriptorsFromURL(URL("file://" TEST_FONTS "/Optical.ttf")));
+  for (const auto& [asked, place] : {std::pair(11, 11), {12, 0}, {13, 13}}) {
+    const auto variation = PLDictionary::Make({{&kOpticalSizeAxis, Number(asked)}});
+    const auto descriptor = PLAdopt(QLFontDescriptorCreateCopyWithAttributes(
+        faces->at<QLFontDescriptor>(0), PLDictionary::Make({{kQLFontVariationAttribute, variation}})));
+    EXPECT_EQ(PlaceOf(PLAdopt(QLFontCreateWithFontDescriptor(descriptor, 20, nullptr))), place);
+  }
 }
 
 }  // namespace

@@ -319,6 +319,23 @@ TEST(InstalledEmoji, StayInsideTheirLine) {
   EXPECT_EQ(canvas(7, 5), kNothing);
 }
 
+// Their pixels hang on where they stand on the device, not on how they came there.
+TEST(InstalledEmoji, StandStillWhereOtherTextIsDrawnAnotherWay) {
+  const auto line = LineOf(u"  🎉", InFont(DejaVuSans(16)));
+  for (const DRPoint place : {DRPoint{5.3, 10.4}, {5.6, 10.1}, {5.9, 10.8}}) {
+    Canvas plain(50, 40), moved(50, 40), overridden(50, 40);
+    for (const Canvas* canvas : {&plain, &moved, &overridden}) DRContextScaleCTM(canvas->context, 1.25, 1.25);
+    DRContextSetTextPosition(plain.context, place.x, place.y);
+    QLLineDraw(line, plain.context);
+    DRContextTranslateCTM(moved.context, place.x, place.y);
+    QLLineDraw(line, moved.context);
+    DRContextSetTextPosition(overridden.context, place.x, place.y);
+    QLLineDrawWithAttributeOverrides(line, overridden.context, {});
+    EXPECT_EQ(AlphaOf(moved), AlphaOf(plain));
+    EXPECT_EQ(AlphaOf(overridden), AlphaOf(plain));
+  }
+}
+
 TEST(InstalledEmoji, AreTextInADocumentThatHasEachImageOnce) {
   const std::string text = "a👋🏽👨‍👩‍👧🇯🇵1️⃣👋🏽👋🏽b";
   {

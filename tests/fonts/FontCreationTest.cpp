@@ -4,6 +4,7 @@
 
 #include <array>
 #include <barrier>
+#include <filesystem>
 #include <thread>
 
 #include "discovery/TDescriptorSource.h"
@@ -11,6 +12,7 @@
 #include "faces/FontTraits.h"
 #include "fonts/FontMaker.h"
 #include "platform/faceledger/FaceLedger.h"
+#include "platform/system/Folders.h"
 #include "support/FileDescriptors.h"
 #include "support/Lines.h"
 
@@ -180,6 +182,8 @@ TEST_F(Fonts, AreMadeAgainByTheirDescriptor) {
       Named("Variable-Bold", 15, &slanted),
       Plain({{kQLFontOrientationAttribute, PLNumber::Make(2).get()},
              {kQLFontFixedAdvanceAttribute, Number(9)}}),
+      Plain({{kQLFontCacheGlyphImagesAttribute, kPLBooleanFalse},
+             {kQLFontDisableColorBitmapSizeModificationAttribute, PLSTR("1")}}),
       Plain({{kQLFontFallbackOptionAttribute, PLNumber::Make(1).get()}, {kQLFontSizeAttribute, Number(24)}},
             12),
       Named("Optical-Bold", 20),
@@ -197,6 +201,19 @@ TEST_F(Fonts, AreMadeAgainByTheirDescriptor) {
     EXPECT_EQ(again->object.GetOpticalSize(), font->object.GetOpticalSize());
     EXPECT_TRUE(again->object.GetBaseFont()->Equal(*font->object.GetBaseFont()));
   }
+}
+
+TEST_F(Fonts, OfOneFileAreEqualUntilItChanges) {
+  const std::string file = UserDataFolder() + "/own.ttf";
+  std::filesystem::copy_file(TEST_FONTS "/Plain.ttf", file);
+  const auto open = [&] {
+    const auto faces = PLAdopt(QLFontManagerCreateFontDescriptorsFromURL(PLURL::MakeWithPath(file)));
+    return Of(PLShare(faces->at<QLFontDescriptor>(0)));
+  };
+  const Font font = open();
+  EXPECT_TRUE(PLEqual(open(), font));
+  std::filesystem::last_write_time(file, std::filesystem::last_write_time(file) + std::chrono::seconds(1));
+  EXPECT_FALSE(PLEqual(open(), font));
 }
 
 TEST_F(Fonts, ShareTheDescriptorsThatTellThemApart) {

@@ -106,6 +106,24 @@ TEST(StyleVariants, AreUsedAsTheFontIs) {
   EXPECT_TRUE(QLFontIsVertical(with(kQLTraitVertical, kQLTraitVertical)));
 }
 
+TEST(StyleVariants, AreOfTheSameDesignWhereAFamilyHasSeveral) {
+  XTSetFontFolders({"/nowhere"});
+  for (const std::u16string design : {u"8", u"12"})
+    for (const auto& [style, weight] : {std::pair(u"Regular", 400), {u"Bold", 700}}) {
+      const auto names = NameTable({{kEnglish, 1, u"Text " + design},
+                                    {kEnglish, 6, u"Text" + design + u"-" + style},
+                                    {kEnglish, 16, u"Text"}});
+      ASSERT_TRUE(XTRegisterDataFont(PLMake<PLData>(
+          FontWithTables("Plain.ttf", {{Tag("name"), names}, {Tag("OS/2"), OS2Table(uint16_t(weight))}}))));
+    }
+  for (const std::string design : {"Text8", "Text12"}) {
+    const auto font = FontWithName((design + "-Regular").c_str());
+    EXPECT_EQ(
+        NameOf(PLAdopt(QLFontCreateCopyWithSymbolicTraits(font, 0, nullptr, kQLTraitBold, kQLTraitBold))),
+        design + "-Bold");
+  }
+}
+
 // Registers a family with a face of each weight.
 TPLRef<PLString> FamilyWithWeights(std::initializer_list<uint16_t> weights) {
   static char16_t next = u'A';

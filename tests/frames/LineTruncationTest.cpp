@@ -199,10 +199,14 @@ TEST(LineTruncationTest, CanPutAnEllipsisBehindAllText) {
 // Whatever the text and the width, the line fits and its runs cover the text.
 TEST(LineTruncationTest, FitsAtAnyWidth) {
   const auto dots = LineOf(Cells(u"……"));
-  for (const std::u16string_view text :
-       {u"Hello wide  world  ", u"שלום עולם רחב  ", u"one שתיים three ארבע 5", u"שתיים one 12 ארבע two ",
-        u"e\u0301e\u0301 e\u0301 e\u0301e\u0301e\u0301", u"\tab\tcd\tef"}) {
-    auto attributed = Cells(text);
+  for (const auto& [text, tracking] : {std::pair(std::u16string_view(u"Hello wide  world  "), 0),
+                                       {u"Hello wide  world", 4},
+                                       {u"שלום עולם רחב  ", 0},
+                                       {u"one שתיים three ארבע 5", 0},
+                                       {u"שתיים one 12 ארבע two ", 0},
+                                       {u"e\u0301e\u0301 e\u0301 e\u0301e\u0301e\u0301", 0},
+                                       {u"\tab\tcd\tef", 0}}) {
+    auto attributed = Cells(text, {{kQLTrackingAttributeName, PLNumber::Make(tracking)}});
     attributed->setAttributes({3, 4}, PLDictionary::Make({{kQLFontAttributeName, CellFont(7)}}));
     const auto line = LineOf(attributed);
     for (const auto type : {Start, End, Middle}) {
@@ -227,6 +231,25 @@ TEST(LineTruncationTest, FitsAtAnyWidth) {
           }
           EXPECT_EQ(covered, PLIndex(text.size())) << where;
         }
+      }
+    }
+  }
+}
+
+// In Nastaliq the tail of a yeh barree runs far below the letters before it.
+TEST(LineTruncationTest, ShowsTheEllipsisBesideLongTails) {
+  const auto line = LineOf(TextIn("NotoNastaliqUrdu-Regular", u"کراچی سے لاہور جانے والے لأن"));
+  for (const auto type : {Start, Middle}) {
+    for (double width = 30; width < line->object.Width(); width += 3) {
+      const auto cut = WithEllipsis(line, width, type);
+      ASSERT_TRUE(cut) << width;
+      for (PLIndex i = 1; i < QLLineGetRunCount(cut); ++i) {
+        QLRunRef run = QLLineGetRunAtIndex(cut, i);
+        const bool isEllipsis = QLRunGetGlyphCount(run) == 1 && QLRunGetStringRange(run).length > 1;
+        if (!isEllipsis) continue;
+        const DRRect dots = QLRunGetImageBounds(run, nullptr, {});
+        const DRRect after = QLRunGetImageBounds(QLLineGetRunAtIndex(cut, i - 1), nullptr, {});
+        EXPECT_LT(after.origin.x + after.size.width, dots.origin.x + dots.size.width / 2) << width;
       }
     }
   }

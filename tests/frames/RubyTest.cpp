@@ -300,9 +300,11 @@ TEST(RubyRun, StandsBesideWordsInAColumnAndHasWordsToo) {
 
 TEST(RubyRun, TakesItsAttributesFromTheAnnotationAndTheBase) {
   const auto red = PLAdopt(DRColorCreateSRGB(1, 0, 0, 1));
+  const auto shadow = PLAdopt(KXShadowCreate({0, -1}, 0, red));
   const auto firstRun = [&](const QLRubyAnnotation* ruby) {
     const auto text = Japanese(u"字", {0, 1}, ruby);
     text->setAttribute({0, 1}, kQLForegroundColorAttributeName, red);
+    text->setAttribute({0, 1}, kKXShadowAttributeName, shadow);
     return PLShare(RunOf(RubyOf(LineOf(text), 0), 0));
   };
   const auto size = [&](const QLRubyAnnotation* ruby) { return firstRun(ruby)->run().Font().GetSize(); };
@@ -318,6 +320,18 @@ TEST(RubyRun, TakesItsAttributesFromTheAnnotationAndTheBase) {
       Ruby(u"あ", Before, {}, {}, With({{kQLRubyAnnotationDrawBaseTextAttributeName, kPLBooleanFalse}}));
   for (const Drawn way : kWaysToDraw)
     EXPECT_GT(InkOf(LineOf(Japanese(u"字", {0, 1}, alone)), way).origin.y, 17);
+}
+
+TEST(RubyRun, HasTheColourThatItsBaseIsDrawnIn) {
+  const auto red = PLAdopt(DRColorCreateSRGB(1, 0, 0, 1));
+  const auto changes = With({{kQLForegroundColorAttributeName, red}});
+  Canvas canvas(20, 40);
+  QLLineDrawWithAttributeOverrides(LineOf(Japanese(u"字", {0, 1}, Ruby(u"■"))), canvas.context,
+                                   [&](PLIndex, PLRange* range) {
+                                     *range = {0, 1};
+                                     return changes.get();
+                                   });
+  EXPECT_EQ(canvas(10, 22), kRed);
 }
 
 TEST(RubyRun, StandsEquallyHighOverBasesInFallbackFonts) {

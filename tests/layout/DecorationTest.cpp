@@ -170,6 +170,15 @@ TEST(DecorationTest, CoversWholePixels) {
   }
 }
 
+TEST(DecorationTest, IsThickerThanASingleLineWhereItIsThick) {
+  for (double size = 8; size <= 24; ++size) {
+    const auto thickness = [&](int32_t style) {
+      return DecorationsOf(LineOf(u"a", Underlined(style, DejaVuSans(size)))).at(0).segment.thickness;
+    };
+    EXPECT_GT(thickness(kQLDecorationThick), thickness(kQLDecorationSingle)) << size;
+  }
+}
+
 // Thumbnails have no room for a whole pixel, however far letters reach down.
 TEST(DecorationTest, IsThinInThumbnailsOfAnyScript) {
   for (const PLStringRef name : {PLSTR("NotoSans-Regular"), PLSTR("NotoNaskhArabic-Regular")}) {

@@ -7,6 +7,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <limits>
+#include <set>
 
 #include "support/CairoLeaks.h"
 #include "support/Canvas.h"
@@ -440,6 +441,30 @@ TEST(LineDrawing, DrawsWithOtherAttributes) {
   EXPECT_EQ(canvas(33, 13), kBlack);
   EXPECT_EQ(canvas(33, 17), kNothing);
   EXPECT_EQ(DRContextGetTextPosition(canvas.context), (DRPoint{10, 10}));
+}
+
+// Selected text has its own colour up to the caret, also within a ligature.
+TEST(LineDrawing, DividesLigaturesBetweenColours) {
+  constexpr PLIndex kSelected = 2;
+  const auto red = PLDictionary::Make({{kQLForegroundColorAttributeName, Color(1, 0, 0)}});
+  for (const auto& [text, isRightToLeft] : {std::pair(u"office", false), {u"سلام", true}}) {
+    const auto line = LineOf(text, InFont(DejaVuSans(40)));
+    const Canvas canvas(140, 60);
+    DRContextSetTextPosition(canvas.context, 5, 20);
+    QLLineDrawWithAttributeOverrides(line, canvas.context, [&](PLIndex index, PLRange* range) {
+      *range = index < kSelected ? PLRange{0, kSelected} : PLRange{kSelected, 100};
+      return index < kSelected ? red.get() : nullptr;
+    });
+    const double caret = 5 + QLLineGetOffsetForStringIndex(line, kSelected, nullptr);
+    std::set<std::pair<bool, bool>> seen;
+    for (const int y : {25, 30, 35, 40}) {
+      for (int x = 0; x < 140; ++x) {
+        const uint32_t pixel = canvas(x, y);
+        if (pixel == kRed || pixel == kBlack) seen.emplace(x < std::floor(caret), pixel == kRed);
+      }
+    }
+    EXPECT_EQ(seen, (std::set<std::pair<bool, bool>>{{true, !isRightToLeft}, {false, isRightToLeft}}));
+  }
 }
 
 TEST(LineDrawing, LetsProgramsDrawTheGlyphs) {

@@ -121,6 +121,9 @@ TEST(RunFunctionsTest, MeasureInk) {
   const auto context = PLAdopt(DRBitmapContextCreate(10, 10));
   DRContextSetTextPosition(context, 3, 4);
   EXPECT_EQ(QLLineGetImageBounds(line, context), DRRectOffset(whole, 3, 4));
+  constexpr DRAffineTransform kFlipped{1, 0, 0, -1, 3, 4};  // where y points down
+  DRContextSetTextMatrix(context, kFlipped);
+  EXPECT_EQ(QLLineGetImageBounds(line, context), DRRectApplyAffineTransform(whole, kFlipped));
   EXPECT_TRUE(DRRectIsNull(QLRunGetImageBounds(QLLineGetRunAtIndex(line, 0), nullptr, {2, 7})));
 }
 

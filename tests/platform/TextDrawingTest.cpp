@@ -83,6 +83,30 @@ TEST_F(ShownGlyphs, StandWherePositionsSayToAPartOfAPixel) {
   EXPECT_NEAR(canvas(20, 0) >> 24, 255 * 0.5, 10);  // cairo samples 15 lines of a pixel
 }
 
+// Each thread keeps glyphs of its own, until they are too many.
+TEST(KeptGlyphs, LookTheSameHoweverManyThereAre) {
+  const auto font = OpenFont("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf");
+  const auto draw = [&](DRFloat size) {
+    std::vector<uint16_t> glyphs;
+    std::vector<DRPoint> positions;
+    for (uint16_t glyph = 36; glyph < 136; ++glyph) {
+      positions.push_back({0.3 * glyph, 30});
+      glyphs.push_back(glyph);
+    }
+    const Canvas canvas(140, 100);
+    DRContextSetFont(canvas.context, font);
+    DRContextSetFontSize(canvas.context, size);
+    DRContextSetTextDrawingMode(canvas.context, DRTextDrawingMode::Stroke);
+    DRContextShowGlyphsAtPositions(canvas.context, glyphs.data(), positions.data(), PLIndex(glyphs.size()));
+    return AlphaOf(canvas);
+  };
+  for (DRFloat size = 50; size < 80; ++size) {
+    std::vector<uint8_t> alone;
+    std::thread([&] { alone = draw(size); }).join();
+    EXPECT_EQ(draw(size), alone) << size;
+  }
+}
+
 TEST_F(ShownGlyphs, DoNotShowThroughEachOther) {
   DRContextSetAlpha(canvas.context, 0.5);
   const DRPoint positions[] = {{0, 0}, {10, 0}};

@@ -125,6 +125,22 @@ TEST(Positioning, WorksFromRightToLeft) {
   for (const Case& c : cases) EXPECT_EQ(Fixture().Apply(c.text, c.features, true), c.places) << c.why;
 }
 
+// Wherever kerning has put one of them before.
+TEST(Positioning, JoinsLettersWithoutAGap) {
+  for (const bool isRightToLeft : {false, true}) {
+    for (const PLIndex kerned : {0, 1}) {
+      GlyphText glyphs(Fixture().font, "pq", isRightToLeft);
+      TRunGlue& view = glyphs.view();
+      TRunGlue::TGlyph(view, kerned).AdjustXPositionBy(-50);
+      SyncState sync;
+      Fixture().gpos.ApplyLookups(
+          view, Fixture().gpos.GetLookups({{isRightToLeft ? Tag("curs") : Tag("curl"), 1}}), sync);
+      const double distance = view.GetAdvance(0).width + view.GetOrigin(1).x - view.GetOrigin(0).x;
+      EXPECT_DOUBLE_EQ(distance, isRightToLeft ? 480 : 490) << isRightToLeft << kerned;
+    }
+  }
+}
+
 // Positions are told as if the font were upright.
 TEST(Positioning, IsTheSameInASlantedFont) {
   const struct {

@@ -55,10 +55,11 @@ TEST(GenericFamilies, FollowFontconfigAndTheLanguage) {
       {"ui-serif", "en", ".ZRSerif-Regular"},
       {"ui-monospace", nullptr, ".ZRMono-Regular"},
       {"ui-rounded", nullptr, ".ZRKXRounded-Regular"},
-      {"serif", "ja-JP", "NotoSerifCJKjp-Regular"},  // from the list
-      {"serif", "th", "NotoSerifThai-Regular"},      // by the letters of the language
-      {"monospace", "ur", "DejaVuSansMono"},         // the listed font is proportional
-      {"monospace", "th", "DejaVuSansMono"},         // and so is the fallback
+      {"serif", "ja-JP", "NotoSerifCJKjp-Regular"},      // from the list
+      {"serif", "th", "NotoSerifThai-Regular"},          // by the letters of the language
+      {"monospace", "ja", "NotoSansMonoCJKjp-Regular"},  // ideographs take two columns
+      {"monospace", "ur", "DejaVuSansMono"},             // the listed font is proportional
+      {"monospace", "th", "DejaVuSansMono"},             // and so is the fallback
       {"gothic", nullptr, "none"},
   };
   for (const auto& [family, language, font] : kCases)
@@ -127,6 +128,20 @@ TEST(MissingFamilies, HaveThePlaceTakenThatFontconfigNames) {
         << family;
     EXPECT_FALSE(QLFontCreateWithNameAndOptions(name, 12, nullptr, kQLFontOptionNoSubstitute)) << family;
   }
+}
+
+TEST(MissingFamilies, KeepTheStyle) {
+  const std::pair<const char*, const char*> kCases[] = {
+      {"Arial Bold", "LiberationSans-Bold"},
+      {"Arial-BoldItalicMT", "LiberationSans-BoldItalic"},
+      {"Times New Roman Semibold Italic", "LiberationSerif-BoldItalic"},
+      {"Nowhere Bold", "NotoSans-Bold"},
+      {"Nowhere Nordica", "NotoSans-Regular"},  // no style, though "Nord" is one
+  };
+  for (const auto& [name, font] : kCases) EXPECT_EQ(PhysicalName(FontNamed(name)), font) << name;
+  EXPECT_EQ(PhysicalName(FontFor(
+                {{kQLFontFamilyNameAttribute, PLSTR("Arial")}, {kQLFontStyleNameAttribute, PLSTR("Bold")}})),
+            "LiberationSans-Bold");
 }
 
 TEST(ExternalNames, StandForHiddenOnes) {

@@ -1,6 +1,7 @@
 // The installed fonts that stand for the library's hidden ones.
 #include <gtest/gtest.h>
 #include <quillet/QLFont.h>
+#include <quillet/QLFontManager.h>
 
 #include <filesystem>
 
@@ -96,6 +97,15 @@ TEST(Substitution, WithoutACutForTheInterfaceThatForTextStandsIn) {
                                     folder + "/" + font);
   XTSetFontFolders({folder});
   EXPECT_EQ(DrawnFace(HiddenFont(".ZRArabic-Regular", 12)), "NotoSansArabic-Regular");
+}
+
+TEST(Substitution, WithoutInstalledFontsThoseOfTheProgramStandIn) {
+  XTSetFontFolders({UserDataFolder()});
+  const auto data = PLMake<PLData>(FontWithTables("Plain.ttf", {}));
+  ASSERT_TRUE(QLFontManagerRegisterFontForData(data, nullptr));
+  EXPECT_EQ(DrawnFace(PLAdopt(QLFontCreateUIFontForLanguage(kQLUIFontSystem, 12, nullptr))), "Plain-Regular");
+  for (const char* name : {"", "Arial", "Garamond"})
+    EXPECT_EQ(DrawnFace(PLAdopt(QLFontCreateWithName(String(name), 12, nullptr))), "Plain-Regular") << name;
 }
 
 }  // namespace

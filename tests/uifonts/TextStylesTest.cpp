@@ -126,17 +126,17 @@ TEST(TextStyles, TakeADesignAWeightAndAWidth) {
 }
 
 TEST(TextStyles, AreTallerForTallScripts) {
-  const auto leadingFor = [](const char* language) {
+  const auto leadingFor = [](const char* language, const PLString* style = kQLUIFontTextStyleBody) {
     double leading;
-    QLFontDescriptorGetLanguageAwareTextStyleSize(kQLUIFontTextStyleBody, nullptr, kDesktop, nullptr,
-                                                  &leading, String(language));
-    const auto font = FontFor(
-        PLAdopt(QLFontDescriptorCreateWithTextStyle(kQLUIFontTextStyleBody, nullptr, String(language))));
+    QLFontDescriptorGetLanguageAwareTextStyleSize(style, nullptr, kDesktop, nullptr, &leading,
+                                                  String(language));
+    const auto font = FontFor(PLAdopt(QLFontDescriptorCreateWithTextStyle(style, nullptr, String(language))));
     EXPECT_NEAR(LineHeightOf(font), leading, 0.03) << language;
     return leading;
   };
   EXPECT_EQ(leadingFor("de"), 16);
   for (const char* language : {"vi", "ar", "hi", "th", "ur"}) EXPECT_GT(leadingFor(language), 16) << language;
+  EXPECT_NEAR(leadingFor("vi", kQLUIFontTextStyleTallBody), 18, 1e-9) << "as high as that needs by itself";
 }
 
 TEST(TextStyles, AskedAgainFollowWhatHasChanged) {

@@ -34,6 +34,14 @@ std::optional<std::string> OlderFileNameForName(const std::string& name) {
   return fileName;
 }
 
+// Where the collection is to lie. A file that still has its older name gets this one, and so is replaced,
+// removed or renamed too.
+std::string PathForName(const std::string& folder, const std::string& name) {
+  const std::string path = folder + FileNameForName(name);
+  if (const auto older = OlderFileNameForName(name)) KXFileManager::move(folder + *older, path);
+  return path;
+}
+
 void LogDamagedFileOnce(const std::string& path) {
   static constinit std::mutex lock;
   static auto& logged = *new std::set<std::string>;
@@ -122,7 +130,7 @@ bool SaveCollectionFile(const TCollection& collection, const CollectionKey& key,
   const auto archive = ArchiveCollection(
       collection, PLDictionary::Make({{KXFontCollectionNameKey, PLString::MakeUTF8(key.name).get()},
                                       {KXFontCollectionFileNameKey, PLString::MakeUTF8(fileName).get()}}));
-  const std::string path = folder + fileName;
+  const std::string path = PathForName(folder, key.name);
   if (!archive) {
     error = PLMake<PLError>(kPLErrorDomainPOSIX, EINVAL, nullptr);
   } else if (!KXFileManager::createFolder(folder, &error)) {
@@ -137,14 +145,13 @@ bool SaveCollectionFile(const TCollection& collection, const CollectionKey& key,
 
 bool RemoveCollectionFile(const CollectionKey& key, TPLRef<PLError>& error) {
   const std::string folder = ExpectedFolder(key.visibility, error);
-  return !folder.empty() && KXFileManager::remove(folder + FileNameForName(key.name), &error);
+  return !folder.empty() && KXFileManager::remove(PathForName(folder, key.name), &error);
 }
 
 bool RenameCollectionFile(const CollectionKey& key, const std::string& name, TPLRef<PLError>& error) {
   const std::string folder = ExpectedFolder(key.visibility, error);
   if (folder.empty()) return false;
-  if (KXFileManager::move(folder + FileNameForName(key.name), folder + FileNameForName(name), &error))
-    return true;
+  if (KXFileManager::move(PathForName(folder, key.name), PathForName(folder, name), &error)) return true;
   PLLog(PLLogLevel::Error, "Failed to rename collection %s to %s: %@", key.name.c_str(), name.c_str(),
         error.get());
   return false;

@@ -49,8 +49,9 @@ TPLRef<QLFeatureSetting> CopyFeatureSettingForTag(const PLString* tag, uint32_t 
                                 number);
 }
 
-TPLRef<QLFeatureSetting> CopyOTFeatureSettingForTypeAndSelector(uint16_t type, uint16_t selector) {
-  const FeatureMapEntry* entry = FindFeatureMapEntry(type, selector);
+TPLRef<QLFeatureSetting> CopyOTFeatureSettingForTypeAndSelector(uint16_t type, uint16_t selector,
+                                                                std::span<const uint32_t> tagsOfFont) {
+  const FeatureMapEntry* entry = FindFeatureMapEntry(type, selector, tagsOfFont);
   if (!entry || (entry->flags & kExclusiveType && entry->flags & (kOnByDefault | kOnlyOpenType)))
     return nullptr;
   // Of kerning, which is on by itself, the selector that is no default turns it off.

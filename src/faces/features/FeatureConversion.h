@@ -1,6 +1,8 @@
 // Converts feature settings between OpenType tags and VXT types and selectors.
 #pragma once
 
+#include <span>
+
 #include "faces/TBaseFont.h"
 #include "faces/features/QLFeatureSetting.h"
 
@@ -12,7 +14,9 @@ struct TagInFont {
 TPLRef<QLFeatureSetting> CopyFeatureSettingForTag(const PLString* tag, uint32_t value,
                                                   const TBaseFont* face = nullptr,
                                                   TagInFont* found = nullptr);
-// A tag with its value. Null for selectors that text has by itself, and for those without a tag.
-TPLRef<QLFeatureSetting> CopyOTFeatureSettingForTypeAndSelector(uint16_t type, uint16_t selector);
+// A tag with its value: one that the font has, where several mean the same. Null for selectors that text has
+// by itself, and for those without a tag.
+TPLRef<QLFeatureSetting> CopyOTFeatureSettingForTypeAndSelector(uint16_t type, uint16_t selector,
+                                                                std::span<const uint32_t> tagsOfFont = {});
 // Whether the setting means nothing in another font.
 bool IsFontSpecificFeatureSetting(const PLDictionary* setting);

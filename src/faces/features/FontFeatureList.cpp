@@ -84,6 +84,7 @@ class FeatureListMaker {
 
   const TBaseFont& fFace;
   const TFontFeatureTable& fTable;
+  const std::vector<uint32_t> fTags = GetOTFeatures(fFace);
   std::map<uint16_t, uint16_t> fDefaults;  // selectors by type, where the morph table tells them
   std::vector<Feature> fFeatures;
   size_t fSelectorsLeft = kMostSelectors;
@@ -127,7 +128,7 @@ FeatureListMaker::Dictionary FeatureListMaker::MakeSelector(const FeatureTypeRec
   if (IsDefault(type, setting.selector, index))
     selector->set(kQLFontFeatureSelectorDefaultKey, kPLBooleanTrue);
   const auto tag = fTable.isMadeOfTags() && type.type != 0
-                       ? CopyOTFeatureSettingForTypeAndSelector(type.type, identifier)
+                       ? CopyOTFeatureSettingForTypeAndSelector(type.type, identifier, fTags)
                        : nullptr;
   if (tag) {
     selector->set(kQLFontOpenTypeFeatureTag, OpenTypeTagOf(tag));

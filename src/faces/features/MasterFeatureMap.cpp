@@ -54,13 +54,18 @@ const FeatureMapEntry* FindMasterFeatureMapEntry(uint32_t tag) {
   return nullptr;
 }
 
-const FeatureMapEntry* FindFeatureMapEntry(uint16_t type, uint16_t selector) {
+const FeatureMapEntry* FindFeatureMapEntry(uint16_t type, uint16_t selector,
+                                           std::span<const uint32_t> tagsOfFont) {
   const uint32_t key = KeyOf(type, selector);
   const auto keyAt = [](uint8_t place) { return KeyOf(kMasterFeatureMap[place]); };
+  const FeatureMapEntry* first = nullptr;
   for (const uint8_t place : std::ranges::equal_range(kByTypeAndSelector, key, {}, keyAt)) {
-    if (!(kMasterFeatureMap[place].flags & kValueIsSelector)) return &kMasterFeatureMap[place];
+    const FeatureMapEntry& entry = kMasterFeatureMap[place];
+    if (entry.flags & kValueIsSelector) continue;
+    if (std::ranges::binary_search(tagsOfFont, entry.tag)) return &entry;
+    if (!first) first = &entry;
   }
-  return nullptr;
+  return first;
 }
 
 bool IsOTFeatureTurnedOnByShapingEngine(uint32_t tag) {

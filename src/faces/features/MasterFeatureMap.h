@@ -41,7 +41,10 @@ constexpr uint16_t kTextSpacingSelector = 14;
 std::span<const FeatureMapEntry> GetMasterFeatureMap();
 std::span<const FeatureMapEntry> FeatureMapEntriesOfTag(uint32_t tag);
 const FeatureMapEntry* FindMasterFeatureMapEntry(uint32_t tag);  // that which turns the feature on, or null
-const FeatureMapEntry* FindFeatureMapEntry(uint16_t type, uint16_t selector);  // null when there is none
+// Several tags may share a type and selector: one of the sorted ones that the font has, else the first. Null
+// when there is none.
+const FeatureMapEntry* FindFeatureMapEntry(uint16_t type, uint16_t selector,
+                                           std::span<const uint32_t> tagsOfFont = {});
 
 bool IsOTFeatureTurnedOnByShapingEngine(uint32_t tag);
 uint16_t DefaultSettingForVXTFeatureType(uint16_t type);  // a selector

@@ -11,8 +11,6 @@ ArtworkPlacement::ArtworkPlacement(DRContext* context, const DrawGlyphsConfigura
       DRAffineTransformConcat(DRAffineTransformInvert(configuration.run.textMatrix), text);
   const double height = std::hypot(ofPage.c, ofPage.d);
   const bool isTurned = std::abs(ofPage.d) < std::abs(ofPage.c);
-  fIsOnlyMoved = !configuration.keepsImageSize && fShape == DRAffineTransformIdentity &&
-                 DRAffineTransform{text.a, text.b, text.c, text.d, 0, 0} == DRAffineTransformIdentity;
   if (height > 1 || (configuration.keepsImageSize && !isTurned)) {
     text = DRAffineTransformScale(text, 1 / height, 1 / height);
     fEnlargement = height;
@@ -20,10 +18,7 @@ ArtworkPlacement::ArtworkPlacement(DRContext* context, const DrawGlyphsConfigura
   fMatrix = DRAffineTransformConcat(text, DRContextGetCTM(context));
 }
 
-// All images of a call share one user space, so that they are rounded to the same pixels.
 void ArtworkPlacement::DrawImage(DRContext* context, const TDRImageData& image, DRPoint position) const {
-  if (fIsOnlyMoved)
-    return image.DrawAtPoint(context, DRTransformed(position, DRContextGetTextMatrix(context)));
   const DRAffineTransform outside = DRContextGetCTM(context);
   DRContextSetCTM(context, DRAffineTransformConcat(fShape, fMatrix));
   const DRPoint point{position.x * fEnlargement, position.y * fEnlargement};

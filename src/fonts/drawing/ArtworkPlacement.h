@@ -21,5 +21,4 @@ class ArtworkPlacement {
   DRAffineTransform fShape;
   DRAffineTransform fMatrix;
   double fEnlargement = 1;  // of positions, by the text matrix
-  bool fIsOnlyMoved;        // by the text position
 };

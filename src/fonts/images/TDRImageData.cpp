@@ -75,17 +75,18 @@ TDRImageData::TDRImageData(const QLFont* font, PLTypeRef provider, double conten
 void TDRImageData::DrawAtPoint(DRContext* context, DRPoint point) const {
   if (!fImage) return;
   const DRAffineTransform device = DRContextGetUserSpaceToDeviceSpaceTransform(context);
-  const DRSize scale =
-      device.b * device.c != 0 ? DRSize{1, 1} : DRSize{device.a + device.c, device.b + device.d};
   constexpr double kPrintedPixels = 20;  // for a point of a document
   const double ofDevice = DRContextGetType(context) == DRContextType::PDF ? kPrintedPixels : 1;
-  const auto onPixel = [=](double value, double ofAxis) {
-    const double pixels = (ofAxis != 0 ? ofAxis : 1) * ofDevice;
-    return std::round(value * pixels) / pixels;
+  constexpr double kTolerance = 1e-6;  // a half turn has a sine
+  const bool isAligned = std::abs(device.a * device.b) + std::abs(device.c * device.d) < kTolerance;
+  const auto onPixel = [=](double value, double x, double y) {
+    const double pixels = std::hypot(x, y) * ofDevice;
+    return isAligned && pixels > 0 ? std::round(value * pixels) / pixels : value;
   };
-  const DRPoint text = DRContextGetTextPosition(context), corner = RectAt(point).origin;
-  const DRRect rect{
-      {onPixel(corner.x + text.x, scale.width) - text.x, onPixel(corner.y + text.y, scale.height) - text.y},
-      {onPixel(fSize.width, scale.width), onPixel(fSize.height, scale.height)}};
+  const DRPoint corner = RectAt(point).origin;
+  const DRPoint edge = DRTransformed({}, DRAffineTransformInvert(device));  // of a pixel
+  const DRRect rect{{edge.x + onPixel(corner.x - edge.x, device.a, device.b),
+                     edge.y + onPixel(corner.y - edge.y, device.c, device.d)},
+                    {onPixel(fSize.width, device.a, device.b), onPixel(fSize.height, device.c, device.d)}};
   DRContextDrawImage(context, rect, fImage);
 }

@@ -33,6 +33,7 @@ class TGlyphImages final : public PLTyped<TGlyphImages> {
   enum class Caching { Off, On };
   // Null when there is none. Of a large picture, the cache keeps fewer pixels for small sizes.
   TPLRef<const Picture> CopyPicture(const ColorBitmap& bitmap, double targetSize, Caching caching) const;
+  void ForgetPictures() const { fCache.removeAll(); }
 
  private:
   TGlyphImages(const TBaseFont& face, TPLRef<PLData> sbix, TPLRef<PLData> cblc);

@@ -4,6 +4,7 @@
 #include "frames/runs/TTateChuYokoRun.h"
 #include "layout/drawing/TLineDrawContext.h"
 #include "platform/tracery/DRContextText.h"
+#include "text/StringAttributes.h"
 
 static constexpr DRAffineTransform kQuarterTurnRight{0, -1, 1, 0, 0, 0};
 
@@ -78,14 +79,26 @@ void TRubyRun::DrawGlyphs(DRContext* context, PLRange range) const {
     DrawRuby(context, matrix, toUser, [&](const TLine& ruby) { ruby.DrawGlyphs(context); });
 }
 
+// What is behind or across the base is no matter of its ruby.
+static TPLRef<const PLDictionary> OverridesOfRuby(const PLDictionary* ofBase) {
+  if (!ofBase) return nullptr;
+  const auto overrides = PLMake<PLMutableDictionary>(ofBase);
+  for (const PLString* key : {kQLBackgroundColorAttributeName, kKXBackgroundColorAttributeName,
+                              kQLUnderlineStyleAttributeName, kQLStrikethroughStyleAttributeName})
+    overrides->remove(key);
+  return overrides;
+}
+
 void TRubyRun::DrawGlyphsAtPositions(DRContext* context, PLRange range, const DRPoint* positions,
                                      const DrawGlyphsAtPositionsConfiguration& configuration) const {
   if (fAnnotation.drawBaseText) DrawTurnedGlyphs(context, range, positions, configuration, RotationOffset());
   if (range.location != 0) return;
   const DRAffineTransform matrix = GetTextMatrixOfLine(context);
+  const auto overrides = OverridesOfRuby(configuration.overrides);
   DrawRuby(context, matrix, DRAffineTransformTranslate(matrix, Origin().x, Origin().y),
            [&](const TLine& ruby) {
-             ruby.DrawGlyphsWithAttributeOverrides(TLineDrawContext(context), {}, nullptr);
+             ruby.DrawGlyphsWithAttributeOverrides(
+                 TLineDrawContext(context), [&](PLIndex, PLRange*) { return overrides.get(); }, nullptr);
            });
 }
 

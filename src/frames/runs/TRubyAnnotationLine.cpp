@@ -102,7 +102,7 @@ TRubyAnnotationLine::Style TRubyAnnotationLine::StyleFor(const TRubyAnnotation& 
        {kQLBackgroundColorAttributeName, kQLBaselineOffsetAttributeName, kQLForegroundColorAttributeName,
         kQLKernAttributeName, kQLLanguageAttributeName, kQLLigatureAttributeName,
         kQLRenderingStyleAttributeName, kQLStrokeWidthAttributeName, kQLStrokeColorAttributeName,
-        kQLTrackingAttributeName, kKXBackgroundColorAttributeName}) {
+        kQLTrackingAttributeName, kKXBackgroundColorAttributeName, kKXShadowAttributeName}) {
     if (PLTypeRef value = source->value(key)) attributes->set(key, value);
   }
 

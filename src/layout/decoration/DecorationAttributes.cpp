@@ -41,12 +41,20 @@ Stroke FitStrikethrough(Stroke stroke, double baseline) {
   return stroke;
 }
 
-// The line takes a small part of the descent, and leaves a pixel free between itself and the glyphs.
-Stroke FitUnderline(Stroke stroke, double descent, double baseline) {
+// Whole pixels that take a small part of the descent.
+double FitThickness(double thickness, double descent) {
+  thickness = WholePixels(thickness);
+  const bool isTooThick =
+      thickness >= descent || (descent <= 4 && thickness >= 3) || (descent <= 2.5 && thickness >= 2);
+  return thickness - isTooThick;
+}
+
+// The line leaves a pixel free between itself and the glyphs. A thick one is thicker than a single one, even
+// if it reaches below the descent.
+Stroke FitUnderline(Stroke stroke, double weight, double descent, double baseline) {
   if (descent < kLeastDescent) return stroke;
-  double thickness = WholePixels(stroke.thickness);
-  if (thickness >= descent || (descent <= 4 && thickness >= 3) || (descent <= 2.5 && thickness >= 2))
-    --thickness;
+  double thickness = FitThickness(stroke.thickness, descent);
+  if (weight > 1) thickness = std::max(thickness, FitThickness(stroke.thickness / weight, descent) + 1);
   double place = SnapToPixels(stroke.place, thickness) + FractionOf(baseline);
   if (place < 1.5 || (descent > 4 && place == 1.5)) ++place;
   return {place, thickness};
@@ -80,7 +88,7 @@ DecorationAttributes GetUnderline(double scale, const TFont& font, double baseli
   Stroke stroke{-(position < 0 ? position : kUnderlinePositionOfHeight * height) * scale,
                 ownThickness * scale * weight};
   stroke = style.IsDouble() ? FitDoubleUnderline(stroke, room, baseline * scale)
-                            : FitUnderline(stroke, room, baseline * scale);
+                            : FitUnderline(stroke, weight, room, baseline * scale);
 
   // Neither below the descent nor in the letters; rather the first than the second. Pixels begin at whole
   // distances from the baseline and this.

@@ -64,10 +64,14 @@ bool IsContinuedBy(const DRRect& rect, const DRRect& next) {
 
 }  // namespace
 
-void Backgrounds::Add(const TRun& run, PLRange glyphs, const TAttributes& attributes) {
+void Backgrounds::Add(const TRun& run, PLRange glyphs, const TAttributes& attributes, double left,
+                      double right) {
   if (!(attributes.decoration & TAttributes::kHasBackgroundColor)) return;
   DRRect rect = run.GetBackgroundRect(glyphs);
   if (const TRun::Positions* const inLine = run.GetPositions()) rect.origin.x += inLine->offset.width;
+  const double end = std::min(rect.origin.x + rect.size.width, right);
+  rect.origin.x = std::max(rect.origin.x, left);
+  rect.size.width = end - rect.origin.x;
   const bool trimsWhitespace = attributes.decoration & TAttributes::kTrimsWhitespaceBackground;
   if (run.line && (trimsWhitespace || run.line->Has(TLine::kLineComposition)))
     rect = Trimmed(rect, *run.line, trimsWhitespace);

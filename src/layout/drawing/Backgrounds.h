@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "platform/tracery/DRContext.h"
+#include "text/Ranges.h"
 #include "text/TRun.h"
 
 class Backgrounds {
@@ -14,7 +15,8 @@ class Backgrounds {
   Backgrounds(const Backgrounds&) = delete;
 
   // The attributes may be others than the run's own, and live as long as this.
-  void Add(const TRun& run, PLRange glyphs, const TAttributes& attributes);
+  void Add(const TRun& run, PLRange glyphs, const TAttributes& attributes, double left = -kUnlimited,
+           double right = kUnlimited);
 
  private:
   void Fill() const;

@@ -219,7 +219,7 @@ void QLRunDrawWithAttributeOverrides(QLRunRef object, DRContextRef context, PLRa
   const TRun::Positions* const positions = glyphs ? run.GetPositions() : nullptr;
   if (!positions) return;
   const auto draw = [&](const TAttributes& attributes) {
-    run.DrawGlyphsAtPositions(context, *glyphs, positions->points.data(), {true, &attributes});
+    run.DrawGlyphsAtPositions(context, *glyphs, positions->points.data(), {true, &attributes, overrides});
   };
   overrides ? draw(TAttributes(run.attributes, overrides)) : draw(run.attributes);
 }

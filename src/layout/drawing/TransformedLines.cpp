@@ -2,6 +2,9 @@
 // drawn with other attributes than they have.
 #include <quillet/QLStringAttributes.h>
 
+#include <algorithm>
+#include <cmath>
+
 #include "layout/drawing/Backgrounds.h"
 #include "layout/drawing/LineDecorations.h"
 #include "text/Ranges.h"
@@ -40,11 +43,15 @@ void TLine::DrawTransformedGlyphs(DRContext* context) const {
 
 namespace {
 
-// Glyphs of a run that are drawn with the same attributes.
+// Glyphs of a run that are drawn with the same attributes, between two places in the line.
 struct Segment {
   const TRun* run;
   PLRange glyphs;
   TAttributes attributes;
+  const PLDictionary* overrides;
+  double left = -kUnlimited;
+  double right = kUnlimited;
+  bool IsClipped() const { return left > -kUnlimited || right < kUnlimited; }
 };
 using Segments = TInlineVector<Segment, 30>;
 
@@ -66,12 +73,61 @@ void AddSegments(const TLine& line, PLIndex runIndex, const QLAttributeOverrides
       segments.back().glyphs.length += glyphs.length;
       if (overrides) decorations.back().glyphs.length += glyphs.length;
     } else {
-      segments.push_back({&run, glyphs, TAttributes(run.attributes, overrides)});
+      segments.push_back({&run, glyphs, TAttributes(run.attributes, overrides), overrides});
       if (overrides) decorations.push_back({runIndex, glyphs, PLShare(overrides)});
     }
     last = overrides;
     first = end;
   }
+}
+
+// Both draw a ligature that has letters of either, up to the caret between these. Where only marks have other
+// attributes, it stays as it is.
+void ShareLigature(const TLine& line, PLIndex runIndex, Segment& left, Segment& right) {
+  constexpr auto kType = PLStringCharacterClusterType::CursorMovement;
+  const TRun& run = *left.run;
+  const TCharStream* const text = line.Stream();
+  if (!text) return;
+  const bool isRightToLeft = run.IsRightToLeft();
+  const Segment &earlier = isRightToLeft ? right : left, &later = isRightToLeft ? left : right;
+  const PLIndex edge = right.glyphs.location - !isRightToLeft;
+  const PLRange before = text->GetClusterRangeAtIndex(run.storageRange.StringIndexAt(edge), kType);
+  const PLIndex letter = before.end();
+  if (!run.stringRange.contains(letter)) return;
+  const PLIndex glyph = run.GetGlyphIndexForCharIndex<true>(letter);
+  if (!run.storageRange.IsDeleted(glyph) || !later.glyphs.contains(glyph) ||
+      !earlier.glyphs.contains(run.GetGlyphIndexForCharIndex<true>(before.location)))
+    return;
+  const TLine::Cluster cluster = line.GetClusterRange(*text, runIndex, 0, letter, kType);
+  const PLRange shared = PLRangeIntersection(cluster.glyphs, {0, run.GlyphCount()});
+  const TRun::Positions* const positions = run.GetPositions();
+  if (!positions || shared.length == 0 || !cluster.characters.contains(before.location)) return;
+  const double start = positions->points[size_t(shared.location)].x;
+  const auto& carets = line.GetCarets();
+  auto caret = std::ranges::lower_bound(carets, start, {}, &TLine::CaretInfo::offset);
+  for (; caret != carets.end() && caret->offset < start + cluster.width; ++caret) {
+    if (!caret->isLeadingEdge || caret->character != letter) continue;
+    left.glyphs = PLRangeUnion(left.glyphs, shared);
+    right.glyphs = PLRangeUnion(right.glyphs, shared);
+    left.right = right.left = caret->offset;
+  }
+}
+
+// Both sides of a caret end where a pixel does, or a seam would show.
+void ClipToSegment(DRContext* context, const DRAffineTransform& fromLine, const Segment& segment) {
+  const DRAffineTransform outside = DRContextGetCTM(context);
+  DRContextConcatCTM(context, fromLine);
+  const DRAffineTransform device = DRContextGetUserSpaceToDeviceSpaceTransform(context);
+  const auto onPixel = [&](double x) {
+    const bool isUpright = device.b == 0 && device.c == 0 && device.a != 0;
+    return isUpright ? (std::floor(x * device.a + device.tx) - device.tx) / device.a : x;
+  };
+  const DRRect visible = context->visibleRect();
+  const double left = std::max(onPixel(segment.left), visible.origin.x);
+  const double right = std::min(onPixel(segment.right), visible.origin.x + visible.size.width);
+  DRContextClipToRect(context,
+                      {{left, visible.origin.y}, {std::max(0.0, right - left), visible.size.height}});
+  DRContextSetCTM(context, outside);
 }
 
 }  // namespace
@@ -81,7 +137,16 @@ void TLine::DrawGlyphsWithAttributeOverrides(const TLineDrawContext& drawing,
                                              const TDecoratorObserver* observer) const {
   Segments segments;
   DecorationOverrides decorations;
-  for (PLIndex i = 0; i < RunCount(); ++i) AddSegments(*this, i, overrides, segments, decorations);
+  // In a document both parts of a ligature would have its text.
+  const bool dividesLigatures = !observer && DRContextGetType(drawing.context) != DRContextType::PDF;
+  for (PLIndex i = 0; i < RunCount(); ++i) {
+    const size_t first = segments.size();
+    AddSegments(*this, i, overrides, segments, decorations);
+    const bool hasLigatures = RunAt(i).GetNonDeletedGlyphCount() < RunAt(i).GlyphCount();
+    if (!dividesLigatures || !hasLigatures) continue;
+    for (size_t next = first + 1; next < segments.size(); ++next)
+      ShareLigature(*this, i, segments[next - 1], segments[next]);
+  }
   uint8_t decoration = 0;
   for (const Segment& segment : segments) decoration |= segment.attributes.decoration;
 
@@ -91,14 +156,22 @@ void TLine::DrawGlyphsWithAttributeOverrides(const TLineDrawContext& drawing,
   const DRAffineTransform& matrix = drawing.transform;
   {
     Backgrounds backgrounds(context);
-    for (const auto& [run, glyphs, attributes] : segments) backgrounds.Add(*run, glyphs, attributes);
+    for (const Segment& segment : segments)
+      backgrounds.Add(*segment.run, segment.glyphs, segment.attributes, segment.left, segment.right);
   }
-  for (const auto& [run, glyphs, attributes] : segments) {
-    const TRun::Positions* const positions = run->GetPositions();
+  for (const Segment& segment : segments) {
+    const TRun& run = *segment.run;
+    const TRun::Positions* const positions = run.GetPositions();
     if (!positions) continue;
-    SetTextMatrix(context, *run, matrix);
-    run->DrawGlyphsAtPositions(context, glyphs, positions->points.data(),
-                               {.drawsBackground = false, .attributes = &attributes});
+    if (segment.IsClipped()) {
+      DRContextSaveGState(context);
+      ClipToSegment(context, matrix, segment);
+    }
+    SetTextMatrix(context, run, matrix);
+    run.DrawGlyphsAtPositions(
+        context, segment.glyphs, positions->points.data(),
+        {.drawsBackground = false, .attributes = &segment.attributes, .overrides = segment.overrides});
+    if (segment.IsClipped()) DRContextRestoreGState(context);
   }
   DRContextSetTextMatrix(context, matrix);
   DrawDecorations(*this, drawing, decoration, &decorations);

@@ -50,16 +50,20 @@ VisibleBand::VisibleBand(DRContext* context) {
   fRight = visible.origin.x + visible.size.width;
 }
 
-bool VisibleBand::Hides(const TLine& line, double baseline) const {
-  const double distance = std::max(fBottom - baseline, baseline - fTop) - line.Ascent() - line.Descent();
-  if (!(distance > 0)) return false;
-  double rise = 0;
+double VisibleBand::ReachOf(const TLine& line) {
+  double rise = 0, reach = 0;
   for (PLIndex i = 0; i < line.RunCount(); ++i) {
     const TRun& run = line.RunAt(i);
+    if (!HasPlainInk(run.attributes)) return kFar;
     rise += LargestRise(run);
-    if (!HasPlainInk(run.attributes) || !(rise + ReachOf(run) < distance)) return false;
+    reach = std::max(reach, rise + ::ReachOf(run));
   }
-  return true;
+  return line.Ascent() + line.Descent() + reach;
+}
+
+bool VisibleBand::Hides(const TLine& line, double baseline) const {
+  const double distance = std::max(fBottom - baseline, baseline - fTop);
+  return distance > line.Ascent() + line.Descent() && distance > ReachOf(line);
 }
 
 bool VisibleBand::Hides(const TRun& run, double pen) const {
@@ -77,5 +81,5 @@ bool VisibleBand::Hides(const TRun& run, double pen) const {
       right = std::max(right, pen + glyphs.OriginAt(i).x);
     }
   }
-  return ReachOf(run) < distance();
+  return ::ReachOf(run) < distance();
 }

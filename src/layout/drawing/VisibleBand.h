@@ -9,6 +9,12 @@ class VisibleBand {
  public:
   explicit VisibleBand(DRContext* context);
 
+  // How far ink may stand from the baseline of a line, above or below.
+  static double ReachOf(const TLine& line);
+  struct Baselines {
+    double lowest, highest;
+  };
+  Baselines BaselinesInSight(double reach) const { return {fBottom - reach, fTop + reach}; }
   bool Hides(const TLine& line, double baseline) const;
   bool Hides(const TRun& run, double pen) const;
 

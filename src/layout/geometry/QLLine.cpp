@@ -59,8 +59,11 @@ DRRect QLLineGetBoundsWithOptions(QLLineRef line, uint64_t options) {
 DRRect QLLineGetImageBounds(QLLineRef line, DRContextRef context) {
   if (!line) return DRRectNull;
   const DRRect bounds = line->object.GetImageBounds(context, {0, line->object.GlyphCount()});
-  const DRPoint position = context ? DRContextGetTextPosition(context) : DRPoint();
-  return DRRectOffset(bounds, position.x, position.y);
+  if (!context) return bounds;
+  DRAffineTransform matrix = DRContextGetTextMatrix(context);
+  // It changes the shapes of glyphs that follow one another by their advances, but not the way between them.
+  if (!line->object.Has(TLine::kLineTransformed) && matrix.b == 0) matrix.a = 1;
+  return DRRectApplyAffineTransform(bounds, matrix);
 }
 
 double QLLineGetTrailingWhitespaceWidth(QLLineRef line) {

@@ -120,9 +120,7 @@ const KnownFace* CharacterSearch::find(char32_t character, const FaceFilter& fil
   return position < fOrder.size() ? fOrder[position] : nullptr;
 }
 
-std::string FamilyFor(const char* family, FcConfig* configuration, const FaceSource& fonts) {
-  std::vector<FcPattern*> records;
-  for (const auto& face : fonts.faces()) records.push_back(face->record());
+std::string FamilyFor(const char* family, FcConfig* configuration, std::vector<FcPattern*> records) {
   FcFontSet set{int(records.size()), int(records.size()), records.data()};
   const auto choose = [&](const Pattern& request) {
     FcFontSet* sets[] = {&set};

@@ -5,7 +5,6 @@
 #include <atomic>
 #include <vector>
 
-#include "platform/faceledger/FaceSource.h"
 #include "platform/faceledger/KnownFace.h"
 
 class CharacterSearch {
@@ -24,9 +23,9 @@ class CharacterSearch {
   mutable std::array<std::atomic<uint64_t>, 512> fAnswers{};
 };
 
-// The installed family that the system's rules choose for one that is generic, such as "sans-serif", or
-// missing. Any, where they name none; "" without fonts.
-std::string FamilyFor(const char* family, FcConfig* configuration, const FaceSource& fonts);
+// The family among these fonts that the system's rules choose for one that is generic, such as "sans-serif",
+// or missing. Any, where they name none; "" without fonts.
+std::string FamilyFor(const char* family, FcConfig* configuration, std::vector<FcPattern*> records);
 // What those rules name for a family, installed or not: itself, those with the same metrics, those that they
 // prefer for its generic family, and at the end that one.
 std::vector<std::string> FamiliesLike(const char* family, FcConfig* configuration);

@@ -20,11 +20,18 @@ constinit const struct {
 
 }  // namespace
 
+// Fonts that a program registers don't change the default ones, unless there are no others.
+std::string FaceTable::familyFor(const char* name) const {
+  std::vector<FcPattern*> records;
+  for (const auto& face : fInstalled.faces->faces()) records.push_back(face->record());
+  if (!hasInstalledFaces())
+    for (const KnownFace& known : fPlain) records.push_back(known.face->record());
+  return FamilyFor(name, fInstalled.configuration.get(), std::move(records));
+}
+
 const std::string& FaceTable::genericFamily(XTGenericFamily family) const {
-  return *fGenericFamilies[size_t(family)].get([&] {
-    return std::make_unique<const std::string>(
-        FamilyFor(kGenericFamilies[size_t(family)].alias, fInstalled.configuration.get(), *fInstalled.faces));
-  });
+  return *fGenericFamilies[size_t(family)].get(
+      [&] { return std::make_unique<const std::string>(familyFor(kGenericFamilies[size_t(family)].alias)); });
 }
 
 std::string FaceTable::defaultFamily(XTGenericFamily family) const {
@@ -39,7 +46,7 @@ TPLRef<PLString> FaceTable::familyInPlaceOf(const PLString* name) const {
   if (const auto known = fFamiliesInPlace.value(name)) return PLShare(PLCast<PLString>(known));
   const std::string text = name->utf8();
   const auto named = FamiliesLike(text.c_str(), fInstalled.configuration.get());
-  std::string family = FamilyFor(text.c_str(), fInstalled.configuration.get(), *fInstalled.faces);
+  std::string family = familyFor(text.c_str());
   const auto names = [&](std::string_view other) { return std::ranges::find(named, other) != named.end(); };
   // What it prefers for "fantasy" and "emoji" has dingbats or pictures in place of letters.
   const auto hasNoLetters = [&](XTGenericFamily generic) {

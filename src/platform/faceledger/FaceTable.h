@@ -61,7 +61,8 @@ class FaceTable {
   std::vector<KnownFace> ofFile(std::string_view file) const;
   // Also of a file whose fonts another file has too, and so are not among all faces.
   std::vector<KnownFace> plainFacesOf(std::string_view file) const;
-  bool isInstalled(std::string_view file) const;         // in a font folder, registered or not
+  bool isInstalled(std::string_view file) const;  // in a font folder, registered or not
+  bool hasInstalledFaces() const { return !fInstalled.faces->faces().empty(); }
   const FaceSource* madeFrom(const PLData* data) const;  // null when the data is not registered
   // Those that were registered, or whose fonts were switched on or off. None when any file may differ.
   std::optional<std::set<std::string>> filesThatDifferFrom(const FaceTable& other) const;
@@ -76,6 +77,7 @@ class FaceTable {
   bool isSerifFamily(const std::string& name) const;
 
  private:
+  std::string familyFor(const char* name) const;  // fontconfig's choice; "" without fonts
   std::vector<KnownFace> instancesOf(const std::vector<KnownFace>& plain) const;
   void sort(std::vector<KnownFace>& faces) const;
   const KnownFace* alias(std::string_view name) const;  // by a name of the library's own

@@ -10,8 +10,9 @@ namespace {
 
 using Members = std::vector<const KnownFace*>;
 
-bool CanStandIn(const KnownFace& known) {
-  return known.isEnabled && !known.face->file().starts_with(kDRFontURLInMemory) && !known.face->isColored() &&
+bool CanStandIn(const KnownFace& known, const FaceTable& table) {
+  const bool isInMemory = known.face->file().starts_with(kDRFontURLInMemory);
+  return known.isEnabled && !(isInMemory && table.hasInstalledFaces()) && !known.face->isColored() &&
          !known.face->isLastResort();
 }
 
@@ -27,7 +28,7 @@ bool BelongsTo(const Face& face, std::string_view family) {
 Members MembersOf(std::string_view family, const FaceTable& table) {
   Members members;
   for (const KnownFace& known : table.plainFaces()) {
-    if (BelongsTo(*known.face, family) && CanStandIn(known)) members.push_back(&known);
+    if (BelongsTo(*known.face, family) && CanStandIn(known, table)) members.push_back(&known);
   }
   return members;
 }

@@ -208,6 +208,10 @@ FontFile::~FontFile() {
   munmap(const_cast<std::byte*>(bytes.bytes().data()), bytes.size());
 }
 
+bool FontFile::isSameVersion(const FontFile& other) const {
+  return !fOrigin || !other.fOrigin || *fOrigin == *other.fOrigin;
+}
+
 bool FontFile::readFaces() {
   const auto* collection = bytes.record<CollectionHeader>();
   if (!collection) return false;

@@ -45,6 +45,9 @@ struct FontFile final : PLTyped<FontFile> {
   static uint32_t CountOfRefusals();
   ~FontFile();
 
+  // False for two files that stood under one path, one after the other.
+  bool isSameVersion(const FontFile& other) const;
+
   const std::string path;  // "" for data
   const TableView bytes;
   std::vector<std::unique_ptr<const FaceTables>> faces;

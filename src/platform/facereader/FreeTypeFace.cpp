@@ -3,6 +3,7 @@
 #include FT_MULTIPLE_MASTERS_H
 
 #include <algorithm>
+#include <new>
 
 #include "platform/facereader/Fixed.h"
 
@@ -17,7 +18,8 @@ std::mutex& LibraryMutex() {
 FT_Library Library() {
   static const FT_Library library = [] {
     FT_Library made = nullptr;
-    return FT_Init_FreeType(&made) ? nullptr : made;
+    if (FT_Init_FreeType(&made)) throw std::bad_alloc();
+    return made;
   }();
   return library;
 }
@@ -52,8 +54,8 @@ FT_Face FreeTypeFace::opened() const {
     const auto idle = std::ranges::min_element(faces, {}, [](auto* face) { return face->fLastUse.load(); });
     if ((*idle)->closeUnlessLocked()) faces.erase(idle);
   }
-  faces.push_back(this);
   open();
+  if (fFace) faces.push_back(this);
   ++time;
   return fFace;
 }
@@ -77,8 +79,10 @@ bool FreeTypeFace::closeUnlessLocked() const {
 
 void FreeTypeFace::open() const {
   const auto* bytes = reinterpret_cast<const FT_Byte*>(fFile.bytes().data());
-  if (FT_New_Memory_Face(Library(), bytes, FT_Long(fFile.size()), FT_Long(fIndex), &fFace)) {
+  const FT_Error error = FT_New_Memory_Face(Library(), bytes, FT_Long(fFile.size()), FT_Long(fIndex), &fFace);
+  if (error) {
     fFace = nullptr;
+    if (FT_ERROR_BASE(error) == FT_Err_Out_Of_Memory) throw std::bad_alloc();
     fIsDamaged = true;
     return;
   }

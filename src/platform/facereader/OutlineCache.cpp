@@ -1,11 +1,14 @@
 #include "platform/facereader/OutlineCache.h"
 
+#include <new>
+
 // Without memory the entry stays empty, for the next attempt.
 void OutlineCache::LoadedEntry::load(FT_Face face, unsigned index) {
   static_cast<Entry&>(*this) = {};
   glyph = kNone;
-  if (!FT_Load_Glyph(face, index, FT_LOAD_NO_SCALE | FT_LOAD_IGNORE_TRANSFORM) &&
-      face->glyph->format == FT_GLYPH_FORMAT_OUTLINE) {
+  const FT_Error error = FT_Load_Glyph(face, index, FT_LOAD_NO_SCALE | FT_LOAD_IGNORE_TRANSFORM);
+  if (FT_ERROR_BASE(error) == FT_Err_Out_Of_Memory) throw std::bad_alloc();
+  if (!error && face->glyph->format == FT_GLYPH_FORMAT_OUTLINE) {
     const FT_Outline& loaded = face->glyph->outline;
     points.assign(loaded.points, loaded.points + loaded.n_points);
     tags.assign(loaded.tags, loaded.tags + loaded.n_points);

@@ -86,9 +86,12 @@ std::optional<CoverageBuffer> DRContext::coverageOf(const uint16_t* glyphs, cons
   if (!state.antialias || !state.font->parserFont) return std::nullopt;
   const DRAffineTransform pixels = toPixels();
   const DRFloat scale = state.fontSize / DRFontGetUnitsPerEm(state.font);
-  fMask.begin(*state.font, DRAffineTransformConcat(DRAffineTransformScale(textMatrix, scale, scale), pixels),
-              pen, state.quantizesGlyphs, clip);
-  for (PLIndex i = 0; i < count; ++i) fMask.add(glyphs[i], DRTransformed(origins[i], pixels));
+  const DRAffineTransform shape =
+      DRAffineTransformConcat(DRAffineTransformScale(textMatrix, scale, scale), pixels);
+  do {
+    fMask.begin(*state.font, shape, pen, state.quantizesGlyphs, clip);
+    for (PLIndex i = 0; i < count; ++i) fMask.add(glyphs[i], DRTransformed(origins[i], pixels));
+  } while (fMask.mustBeginAgain());
   return fMask.finish();
 }
 

@@ -51,6 +51,11 @@ bool GlyphCache::isFull() const {
   return fPixels.size() >= kMostPixels || fUsedSlots >= fSlots.size() * 3 / 4;
 }
 
+bool GlyphCache::makesRoomNextTime() const {
+  const bool growsFirst = fUsedSlots >= fSlots.size() / 2 && fSlots.size() < kMostSlots;
+  return isFull() && (growsFirst || !fWasEmpty);
+}
+
 void GlyphCache::addSlots() {
   const auto old = std::exchange(fSlots, std::vector<Slot>(std::max(fSlots.size() * 2, kFewestSlots)));
   for (const Slot& slot : old)
@@ -69,6 +74,7 @@ void GlyphCache::select(const DRFont& font, const DRAffineTransform& toPixels, d
   const size_t index = size_t(std::ranges::find(fStrikes, strike) - fStrikes.begin());
   if (index == fStrikes.size()) fStrikes.push_back(strike);
   fStrike = uint32_t(index + 1);
+  fWasEmpty = fUsedSlots == 0;
   fFont = &font;
 }
 

@@ -42,6 +42,8 @@ class GlyphCache {
     return slot.key == key ? &slot.mask : add(slot, key, glyph, fractionX, fractionY);
   }
   const uint8_t* pixels() const { return fPixels.data(); }  // until the next find()
+  // Whether glyphs found no room that they get when their run is begun again.
+  bool makesRoomNextTime() const;
 
  private:
   static constexpr uint32_t kFree = 0;
@@ -66,6 +68,7 @@ class GlyphCache {
   size_t fUsedSlots = 0;
   std::vector<uint8_t> fPixels;
   std::vector<Strike> fStrikes;
-  uint32_t fStrike = 0;  // the selected one, counted from 1
+  uint32_t fStrike = 0;    // the selected one, counted from 1
+  bool fWasEmpty = false;  // when the run began
   const DRFont* fFont = nullptr;
 };

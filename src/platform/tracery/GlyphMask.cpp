@@ -116,6 +116,7 @@ void GlyphMask::begin(const DRFont& font, const DRAffineTransform& shape, double
   fOutlines.clear();
   fCache = quantizes && GlyphCache::Takes(font, shape, pen) ? &GlyphCache::OfThread() : nullptr;
   if (fCache) fCache->select(font, shape, pen);
+  fLacksCached = false;
   fLacksStrokes = pen > 0 && !fCache;
 
   if (fToken != font.token) {
@@ -133,6 +134,7 @@ void GlyphMask::add(uint16_t glyph, DRPoint origin) {
   const double x = origin.x - fOrigins.origin.x, y = origin.y - fOrigins.origin.y;
   if (!(x >= 0 && x <= fOrigins.size.width && y >= 0 && y <= fOrigins.size.height)) return;
   if (fCache && addCached(glyph, origin)) return;
+  fLacksCached = fCache != nullptr;
   if (fPen > 0) {
     fLacksStrokes = true;
     return;

@@ -75,6 +75,8 @@ class GlyphMask {
   void begin(const DRFont& font, const DRAffineTransform& shape, double pen, bool quantizes,
              const PixelBox& clip);
   void add(uint16_t glyph, DRPoint origin);
+  // The cache was full before all glyphs were in it. The others would not look as they do at other times.
+  bool mustBeginAgain() const { return fLacksCached && fCache->makesRoomNextTime(); }
   // Until the next call. None when the glyphs are too large, or are to be stroked and not in the cache.
   std::optional<CoverageBuffer> finish();
 
@@ -93,6 +95,7 @@ class GlyphMask {
   DRRect fFontBox;
   DRAffineTransform fShape;
   double fPen = 0;
+  bool fLacksCached = false;
   bool fLacksStrokes = false;
   PixelBox fClip;
   DRRect fOrigins;  // of glyphs that may reach into the clip

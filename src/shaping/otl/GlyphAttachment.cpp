@@ -106,8 +106,11 @@ bool PositioningPass::ApplyCursivePos(TableView subtable, bool rightToLeft, cons
   const PLIndex exitOwner = rightToLeft ? current : previous, entryOwner = rightToLeft ? previous : current;
   const bool isForward = (rightToLeft ? -glyphs.Direction() : glyphs.Direction()) > 0;
   const PLIndex owner = isForward ? exitOwner : entryOwner;
-  const double advance = isForward ? exit.x - entry.x : entry.x - exit.x;
-  Widen(owner, advance + fGlyphs.GetUnscaledPosition(owner).x - fGlyphs.GetUnscaledAdvance(owner).width);
+  const double distance = isForward ? exit.x - entry.x : entry.x - exit.x;
+  // Kerning may have moved either of them before.
+  const double advance = distance + fGlyphs.GetUnscaledPosition(owner).x -
+                         fGlyphs.GetUnscaledPosition(isForward ? entryOwner : exitOwner).x;
+  Widen(owner, advance - fGlyphs.GetUnscaledAdvance(owner).width);
 
   // Glyphs that were attached before move along.
   const double rise = (rightToLeft ? entry.y - exit.y : exit.y - entry.y) +

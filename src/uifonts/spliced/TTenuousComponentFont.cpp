@@ -7,7 +7,6 @@
 #include "discovery/MatchingRequest.h"
 #include "discovery/SystemFonts.h"
 #include "faces/FontAttributes.h"
-#include "faces/FontURLs.h"
 #include "faces/TDRFontCache.h"
 #include "platform/faceledger/FaceLedger.h"
 #include "platform/plinth/PLLog.h"
@@ -71,10 +70,10 @@ TPLRef<PLURL> TTenuousComponentFont::FindURL() const {
     return nullptr;
   }
   auto url = XTCopyFontWithName(fPostScriptName, kXTScopeAll, kXTPreferSystemFonts | kXTPostScriptNameOnly);
-  if (url && !IsInMemoryFontURL(url)) return url;
-  PLLog(PLLogLevel::Error, "TTenuousComponentFont: Unable to substantiate font with name: %@",
-        fPostScriptName.get());
-  return nullptr;
+  if (!url)
+    PLLog(PLLogLevel::Error, "TTenuousComponentFont: Unable to substantiate font with name: %@",
+          fPostScriptName.get());
+  return url;
 }
 
 const DRFont* TTenuousComponentFont::GetVariationGraphicsFont() const {

@@ -3,6 +3,7 @@
 #include <quillet/QLFont.h>
 
 #include <algorithm>
+#include <limits>
 
 #include "core/locale/Languages.h"
 #include "core/locale/Scripts.h"
@@ -38,7 +39,10 @@ double LanguageAwareLineSpacingOverrideRatio(const std::array<double, 3>& tallLi
   constexpr uint32_t kFirstWithHeight = 2;
   const double height =
       adjustsLineSpacing && group >= kFirstWithHeight ? tallLineHeights[group - kFirstWithHeight] : 0;
-  return height != 0 && defaultLeading > 0 ? height / defaultLeading : GetLanguageAwareAdjustRatio();
+  if (height == 0 || !(defaultLeading > 0)) return GetLanguageAwareAdjustRatio();
+  // Only above 1 it multiplies the line height: styles with much leading are as high as the language needs.
+  constexpr double kLeast = 1 + std::numeric_limits<double>::epsilon();
+  return std::max(height / defaultLeading, kLeast);
 }
 
 namespace {

@@ -237,6 +237,14 @@ TEST(CombiningMarks, StayWhereTheFontHasDrawnThem) {
   }
 }
 
+// Where letters have widths of their own, an accent for capitals fits few of them as it is drawn.
+TEST(CombiningMarks, StandOverTheMiddleOfWideLetters) {
+  const std::vector<DRRect> ink = InkOf(FontNamed("Vollkorn-Regular"), u"\u042E\u0306");
+  ASSERT_EQ(ink.size(), 2u);
+  const auto middle = [](DRRect box) { return box.origin.x + box.size.width / 2; };
+  EXPECT_NEAR(middle(ink[0]), middle(ink[1]), ink[0].size.width / 20);
+}
+
 // As the Slavonic signs of large numbers do.
 TEST(CombiningMarks, EncloseTheirLetter) {
   const auto line = LineOf(u"\u0430\u0488", InFont(Installed("noto/NotoSans-Regular.ttf")));

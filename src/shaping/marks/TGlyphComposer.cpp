@@ -35,6 +35,10 @@ bool IsShapedByScript(char32_t character) {
   }
 }
 
+bool IsMonospaced(const TFont& font) {
+  return font.GetBaseFont()->GetSymbolicTraitsInternal() & kQLTraitMonospaced;
+}
+
 bool MayCompose(const TFont& font) {
   const TBaseFont* const face = font.GetBaseFont();
   return face && !face->IsKestrelColorEmoji() && !face->IsTailguard();
@@ -176,10 +180,10 @@ bool TGlyphComposer::ComposeHorizontally(const Place& base, Marks& marks, PLInde
     const uint32_t markProps = run.storageRange.PropsAt(mark.place.glyph);
     const DRPoint place = originOf(mark.place);
     mark.offset = {place.x + before.width, place.y + before.height};
-    // Other forms of marks, such as those for capitals, are mostly drawn where they belong. The font may have
-    // put later marks on one for which it has no place itself.
-    const bool isDrawnInPlace =
-        markProps & kGlyphFormerMark && !HideEachOther(cluster.box, Moved(box, mark.offset));
+    // Where all letters are equally wide, other forms of marks, such as those for capitals, are drawn where
+    // they belong. The font may have put later marks on one for which it has no place itself.
+    const bool isDrawnInPlace = markProps & kGlyphFormerMark && IsMonospaced(run.Font()) &&
+                                !HideEachOther(cluster.box, Moved(box, mark.offset));
     hasPlaces = hasPlaces && (!(markProps & kGlyphCombiningMark) || isDrawnInPlace);
     if (!hasPlaces && placed > 0 && markProps & kGlyphOnMark) {
       const Mark& lower = marks[placed - 1];

@@ -230,6 +230,19 @@ TEST(CairoContext, PagesOfADocumentKeepTheirTextAfterTheContextsAreGone) {
   EXPECT_EQ(TextOfDocument(PathOfDocument()), "officesecond");
 }
 
+// Cairo takes the area of a link from all that is drawn within it.
+TEST(CairoContext, LinksOfADocumentAreAsLargeAsTheirText) {
+  const CairoSurface surface(cairo_pdf_surface_create(PathOfDocument().c_str(), 200, 100));
+  const CairoContext cr(cairo_create(surface.get()));
+  cairo_tag_begin(cr.get(), CAIRO_TAG_LINK, "uri='https://example.org'");
+  DrawLabel(PLAdopt(DRCairoContextCreate(cr.get(), 100)), "ที่นี่", {100, 50});
+  cairo_tag_end(cr.get(), CAIRO_TAG_LINK);
+  cairo_surface_finish(surface.get());
+  using testing::AllOf, testing::Ge, testing::Le;
+  EXPECT_THAT(AreaOfFirstLink(PathOfDocument()),
+              testing::ElementsAre(Ge(99), Ge(49), AllOf(Ge(110), Le(120)), AllOf(Ge(55), Le(67))));
+}
+
 TEST(CairoContext, SurvivesTheShadowOfAnImageThatIsFarAway) {
   const CairoSurface surface(cairo_recording_surface_create(CAIRO_CONTENT_COLOR_ALPHA, nullptr));
   const CairoContext cr(cairo_create(surface.get()));

@@ -6,6 +6,8 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
+#include <iterator>
+#include <sstream>
 #include <string>
 #include <vector>
 
@@ -45,6 +47,20 @@ inline bool HasGlyphsFor(const std::string& character, const std::string& path) 
   return OutputOf("python3 -c \"" + read + "\"") != "False\n";
 }
 inline bool HasGlyphsWithoutCharacters(const std::string& path) { return HasGlyphsFor("fffd", path); }
+
+// Its sides, from the left and the lower edge of the page on.
+inline std::vector<double> AreaOfFirstLink(const std::string& path) {
+  const std::string read =
+      "import re, zlib; "
+      "file = open('" +
+      path +
+      "', 'rb').read(); "
+      "streams = re.findall(b'stream\\n(x.*?)endstream', file, re.S); "
+      "file += b''.join(map(zlib.decompress, streams)); "
+      "print(re.search(rb'/Rect ?\\[ ?(.*?) ?\\]', file)[1].decode())";
+  std::istringstream sides(OutputOf("python3 -c \"" + read + "\""));
+  return {std::istream_iterator<double>(sides), {}};
+}
 
 // How dark another program paints each point of the page, from the upper left.
 inline std::vector<uint8_t> InkOfDocument(const std::string& path) {

@@ -142,7 +142,8 @@ bool DRContext::showText(const uint16_t* glyphs, const DRPoint* origins, PLIndex
     paintText(content, font.get(), std::max(alpha, kInvisible));
   }
   cairo_surface_t* const document = cairo_get_target(fLayers[0].cairo.get());
-  inDocument.samples.show(document, cairo_scaled_font_get_font_face(font.get()));
+  const cairo_glyph_t& middle = content.glyphs()[content.glyphs().size() / 2];
+  inDocument.samples.show(document, {middle.x, middle.y});
   if (visible && !content.glyphsWithoutText().empty()) {
     fOutlines.clear();
     for (const auto& glyph : content.glyphsWithoutText()) addOutline(glyph.id, glyph.origin);

@@ -10,10 +10,11 @@
 #include "platform/tracery/EmbeddedFont.h"
 
 namespace {
-// In ems. A pattern has the samples at its left, and fills a corner of the page with its right half, which is
-// empty: so they lie beside the page. Viewers don't read the text of patterns, or not out there.
-constexpr cairo_rectangle_t kPattern{-8, 0, 16, 2};
-constexpr double kLeft = -5, kBaseline = 1;
+// In points. A tiling pattern has the samples at its left end, and fills a dot with its empty middle. Half of
+// a tile is wider than any page, so the samples lie beside it, where viewers read no text. They are not on
+// the level of the dot either: some viewers paint only the beginning of so wide a tile, again and again.
+constexpr cairo_rectangle_t kPattern{-15000, 0, 30000, 6};
+constexpr double kLeft = -14990, kBaseline = 3.5, kDot = 0.1;
 }  // namespace
 
 // Cairo finds the characters that the font maps to a glyph by itself.
@@ -46,17 +47,17 @@ void GlyphSamples::add(const TextPiece& piece) {
   }
 }
 
-void GlyphSamples::show(cairo_surface_t* document, cairo_font_face_t* face) {
+void GlyphSamples::show(cairo_surface_t* document, DRPoint place) {
   if (fGlyphs.empty()) return;
   // A Type 3 font would need its gauge first.
-  const bool isEmbedded = cairo_font_face_get_type(face) != CAIRO_FONT_TYPE_USER;
-  if (isEmbedded && cairo_surface_get_type(document) == CAIRO_SURFACE_TYPE_PDF) paint(document, face);
+  cairo_font_face_t* const face = fFont.embedded().faceFor(fGlyphs);
+  if (face && cairo_surface_get_type(document) == CAIRO_SURFACE_TYPE_PDF) paint(document, face, place);
   fText.clear();
   fGlyphs.clear();
   fClusters.clear();
 }
 
-void GlyphSamples::paint(cairo_surface_t* document, cairo_font_face_t* face) const {
+void GlyphSamples::paint(cairo_surface_t* document, cairo_font_face_t* face, DRPoint place) const {
   const CairoScaledFont font = SizedForGlyphs(face, {1, 0, 0, 1, 0, 0}, fGlyphs).font;
   if (!font) return;
   const CairoSurface pattern(cairo_recording_surface_create(CAIRO_CONTENT_COLOR_ALPHA, &kPattern));
@@ -64,8 +65,8 @@ void GlyphSamples::paint(cairo_surface_t* document, cairo_font_face_t* face) con
   cairo_set_scaled_font(samples.get(), font.get());
   cairo_show_text_glyphs(samples.get(), fText.data(), int(fText.size()), fGlyphs.data(), int(fGlyphs.size()),
                          fClusters.data(), int(fClusters.size()), {});
-  cairo_set_source_surface(page.get(), pattern.get(), 0, 0);
+  cairo_set_source_surface(page.get(), pattern.get(), place.x, place.y);
   cairo_pattern_set_extend(cairo_get_source(page.get()), CAIRO_EXTEND_REPEAT);
-  cairo_rectangle(page.get(), 0, 0, 1, 1);
+  cairo_rectangle(page.get(), place.x, place.y, kDot, -kDot);
   cairo_fill(page.get());
 }

@@ -16,12 +16,13 @@ class GlyphSamples {
 
   // Takes those glyphs of a piece whose characters the document doesn't know.
   void add(const TextPiece& piece);
-  // What was added since the last time.
-  void show(cairo_surface_t* document, cairo_font_face_t* face);
+  // What was added since the last time. The place lies in the text that was drawn: the area of a link, which
+  // cairo takes from all that is drawn within it, must not grow.
+  void show(cairo_surface_t* document, DRPoint place);
 
  private:
   bool isKnown(uint16_t glyph) const;
-  void paint(cairo_surface_t* document, cairo_font_face_t* face) const;
+  void paint(cairo_surface_t* document, cairo_font_face_t* face, DRPoint place) const;
 
   const DRFont& fFont;
   std::unordered_set<uint16_t> fShown;

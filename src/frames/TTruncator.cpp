@@ -21,18 +21,17 @@ double SpaceAfterLastGlyph(const TRun& run) {
 
 bool Fits(double width, double room) { return width - room <= LineBreakEpsilon(); }
 
-// Whether the first letters cover what stands before them: the tail of a yeh barree in Nastaliq does, and an
-// alef whose width is that of its lam.
+// Whether the first letters of Arabic text cover what stands before them: the tail of a yeh barree in
+// Nastaliq does, and an alef whose width is that of its lam.
 bool CoversTextBefore(const TRun& run) {
   constexpr PLIndex kLongestReach = 8;  // letters
   constexpr double kOverhang = 0.2;     // ems
+  if (!run.IsRightToLeft()) return false;
   const PLIndex count = std::min(run.GlyphCount(), kLongestReach);
-  const PLIndex first = run.IsRightToLeft() ? run.GlyphCount() - count : 0;
   double x = run.InitialAdvance().width, y = 0;
-  const DRRect ink = run.TRun::GetImageBounds(nullptr, {first, count}, x, y);
-  if (DRRectIsEmpty(ink)) return false;
-  const double overhang = run.IsRightToLeft() ? ink.origin.x + ink.size.width - run.Width() : -ink.origin.x;
-  return overhang > kOverhang * run.Font().GetSize();
+  const DRRect ink = run.TRun::GetImageBounds(nullptr, {run.GlyphCount() - count, count}, x, y);
+  return !DRRectIsEmpty(ink) &&
+         ink.origin.x + ink.size.width - run.Width() > kOverhang * run.Font().GetSize();
 }
 
 }  // namespace

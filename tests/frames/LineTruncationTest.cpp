@@ -255,6 +255,17 @@ TEST(LineTruncationTest, ShowsTheEllipsisBesideLongTails) {
   }
 }
 
+// The foot of a slanted letter stands out to the left, but the ellipsis gets out of its way as letters do.
+TEST(LineTruncationTest, KeepsAsMuchOfSlantedTextAsOfUpright) {
+  const auto glyphsKept = [](DRFloat slant) {
+    const DRAffineTransform matrix{1, 0, slant, 1, 0, 0};
+    const auto font = PLAdopt(QLFontCreateWithName(PLSTR("NotoSans-Regular"), 10, &matrix));
+    const auto line = LineOf(u"jjjjjjjjjjjjjjjj", InFont(font));
+    return QLLineGetGlyphCount(WithEllipsis(line, 30, Start));
+  };
+  EXPECT_EQ(glyphsKept(1), glyphsKept(0));
+}
+
 // Each part fits by the epsilon, and both together do not.
 TEST(LineTruncationTest, EndsAtWidthsThatAreHardlyMissed) {
   const auto text = Cells(u"abcdefgh", {{kQLFontAttributeName, CellFont(10.8)}});

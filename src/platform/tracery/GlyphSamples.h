@@ -1,6 +1,6 @@
-// Shows glyphs of a font alone, where nobody sees them. Many viewers know one text for each glyph, which
-// cairo takes from where the glyph first stands alone. Some never do: the tones of Thai, or small capitals in
-// spaced words.
+// Shows glyphs of a font alone, where nobody sees them. Many viewers ignore ActualText and go by the
+// ToUnicode map of the font, which cairo fills from where a glyph first stands alone in its cluster. Some
+// never do: the tones of Thai, or small capitals in spaced words.
 #pragma once
 
 #include <string>

@@ -1,4 +1,5 @@
-// Which glyphs of a run belong together in a document, and the characters that they stand for.
+// Which glyphs of a run belong together in a document, and the characters that they stand for. Cairo writes a
+// piece of several glyphs as a span with ActualText.
 #pragma once
 
 #include <optional>

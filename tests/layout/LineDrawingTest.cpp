@@ -485,6 +485,25 @@ TEST(LineDrawing, DividesLigaturesBetweenColours) {
   }
 }
 
+TEST(LineDrawing, DividesLigaturesInDocumentsWhoseTextHasThemOnce) {
+  constexpr PLIndex kSelected = 2;
+  const auto white = PLDictionary::Make({{kQLForegroundColorAttributeName, Color(1, 1, 1)}});
+  const auto line = LineOf(u"office", InFont(DejaVuSans(40)));
+  const auto document = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 140, 60));
+  DRContextSetTextPosition(document, 0, 20);
+  QLLineDrawWithAttributeOverrides(line, document, [&](PLIndex index, PLRange* range) {
+    *range = {index, 1};
+    return index < kSelected ? white.get() : nullptr;
+  });
+  ASSERT_TRUE(DRPDFContextClose(document));
+  EXPECT_EQ(TextOfDocument(PathOfDocument()), "office");
+  const std::vector<uint8_t> ink = InkOfDocument(PathOfDocument());
+  size_t first = 140;
+  for (size_t i = 0; i < ink.size(); ++i)
+    if (ink[i] > 0) first = std::min(first, i % 140);
+  EXPECT_NEAR(double(first), QLLineGetOffsetForStringIndex(line, kSelected, nullptr), 2);
+}
+
 TEST(LineDrawing, LetsProgramsDrawTheGlyphs) {
   const auto font = FontOf(FixtureFace("Colored.ttf"), 10);
   std::vector<uint16_t> glyphs;

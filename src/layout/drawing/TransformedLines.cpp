@@ -49,9 +49,10 @@ struct Segment {
   PLRange glyphs;
   TAttributes attributes;
   const PLDictionary* overrides;
+  PLRange shared = {};  // a ligature, of which others have a part
   double left = -kUnlimited;
   double right = kUnlimited;
-  bool IsClipped() const { return left > -kUnlimited || right < kUnlimited; }
+  PLRange Drawn() const { return shared.length > 0 ? PLRangeUnion(glyphs, shared) : glyphs; }
 };
 using Segments = TInlineVector<Segment, 30>;
 
@@ -107,20 +108,21 @@ void ShareLigature(const TLine& line, PLIndex runIndex, Segment& left, Segment& 
   auto caret = std::ranges::lower_bound(carets, start, {}, &TLine::CaretInfo::offset);
   for (; caret != carets.end() && caret->offset < start + cluster.width; ++caret) {
     if (!caret->isLeadingEdge || caret->character != letter) continue;
-    left.glyphs = PLRangeUnion(left.glyphs, shared);
-    right.glyphs = PLRangeUnion(right.glyphs, shared);
+    left.shared = left.shared.length > 0 ? PLRangeUnion(left.shared, shared) : shared;
+    right.shared = shared;
     left.right = right.left = caret->offset;
   }
 }
 
-// Both sides of a caret end where a pixel does, or a seam would show.
+// Both sides of a caret end where a pixel does, or a seam would show. Documents have no pixels.
 void ClipToSegment(DRContext* context, const DRAffineTransform& fromLine, const Segment& segment) {
   const DRAffineTransform outside = DRContextGetCTM(context);
   DRContextConcatCTM(context, fromLine);
   const DRAffineTransform device = DRContextGetUserSpaceToDeviceSpaceTransform(context);
   const auto onPixel = [&](double x) {
+    const bool hasPixels = DRContextGetType(context) == DRContextType::Bitmap;
     const bool isUpright = device.b == 0 && device.c == 0 && device.a != 0;
-    return isUpright ? (std::floor(x * device.a + device.tx) - device.tx) / device.a : x;
+    return hasPixels && isUpright ? (std::floor(x * device.a + device.tx) - device.tx) / device.a : x;
   };
   const DRRect visible = context->visibleRect();
   const double left = std::max(onPixel(segment.left), visible.origin.x);
@@ -137,13 +139,11 @@ void TLine::DrawGlyphsWithAttributeOverrides(const TLineDrawContext& drawing,
                                              const TDecoratorObserver* observer) const {
   Segments segments;
   DecorationOverrides decorations;
-  // In a document both parts of a ligature would have its text.
-  const bool dividesLigatures = !observer && DRContextGetType(drawing.context) != DRContextType::PDF;
   for (PLIndex i = 0; i < RunCount(); ++i) {
     const size_t first = segments.size();
     AddSegments(*this, i, overrides, segments, decorations);
     const bool hasLigatures = RunAt(i).GetNonDeletedGlyphCount() < RunAt(i).GlyphCount();
-    if (!dividesLigatures || !hasLigatures) continue;
+    if (observer || !hasLigatures) continue;
     for (size_t next = first + 1; next < segments.size(); ++next)
       ShareLigature(*this, i, segments[next - 1], segments[next]);
   }
@@ -157,21 +157,36 @@ void TLine::DrawGlyphsWithAttributeOverrides(const TLineDrawContext& drawing,
   {
     Backgrounds backgrounds(context);
     for (const Segment& segment : segments)
-      backgrounds.Add(*segment.run, segment.glyphs, segment.attributes, segment.left, segment.right);
+      backgrounds.Add(*segment.run, segment.Drawn(), segment.attributes, segment.left, segment.right);
   }
   for (const Segment& segment : segments) {
     const TRun& run = *segment.run;
     const TRun::Positions* const positions = run.GetPositions();
     if (!positions) continue;
-    if (segment.IsClipped()) {
-      DRContextSaveGState(context);
-      ClipToSegment(context, matrix, segment);
+    const auto draw = [&](PLRange glyphs) {
+      if (glyphs.length <= 0) return;
+      SetTextMatrix(context, run, matrix);
+      run.DrawGlyphsAtPositions(
+          context, glyphs, positions->points.data(),
+          {.drawsBackground = false, .attributes = &segment.attributes, .overrides = segment.overrides});
+    };
+    if (segment.shared.length == 0) {
+      draw(segment.glyphs);
+      continue;
     }
-    SetTextMatrix(context, run, matrix);
-    run.DrawGlyphsAtPositions(
-        context, segment.glyphs, positions->points.data(),
-        {.drawsBackground = false, .attributes = &segment.attributes, .overrides = segment.overrides});
-    if (segment.IsClipped()) DRContextRestoreGState(context);
+    DRContextSaveGState(context);
+    ClipToSegment(context, matrix, segment);
+    if (DRContextGetType(context) == DRContextType::PDF) {
+      draw(segment.glyphs);
+      // The text of a document has the ligature once.
+      DRContextSetShouldKeepText(context, false);
+      const PLRange drawn = segment.Drawn();
+      draw({drawn.location, segment.glyphs.location - drawn.location});
+      draw({segment.glyphs.end(), drawn.end() - segment.glyphs.end()});
+    } else {
+      draw(segment.Drawn());
+    }
+    DRContextRestoreGState(context);
   }
   DRContextSetTextMatrix(context, matrix);
   DrawDecorations(*this, drawing, decoration, &decorations);

@@ -313,14 +313,14 @@ class PathFiller {
 
   // A letter, syllable or ruby base that has room nowhere must not hold up the text behind it: it reaches out
   // of the place where it came. Where there was room above, the frame may be full, unless it goes on as a
-  // column.
+  // column. Letters are about half as wide as their lines are high.
   bool GoesBackForWaitingText() {
     const double widest = std::max(fWait.firstPlace, fWait.laterPlace);
     if (fPlace.rest.length == 0 || fRoom.IsExhausted() || fReturns == kMostReturns ||
         !(widest > 0 && widest < fRoom.WidestPlace()) ||
         !IsWiderThan(widest, fTypesetter, fPlace.rest.location))
       return false;
-    const bool isColumn = fWait.firstPlace >= fWait.height && fWait.laterPlace >= fWait.firstPlace;
+    const bool isColumn = 2 * fWait.firstPlace >= fWait.height && fWait.laterPlace >= fWait.firstPlace;
     if (!isColumn && !IsWiderThan(fWidestPlace, fTypesetter, fPlace.rest.location)) return false;
     ++fReturns;
     fRoom.SetWidestPlace(widest);

@@ -253,7 +253,7 @@ TEST(PathTest, ShowsTextBehindWhatFitsNowhere) {
        "6 at 0,87; 3 at 0,76; 3 at 0,65; 3 at 40,65; 2 at 0,54"},
       {"too little room for text",
        square,
-       {{8, 0}, {54, 85}},
+       {{4, 0}, {62, 85}},
        "6 at 0,87; 0 at 0,76; 0 at 0,65; 0 at 0,54; 0 at 0,43; 0 at 0,32; 0 at 0,21; 0 at 0,10"},
       {"the tip of a triangle is the end",
        tip,

@@ -307,8 +307,7 @@ uint32_t TGlyphEncoder::FallBack(Piece& piece, PLRange cluster) {
   TPLRef<QLFont> font = goesBack ? PLShare(piece.search.font) : nullptr;
   // Signs before a word take its font where that has them, as those behind it do. Else they choose one for
   // themselves alone.
-  const PLIndex word = font || letter.end() == range.end() ? range.end() : StartOfWord(range);
-  if (word > range.location && word < range.end()) {
+  if (const PLIndex word = StartOfWord(range); !font && word > range.location && word < range.end()) {
     font = cascade.CreateFallback(lacking->object, textOf(ClusterAt(word)), wanted.policy);
     if (!font || !HasGlyphsFor(font->object, wanted.Text())) {
       font = nullptr;

@@ -44,6 +44,12 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CreateSubstitute(const PLDictionary*
   if (!family) return nullptr;
   auto attributes = PLMake<PLMutableDictionary>();
   attributes->set(kQLFontFamilyNameAttribute, family.get());
+  if (style && !request->contains(kQLFontTraitsAttribute)) {
+    // By its words, "Light" is as thin as faces that call themselves "Extra Light".
+    attributes->set(kQLFontStyleNameAttribute, style.get());
+    if (auto named = TDescriptor(attributes).CreateMatchingDescriptor(nullptr, 0, 0)) return named;
+    attributes->remove(kQLFontStyleNameAttribute);
+  }
   if (traits) attributes->set(kQLFontTraitsAttribute, traits.get());
   return TDescriptor(attributes).CreateMatchingDescriptor(nullptr, 0, 0);
 }

@@ -2,11 +2,14 @@
 
 #include <atomic>
 #include <cmath>
+#include <mutex>
+#include <utility>
 
 #include "core/Generations.h"
 #include "core/ThreadSettings.h"
 #include "discovery/TDescriptorSource.h"
 #include "fonts/images/ImageProviders.h"
+#include "platform/faceledger/FaceLedger.h"
 #include "text/AttributeHandlers.h"
 #include "text/CJKCompositionEngine.h"
 #include "text/StringAttributes.h"
@@ -15,30 +18,39 @@
 namespace {
 
 struct Defaults {
-  TPLRef<const QLFont> font;
-  TPLRef<const PLDictionary> attributes;
-  bool areFinal;  // unlike the last-resort font, which only serves until other fonts come
-  uint32_t generation;
+  TPLRef<QLFont> font;
+  TPLRef<PLDictionary> attributes;
 };
 
-// They stay as long as the process: other threads may be using those before.
-const Defaults& CurrentDefaults() {
-  static constinit std::atomic<const Defaults*> known{nullptr};
-  const Defaults* const defaults = known.load(std::memory_order_acquire);
+// An installed font stays the default one as long as the process. Where there is none, programs may register
+// others and unregister them again.
+Defaults CurrentDefaults() {
+  static constinit std::atomic<const Defaults*> installed{nullptr};
+  if (const Defaults* const known = installed.load(std::memory_order_acquire)) return *known;
+
+  static constinit std::mutex lock;
+  static constinit uint32_t generationOfLast = 0;
+  static auto& last = *new Defaults;
   const uint32_t generation = TGenerationSeed::Current();
-  if (defaults && (defaults->areFinal || defaults->generation == generation)) return *defaults;
-  TPLRef<const QLFont> font = TDescriptorSource().CreateDefaultUserFont();
+  {
+    const std::lock_guard guard(lock);
+    if (last.font && generationOfLast == generation) return last;
+  }
+  auto font = TDescriptorSource().CreateDefaultUserFont();
   if (!font) font = PLAdopt(QLFontCreateWithName(nullptr, 0, nullptr));
+  Defaults made{font, PLDictionary::Make({{kQLFontAttributeName, font.get()}})};
   const TBaseFont* const face = font ? font->object.GetBaseFont() : nullptr;
-  const bool areFinal = face && !face->IsTailguard();
-  if (defaults && !areFinal) return *defaults;
-  const auto attributes = PLDictionary::Make({{kQLFontAttributeName, font.get()}});
-  const auto* const made = new Defaults{font, attributes, areFinal, generation};
-  known.store(made, std::memory_order_release);
-  return *made;
+  if (face && XTGetScopeForFont(face->CopyFontURL()) & kXTScopeUser) {
+    installed.store(new Defaults(made), std::memory_order_release);
+    return made;
+  }
+  const std::lock_guard guard(lock);
+  std::swap(last, made);
+  generationOfLast = generation;
+  return last;
 }
 
-const QLFont* DefaultFont() { return CurrentDefaults().font; }
+TPLRef<QLFont> DefaultFont() { return CurrentDefaults().font; }
 
 }  // namespace
 
@@ -49,9 +61,9 @@ TAttributes::TAttributes(const PLDictionary* dictionary, const TCharStream* stre
   if (dictionary) {
     Parse(*dictionary, stream, range);
   } else {
-    const Defaults& defaults = CurrentDefaults();
-    fDictionary.Retain(defaults.attributes);
-    fFont.Retain(defaults.font);
+    Defaults defaults = CurrentDefaults();
+    fDictionary = std::move(defaults.attributes);
+    fFont = std::move(defaults.font);
   }
   compositionLanguage = GetCompositionLanguage();
   if (clientGlyphs) SetRareAttributes(kBuiltForClientGlyphs);
@@ -83,9 +95,9 @@ void TAttributes::Parse(const PLDictionary& dictionary, const TCharStream* strea
     fFont.Retain(context.font);
   } else {
     const auto completed = PLMake<PLMutableDictionary>(&dictionary);
-    completed->set(kQLFontAttributeName, DefaultFont());
+    fFont = DefaultFont();
+    completed->set(kQLFontAttributeName, fFont);
     fDictionary = completed;
-    fFont.Retain(DefaultFont());
   }
   FinishFont(context, !context.font, false);
 }
@@ -125,9 +137,9 @@ TPLRef<PLString> TAttributes::DebugDescription() const { return PLAdopt(PLCopyDe
 TPLRef<QLFont> TAttributes::OriginalFont() const {
   PLTypeRef value = fDictionary->value(kKXOriginalFontAttributeName);
   if (!value) value = fontSubstituted ? fDictionary->value(kQLFontAttributeName) : fFont.get();
-  const QLFont* font = _QLFontEnsureFontRef(value);
-  if (!font) font = DefaultFont();
-  return verticalForms ? VerticalCopyOf(font) : PLShare(font);
+  const QLFont* const given = _QLFontEnsureFontRef(value);
+  auto font = given ? PLShare(given) : DefaultFont();
+  return verticalForms ? VerticalCopyOf(font) : font;
 }
 
 TPLRef<QLFont> TAttributes::PrimaryFont() const {

@@ -46,7 +46,8 @@ std::string GlyphsInFonts(const TLine& line) {
 // As file names of some systems have them. None of the fonts has rules to join them.
 TEST(GlyphEncoding, ShowsKoreanLettersAsSyllables) {
   const auto syllables = FaceWith({{0xAC01, 5}});
-  const auto withLetters = FaceWith({{0xAC01, 5}, {0x1100, 1}, {0x1161, 2}, {0x11A8, 3}, {0x1113, 4}});
+  const auto withLetters =
+      FaceWith({{0xAC00, 5}, {0xAC01, 5}, {0x1100, 1}, {0x1161, 2}, {0x11A8, 3}, {0x1113, 4}, {0x11C3, 4}});
   const auto latin = FaceWith({{'a', 1}});
   const struct {
     TPLRef<QLFont> font;
@@ -57,6 +58,7 @@ TEST(GlyphEncoding, ShowsKoreanLettersAsSyllables) {
       {FontWith(syllables, {}), u"\u1100\u1161\u11A8", "smile", "a font without the letters"},
       {FontWith(withLetters, {}), u"\u1100\u1161\u11A8\u1100", "smile space", "a font that has them too"},
       {FontWith(withLetters, {}), u"\u1113\u1161\u11A8", "x A B", "an old letter is in no such syllable"},
+      {FontWith(withLetters, {}), u"\u1100\u1161\u11C3", "space A x", "nor is one at the end"},
       {FontWith(latin, {syllables}), u"a\u1100\u1161\u11A8", "space | smile",
        "a fallback font without the letters"},
   };

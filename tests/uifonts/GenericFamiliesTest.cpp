@@ -136,7 +136,8 @@ TEST(MissingFamilies, KeepTheStyle) {
       {"Arial-BoldItalicMT", "LiberationSans-BoldItalic"},
       {"Times New Roman Semibold Italic", "LiberationSerif-BoldItalic"},
       {"Nowhere Bold", "NotoSans-Bold"},
-      {"Nowhere Nordica", "NotoSans-Regular"},  // no style, though "Nord" is one
+      {"JetBrains Mono-Light", "JetBrainsMono-Light"},  // not the extra light one
+      {"Nowhere Nordica", "NotoSans-Regular"},          // no style, though "Nord" is one
   };
   for (const auto& [name, font] : kCases) EXPECT_EQ(PhysicalName(FontNamed(name)), font) << name;
   EXPECT_EQ(PhysicalName(FontFor(

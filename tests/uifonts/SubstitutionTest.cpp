@@ -9,6 +9,7 @@
 #include "platform/plinth/PLLog.h"
 #include "platform/system/Folders.h"
 #include "support/Fonts.h"
+#include "support/Lines.h"
 #include "support/OnlyDejaVu.h"
 
 namespace {
@@ -106,6 +107,13 @@ TEST(Substitution, WithoutInstalledFontsThoseOfTheProgramStandIn) {
   EXPECT_EQ(DrawnFace(PLAdopt(QLFontCreateUIFontForLanguage(kQLUIFontSystem, 12, nullptr))), "Plain-Regular");
   for (const char* name : {"", "Arial", "Garamond"})
     EXPECT_EQ(DrawnFace(PLAdopt(QLFontCreateWithName(String(name), 12, nullptr))), "Plain-Regular") << name;
+
+  const auto ofText = [] {
+    return DrawnFace(LineOf(u"a", nullptr)->object.RunAt(0).attributes.OriginalFont());
+  };
+  EXPECT_EQ(ofText(), "Plain-Regular");
+  ASSERT_TRUE(QLFontManagerUnregisterFontForData(data, nullptr));
+  EXPECT_EQ(ofText(), "Tailguard");
 }
 
 }  // namespace

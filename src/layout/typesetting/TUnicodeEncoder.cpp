@@ -41,6 +41,7 @@ uint32_t TUnicodeEncoder::Encode(const TFont& font, const PLString* language, PL
   const PLIndex cached = HasPlainAdvances(font) ? EncodeFromCache(font, text, range.location) : 0;
   if (cached < range.length)
     EncodeSlowly(font, text.substr(size_t(cached)), range.location + cached, presentationAware);
+  if (ShapesByScript(*face)) fFlags &= ~uint32_t(kEncodingHasJamo);  // the engine of Hangul composes them
   if (!(fFlags & kEncodingNeedsShaping)) {
     font.InitShapingGlyphs();
     if (font.NeedsShapingForGlyphs(fStorage._glyphs + range.location, long(range.length), language))

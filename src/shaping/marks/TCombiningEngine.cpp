@@ -146,8 +146,11 @@ bool TCombiningEngine::ComposeSyllables() {
     const bool isVowel = IsIn(kVowels, letter);
     if (!isVowel && !IsIn(kTrailing, letter)) continue;
     MarkedText::Characters letters{text.GetChar(i - 1), letter};
-    if (isVowel && i + 1 < all.end() && IsIn(kTrailing, text.GetChar(i + 1)))
-      letters.push_back(text.GetChar(i + 1));
+    const char16_t next = i + 1 < all.end() ? text.GetChar(i + 1) : u'\0';
+    if (isVowel && u_getIntPropertyValue(next, UCHAR_HANGUL_SYLLABLE_TYPE) == U_HST_TRAILING_JAMO) {
+      if (!IsIn(kTrailing, next)) continue;  // an old letter, which only the font can join to the others
+      letters.push_back(next);
+    }
     const Cluster syllable{{i - 1, PLIndex(letters.size())}, true, 1};
     const QLFont* const font = FontOf(syllable);
     MarkedText composed(letters);

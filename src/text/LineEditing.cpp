@@ -62,7 +62,7 @@ void TLine::DeleteInvisibleRuns(const TRun& kept) {
   size_t first = fRuns.size();
   for (size_t i = fRuns.size(); i-- > 0;) {
     TRun& run = fRuns[i]->run();
-    if (&run != &kept && run.GetNonDeletedGlyphCount() == 0 && BequeathCharacters(run)) {
+    if (&run != &kept && run.HasOnlyDeletedGlyphs() && BequeathCharacters(run)) {
       fGlyphCount -= run.GlyphCount();
       run.stringRange.length = 0;  // the line must not find it any more
       Unlink(*fRuns[i]);

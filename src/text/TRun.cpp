@@ -216,6 +216,13 @@ PLIndex TRun::GetNonDeletedGlyphCount() const {
   return GlyphCount() - std::count(glyphs, glyphs + GlyphCount(), kNoGlyph) + (keptDeletedGlyph >= 0);
 }
 
+bool TRun::HasOnlyDeletedGlyphs() const {
+  if (!storageRange.Has(TStorageRange::kHasDeletedGlyphs)) return GlyphCount() == 0;
+  const uint16_t* const glyphs = storageRange.Storage()->_glyphs + storageRange.Start();
+  return keptDeletedGlyph < 0 &&
+         std::all_of(glyphs, glyphs + GlyphCount(), [](uint16_t glyph) { return glyph == kNoGlyph; });
+}
+
 const TRun::Positions* TRun::GetPositions() const {
   if (!positions.isPublished() && line) line->CachePositions();
   return positions.get();

@@ -114,6 +114,7 @@ class TRun {
   void AdvanceInitialAdvance(DRSize by);
   void InitStretchFactors();
   PLIndex GetNonDeletedGlyphCount() const;
+  bool HasOnlyDeletedGlyphs() const;
   bool operator==(const TRun& other) const;
   TPLRef<PLString> DebugDescription() const;
 

@@ -27,7 +27,7 @@ void HideDeletedGlyphs(TLine& line) {
   }
   for (PLIndex i = 0; i < line.RunCount(); ++i) {
     TRun& run = line.RunAt(i);
-    if (run.GetNonDeletedGlyphCount() > 0) continue;
+    if (!run.HasOnlyDeletedGlyphs()) continue;
     const bool takesRoom = run.attributes.Has(TAttributes::kSpecialRun) && run.Width() != 0;
     if (takesRoom || IsUnderlinedLetter(run, *line.Stream())) run.keptDeletedGlyph = 0;
   }

@@ -37,7 +37,7 @@ bool TClusterWalk::IsBeforeEarlierText() const {
   for (PLIndex i = fPlace.index + 1; i < fPlace.line.RunCount(); ++i) {
     const TRun& next = fPlace.line.RunAt(i);
     if (next.storageRange.Level() != fRun.storageRange.Level()) return false;
-    if (next.GetNonDeletedGlyphCount() > 0) return next.stringRange.location < fRun.stringRange.location;
+    if (!next.HasOnlyDeletedGlyphs()) return next.stringRange.location < fRun.stringRange.location;
   }
   return false;
 }

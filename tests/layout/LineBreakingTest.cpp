@@ -318,18 +318,6 @@ TEST(LineBreakingTest, KeepsBothPartsOfASplitVowelWhereverTheColorChanges) {
   }
 }
 
-// The vowel stands on both sides of its letter, which can't be red with it.
-TEST(LineBreakingTest, KeepsTheColorOfALetterWhoseVowelHasAnother) {
-  for (const auto& [font, word] :
-       {std::pair("NotoSansSinhala-Regular", u"කකො"), {"NotoSansBalinese-Regular", u"ᬓᬓᭀ"}}) {
-    const auto text = TextIn(font, word);
-    text->setAttribute({2, 1}, kQLForegroundColorAttributeName, PLNumber::Make(1));
-    const auto line = LineOf(text);
-    ASSERT_EQ(line->object.RunCount(), 1) << font;
-    EXPECT_FALSE(line->object.RunAt(0).attributes.foregroundColor) << font;
-  }
-}
-
 TEST(LineBreakingTest, ShapesBothPartsOfASyllableWhereverTheColorChanges) {
   const auto lines = [](PLIndex change, PLIndex cut) {
     const auto text = TextIn("NotoSansBengali-Regular", u"ক্ষেত্র");

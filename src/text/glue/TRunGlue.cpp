@@ -296,20 +296,12 @@ GlyphEntry TRunGlue::GetGlyphEntry(PLIndex index) {
           GetOrigin(index)};
 }
 
-// A letter that has moved behind half of its vowel stays with its own run, which gets the whole syllable when
-// all is shaped.
-bool TRunGlue::IsOfRunBefore(PLIndex character) const {
-  if (fDirection < 0 || fRunIndex == fFirstRun) return false;
-  const PLRange before = fLine->RunAt(fRunIndex - 1).stringRange;
-  return before.contains(character) && before.contains(fRun->stringRange.location);
-}
-
 void TRunGlue::SetGlyphEntry(PLIndex index, const GlyphEntry& entry) {
   const PLIndex slot = Slot(index);
   if (fLine) {
     fRun->storageRange.SetGlyphEntry(slot, entry);
     fRun->glyphOrder = TRun::GlyphOrder::NonMonotonic;
-    if (!IsOfRunBefore(entry.stringIndex)) CoverCharacter(entry.stringIndex);
+    CoverCharacter(entry.stringIndex);
     return;
   }
   fGlyphs[slot] = entry.glyph;

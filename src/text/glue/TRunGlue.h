@@ -270,7 +270,6 @@ class TRunGlue {
   void SetDeletedGlyphsBit(PLIndex slot, bool isDeleted);
   void FilterJoiner(PLIndex index, uint16_t space);
   void CoverCharacter(PLIndex character);
-  bool IsOfRunBefore(PLIndex character) const;
   void SelectRunForIndex(PLIndex index);
   void SelectFirstRun();
   void EnterRun(PLIndex run, PLIndex start);

@@ -318,6 +318,21 @@ TEST(LineBreakingTest, KeepsBothPartsOfASplitVowelWhereverTheColorChanges) {
   }
 }
 
+// The second vowel stands left of what it belongs to.
+TEST(LineBreakingTest, KeepsSignsWithoutALetterInTheirRunsWhereverTheColorChanges) {
+  const auto text = TextIn("NotoSansBalinese-Regular", u"\u1B34\u1B40\u1B34\u1B71\u1B3E");
+  text->setAttribute({0, 3}, kQLForegroundColorAttributeName, PLNumber::Make(1));
+  text->setAttribute({3, 1}, kQLForegroundColorAttributeName, PLNumber::Make(2));
+  const auto line = LineOf(text);
+  PLIndex end = 0;
+  for (PLIndex i = 0; i < line->object.RunCount(); ++i) {
+    const PLRange characters = line->object.RunAt(i).stringRange;
+    EXPECT_EQ(characters.location, end);
+    end = characters.end();
+  }
+  EXPECT_EQ(end, text->length());
+}
+
 TEST(LineBreakingTest, ShapesBothPartsOfASyllableWhereverTheColorChanges) {
   const auto lines = [](PLIndex change, PLIndex cut) {
     const auto text = TextIn("NotoSansBengali-Regular", u"ক্ষেত্র");

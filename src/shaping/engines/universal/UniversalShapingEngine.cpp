@@ -57,8 +57,19 @@ bool UniversalShapingEngine::FindSyllables() {
   };
   auto characters = ClassifyCharacters(fText, fGlyphs, classOf);
   const bool changed = OrderMarks(characters);
+  const auto runOf = [&](size_t index) {
+    PLIndex inRun;
+    return fGlyphs.PhysicalRunIndexWithGlyphIndex(fInTextOrder.InView(PLIndex(index)), &inRun);
+  };
   for (ClassifiedText rest(characters); !rest.empty();) {
-    const auto [length, type] = FindUniversalCluster(rest);
+    auto [length, type] = FindUniversalCluster(rest);
+    if (type == UniversalCluster::Type::Broken && length > 1) {
+      // Marks share a dotted circle only where they have the same attributes.
+      const size_t start = characters.size() - rest.size();
+      const PLIndex run = runOf(start);
+      for (PLIndex i = 1; i < length; ++i)
+        if (runOf(start + size_t(i)) != run) length = i;
+    }
     fSyllables.Add(length, type);
     rest = rest.subspan(size_t(length));
   }

@@ -4,6 +4,7 @@
 #include <quillet/QLSystemFont.h>
 
 #include "frames/LineHeights.h"
+#include "platform/plinth/PLLocale.h"
 #include "support/Frames.h"
 #include "text/StringAttributes.h"
 
@@ -150,13 +151,33 @@ TEST(LineHeightsTest, GrowAlikeWhereOneLetterDoesNotFit) {
   EXPECT_EQ(LinesOf(frame), "3 at 0,89; 3 at 0,74; 2 at 0,59");
 }
 
-// A few ideographs among Latin words take no more room than these, but paragraphs of them do.
-TEST(LineHeightsTest, SuitTheScriptOfAParagraphInTheInterface) {
+TEST(LineHeightsTest, GrowAloneWhereASignDoesNotFit) {
+  const auto frame = FrameOf(Cells(u"✓\n✓\n✓⏱"), {100, 100});
+  const auto& origins = frame->object.LineOrigins();
+  EXPECT_EQ(origins[0].y - origins[1].y, 11);
+  EXPECT_GT(origins[1].y - origins[2].y, 11);
+}
+
+// A few ideographs among Latin words take no more room than these, unless they belong to the user's language.
+// Where a text has more of them, all do.
+TEST(LineHeightsTest, SuitTheScriptOfATextInTheInterface) {
   for (const PLString* language : {(const PLString*)nullptr, PLSTR("ja"), PLSTR("zh-Hans")}) {
     const auto font = PLAdopt(QLFontCreateUIFontForLanguage(kQLUIFontSystem, 17, language));
-    const auto frame =
-        FrameOf(Cells(u"aaa 日 aaa\n日日\n日", {{kQLFontAttributeName, font.get()}}), {50, 150});
-    EXPECT_EQ(LinesOf(frame), "4 at 0,134; 2 at 0,114; 4 at 0,94; 3 at 0,70; 1 at 0,46");
+    const auto distancesIn = [&](std::u16string_view text) {
+      const auto frame = FrameOf(Cells(text, {{kQLFontAttributeName, font.get()}}), {200, 150});
+      const auto& origins = frame->object.LineOrigins();
+      std::vector<double> distances;
+      for (size_t i = 1; i < origins.size(); ++i) distances.push_back(origins[i - 1].y - origins[i].y);
+      return distances;
+    };
+    const std::u16string_view few = u"aaa aaa 日\naaa aaa 日";
+    const double low = distancesIn(u"a\na")[0], high = distancesIn(u"日\n日")[0];
+    EXPECT_LT(low, high);
+    EXPECT_THAT(distancesIn(few), ElementsAre(low));
+    EXPECT_THAT(distancesIn(u"日\naaa 日\n日"), ElementsAre(high, high));
+    PLLocaleSetPreferredLanguages(PLArray::Make({PLSTR("ja")}));
+    EXPECT_THAT(distancesIn(few), ElementsAre(high));
+    PLLocaleSetPreferredLanguages(nullptr);
   }
 }
 

@@ -6,6 +6,7 @@
 
 #include "core/TCharStreamIterator.h"
 #include "layout/typesetting/TTypesetter.h"
+#include "uifonts/spliced/TallLines.h"
 
 namespace {
 
@@ -27,17 +28,21 @@ bool IsAmongScriptsOf(const TBaseFont& face, char32_t character) {
          });
 }
 
+bool IsCJKInInterface(const TRun& piece) {
+  const TBaseFont* const face = piece.Font().GetBaseFont();
+  return piece.attributes.Has(TAttributes::kSystemUIFont) && face && face->IsCJK();
+}
+
 // Whether a piece in a fallback font leaves lines as high as the text's own font has them. Other scripts have
-// the lines that their fonts ask for, but for a few words of Chinese, Japanese or Korean in the interface,
-// and emoji fill their own.
-bool Fits(const TRun& piece, const TCharStream& text, bool isAmongOthers) {
+// the lines that their fonts ask for, but for a few words of Chinese, Japanese or Korean in an interface in
+// another language, and emoji fill their own.
+bool Fits(const TRun& piece, const TCharStream& text, bool hasLittleCJK) {
   const TBaseFont* const face = piece.Font().GetBaseFont();
   const TPLRef<QLFont> own = piece.attributes.OriginalFont();
   if (!face || !own->object.GetBaseFont() || face->IsKestrelColorEmoji()) return false;
-  const bool isFewIdeographs =
-      isAmongOthers && piece.attributes.Has(TAttributes::kSystemUIFont) && face->IsCJK();
+  const bool isOfFewWords = hasLittleCJK && IsCJKInInterface(piece);
   TCharStreamIterator characters(text);
-  for (PLIndex index = piece.stringRange.location; !isFewIdeographs && index < piece.stringRange.end();
+  for (PLIndex index = piece.stringRange.location; !isOfFewWords && index < piece.stringRange.end();
        ++index) {
     if (!IsAmongScriptsOf(*own->object.GetBaseFont(), characters.GetFullChar(index))) return false;
   }
@@ -47,41 +52,41 @@ bool Fits(const TRun& piece, const TCharStream& text, bool isAmongOthers) {
          -ink.origin.y <= own->object.GetDescent();
 }
 
-PLIndex EndOfParagraph(TCharStreamIterator& text, PLIndex start, PLIndex length) {
-  while (start < length) {
-    const char16_t unit = text.GetChar(start++);
-    if (unit == '\n' || unit == '\r' || unit == 0x2029) break;
+// Whether a piece has more than signs, such as the ticks and clocks of a list.
+bool HasWords(const TRun& piece, const TCharStream& text) {
+  constexpr uint32_t kSigns = U_GC_S_MASK | U_GC_P_MASK | U_GC_Z_MASK;
+  TCharStreamIterator characters(text);
+  for (PLIndex index = piece.stringRange.location; index < piece.stringRange.end(); ++index) {
+    if (!(U_GET_GC_MASK(UChar32(characters.GetFullChar(index))) & kSigns)) return true;
   }
-  return start;
+  return false;
 }
 
 }  // namespace
 
-// Lines of a paragraph stand evenly: where one piece in a fallback font doesn't fit, none in that font does.
+// Lines of a text stand evenly: where one word in a fallback font doesn't fit, nothing in that font does. A
+// sign that doesn't fit makes only its own line higher.
 void TTypesetter::FitFallbackHeights() {
-  bool hasFallbacks = false, changed = false;
-  for (PLIndex i = 0; i < RunCount(); ++i) hasFallbacks |= RunAt(i).attributes.isFallback;
-  if (!hasFallbacks) return;
-  TCharStreamIterator characters(*Stream());
-  PLIndex start = 0;
-  for (TRun* run = FirstRun(); run;) {
-    const PLIndex end = EndOfParagraph(characters, start, Stream()->length());
-    TRun* const first = run;
-    PLIndex others = 0;
-    for (; run && run->stringRange.location < end; run = run->next) {
-      if (run->attributes.isFallback) others += run->stringRange.length;
-    }
-    TInlineVector<const TBaseFont*, 8> tall;
-    const auto mayFit = [&](const TRun& piece) {
-      return piece.attributes.isFallback && std::ranges::find(tall, piece.Font().GetBaseFont()) == tall.end();
-    };
-    for (const TRun* piece = first; piece != run; piece = piece->next) {
-      if (mayFit(*piece) && !Fits(*piece, *Stream(), 2 * others < end - start))
-        tall.push_back(piece->Font().GetBaseFont());
-    }
-    for (TRun* piece = first; piece != run; piece = piece->next)
-      changed |= piece->attributes.fitsOwnLines = mayFit(*piece);
-    start = end;
+  bool hasFallbacks = false;
+  PLIndex ofCJK = 0;
+  for (const TRun* run = FirstRun(); run; run = run->next) {
+    if (!run->attributes.isFallback) continue;
+    hasFallbacks = true;
+    if (IsCJKInInterface(*run)) ofCJK += run->stringRange.length;
   }
+  if (!hasFallbacks) return;
+  const bool hasLittleCJK = 4 * ofCJK < Stream()->length() && !DetermineLanguageSpecificParameters().isCJK;
+  TInlineVector<const TBaseFont*, 8> tall;
+  const auto mayFit = [&](const TRun& run) {
+    return run.attributes.isFallback && std::ranges::find(tall, run.Font().GetBaseFont()) == tall.end();
+  };
+  for (TRun* run = FirstRun(); run; run = run->next) {
+    if (!mayFit(*run)) continue;
+    run->attributes.fitsOwnLines = Fits(*run, *Stream(), hasLittleCJK);
+    if (!run->attributes.fitsOwnLines && HasWords(*run, *Stream())) tall.push_back(run->Font().GetBaseFont());
+  }
+  bool changed = false;
+  for (TRun* run = FirstRun(); run; run = run->next)
+    changed |= run->attributes.fitsOwnLines = run->attributes.fitsOwnLines && mayFit(*run);
   if (changed) SyncWithRuns();
 }

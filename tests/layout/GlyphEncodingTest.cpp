@@ -445,6 +445,10 @@ TEST(GlyphEncoding, ChoosesTheFontsOfALine) {
        "NotoSans-Regular NotoSansCJKjp-Regular NotoSans-Regular", "brackets for each other"},
       {"NotoSans-Regular", u"♪音楽♪", nullptr, "NotoSansCJKsc-Regular",
        "signs look like those behind a word"},
+      {"NotoSans-Regular", u"（♪）", nullptr, "NotoSansCJKsc-Regular", "and like full-width brackets"},
+      {"NotoSans-Regular", u"集｛x｝", nullptr,
+       "NotoSansCJKsc-Regular NotoSansMath-Regular NotoSans-Regular NotoSansMath-Regular",
+       "but both braces are from one font"},
       {"NotoColorEmoji", u"a)", nullptr, "DejaVuSansMono", "and no font for Arabic"},
   };
   for (const auto& [font, text, language, fonts, why] : kCases) {

@@ -110,6 +110,14 @@ constexpr uint32_t kOfEmoji = U_GC_S_MASK | U_GC_P_MASK | U_GC_ND_MASK;
 bool IsAmong(uint32_t categories, char32_t character) {
   return U_GET_GC_MASK(UChar32(character)) & categories;
 }
+// Whether a bracket has a font apart from the signs within. Full-width ones belong to CJK text, whose fonts
+// have those signs in the same width. But fonts for mathematics have full-width braces too, and a pair needs
+// one font.
+bool IsBracketApart(char32_t character) {
+  constexpr char32_t kFirstOfCJK = 0x2E80, kOpeningBrace = 0xFF5B, kClosingBrace = 0xFF5D;
+  const bool isBrace = character == kOpeningBrace || character == kClosingBrace;
+  return isBrace || (character < kFirstOfCJK && IsAmong(kBrackets, character));
+}
 
 // The characters that a font is chosen for, without those that don't show, and how they want to appear.
 struct WantedCharacters {
@@ -381,13 +389,13 @@ PLRange TGlyphEncoder::WidenGap(const TRun& run, PLRange missing, PLRange first,
   };
   TCharStreamIterator characters(fText);
   PLIndex start = first.location;
-  const bool isForBracket = IsAmong(kBrackets, characters.GetFullChar(start));
+  const bool isForBracket = IsBracketApart(characters.GetFullChar(start));
   // FindEmojiGroup tells where emoji end.
   for (PLIndex index = isEmoji(first) ? missing.end() : first.end(); index < missing.end(); ++index) {
     PLRange character;
     const char32_t code = characters.GetFullChar(index, &character);
     const bool mayBeEmoji = IsAmong(kOfEmoji, code) && HasProperty(code, UCHAR_EMOJI);
-    if (IsAmong(kBrackets, code) != isForBracket || WidthModelOf(code) ||
+    if (IsBracketApart(code) != isForBracket || WidthModelOf(code) ||
         (mayBeEmoji && isEmoji(ClusterAt(character.location))) ||
         TCombiningEngine::CanBuild(run.attributes.FontObject(), code))
       return RangeBetween(first.location, character.location);

@@ -40,7 +40,7 @@ void TFrame::DrawFrame(DRContext* context) const {
   constexpr size_t kManyLines = 200;  // for fewer it costs more than it saves
   if (origins.size() > kManyLines) {
     const auto [lowest, highest] = band.BaselinesInSight(GetLargestReach());
-    first = std::ranges::partition_point(origins, [&](DRPoint o) { return startOf(o).y > highest; });
+    first = std::partition_point(first, end - 1, [&](DRPoint o) { return startOf(o).y > highest; });
     end = std::partition_point(first, end, [&](DRPoint o) { return startOf(o).y >= lowest; });
   }
   const auto drawLine = [&](auto place, void (TLine::*draw)(DRContext*) const) {

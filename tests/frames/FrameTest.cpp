@@ -399,6 +399,13 @@ TEST(FrameTest, DrawsItsLinesInTheirPlaces) {
   }
 }
 
+TEST(FrameTest, LeavesTheTextPositionBehindItsLastLine) {
+  const auto text = Cells(std::u16string(300, u'\n') + u"ab");
+  const Canvas canvas(10, 10);
+  QLFrameDraw(FrameOf(text, RectPath({{20, 100}, {50, 9000}})), canvas.context);
+  EXPECT_EQ(DRContextGetTextPosition(canvas.context).x, 40);
+}
+
 // Translucent backgrounds show where two of them overlap, too.
 TEST(FrameTest, HasNoStripesBetweenHighlightedLines) {
   constexpr int kSide = 200;

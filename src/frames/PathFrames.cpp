@@ -171,7 +171,8 @@ class TPathFrameLinesetter {
     Break found = SuggestBreak(fTypesetter, fMode, start, width, offset, accepted);
     if (found.count == 0 && IsWiderThan(fRoom.WidestPlace(), fTypesetter, start))
       found = SuggestBreak(fTypesetter, fMode, start, width, offset, {});
-    fResult.flags = found.flags;
+    // A place that is too narrow says nothing about the height that text wants in the one before it.
+    fResult.flags = found.flags | (fResult.flags & kBreakNotAcceptedWhole);
     if (found.count == 0 && !fResult.lines.origins.empty()) return {};
     if (CutsWord(found) && HasRoomForWord(room, later)) return {};
     const PLRange range{start, found.count < 0 ? rest : std::min(found.count, rest)};

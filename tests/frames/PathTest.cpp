@@ -302,6 +302,12 @@ TEST(PathTest, MakesBandsAsHighAsTheirTallestText) {
   EXPECT_EQ(LinesOf(FrameOf(growing, RectPath({{7, 9}, {200, 100}}),
                             With({{kQLFrameForceNonRectPathAttributeName, kPLBooleanTrue}}))),
             "8 at 0,76");
+  // Or within a syllable that has room in the middle only.
+  const auto accented = Cells(u"a\u0301 cd");
+  accented->setAttribute({1, 1}, kQLFontAttributeName, CellFont(20));
+  const auto places = RectPath({{0, 0}, {3, 100}});
+  for (const DRRect place : {DRRect{{10, 0}, {50, 100}}, DRRect{{70, 0}, {3, 100}}}) places->addRect(place);
+  EXPECT_EQ(LinesOf(FrameOf(accented, places)), "0 at 0,84; 5 at 10,84");
   // And when ruby comes near a picture below.
   const auto annotated = Cells(u"ab cd");
   annotated->setAttribute(

@@ -314,14 +314,21 @@ class PathFiller {
 
   // A letter, syllable or ruby base that has room nowhere must not hold up the text behind it: it reaches out
   // of the place where it came. Where there was room above, the frame may be full, unless it goes on as a
-  // column. Letters are about half as wide as their lines are high.
+  // column. Letters are about half as wide as their lines are high; pictures may be of any shape.
   bool GoesBackForWaitingText() {
     const double widest = std::max(fWait.firstPlace, fWait.laterPlace);
     if (fPlace.rest.length == 0 || fRoom.IsExhausted() || fReturns == kMostReturns ||
         !(widest > 0 && widest < fRoom.WidestPlace()) ||
         !IsWiderThan(widest, fTypesetter, fPlace.rest.location))
       return false;
-    const bool isColumn = 2 * fWait.firstPlace >= fWait.height && fWait.laterPlace >= fWait.firstPlace;
+    // Its own indents may leave a picture no more room in the next column.
+    const TAttributes* const waiting = fTypesetter.GetAttributesAtCharIndex(fPlace.rest.location);
+    const double head = GetHeadIndent(waiting, fPlace.startsParagraph), tail = GetTailIndent(waiting);
+    const double line = (tail > 0 ? tail : fRoom.Length() + tail) - head;
+    const bool isPictureWithRoom = waiting && waiting->Has(TAttributes::kHasRunDelegate) &&
+                                   !IsWiderThan(line, fTypesetter, fPlace.rest.location);
+    const bool isColumn =
+        !isPictureWithRoom && 2 * fWait.firstPlace >= fWait.height && fWait.laterPlace >= fWait.firstPlace;
     if (!isColumn && !IsWiderThan(fWidestPlace, fTypesetter, fPlace.rest.location)) return false;
     ++fReturns;
     fRoom.SetWidestPlace(widest);

@@ -61,6 +61,24 @@ TEST(DelegateRun, TakesNothingOfTheLetterBeforeItWithoutAWidth) {
   EXPECT_EQ(QLLineGetOffsetForStringIndex(LineOf(text), 2, nullptr), 0);
 }
 
+TEST(DelegateRun, GoesToTheNextColumnWhereAnObstacleLeavesNoRoom) {
+  const Picture picture{60};
+  const auto text = Cells(u"ab \uFFFC cd");
+  text->setAttribute({3, 1}, kQLRunDelegateAttributeName, DelegateFor(picture));
+  const auto obstacle = With({{kQLFramePathClippingPathAttributeName, RectPath({{50, 0}, {50, 85}})}});
+  const auto frame = FrameOf(text, RectPath({{0, 0}, {80, 100}}), obstacle);
+  EXPECT_EQ(QLFrameGetVisibleStringRange(frame).length, 3);
+
+  // But not where the indent of its paragraph leaves too little room, as it would there, too.
+  const auto indented = Cells(u"ab\n\uFFFC\ncd");
+  const auto style = PLMake<QLParagraphStyle>();
+  Set(*style, {QLParagraphStyleSpecifier::FirstLineHeadIndent, 25});
+  indented->setAttribute({3, 2}, kQLParagraphStyleAttributeName, style);
+  indented->setAttribute({3, 1}, kQLRunDelegateAttributeName, DelegateFor(picture));
+  const auto below = With({{kQLFramePathClippingPathAttributeName, RectPath({{50, 0}, {50, 10}})}});
+  EXPECT_EQ(QLFrameGetVisibleStringRange(FrameOf(indented, RectPath({{0, 0}, {80, 100}}), below)).length, 7);
+}
+
 TEST(DelegateRun, HangsOverNoMargin) {
   const Picture picture{60};
   const auto text = Cells(u"a\uFFFC");

@@ -262,8 +262,9 @@ class PathFiller {
         fPlace{range, true, ParagraphStartsAt(*typesetter.Stream(), range.location), false} {}
 
   void Fill() {
-    do FillBands();
-    while (GoesBackForWaitingText());
+    int emptyBands = 0;
+    do emptyBands += FillBands();
+    while (emptyBands < kMostInAll && GoesBackForWaitingText());
   }
 
   PLIndex NextCharacter() const { return fPlace.rest.location; }
@@ -271,10 +272,9 @@ class PathFiller {
 
  private:
   using Result = TPathFrameLinesetter::Result;
-  // Text whose lines have hardly any height must not keep a large frame busy for ever.
-  static constexpr int kMostEmptyBands = 10'000;
-  // Nor must text that fits on no step of a staircase.
-  static constexpr int kMostReturns = 100;
+  // Text whose lines have hardly any height must not keep a large frame busy for ever, nor text that fits on
+  // no step of a staircase.
+  static constexpr int kMostEmptyBands = 10'000, kMostInAll = 50'000;
 
   // The bands since text found no room.
   struct Wait {
@@ -283,7 +283,8 @@ class PathFiller {
     double firstPlace = 0, laterPlace = 0;  // the widest ones
   };
 
-  void FillBands() {
+  // Returns how many bands without text there are at the end.
+  int FillBands() {
     int emptyBands = 0;
     while (fPlace.rest.length > 0 && !fRoom.IsExhausted()) {
       const Result band = LayoutBand();
@@ -310,6 +311,7 @@ class PathFiller {
       fPosition += fForward ? step : -step;
       if (!(fForward ? fPosition < fRoom.Depth() : fPosition > 0)) break;
     }
+    return emptyBands;
   }
 
   // A letter, syllable or ruby base that has room nowhere must not hold up the text behind it: it reaches out
@@ -317,8 +319,7 @@ class PathFiller {
   // column. Letters are about half as wide as their lines are high; pictures may be of any shape.
   bool GoesBackForWaitingText() {
     const double widest = std::max(fWait.firstPlace, fWait.laterPlace);
-    if (fPlace.rest.length == 0 || fRoom.IsExhausted() || fReturns == kMostReturns ||
-        !(widest > 0 && widest < fRoom.WidestPlace()) ||
+    if (fPlace.rest.length == 0 || fRoom.IsExhausted() || !(widest > 0 && widest < fRoom.WidestPlace()) ||
         !IsWiderThan(widest, fTypesetter, fPlace.rest.location))
       return false;
     // Its own indents may leave a picture no more room in the next column.
@@ -330,7 +331,6 @@ class PathFiller {
     const bool isColumn =
         !isPictureWithRoom && 2 * fWait.firstPlace >= fWait.height && fWait.laterPlace >= fWait.firstPlace;
     if (!isColumn && !IsWiderThan(fWidestPlace, fTypesetter, fPlace.rest.location)) return false;
-    ++fReturns;
     fRoom.SetWidestPlace(widest);
     fRoom.ForgetWork();
     fPosition = fWait.position;
@@ -383,7 +383,6 @@ class PathFiller {
   double fPosition;         // where the band begins
   double fWidestPlace = 0;  // of all bands
   Wait fWait;
-  int fReturns = 0;
   TextPlace fPlace;
   PlacedLines fPlaced;
 };

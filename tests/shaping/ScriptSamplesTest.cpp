@@ -133,6 +133,8 @@ TEST(ScriptSamples, HaveTheGlyphsThatReadersExpect) {
        "letters and a vowel below each other"},
       {"NotoSerifTibetan", u"\u0F55\u0F7A\u0F39", "uni0F55 uni0F39 uni0F7A",
        "a mark of the letter, which normalized text has behind the vowel"},
+      {"NotoSerifTibetan", u"\u0F42\u0F74\u0F72\u0F37\u0F83", "uni0F420F74 uni0F720F83 uni0F37",
+       "vowels below and above the letter, as contractions have them, and a mark of emphasis"},
       {"NotoSansNKo", u"\u07D3\u07CA\u07EB", "uni07EB uni07CA.fina uni07D3.init",
        "joined letters with a tone mark"},
       {"NotoSansNKo", u"\u07C1\u07ED", "uni07ED uni07C1", "an ordinal: a figure with a tone mark"},

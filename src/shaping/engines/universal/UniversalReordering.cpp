@@ -55,7 +55,12 @@ bool UniversalShapingEngine::OrderMarks(std::span<ClassifiedCharacter> text) con
     if (character.character == kTibetanTsaPhru) return 1;
     // MoveSakots has brought those to their place.
     if (IsBase(character.charClass) || character.character == kTaiThamSakot) return 0;
-    return u_getCombiningClass(UChar32(character.character));
+    const uint8_t combiningClass = u_getCombiningClass(UChar32(character.character));
+    // In Tibetan syllables the vowels above a letter follow those below, and marks of emphasis come last.
+    constexpr uint8_t kTibetanVowelAbove = 130, kTibetanVowelBelow = 132, kBelow = 220, kAbove = 230;
+    const bool isTibetan = character.character >= 0x0F00 && character.character < 0x1000;
+    if (combiningClass == kTibetanVowelAbove) return kTibetanVowelBelow + 1;
+    return isTibetan && combiningClass == kBelow ? kAbove + 1 : combiningClass;
   };
   bool changed = false;
   for (size_t i = 1; i < text.size(); ++i) {

@@ -56,15 +56,18 @@ TEST(Substitution, DoesWhatTheLookupsSayInBothDirections) {
 
 // So that it gets a place on its letter where the font has none.
 TEST(Substitution, AnotherFormOfAMarkIsAMark) {
-  const Shaper& shaper = FontWithContextFormat(1);
-  GlyphText glyphs(shaper.font, "12");
-  for (PLIndex i = 0; i < 2; ++i) glyphs.view().OrGlyphProps(i, kGlyphCombiningMark);
-  SyncState sync;
-  OTL::GlyphLookups plan = shaper.Plan("sngl");
-  shaper.gsub.ApplyLookups(glyphs.view(), 1, plan, sync);
-  EXPECT_EQ(glyphs.text(), "2a");
-  EXPECT_TRUE(glyphs.view().GetGlyphProps(0) & kGlyphCombiningMark);
-  EXPECT_FALSE(glyphs.view().GetGlyphProps(1) & kGlyphCombiningMark) << "but not a letter in its place";
+  const Shaper unclassified(FixtureFace("Substitutions1.ttf", {{Tag("GDEF"), ""}}));
+  for (const Shaper* shaper : {&FontWithContextFormat(1), &unclassified}) {
+    GlyphText glyphs(shaper->font, "12");
+    for (PLIndex i = 0; i < 2; ++i) glyphs.view().OrGlyphProps(i, kGlyphCombiningMark);
+    SyncState sync;
+    OTL::GlyphLookups plan = shaper->Plan("sngl");
+    shaper->gsub.ApplyLookups(glyphs.view(), 1, plan, sync);
+    EXPECT_EQ(glyphs.text(), "2a");
+    const auto isMark = [&](PLIndex i) { return bool(glyphs.view().GetGlyphProps(i) & kGlyphCombiningMark); };
+    EXPECT_TRUE(isMark(0));
+    EXPECT_EQ(isMark(1), shaper == &unclassified) << "but no glyph that the font calls a letter";
+  }
 }
 
 TEST(Substitution, ContextualRulesApplyLookupsToTheirGlyphs) {

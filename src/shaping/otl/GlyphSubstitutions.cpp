@@ -5,11 +5,12 @@
 namespace OTL {
 
 // Counts as done also when the glyph stays the same, so that no further subtable is tried. Another form of a
-// mark is still one, and may need a place.
+// mark is still one, and may need a place, unless the font tells otherwise.
 void SubstitutionPass::SetGlyph(const Place& place, uint16_t glyph) {
   const PLIndex index = place.glyphs.current;
-  const bool staysMark = fGlyphs.GetGlyphProps(index) & kGlyphCombiningMark &&
-                         fGSUB.GlyphDefinitions().GlyphClasses().ClassOf(glyph) == kMarkGlyph;
+  const auto& classes = fGSUB.GlyphDefinitions().GlyphClasses();
+  const bool staysMark = fGlyphs.GetGlyphProps(index) & kGlyphCombiningMark && glyph != kNoGlyph &&
+                         (!classes || classes.ClassOf(glyph) == kMarkGlyph);
   fGlyphs.SetGlyphID(index, glyph);
   if (staysMark) fGlyphs.OrGlyphProps(index, kGlyphCombiningMark);
   Substituted({index, 1}, 1);

@@ -131,10 +131,11 @@ bool HasLetters(const TCharStream& text, PLRange characters) {
 }
 
 // By their script extensions (UAX #24). The script of the tatweel and of most vowels is Common or Inherited.
+// Punctuation serves other scripts as well.
 bool HasArabicSigns(const TCharStream& stream, PLRange characters) {
   TCharStreamIterator text(stream);
   for (PLIndex i = characters.location; i < characters.end(); ++i)
-    if (uscript_hasScript(text.GetChar(i), USCRIPT_ARABIC)) return true;
+    if (!u_ispunct(text.GetChar(i)) && uscript_hasScript(text.GetChar(i), USCRIPT_ARABIC)) return true;
   return false;
 }
 

@@ -174,6 +174,16 @@ TEST(Justification, MovesNoJoinedLettersApart) {
   }
 }
 
+// In Dhivehi, whose letters do not join. The comma comes from another font than they do.
+TEST(Justification, MovesLettersApartBesideAnArabicComma) {
+  const auto font = PLAdopt(QLFontCreateWithName(PLSTR("DejaVuSans"), 10, nullptr));
+  const auto line = LineOf(u"ދިވެހި، ދިވެހި", InFont(font)), wider = Justified(line, WidthOf(line) + 20);
+  const auto widthOfTwoLetters = [](const QLLine* of) {
+    return WidthOf(of) - QLLineGetOffsetForStringIndex(of, 4, nullptr);
+  };
+  EXPECT_GT(widthOfTwoLetters(wider), widthOfTwoLetters(line) + 0.1);
+}
+
 TEST(Justification, KeepsPunctuationAtWordsThatAreWrittenWithoutSpaces) {
   const auto font = PLAdopt(QLFontCreateWithName(PLSTR("NotoSansMyanmar-Regular"), 10, nullptr));
   const auto line = LineOf(u"စာ၊စာ", InFont(font)), wider = Justified(line, WidthOf(line) + 6);

@@ -22,16 +22,22 @@ double SpaceAfterLastGlyph(const TRun& run) {
 bool Fits(double width, double room) { return width - room <= LineBreakEpsilon(); }
 
 // Whether the first letters of Arabic text cover what stands before them: the tail of a yeh barree in
-// Nastaliq does, and an alef whose width is that of its lam.
+// Nastaliq does, and an alef whose width is that of its lam. Letters that stand above the dots of an ellipsis
+// do not, nor does the stroke of a kaf.
 bool CoversTextBefore(const TRun& run) {
-  constexpr PLIndex kLongestReach = 8;  // letters
-  constexpr double kOverhang = 0.2;     // ems
+  constexpr PLIndex kLongestReach = 8;                         // letters
+  constexpr double kOverhang = 0.2, kDots = 0.1, kTall = 0.6;  // ems
   if (!run.IsRightToLeft()) return false;
-  const PLIndex count = std::min(run.GlyphCount(), kLongestReach);
-  double x = run.InitialAdvance().width, y = 0;
-  const DRRect ink = run.TRun::GetImageBounds(nullptr, {run.GlyphCount() - count, count}, x, y);
-  return !DRRectIsEmpty(ink) &&
-         ink.origin.x + ink.size.width - run.Width() > kOverhang * run.Font().GetSize();
+  const double em = run.Font().GetSize();
+  for (PLIndex i = std::max<PLIndex>(0, run.GlyphCount() - kLongestReach); i < run.GlyphCount(); ++i) {
+    double x = run.InitialAdvance().width, y = 0;
+    const DRRect ink = run.TRun::GetImageBounds(nullptr, {i, 1}, x, y);
+    const bool isTallLetter = ink.size.height > kTall * em && run.storageRange.AdvanceWidthAt(i) > 0;
+    if (ink.origin.y < kDots * em && !isTallLetter &&
+        ink.origin.x + ink.size.width - run.Width() > kOverhang * em)
+      return true;
+  }
+  return false;
 }
 
 }  // namespace

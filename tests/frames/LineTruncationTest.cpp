@@ -238,32 +238,45 @@ TEST(LineTruncationTest, FitsAtAnyWidth) {
 
 // In Nastaliq the tail of a yeh barree runs far below the letters before it.
 TEST(LineTruncationTest, ShowsTheEllipsisBesideLongTails) {
-  const auto line = LineOf(TextIn("NotoNastaliqUrdu-Regular", u"کراچی سے لاہور جانے والے لأن"));
-  for (const auto type : {Start, Middle}) {
-    for (double width = 30; width < line->object.Width(); width += 3) {
-      const auto cut = WithEllipsis(line, width, type);
-      ASSERT_TRUE(cut) << width;
-      for (PLIndex i = 1; i < QLLineGetRunCount(cut); ++i) {
-        QLRunRef run = QLLineGetRunAtIndex(cut, i);
-        const bool isEllipsis = QLRunGetGlyphCount(run) == 1 && QLRunGetStringRange(run).length > 1;
-        if (!isEllipsis) continue;
-        const DRRect dots = QLRunGetImageBounds(run, nullptr, {});
-        const DRRect after = QLRunGetImageBounds(QLLineGetRunAtIndex(cut, i - 1), nullptr, {});
-        EXPECT_LT(after.origin.x + after.size.width, dots.origin.x + dots.size.width / 2) << width;
+  for (const char* font : {"NotoNastaliqUrdu-Regular", "NotoNastaliqUrdu-Bold"}) {
+    const auto line = LineOf(TextIn(font, u"کراچی سے لاہور جانے والے لأن"));
+    for (const auto type : {Start, Middle}) {
+      for (double width = 30; width < line->object.Width(); width += 3) {
+        const auto cut = WithEllipsis(line, width, type);
+        ASSERT_TRUE(cut) << width;
+        for (PLIndex i = 1; i < QLLineGetRunCount(cut); ++i) {
+          QLRunRef run = QLLineGetRunAtIndex(cut, i);
+          const bool isEllipsis = QLRunGetGlyphCount(run) == 1 && QLRunGetStringRange(run).length > 1;
+          if (!isEllipsis) continue;
+          const DRRect dots = QLRunGetImageBounds(run, nullptr, {});
+          const DRRect after = QLRunGetImageBounds(QLLineGetRunAtIndex(cut, i - 1), nullptr, {});
+          EXPECT_LT(after.origin.x + after.size.width, dots.origin.x + dots.size.width / 2) << width;
+        }
       }
     }
   }
 }
 
-// The foot of a slanted letter stands out to the left, but the ellipsis gets out of its way as letters do.
+// The upper stroke of a kaf.
+TEST(LineTruncationTest, KeepsALetterThatLeansOverTheEllipsis) {
+  const auto lineOf = [](std::u16string_view text) {
+    return LineOf(TextIn("NotoNastaliqUrdu-Regular", text));
+  };
+  const double width = lineOf(u"کی")->object.Width() + lineOf(u"…")->object.Width();
+  const auto cut = WithEllipsis(lineOf(u"سب کی"), width, Start);
+  EXPECT_EQ(QLRunGetStringRange(QLLineGetRunAtIndex(cut, 0)).location, 3);
+}
+
+// The foot of a slanted letter stands out to the left, or its top to the right, but the ellipsis gets out of
+// its way as letters do.
 TEST(LineTruncationTest, KeepsAsMuchOfSlantedTextAsOfUpright) {
-  const auto glyphsKept = [](DRFloat slant) {
+  const auto glyphsKept = [](const char16_t* text, DRFloat slant) {
     const DRAffineTransform matrix{1, 0, slant, 1, 0, 0};
     const auto font = PLAdopt(QLFontCreateWithName(PLSTR("NotoSans-Regular"), 10, &matrix));
-    const auto line = LineOf(u"jjjjjjjjjjjjjjjj", InFont(font));
-    return QLLineGetGlyphCount(WithEllipsis(line, 30, Start));
+    return QLLineGetGlyphCount(WithEllipsis(LineOf(text, InFont(font)), 30, Start));
   };
-  EXPECT_EQ(glyphsKept(1), glyphsKept(0));
+  for (const char16_t* text : {u"jjjjjjjjjjjjjjjj", u"ליליליליליליליליליל"})
+    EXPECT_EQ(glyphsKept(text, 1), glyphsKept(text, 0)) << PLEncodeUTF8(text);
 }
 
 // Each part fits by the epsilon, and both together do not.

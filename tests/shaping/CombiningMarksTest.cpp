@@ -226,12 +226,12 @@ TEST(CombiningMarks, StandSideBySideBelowHebrewLetters) {
   EXPECT_LT(ink[0].origin.x + ink[0].size.width, ink[2].origin.x);
 }
 
-// Accents for capitals, in a font that has anchors for few letters.
+// Accents for capitals, on a letter without anchors.
 TEST(CombiningMarks, StayWhereTheFontHasDrawnThem) {
   for (const char* const font : {"JetBrainsMono-Regular", "JetBrainsMono-Italic"}) {
-    const auto line = LineOf(u"\u042F\u0301", InFont(FontNamed(font)));
+    const auto line = LineOf(u"\u04E8\u0301", InFont(FontNamed(font)));
     const TRun& run = line->object.RunAt(0);
-    EXPECT_EQ(NamesOf(run), "uni042F acutecomb.case");
+    EXPECT_EQ(NamesOf(run), "uni04E8 acutecomb.case");
     EXPECT_EQ(run.storageRange.OriginAt(1), DRPoint()) << font;
     EXPECT_EQ(run.storageRange.AdvanceWidthAt(0), line->object.Width()) << font;
   }

@@ -120,7 +120,7 @@ const PLDictionary* TAttributes::GetDictionary() const {
     const auto reported = PLMake<PLMutableDictionary>(fDictionary.get());
     // The font of a space that was made as wide as a figure would squeeze text that takes over the
     // attributes.
-    if (fontSubstituted && fFont->object.HasFixedAdvance() == OriginalFont()->object.HasFixedAdvance())
+    if (fontSubstituted && (!fFont->object.HasFixedAdvance() || OriginalFont()->object.HasFixedAdvance()))
       reported->set(kQLFontAttributeName, fFont);
     if (HasMovedBaseline()) reported->set(kQLBaselineOffsetAttributeName, PLNumber::Make(BaselineOffset()));
     if (Has(kHorizontalInVertical)) {

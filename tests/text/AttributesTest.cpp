@@ -4,7 +4,7 @@
 #include "faces/FontAttributes.h"
 #include "faces/features/TFontFeatures.h"
 #include "platform/tracery/DRColor.h"
-#include "support/Objects.h"
+#include "support/Fonts.h"
 #include "text/StringAttributes.h"
 #include "text/TAttributes.h"
 #include "text/TRunDelegate.h"
@@ -162,6 +162,13 @@ TEST(Attributes, ChooseFeaturesOfTheFont) {
   EXPECT_EQ(FeaturesOf(Parsed({{kQLFontAttributeName, dejaVu}, {kQLLigatureAttributeName, n(7)}})),
             "1/22 1/4")
       << "all ligatures, of which the usual ones are on anyway";
+}
+
+TEST(Attributes, NameTheFontThatStandsInForOneWithAFixedAdvance) {
+  const Font inCells = FontOf(BaseFontOf(Plain()), 12, nullptr, {{kQLFontFixedAdvanceAttribute, Number(8)}});
+  const Font fallback = Named(PLSTR("DejaVuSans"));
+  const TAttributes attributes(Parsed({{kQLFontAttributeName, inCells}}), fallback);
+  EXPECT_EQ(attributes.GetDictionary()->value(kQLFontAttributeName), fallback.get());
 }
 
 // Fonts keep their metrics and shaping data, so equal text had better have the same one.

@@ -39,7 +39,13 @@ TPLRef<QLFontDescriptor> TDescriptorSource::CreateSubstitute(const PLDictionary*
     family = XTCopyFamilyInPlaceOf(PLString::Make(text.substr(0, end)));
   }
   auto traits = PLShare(request->value<PLDictionary>(kQLFontTraitsAttribute));
-  if (!traits && style) traits = CreateTraitValues(StyleValuesOfName(style), 0, nullptr);
+  if (!traits && style) {
+    StyleValues values = StyleValuesOfName(style);
+    // "Book" and "W3" are for running text, for which light faces are too thin.
+    constexpr double kBook = -0.23f;
+    if (values.weight == kBook) values.weight = 0;
+    traits = CreateTraitValues(values, 0, nullptr);
+  }
   if (!family && traits) family = XTCopyDefaultFamilyName(XTGenericFamily::SansSerif);
   if (!family) return nullptr;
   auto attributes = PLMake<PLMutableDictionary>();

@@ -136,6 +136,8 @@ TEST(MissingFamilies, KeepTheStyle) {
       {"Arial-BoldItalicMT", "LiberationSans-BoldItalic"},
       {"Times New Roman Semibold Italic", "LiberationSerif-BoldItalic"},
       {"Nowhere Bold", "NotoSans-Bold"},
+      {"JetBrains Mono-Book", "JetBrainsMono-Regular"},
+      {"JetBrains Mono-Semilight", "JetBrainsMono-Light"},
       {"JetBrains Mono-Light", "JetBrainsMono-Light"},  // not the extra light one
       {"Nowhere Nordica", "NotoSans-Regular"},          // no style, though "Nord" is one
   };

@@ -1,6 +1,7 @@
 #include "uifonts/RecentUIFonts.h"
 
 #include <mutex>
+#include <utility>
 
 #include "discovery/SystemFonts.h"
 #include "fonts/TFont.h"
@@ -43,13 +44,17 @@ class RecentUIFonts {
     }
     return nullptr;
   }
-  void keep(TPLRef<RecentUIFont> entry) {  // the oldest dies after the lock is free
+  void keep(TPLRef<RecentUIFont> entry) {
+    decltype(fEntries) outdated;  // dies after the lock is free, as the oldest entry does
     const std::lock_guard lock(fLock);
+    const uint64_t version = entry->request.version;
+    if (std::exchange(fVersion, version) != version) std::swap(fEntries, outdated);
     std::swap(fEntries[fCount++ % std::size(fEntries)], entry);
   }
 
  private:
   std::mutex fLock;
+  uint64_t fVersion = 0;
   TPLRef<RecentUIFont> fEntries[32];
   size_t fCount = 0;
 };

@@ -116,4 +116,18 @@ TEST(Substitution, WithoutInstalledFontsThoseOfTheProgramStandIn) {
   EXPECT_EQ(ofText(), "Tailguard");
 }
 
+TEST(Substitution, LetsGoOfFontsThatTheProgramUnregisters) {
+  XTSetFontFolders({UserDataFolder()});
+  const auto systemFace = [] {
+    return DrawnFace(PLAdopt(QLFontCreateUIFontForLanguage(kQLUIFontSystem, 12, nullptr)));
+  };
+  EXPECT_EQ(systemFace(), "Tailguard");
+  const auto data = PLMake<PLData>(FontWithTables("Plain.ttf", {}));
+  ASSERT_TRUE(QLFontManagerRegisterFontForData(data, nullptr));
+  EXPECT_EQ(systemFace(), "Plain-Regular");
+  ASSERT_TRUE(QLFontManagerUnregisterFontForData(data, nullptr));
+  EXPECT_EQ(systemFace(), "Tailguard");
+  EXPECT_EQ(PLGetRetainCount(data), 1);
+}
+
 }  // namespace

@@ -137,6 +137,11 @@ TEST(TextStyles, AreTallerForTallScripts) {
   EXPECT_EQ(leadingFor("de"), 16);
   for (const char* language : {"vi", "ar", "hi", "th", "ur"}) EXPECT_GT(leadingFor(language), 16) << language;
   EXPECT_NEAR(leadingFor("vi", kQLUIFontTextStyleTallBody), 18, 1e-9) << "as high as that needs by itself";
+  const auto ascentFor = [](const char* language) {
+    return QLFontGetAscent(FontFor(
+        PLAdopt(QLFontDescriptorCreateWithTextStyle(kQLUIFontTextStyleTallBody, nullptr, String(language)))));
+  };
+  EXPECT_EQ(ascentFor("vi"), ascentFor("de")) << "for the accents of capitals";
 }
 
 TEST(TextStyles, AskedAgainFollowWhatHasChanged) {

@@ -3,7 +3,6 @@
 #include <quillet/QLFont.h>
 
 #include <algorithm>
-#include <limits>
 
 #include "core/locale/Languages.h"
 #include "core/locale/Scripts.h"
@@ -40,9 +39,8 @@ double LanguageAwareLineSpacingOverrideRatio(const std::array<double, 3>& tallLi
   const double height =
       adjustsLineSpacing && group >= kFirstWithHeight ? tallLineHeights[group - kFirstWithHeight] : 0;
   if (height == 0 || !(defaultLeading > 0)) return GetLanguageAwareAdjustRatio();
-  // Only above 1 it multiplies the line height: styles with much leading are as high as the language needs.
-  constexpr double kLeast = 1 + std::numeric_limits<double>::epsilon();
-  return std::max(height / defaultLeading, kLeast);
+  // Styles with much leading are as high as the language needs.
+  return height > defaultLeading ? height / defaultLeading : 0;
 }
 
 namespace {

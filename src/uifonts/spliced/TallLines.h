@@ -11,7 +11,7 @@ double GetLanguageAwareAdjustRatio();
 
 // For a text style with these line heights for the tall-script groups 2, 3 and 4, and that leading at the
 // default size category, all in one unit. Above 1 it is a multiple of the line height, else a part of the
-// outsets; 0 for languages of ordinary height. Without a language the user's counts.
+// outsets; 0 where lines are high enough as they are. Without a language the user's counts.
 double LanguageAwareLineSpacingOverrideRatio(const std::array<double, 3>& tallLineHeights,
                                              double defaultLeading, const PLString* language);
 

@@ -68,7 +68,9 @@ struct FallbacksOfFace final : FaceCache {
   ~FallbacksOfFace() override { DefaultLists::Shared().remove(face); }
 
   const TBaseFont& face;
-  TPublished<TPLRef<PLCharacterSet>> composites[2];  // for documents and for the interface
+  // For documents and for the interface.
+  TPublished<TPLRef<PLCharacterSet>> composites[2];
+  TPublished<TPLRef<const PLString>> families[2];
 };
 
 const FallbacksOfFace& FallbacksOf(const TBaseFont& face) {
@@ -84,7 +86,9 @@ TPLRef<PLArray> CreateFallbacks(const TBaseFont& face, UIFontFlag ui, uint32_t f
     auto preset = TDescriptorSource::CreatePresetFallbacks(face.GetPresetFallbacksKey(), languages);
     if (preset && preset->count()) return preset;
   }
-  const auto fonts = TFontFallbacks::CopyFontFallbacksForLanguages(GetCSSFamily(face, ui), languages);
+  const PLString* const family =
+      FallbacksOf(face).families[size_t(ui)].get([&] { return PLShare(GetCSSFamily(face, ui)); });
+  const auto fonts = TFontFallbacks::CopyFontFallbacksForLanguages(family, languages);
   return fonts ? PLMake<TFallbacksArray>(face, *fonts, ui) : nullptr;
 }
 

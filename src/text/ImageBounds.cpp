@@ -44,6 +44,17 @@ DRRect GetInkBounds(const TRun& run, DRContext* context, PLRange range, double& 
   return outside > 0 && !DRRectIsEmpty(glyphs) ? DRRectInset(glyphs, -outside, -outside) : glyphs;
 }
 
+DRRect InkInContext(DRRect ink, const TLine& line, DRContext* context) {
+  if (!context) return ink;
+  DRAffineTransform matrix = DRContextGetTextMatrix(context);
+  if (!line.Has(TLine::kLineTransformed)) {
+    // Letters that lie on their sides are about as high as upright ones.
+    const bool isUpright = std::abs(matrix.b) <= std::abs(matrix.d);
+    matrix = {1, 0, isUpright ? matrix.c : 0, isUpright ? matrix.d : 1, matrix.tx, matrix.ty};
+  }
+  return DRRectApplyAffineTransform(ink, matrix);
+}
+
 DRRect TLine::GetImageBounds(DRContext* context, PLRange range) const {
   DRRect bounds;
   double x = 0, y = 0;

@@ -110,10 +110,11 @@ TEST(RunFunctionsTest, MeasureInk) {
   text->setAttribute({3, 2}, kQLForegroundColorAttributeName, PLNumber::Make(1));
   const auto line = LineOf(text);
   const auto whole = QLLineGetImageBounds(line, nullptr);
-  DRRect parts = DRRectNull;
-  for (PLIndex i = 0; i < 2; ++i)
-    parts = DRRectUnion(parts, QLRunGetImageBounds(QLLineGetRunAtIndex(line, i), nullptr, {0, 0}));
-  EXPECT_EQ(whole, parts);
+  const auto partsIn = [&](DRContextRef context) {
+    return DRRectUnion(QLRunGetImageBounds(QLLineGetRunAtIndex(line, 0), context, {0, 0}),
+                       QLRunGetImageBounds(QLLineGetRunAtIndex(line, 1), context, {0, 0}));
+  };
+  EXPECT_EQ(whole, partsIn(nullptr));
   const auto path = line->object.CopyPath();
   EXPECT_NEAR(path->bounds().origin.x, whole.origin.x, 0.05);
   EXPECT_NEAR(path->bounds().size.width, whole.size.width, 0.1);
@@ -124,6 +125,8 @@ TEST(RunFunctionsTest, MeasureInk) {
   constexpr DRAffineTransform kFlipped{1, 0, 0, -1, 3, 4};  // where y points down
   DRContextSetTextMatrix(context, kFlipped);
   EXPECT_EQ(QLLineGetImageBounds(line, context), DRRectApplyAffineTransform(whole, kFlipped));
+  DRContextSetTextMatrix(context, {2, 0, 0, 2, 3, 4});  // larger glyphs, as far apart as before
+  EXPECT_EQ(QLLineGetImageBounds(line, context), partsIn(context));
   EXPECT_TRUE(DRRectIsNull(QLRunGetImageBounds(QLLineGetRunAtIndex(line, 0), nullptr, {2, 7})));
 }
 

@@ -3,6 +3,7 @@
 
 #include "layout/typesetting/TTypesetter.h"
 #include "platform/tracery/DRPath.h"
+#include "text/ImageBounds.h"
 
 PLTypeID QLLineGetTypeID() { return TPLTraits<TLine>::kType.identifier(); }
 
@@ -59,11 +60,7 @@ DRRect QLLineGetBoundsWithOptions(QLLineRef line, uint64_t options) {
 DRRect QLLineGetImageBounds(QLLineRef line, DRContextRef context) {
   if (!line) return DRRectNull;
   const DRRect bounds = line->object.GetImageBounds(context, {0, line->object.GlyphCount()});
-  if (!context) return bounds;
-  DRAffineTransform matrix = DRContextGetTextMatrix(context);
-  // It changes the shapes of glyphs that follow one another by their advances, but not the way between them.
-  if (!line->object.Has(TLine::kLineTransformed) && matrix.b == 0) matrix.a = 1;
-  return DRRectApplyAffineTransform(bounds, matrix);
+  return InkInContext(bounds, line->object, context);
 }
 
 double QLLineGetTrailingWhitespaceWidth(QLLineRef line) {

@@ -20,7 +20,7 @@ DRRect ImageBoundsInLine(const TRun& run, DRContext* context, PLRange range) {
   double x = run.InitialAdvance().width + run.line->GetWidthOfRuns(index) - run.line->GetLeftHangingWidth();
   double y = run.InitialAdvance().height;
   const DRRect bounds = GetInkBounds(run, context, *glyphs, x, y);
-  return context ? DRRectApplyAffineTransform(bounds, DRContextGetTextMatrix(context)) : bounds;
+  return InkInContext(bounds, *run.line, context);
 }
 
 // The start of an array of the storage, moved to the run's first glyph.

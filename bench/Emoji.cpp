@@ -15,4 +15,6 @@ int main() {
   };
   MeasureFirst("emoji drawn for the first time", kEmoji, draw);
   Measure("emoji drawn again", kEmoji, draw);
+  DRContextConcatCTM(bitmap, {0.8, 0.6, -0.6, 0.8, 0, 0});
+  Measure("emoji drawn turned", kEmoji, draw);
 }

@@ -168,9 +168,10 @@ void DRContext::draw(const DRImage& original, DRRect rect) {
   if (!cr) return;
   cairo_save(cr);
   cr->setMatrix(pixels);
-  // Or enlarged edges fade out. Within a turned clip cairo composites row by row, so others do without.
+  // Or enlarged edges fade out. Within a turned clip cairo composites row by row, so others do without:
+  // also reduced copies, which may be up to half a pixel too small.
   const bool isTurned = pixels.a != 0 && pixels.b != 0;
-  const bool hasSharpEdges = type != DRContextType::Bitmap || !isTurned || DRScaleOf(pixels) > 1;
+  const bool hasSharpEdges = type != DRContextType::Bitmap || !isTurned || DRScaleOf(pixels) > 1.5;
   if (hasSharpEdges) {
     cairo_rectangle(cr, 0, 0, width, height);
     cairo_clip(cr);

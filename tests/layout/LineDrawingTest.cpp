@@ -225,9 +225,13 @@ TEST(LineDrawing, TellsDocumentsTheCharacterOfEachGlyph) {
   for (const auto& [name, text, tracking] : cases) {
     const auto font = PLAdopt(QLFontCreateWithName(String(name), 10, nullptr));
     const auto document = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 100, 20));
-    QLLineDraw(LineOf(text, PLDictionary::Make({{kQLFontAttributeName, font},
-                                                {kQLTrackingAttributeName, PLNumber::Make(tracking)}})),
-               document);
+    const auto line =
+        LineOf(text, PLDictionary::Make({{kQLFontAttributeName, font},
+                                         {kQLTrackingAttributeName, PLNumber::Make(tracking)}}));
+    for (const double y : {-50, 5}) {  // first where nobody sees it
+      DRContextSetTextPosition(document, 0, y);
+      QLLineDraw(line, document);
+    }
     ASSERT_TRUE(DRPDFContextClose(document));
     EXPECT_FALSE(HasGlyphsWithoutCharacters(PathOfDocument())) << PLEncodeUTF8(text);
   }
@@ -248,12 +252,25 @@ TEST(LineDrawing, KeepsInvisibleCharactersOutOfWordsInDocuments) {
   EXPECT_EQ(TextOfDocument(PathOfDocument()), "difficult zerowidth");
 }
 
-TEST(LineDrawing, WritesSpacesBetweenRunsIntoDocuments) {
+TEST(LineDrawing, WritesSpacesBetweenRunsIntoDocumentsOnce) {
   const auto font = PLAdopt(QLFontCreateWithName(PLSTR("NotoSans-Regular"), 10, nullptr));
+  for (const double place : {0.0, 0.5}) {
+    const auto document = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 100, 20));
+    DRContextSetTextPosition(document, place, place);
+    QLLineDraw(LineOf(u"ที่นี่ ซื้อ", InFont(font)), document);  // in a fallback font, but for the space
+    ASSERT_TRUE(DRPDFContextClose(document));
+    EXPECT_TRUE(HasGlyphsFor("0020", PathOfDocument())) << "not all viewers see one in a gap";
+    EXPECT_EQ(CountOfFontsInDocument(PathOfDocument()), 2) << "no space in the first font besides";
+  }
+}
+
+TEST(LineDrawing, FillsDocumentsWithNoPatternsFarWiderThanThePage) {
+  const auto font = PLAdopt(QLFontCreateWithName(PLSTR("NotoSansThai-Regular"), 10, nullptr));
   const auto document = PLAdopt(DRPDFContextCreate(PathOfDocument().c_str(), 100, 20));
-  QLLineDraw(LineOf(u"ที่นี่ ซื้อ", InFont(font)), document);  // in a fallback font, but for the space
+  QLLineDraw(LineOf(u"ที่นี่", InFont(font)), document);
   ASSERT_TRUE(DRPDFContextClose(document));
-  EXPECT_TRUE(HasGlyphsFor("feff0020", PathOfDocument()));  // not all viewers see one in a gap
+  // Some viewers show those as black bars.
+  EXPECT_THAT(NumbersInDocument("XStep", PathOfDocument()), testing::ElementsAre(testing::Lt(200)));
 }
 
 // --- In cells of 10 points, whose letters are boxes from 0.2 to 5.8 and up to 7.

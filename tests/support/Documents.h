@@ -48,8 +48,8 @@ inline bool HasGlyphsFor(const std::string& character, const std::string& path) 
 }
 inline bool HasGlyphsWithoutCharacters(const std::string& path) { return HasGlyphsFor("fffd", path); }
 
-// Its sides, from the left and the lower edge of the page on.
-inline std::vector<double> AreaOfFirstLink(const std::string& path) {
+// Those that follow the first such key.
+inline std::vector<double> NumbersInDocument(const std::string& key, const std::string& path) {
   const std::string read =
       "import re, zlib; "
       "file = open('" +
@@ -57,9 +57,14 @@ inline std::vector<double> AreaOfFirstLink(const std::string& path) {
       "', 'rb').read(); "
       "streams = re.findall(b'stream\\n(x.*?)endstream', file, re.S); "
       "file += b''.join(map(zlib.decompress, streams)); "
-      "print(re.search(rb'/Rect ?\\[ ?(.*?) ?\\]', file)[1].decode())";
-  std::istringstream sides(OutputOf("python3 -c \"" + read + "\""));
-  return {std::istream_iterator<double>(sides), {}};
+      "print(re.search(rb'/" +
+      key + " ?\\[? ?([0-9. ]+)', file)[1].decode())";
+  std::istringstream numbers(OutputOf("python3 -c \"" + read + "\""));
+  return {std::istream_iterator<double>(numbers), {}};
+}
+// Its sides, from the left and the lower edge of the page on.
+inline std::vector<double> AreaOfFirstLink(const std::string& path) {
+  return NumbersInDocument("Rect", path);
 }
 
 // How dark another program paints each point of the page, from the upper left.

@@ -12,11 +12,8 @@ static BlankGlyphs::Blank BlankOf(const DRFont& font, char16_t character) {
   return blank;
 }
 
-// Cairo would embed one more font for the space alone, but not for a no-break space. Many fonts draw the
-// characters that join letters or keep them apart, and some give them a width.
-BlankGlyphs::BlankGlyphs(const DRFont& font)
-    : space(BlankOf(font, ' ')), gap(BlankOf(font, u'\u00A0')), edge(space) {
-  if (!gap.id) gap = space;
+// Many fonts draw the characters that join letters or keep them apart, and some give them a width.
+BlankGlyphs::BlankGlyphs(const DRFont& font) : space(BlankOf(font, ' ')), edge(space) {
   constexpr std::u16string_view kUnseen = u"\u200B\u200C\u200D\uFEFF\u034F\u2060\u061C\u2028";
   for (const char16_t character : kUnseen) {
     const Blank blank = BlankOf(font, character);

@@ -11,7 +11,6 @@ struct BlankGlyphs {
     double width = 0;  // in ems
   };
   Blank space;
-  Blank gap;     // stands for a space of another run
   Blank edge;    // of a piece of text, without a width if possible
   Blank letter;  // stands for a letter that has no glyph of its own
 };

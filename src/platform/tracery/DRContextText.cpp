@@ -129,6 +129,8 @@ bool DRContext::showText(const uint16_t* glyphs, const DRPoint* origins, PLIndex
   const bool isUnseen = font && !hasInk && !content.isWhitespace();
   if (isUnseen) font = sized(inDocument.unseenFace()).font;
   if (!font) return false;
+  // Viewers have the space from the run before, or see the gap. Cairo drops it too, but only on whole points.
+  if (text && !hasInk && !isUnseen && content.glyphsWithoutText().empty()) return true;
 
   const DRFloat alpha = visible && !isUnseen ? state.fill->alpha * state.alpha : 0;
   if (state.drawBitmapRuns && alpha > kInvisible && alpha < 1) {

@@ -153,11 +153,9 @@ int DocumentText::addEdge(double end, const PlacedGlyph& glyph) {
   return id ? addGlyph(id, pointAt(end - width, glyph)) : 0;
 }
 
-// Cairo drops a run of spaces, which has no ink, and some viewers see no space in a gap. With two glyphs the
-// space is a piece of its own, and the no-break space keeps its character.
+// Cairo drops a run of spaces, which has no ink, and some viewers see no space in a gap.
 void DocumentText::addSpace(DRPoint origin) {
-  const uint16_t gap = fBlanks.gap.id;
-  if (gap) addCluster(u" ", addGlyph(gap, origin) + (gap != fBlanks.space.id ? addGlyph(gap, origin) : 0));
+  if (fBlanks.space.id) addCluster(u" ", addGlyph(fBlanks.space.id, origin));
 }
 
 void DocumentText::addCluster(std::u16string_view characters, int glyphCount) {

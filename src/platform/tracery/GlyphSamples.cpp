@@ -3,6 +3,7 @@
 #include <quillet/QLGlyphStorage.h>
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 #include <iterator>
 
@@ -10,11 +11,10 @@
 #include "platform/tracery/EmbeddedFont.h"
 
 namespace {
-// In points. A tiling pattern has the samples at its left end, and fills a dot with its empty middle. Half of
-// a tile is wider than any page, so the samples lie beside it, where viewers read no text. They are not on
-// the level of the dot either: some viewers paint only the beginning of so wide a tile, again and again.
-constexpr cairo_rectangle_t kPattern{-15000, 0, 30000, 6};
-constexpr double kLeft = -14990, kBaseline = 3.5, kDot = 0.1;
+// In points. A tiling pattern has the samples at its left end, beside the page, where viewers read no text.
+// Its right end is empty, and fills a dot within the text. The dot is on another level than the samples,
+// since some viewers paint only the beginning of a wide tile, again and again.
+constexpr double kTileLeft = -20, kLeft = -15, kHeight = 6, kBaseline = 3.5, kDot = 0.1;
 }  // namespace
 
 // Cairo finds the characters that the font maps to a glyph by itself.
@@ -47,8 +47,14 @@ void GlyphSamples::add(const TextPiece& piece) {
   }
 }
 
+static bool IsOnPage(DRPoint place, cairo_surface_t* document) {
+  double left, top, right, bottom;
+  cairo_clip_extents(CairoContext(cairo_create(document)).get(), &left, &top, &right, &bottom);
+  return place.x >= left && place.x < right && place.y > top && place.y <= bottom;
+}
+
 void GlyphSamples::show(cairo_surface_t* document, DRPoint place) {
-  if (fGlyphs.empty()) return;
+  if (fGlyphs.empty() || !IsOnPage(place, document)) return;
   // A Type 3 font would need its gauge first.
   cairo_font_face_t* const face = fFont.embedded().faceFor(fGlyphs);
   if (face && cairo_surface_get_type(document) == CAIRO_SURFACE_TYPE_PDF) paint(document, face, place);
@@ -60,12 +66,13 @@ void GlyphSamples::show(cairo_surface_t* document, DRPoint place) {
 void GlyphSamples::paint(cairo_surface_t* document, cairo_font_face_t* face, DRPoint place) const {
   const CairoScaledFont font = SizedForGlyphs(face, {1, 0, 0, 1, 0, 0}, fGlyphs).font;
   if (!font) return;
-  const CairoSurface pattern(cairo_recording_surface_create(CAIRO_CONTENT_COLOR_ALPHA, &kPattern));
+  const cairo_rectangle_t tile{kTileLeft, 0, std::ceil(place.x) - 2 * kTileLeft, kHeight};
+  const CairoSurface pattern(cairo_recording_surface_create(CAIRO_CONTENT_COLOR_ALPHA, &tile));
   const CairoContext samples(cairo_create(pattern.get())), page(cairo_create(document));
   cairo_set_scaled_font(samples.get(), font.get());
   cairo_show_text_glyphs(samples.get(), fText.data(), int(fText.size()), fGlyphs.data(), int(fGlyphs.size()),
                          fClusters.data(), int(fClusters.size()), {});
-  cairo_set_source_surface(page.get(), pattern.get(), place.x, place.y);
+  cairo_set_source_surface(page.get(), pattern.get(), 0, place.y - 2 * kDot);
   cairo_pattern_set_extend(cairo_get_source(page.get()), CAIRO_EXTEND_REPEAT);
   cairo_rectangle(page.get(), place.x, place.y, kDot, -kDot);
   cairo_fill(page.get());

@@ -16,8 +16,8 @@ class GlyphSamples {
 
   // Takes those glyphs of a piece whose characters the document doesn't know.
   void add(const TextPiece& piece);
-  // What was added since the last time. The place lies in the text that was drawn: the area of a link, which
-  // cairo takes from all that is drawn within it, must not grow.
+  // What was added since the last time, unless the place is beside the page. It lies in the text that was
+  // drawn: the area of a link, which cairo takes from all that is drawn within it, must not grow.
   void show(cairo_surface_t* document, DRPoint place);
 
  private:

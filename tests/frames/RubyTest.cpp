@@ -322,16 +322,23 @@ TEST(RubyRun, TakesItsAttributesFromTheAnnotationAndTheBase) {
     EXPECT_GT(InkOf(LineOf(Japanese(u"字", {0, 1}, alone)), way).origin.y, 17);
 }
 
-TEST(RubyRun, HasTheColourThatItsBaseIsDrawnIn) {
+// Or a selection would hide the rest of the ruby: white on white.
+TEST(RubyRun, HasTheColourThatItsWholeBaseIsDrawnIn) {
   const auto red = PLAdopt(DRColorCreateSRGB(1, 0, 0, 1));
   const auto changes = With({{kQLForegroundColorAttributeName, red}});
-  Canvas canvas(20, 40);
-  QLLineDrawWithAttributeOverrides(LineOf(Japanese(u"字", {0, 1}, Ruby(u"■"))), canvas.context,
-                                   [&](PLIndex, PLRange* range) {
-                                     *range = {0, 1};
-                                     return changes.get();
-                                   });
-  EXPECT_EQ(canvas(10, 22), kRed);
+  const auto text = Japanese(u"漢字", {0, 2}, Ruby(u"■"));
+  const auto colorWithRed = [&](PLRange part) {
+    Canvas canvas(40, 40);
+    QLLineDrawWithAttributeOverrides(LineOf(text), canvas.context, [&](PLIndex index, PLRange*) {
+      return part.contains(index) ? changes.get() : nullptr;
+    });
+    return canvas(20, 22);
+  };
+  constexpr uint32_t kBlack = 0xFF000000;
+  EXPECT_EQ(colorWithRed({0, 2}), kRed);
+  EXPECT_EQ(colorWithRed({0, 1}), kBlack);
+  text->setAttribute({1, 1}, kQLStrikethroughStyleAttributeName, PLNumber::Make(1));  // two runs
+  EXPECT_EQ(colorWithRed({1, 1}), kBlack);
 }
 
 TEST(RubyRun, StandsEquallyHighOverBasesInFallbackFonts) {

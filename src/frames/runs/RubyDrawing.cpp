@@ -94,7 +94,9 @@ void TRubyRun::DrawGlyphsAtPositions(DRContext* context, PLRange range, const DR
   if (fAnnotation.drawBaseText) DrawTurnedGlyphs(context, range, positions, configuration, RotationOffset());
   if (range.location != 0) return;
   const DRAffineTransform matrix = GetTextMatrixOfLine(context);
-  const auto overrides = OverridesOfRuby(configuration.overrides);
+  // A run does not know how the others of its base are drawn.
+  const bool isWholeBase = fRunsBefore == 0 && range.length == GlyphCount();
+  const auto overrides = OverridesOfRuby(isWholeBase ? configuration.overrides : nullptr);
   DrawRuby(context, matrix, DRAffineTransformTranslate(matrix, Origin().x, Origin().y),
            [&](const TLine& ruby) {
              ruby.DrawGlyphsWithAttributeOverrides(
